@@ -1,0 +1,101 @@
+// The import directions of the house: downwards only, in no circle.
+const FOUNDATION = '^src/renderer/(lib|data|components)/'
+const TEST = '[.]test[.]tsx?$|^src/renderer/testing/'
+
+/** @type {import('dependency-cruiser').IConfiguration} */
+module.exports = {
+  forbidden: [
+    {
+      name: 'no-circles',
+      severity: 'error',
+      from: {},
+      to: { circular: true, viaOnly: { dependencyTypesNot: ['type-only'] } },
+    },
+    { name: 'no-unresolved', severity: 'error', from: {}, to: { couldNotResolve: true } },
+    {
+      name: 'shared-knows-nothing',
+      severity: 'error',
+      from: { path: '^src/shared/', pathNot: TEST },
+      to: { pathNot: '^src/shared/' },
+    },
+    {
+      name: 'main-knows-no-screen',
+      severity: 'error',
+      from: { path: '^src/main/' },
+      to: { path: '^src/(renderer|preload)/' },
+    },
+    {
+      name: 'preload-knows-shared',
+      severity: 'error',
+      from: { path: '^src/preload/', pathNot: TEST },
+      to: { pathNot: '^src/(preload|shared)/' },
+    },
+    {
+      name: 'renderer-rooms',
+      comment: 'The renderer takes shared records, the contracts and, from the server, types alone.',
+      severity: 'error',
+      from: { path: '^src/renderer/', pathNot: TEST },
+      to: { path: '^(src/(main|preload)|packages/(?!operating-contracts/|api-server/))' },
+    },
+    {
+      name: 'renderer-server-types-only',
+      severity: 'error',
+      from: { path: '^src/renderer/', pathNot: TEST },
+      to: { path: '^packages/api-server/', dependencyTypesNot: ['type-only'] },
+    },
+    {
+      name: 'renderer-has-no-node',
+      severity: 'error',
+      from: { path: '^src/(renderer|preload|shared)/', pathNot: TEST },
+      to: { dependencyTypes: ['core'] },
+    },
+    {
+      name: 'only-routes-know-screens',
+      severity: 'error',
+      from: { path: FOUNDATION },
+      to: { path: '^src/renderer/(screens/|routes)' },
+    },
+    {
+      name: 'lib-below-data-below-screens',
+      severity: 'error',
+      from: { path: '^src/renderer/lib/', pathNot: TEST },
+      to: { path: '^src/renderer/(data|components)/' },
+    },
+    {
+      name: 'features-do-not-know-each-other',
+      severity: 'error',
+      from: { path: '^src/renderer/screens/([^/]+)/', pathNot: TEST },
+      to: { path: '^src/renderer/screens/', pathNot: ['^src/renderer/screens/$1/', '/embed[.]tsx?$'] },
+    },
+    {
+      name: 'packages-know-no-application',
+      severity: 'error',
+      from: { path: '^packages/', pathNot: TEST },
+      to: { path: '^src/(?!shared/)' },
+    },
+    {
+      name: 'packages-stand-alone',
+      severity: 'error',
+      from: { path: '^packages/([^/]+)/', pathNot: TEST },
+      to: { path: '^packages/', pathNot: ['^packages/$1/', '^packages/operating-contracts/'] },
+    },
+    {
+      name: 'one-door-for-bridge-calls',
+      comment: 'Only the gate may register a channel; everything else goes through handleDesktopIpc.',
+      severity: 'error',
+      from: { path: '^src/main/', pathNot: ['^src/main/security/', '^src/main/start', TEST] },
+      to: { path: '^src/main/security/raw-bridge' },
+    },
+  ],
+  options: {
+    doNotFollow: { path: 'node_modules' },
+    exclude: { path: '(^|/)(dist|fixtures|node_modules/[.]cache)/' },
+    tsPreCompilationDeps: true,
+    tsConfig: { fileName: 'tsconfig.renderer.json' },
+    enhancedResolveOptions: {
+      exportsFields: ['exports'],
+      conditionNames: ['import', 'node', 'default', 'types'],
+    },
+    cache: { folder: '.cache/depcruise', strategy: 'content' },
+  },
+}

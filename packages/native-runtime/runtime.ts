@@ -1,0 +1,46 @@
+// What the main process asks of the device runner's component.
+
+export type Engine = 'claude' | 'codex'
+
+export interface RuntimeProbe {
+  engine: Engine
+  state: 'ready' | 'missing' | 'broken'
+  version?: string
+  path?: string
+  detail: string
+}
+
+export type RunnerStatus = 'connecting' | 'connected' | 'update_required' | 'disconnected'
+
+export interface DesktopRunnerOptions {
+  apiUrl: string
+  sessionToken: string
+  deviceId: string
+  appVersion: string
+  capabilities: string[]
+  onOperation(operation: string, payload: unknown, scope: { workspaceId: string }): Promise<unknown>
+  turnNotice(turn: { workspaceId: string; request: { workingDirectory?: string } }): Promise<string | null>
+  studio(
+    job: DesignJob,
+    context: { executionId: string; signal: AbortSignal },
+  ): AsyncIterable<TerminatedEvent>
+  onStatus(status: RunnerStatus, detail?: string): void
+}
+
+export interface DesktopRunner {
+  stop(): Promise<void>
+  isBusy(): boolean
+}
+
+export interface DesignJob {
+  workspaceSlug: string
+  jobId: string
+}
+
+export interface TerminatedEvent {
+  type: 'terminated'
+  outcome: { state: 'completed' } | { state: 'failed'; message: string }
+}
+
+/** The account's saved key or none; fails for any account but the signed-in one. */
+export type DeepSeekKeyReader = (accountId: string) => Promise<string | null>

@@ -1,0 +1,163 @@
+// The one table of everything that crosses between the window and the main process. Both sides take their
+// types from it and the preload builds the `desktop` object from it, so no channel can exist on one side only.
+import type { DeviceSettings, RunnerReport, RunnerState } from './device.ts'
+import type { NotificationRequest } from './notification-request.ts'
+import type { PublicSession } from './session.ts'
+import type { UpdateState, UpdateStatus } from './updates.ts'
+
+/** Checks the bridge makes on an argument before it asks the main process. */
+export type ArgumentCheck = 'scope' | 'project' | null
+
+interface Invoke<Args extends unknown[], Answer> {
+  kind: 'invoke'
+  checks: ArgumentCheck[]
+  /** Types only; never present at run time. */
+  types?: { args: Args; answer: Answer }
+}
+interface Send<Args extends unknown[]> {
+  kind: 'send'
+  types?: { args: Args }
+}
+interface Push<Payload> {
+  kind: 'push'
+  types?: { payload: Payload }
+}
+
+const invoke = <Args extends unknown[], Answer>(...checks: ArgumentCheck[]): Invoke<Args, Answer> => ({
+  kind: 'invoke',
+  checks,
+})
+const send = <Args extends unknown[]>(): Send<Args> => ({ kind: 'send' })
+const push = <Payload>(): Push<Payload> => ({ kind: 'push' })
+
+export const BRIDGE = {
+  auth: {
+    getSession: invoke<[], PublicSession | null>(),
+    sendOtp: invoke<[email: string], void>(),
+    verifyOtp: invoke<[email: string, otp: string], PublicSession>(),
+    signOut: invoke<[], void>(),
+    onChanged: push<PublicSession | null>(),
+  },
+  deepseek: {
+    status: invoke<[accountId: string], { configured: boolean }>(),
+    save: invoke<[accountId: string, key: string | null], { configured: boolean }>(),
+  },
+  updates: {
+    status: invoke<[], UpdateStatus>(),
+    check: invoke<[], UpdateState>(),
+    download: invoke<[], void>(),
+    install: invoke<[], void>(),
+    onChanged: push<UpdateState>(),
+  },
+  runner: {
+    status: invoke<[], { status: RunnerState; busy: boolean }>(),
+    onStatus: push<RunnerReport>(),
+  },
+  device: {
+    settings: invoke<[], DeviceSettings>(),
+    setKeepAwake: invoke<[value: boolean], DeviceSettings>(),
+  },
+  diagnostics: {
+    copy: invoke<[workspaceSlug: string | undefined], { bytes: number }>(),
+    openLogs: invoke<[], void>(),
+  },
+  // The studio's answers get their record types with the studio's own channels.
+  studio: {
+    snapshot: invoke<[workspaceSlug: string], unknown>('scope'),
+    exportArtboard: invoke<[projectId: string, screenId: string, scale: number], unknown>(),
+    readPage: invoke<[projectId: string, pageId: string], unknown>(),
+    watchProject: invoke<[projectId: string], unknown>(),
+    unwatchProject: invoke<[projectId: string], unknown>(),
+    createProject: invoke<[name: string, workspaceSlug: string], unknown>(null, 'scope'),
+    importDesign: invoke<[workspaceSlug: string], unknown>('scope'),
+    addPage: invoke<[projectId: string, name: string], unknown>(),
+    deletePage: invoke<[projectId: string, pageId: string], unknown>(),
+    restoreProject: invoke<[projectId: string, checkpoint: number], unknown>(),
+    decomposeImport: invoke<[projectId: string], unknown>(),
+    keepDraft: invoke<[projectId: string], unknown>(),
+    renamePage: invoke<[projectId: string, pageId: string, name: string], unknown>(),
+    conversation: invoke<[projectId: string], unknown>(),
+    renameProject: invoke<[projectId: string, name: string], unknown>(),
+    deleteProject: invoke<[projectId: string], unknown>(),
+    newConversation: invoke<[projectId: string], unknown>(),
+    designDoc: invoke<[workspaceSlug: string], unknown>('scope'),
+    promotions: invoke<[workspaceSlug: string], unknown>('scope'),
+    resolvePromotion: invoke<[promotionId: string, accept: boolean, workspaceSlug: string], unknown>(
+      null,
+      null,
+      'scope',
+    ),
+    setSetting: invoke<[patch: unknown], unknown>(),
+    tokens: invoke<[workspaceSlug: string], unknown>('scope'),
+    rereadImportedTheme: invoke<[workspaceSlug: string], unknown>('scope'),
+    changeTheme: invoke<[instruction: string, workspaceSlug: string], unknown>(null, 'scope'),
+    extract: invoke<[codebaseId: string, workspaceSlug: string], unknown>(null, 'scope'),
+    applyProposed: invoke<[proposalId: string, workspaceSlug: string], unknown>(null, 'scope'),
+    discardProposed: invoke<[proposalId: string, workspaceSlug: string], unknown>(null, 'scope'),
+    flow: invoke<[request: unknown], unknown>(),
+    generate: invoke<[request: unknown], unknown>(),
+    cancelGeneration: invoke<[requestId: string], unknown>(),
+    prepareBuildHandoff: invoke<[projectId: string, checkpoint: number], unknown>('project', null),
+    openHandoff: invoke<[workspaceSlug: string, source: unknown], unknown>(),
+    onStream: push<unknown>(),
+  },
+  company: {
+    chooseWorkingDirectory: invoke<[], string | null>(),
+    codebases: invoke<[workspaceSlug: string], unknown>('scope'),
+    addCodebase: invoke<[workspaceSlug: string], unknown>('scope'),
+    addThemeFiles: invoke<[workspaceSlug: string, codebaseId: string], unknown>('scope', null),
+    addThemeDirectories: invoke<[workspaceSlug: string, codebaseId: string], unknown>('scope', null),
+    removeThemeSource: invoke<[workspaceSlug: string, codebaseId: string, sourceId: string], unknown>(
+      'scope',
+      null,
+      null,
+    ),
+    removeCodebase: invoke<[workspaceSlug: string, codebaseId: string], unknown>('scope', null),
+  },
+  notifications: {
+    show: invoke<[request: NotificationRequest], void>(),
+    setUnread: send<[count: number]>(),
+    onOpen: push<{ id: string; route: string }>(),
+    status: invoke<[], { lastFailure?: string }>(),
+    onFailed: push<{ message: string }>(),
+    openSettings: invoke<[], void>(),
+  },
+  app: {
+    setTheme: send<[theme: 'light' | 'dark']>(),
+    onNavigate: push<string>(),
+  },
+} as const
+
+type Table = typeof BRIDGE
+type Member<C> =
+  C extends Invoke<infer Args, infer Answer>
+    ? (...args: Args) => Promise<Answer>
+    : C extends Send<infer Args>
+      ? (...args: Args) => void
+      : C extends Push<infer Payload>
+        ? (callback: (payload: Payload) => void) => () => void
+        : never
+type Group<G extends keyof Table> = { [Name in keyof Table[G]]: Member<Table[G][Name]> }
+
+/** The object `desktop` on the renderer's window; absent in a plain browser. */
+export type DesktopBridge = { [G in Exclude<keyof Table, 'app'>]: Group<G> } & Group<'app'> & {
+    platform: string
+    apiOrigin: string
+    apiBase: string
+    /** Address of the loader page that every canvas frame of a project starts from. */
+    canvasFrameHost(projectId: string): string
+  }
+
+export type BridgeGroup = keyof Table
+/** "group:operation", the name under which a channel travels. */
+export type Channel = { [G in BridgeGroup]: `${G}:${Extract<keyof Table[G], string>}` }[BridgeGroup]
+type Entry<C extends Channel> = C extends `${infer G extends BridgeGroup}:${infer Name}`
+  ? Table[G][Name & keyof Table[G]]
+  : never
+
+type Args<C> = C extends Invoke<infer A, unknown> ? A : C extends Send<infer A> ? A : never
+type Answer<C> = C extends Invoke<unknown[], infer A> ? A : never
+type Payload<C> = C extends Push<infer P> ? P : never
+export type ChannelArgs<C extends Channel> = Args<Entry<C>>
+export type ChannelAnswer<C extends Channel> = Answer<Entry<C>>
+export type ChannelPayload<C extends Channel> = Payload<Entry<C>>
