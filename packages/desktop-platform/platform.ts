@@ -142,28 +142,41 @@ export interface Offscreen {
   open(options: OffscreenOptions): Promise<OffscreenPage>
 }
 
+export interface OffscreenRequest {
+  url: string
+  /** What the page wants it for, in the browser's own word: image, font, script, document… */
+  kind: string
+}
+
 export interface OffscreenOptions {
   width: number
   height: number
   scale: number
   /** Answers each request of the page; 'block' refuses it. Data and blob addresses never ask. */
-  onRequest(url: string): Promise<Response | 'block'>
+  onRequest(request: OffscreenRequest): Promise<Response | 'block'>
+  /** Closes the page at once. */
   signal?: AbortSignal
 }
 
 export interface OffscreenPage {
-  /** Loads HTML as a document at the given address. */
+  /** Loads HTML as a document at the given address; afterwards the page can't leave it. */
   load(html: string, options: { url: string; timeoutMs: number }): Promise<void>
+  /** Runs as if the founder had clicked, and awaits a promise. */
   evaluate<T>(source: string, options: { timeoutMs: number }): Promise<T>
   resize(size: { width: number; height: number }): Promise<void>
   setColorMode(mode: ColorMode): Promise<void>
   /** PNG bytes of the view, the whole page, or a clip of it. */
-  capture(options?: {
+  capture(options: {
+    timeoutMs: number
     fullPage?: boolean
     clip?: { x: number; y: number; width: number; height: number }
   }): Promise<Uint8Array>
-  onConsole(listener: (entry: { level: 'log' | 'warning' | 'error'; message: string }) => void): Unsubscribe
-  onRequestFailed(listener: (url: string) => void): Unsubscribe
+  onConsole(
+    listener: (entry: { level: 'log' | 'info' | 'warning' | 'error'; message: string }) => void,
+  ): Unsubscribe
+  /** `blocked`: refused by `onRequest` or by the page's own policy, so it never left. */
+  onRequestFailed(listener: (request: OffscreenRequest & { blocked: boolean }) => void): Unsubscribe
+  /** Ends the page whatever its scripts are doing. */
   close(): Promise<void>
 }
 
