@@ -1,0 +1,54 @@
+import { mkdir, mkdtemp, readFile, symlink, writeFile } from 'node:fs/promises'
+import os from 'node:os'
+import path from 'node:path'
+import { beforeEach, describe, expect, it } from 'vitest'
+import { runFilesystemOperation } from './filesystem.ts'
+
+let outside: string
+let root: string
+const run = (operation: string, payload: unknown) => runFilesystemOperation(root, 'w1', operation, payload)
+const encoded = (text: string) => Buffer.from(text).toString('base64')
+
+beforeEach(async () => {
+  outside = await mkdtemp(path.join(os.tmpdir(), 'runner-files-'))
+  root = path.join(outside, 'workspace')
+  await mkdir(root)
+  await writeFile(path.join(outside, 'secret.txt'), 'secret')
+  await symlink(outside, path.join(root, 'way-out'))
+  await symlink(path.join(outside, 'secret.txt'), path.join(root, 'linked.txt'))
+})
+
+it('writes, lists, reads and removes inside the workspace', async () => {
+  await run('write', { path: 'notes/today.md', content: encoded('Ship it') })
+  expect(await run('list', { path: 'notes' })).toEqual([{ name: 'today.md', kind: 'file' }])
+  expect(await run('read', { path: 'notes/today.md' })).toEqual({ content: encoded('Ship it') })
+  await run('remove', { path: 'notes' })
+  await expect(run('read', { path: 'notes/today.md' })).rejects.toThrow('This file or folder does not exist.')
+})
+
+describe('refuses every way out', () => {
+  it.each([
+    ['read', { path: '../secret.txt' }],
+    ['read', { path: '/etc/hostname' }],
+    ['read', { path: 'a/../../secret.txt' }],
+    ['read', { path: 'way-out/secret.txt' }],
+    ['read', { path: 'linked.txt' }],
+    ['list', { path: 'way-out' }],
+    ['write', { path: 'way-out/secret.txt', content: encoded('changed') }],
+    ['remove', { path: 'way-out/secret.txt' }],
+    ['remove', { path: '' }],
+    ['remove', { path: '.' }],
+    ['chmod', { path: 'x' }],
+    ['read', { path: 'x\0' }],
+    ['read', null],
+  ])('%s %j', async (operation, payload) => {
+    await expect(run(operation, payload)).rejects.toThrow()
+    expect(await readFile(path.join(outside, 'secret.txt'), 'utf8')).toBe('secret')
+  })
+
+  it('replaces a link by a file of its own instead of writing through it', async () => {
+    await run('write', { path: 'linked.txt', content: encoded('mine') })
+    expect(await readFile(path.join(outside, 'secret.txt'), 'utf8')).toBe('secret')
+    expect(await readFile(path.join(root, 'linked.txt'), 'utf8')).toBe('mine')
+  })
+})

@@ -1,0 +1,30 @@
+// `npm run bench [subject…]`: every figure is a ratio measured side by side in this one run.
+import { readdirSync } from 'node:fs'
+import path from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { prepare, root } from './prepare.mjs'
+
+prepare()
+const { buildApplication } = await import('./build.mjs')
+await buildApplication()
+const { bundleForNode } = await import('./bundle.mjs')
+
+const wanted = process.argv.slice(2)
+const subjects = readdirSync(path.join(root, 'bench'))
+  .filter(file => file.endsWith('.bench.ts'))
+  .map(file => file.replace('.bench.ts', ''))
+  .filter(subject => wanted.length === 0 || wanted.includes(subject))
+
+const outdir = path.join(root, '.cache/bench')
+await bundleForNode({
+  entries: Object.fromEntries(subjects.map(subject => [subject, `bench/${subject}.bench.ts`])),
+  outdir,
+})
+for (const subject of subjects) {
+  console.log(`\n${subject}`)
+  const { default: measure } = await import(pathToFileURL(path.join(outdir, `${subject}.js`)).href)
+  await measure(({ name, value, aim }) =>
+    console.log(`  ${name.padEnd(64)} ${value}${aim ? `   (aim: ${aim})` : ''}`),
+  )
+}
+process.exit(0)

@@ -1,0 +1,62 @@
+// dist/main, dist/preload, dist/renderer and dist/api-server, built only when a source is newer.
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { cp } from 'node:fs/promises'
+import path from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { root } from './prepare.mjs'
+
+/** What each room becomes; the package is built from the same list. */
+export async function buildRooms({ outdir, packaged }) {
+  const { version } = JSON.parse(readFileSync(path.join(root, 'package.json'), 'utf8'))
+  const define = { __QUORVANE_VERSION__: JSON.stringify(version), __QUORVANE_PACKAGED__: String(packaged) }
+  const [{ bundleForNode, bundleForPage }, vite] = await Promise.all([import('./bundle.mjs'), import('vite')])
+  await Promise.all([
+    bundleForNode({ entries: { main: 'src/main/main.ts' }, outdir: path.join(outdir, 'main'), define }),
+    bundleForPage({ entries: { bridge: 'src/preload/bridge.ts' }, outdir: path.join(outdir, 'preload') }),
+    vite.build({
+      configFile: path.join(root, 'vite.config.ts'),
+      logLevel: 'warn',
+      build: { outDir: path.join(outdir, 'renderer') },
+    }),
+    cp(path.join(root, 'resources'), path.join(outdir, 'resources'), { recursive: true }),
+    packaged ||
+      bundleForNode({
+        entries: { server: 'packages/api-server/server.ts' },
+        outdir: path.join(outdir, 'api-server'),
+        define,
+      }),
+  ])
+}
+
+const SOURCES = [
+  'src',
+  'packages',
+  'resources',
+  'scripts',
+  'package-lock.json',
+  'tsconfig.base.json',
+  'vite.config.ts',
+]
+const stamp = path.join(root, 'dist/.built')
+
+function newest(place) {
+  const full = path.join(root, place)
+  if (!existsSync(full)) return 0
+  const info = statSync(full)
+  if (!info.isDirectory()) return info.mtimeMs
+  return readdirSync(full).reduce(
+    (latest, name) => (name === 'node_modules' ? latest : Math.max(latest, newest(path.join(place, name)))),
+    info.mtimeMs,
+  )
+}
+
+export async function buildApplication({ force = false } = {}) {
+  const latest = String(Math.max(...SOURCES.map(newest)))
+  if (!force && existsSync(stamp) && readFileSync(stamp, 'utf8') === latest) return
+  await buildRooms({ outdir: path.join(root, 'dist'), packaged: false })
+  writeFileSync(stamp, latest)
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
+  await buildApplication({ force: process.argv.includes('--force') })
+}

@@ -1,0 +1,47 @@
+// How our TypeScript becomes something Node.js runs: our own rooms are bundled, installed packages stay outside.
+import path from 'node:path'
+import { build } from 'esbuild'
+import { root } from './prepare.mjs'
+
+const installedPackagesStayOutside = {
+  name: 'installed-packages-stay-outside',
+  setup({ onResolve }) {
+    onResolve({ filter: /^[^./]/ }, ({ path: name, kind }) =>
+      kind === 'entry-point' || path.isAbsolute(name) || /^@(quorvane|shared)\//.test(name)
+        ? undefined
+        : { path: name, external: true },
+    )
+  },
+}
+
+/** @param {{ entries: Record<string, string>, outdir: string, define?: Record<string, string> }} options */
+export const bundleForNode = ({ entries, outdir, define }) =>
+  build({
+    absWorkingDir: root,
+    entryPoints: entries,
+    outdir,
+    define,
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    target: 'node20',
+    sourcemap: true,
+    logLevel: 'warning',
+    tsconfig: path.join(root, 'tsconfig.node.json'),
+    plugins: [installedPackagesStayOutside],
+  })
+
+/** A classic script that stands alone, for a page. */
+export const bundleForPage = ({ entries, outdir, define }) =>
+  build({
+    absWorkingDir: root,
+    entryPoints: entries,
+    outdir,
+    define,
+    bundle: true,
+    platform: 'browser',
+    format: 'iife',
+    target: 'chrome120',
+    logLevel: 'warning',
+    tsconfig: path.join(root, 'tsconfig.renderer.json'),
+  })

@@ -1,0 +1,91 @@
+// `npm run package`: a folder, and an archive of it, that runs with Node.js and a Chromium alone.
+import { execFileSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { chmodSync, cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { prepare, root } from './prepare.mjs'
+
+prepare()
+const { buildRooms } = await import('./build.mjs')
+
+const manifest = JSON.parse(readFileSync(path.join(root, 'package.json'), 'utf8'))
+const name = `quorvane-${manifest.version}`
+const shelf = path.join(root, 'dist/package')
+const folder = path.join(shelf, name)
+rmSync(folder, { recursive: true, force: true })
+mkdirSync(folder, { recursive: true })
+
+await buildRooms({ outdir: folder, packaged: true })
+
+// What the main process imports by name, and what generated screens are built with.
+const ONLY_BUNDLED = [
+  'better-sqlite3',
+  'nodemailer',
+  'busboy',
+  'react-router',
+  'radix-ui',
+  'cmdk',
+  'react-markdown',
+  'remark-gfm',
+]
+const ONLY_BUNDLED_SCOPES = ['@tanstack/', '@trpc/', '@fontsource']
+const shipped = Object.keys(manifest.dependencies).filter(
+  dependency =>
+    !ONLY_BUNDLED.includes(dependency) && !ONLY_BUNDLED_SCOPES.some(scope => dependency.startsWith(scope)),
+)
+
+/** Installed packages reached from the given ones; nested copies travel inside their owner's folder. */
+function withDependencies(names, found = new Set()) {
+  for (const dependency of names) {
+    const place = path.join(root, 'node_modules', dependency)
+    if (found.has(dependency) || !existsSync(place)) continue
+    found.add(dependency)
+    const {
+      dependencies = {},
+      optionalDependencies = {},
+      peerDependencies = {},
+    } = JSON.parse(readFileSync(path.join(place, 'package.json'), 'utf8'))
+    withDependencies(Object.keys({ ...dependencies, ...optionalDependencies, ...peerDependencies }), found)
+  }
+  return found
+}
+for (const dependency of withDependencies(shipped)) {
+  const target = path.join(folder, 'node_modules', dependency)
+  cpSync(path.join(root, 'node_modules', dependency), target, {
+    recursive: true,
+    dereference: true,
+    filter: source => !/[.](map|d[.][cm]?ts)$/.test(source) || source.includes('/typescript/lib/'),
+  })
+}
+
+writeFileSync(
+  path.join(folder, 'package.json'),
+  `${JSON.stringify({ name: 'quorvane', version: manifest.version, type: 'module', private: true }, null, 2)}\n`,
+)
+cpSync(path.join(root, 'scripts/install-update.mjs'), path.join(folder, 'install-update.mjs'))
+writeFileSync(
+  path.join(folder, 'quorvane'),
+  '#!/bin/sh\nexec node "$(dirname "$(readlink -f "$0")")/main/main.js" "$@"\n',
+)
+writeFileSync(path.join(folder, 'quorvane.cmd'), '@node "%~dp0main\\main.js" %*\r\n')
+chmodSync(path.join(folder, 'quorvane'), 0o755)
+
+// Only a release may update itself; a package made by hand has no feed behind it.
+if (process.argv.includes('--release')) {
+  writeFileSync(path.join(folder, 'resources/app-update.yml'), 'provider: generic\n')
+}
+
+if (!process.argv.includes('--folder-only')) {
+  const archive = `${name}-${process.platform}-${process.arch}.tar.gz`
+  execFileSync('tar', ['-czf', archive, name], { cwd: shelf })
+  const bytes = readFileSync(path.join(shelf, archive))
+  const entry = {
+    file: archive,
+    sha256: createHash('sha256').update(bytes).digest('hex'),
+    size: bytes.length,
+  }
+  const feed = { version: manifest.version, archives: { [`${process.platform}-${process.arch}`]: entry } }
+  writeFileSync(path.join(shelf, 'latest.json'), `${JSON.stringify(feed, null, 2)}\n`)
+  console.log(path.join(shelf, archive))
+}
+console.log(folder)
