@@ -1,0 +1,6 @@
+/** A JSON object: neither null nor a list. */
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+export const hasOnlyKeys = (value: object, keys: readonly string[]): boolean =>
+  Object.keys(value).every(key => keys.includes(key))
