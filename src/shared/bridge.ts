@@ -161,3 +161,10 @@ type Payload<C> = C extends Push<infer P> ? P : never
 export type ChannelArgs<C extends Channel> = Args<Entry<C>>
 export type ChannelAnswer<C extends Channel> = Answer<Entry<C>>
 export type ChannelPayload<C extends Channel> = Payload<Entry<C>>
+
+type OfKind<Kind> = {
+  [C in Channel]: Entry<C> extends { kind: Kind } ? C : never
+}[Channel]
+export type InvokeChannel = OfKind<'invoke'>
+export type SendChannel = OfKind<'send'>
+export type PushChannel = OfKind<'push'>
