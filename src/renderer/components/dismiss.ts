@@ -1,0 +1,18 @@
+import { type RefObject, useEffect, useEffectEvent } from 'react'
+
+/** Closes a popover on a press outside it. Lists, menus and dialogs it opened are drawn elsewhere but are its own. */
+export function useDismiss(open: boolean, refs: RefObject<Element | null>[], onClose: () => void) {
+  const pressed = useEffectEvent((event: MouseEvent) => {
+    if (!(event.target instanceof Element)) return
+    const target = event.target
+    if (refs.some(ref => ref.current?.contains(target))) return
+    if (target.closest('[role=listbox], [role=menu], [role=dialog]')) return
+    onClose()
+  })
+  useEffect(() => {
+    if (!open) return
+    const listener = (event: MouseEvent) => pressed(event)
+    document.addEventListener('mousedown', listener, true)
+    return () => document.removeEventListener('mousedown', listener, true)
+  }, [open])
+}

@@ -1,0 +1,24 @@
+const GAP = 6
+const MARGIN = 8
+
+interface Box {
+  left: number
+  top: number
+  bottom: number
+  width: number
+}
+interface Size {
+  width: number
+  height: number
+}
+
+/** Below the control, or above it near the window's bottom; always inside the window's sides. */
+export function placeTooltip(anchor: Box, tip: Size, view: Size): { left: number; top: number } {
+  const below = anchor.bottom + GAP
+  const fits = below + tip.height <= view.height - MARGIN
+  const centred = anchor.left + anchor.width / 2 - tip.width / 2
+  return {
+    top: fits ? below : anchor.top - GAP - tip.height,
+    left: Math.min(Math.max(centred, MARGIN), view.width - MARGIN - tip.width),
+  }
+}

@@ -1,0 +1,155 @@
+import { Archive, Bell, Plus, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { Button, IconButton } from '../components/Button.tsx'
+import { Chip } from '../components/Chip.tsx'
+import { ComposerTextarea } from '../components/ComposerTextarea.tsx'
+import { ConfirmDialog } from '../components/ConfirmDialog.tsx'
+import { Exception } from '../components/Exception.tsx'
+import { ExpandableImage } from '../components/ExpandableImage.tsx'
+import { LoadingIndicator } from '../components/LoadingIndicator.tsx'
+import { PageTitle } from '../components/PageTitle.tsx'
+import { ProductMark } from '../components/ProductMark.tsx'
+import { Section } from '../components/Section.tsx'
+import { StudioSelect } from '../components/StudioSelect.tsx'
+import { Switch } from '../components/Switch.tsx'
+import { TextField } from '../components/TextField.tsx'
+import { TONES } from '../lib/tone.ts'
+import styles from './KitPage.module.css'
+
+const OPTIONS = [
+  { value: 'week', label: 'Every week', hint: 'Mondays at 9:00 AM' },
+  { value: 'day', label: 'Every day' },
+  { value: 'never', label: 'Never', disabled: true },
+]
+const PICTURE =
+  'data:image/svg+xml,%3Csvg xmlns="http://www.w3.org/2000/svg" width="240" height="120"%3E%3Crect width="240" height="120" fill="%23b8c4a8"/%3E%3Ccircle cx="170" cy="50" r="26" fill="%23f3f1ec"/%3E%3C/svg%3E'
+
+export function KitPage() {
+  return (
+    <div className={styles.page}>
+      {(['light', 'dark'] as const).map(mode => (
+        <div key={mode} className={styles.mode} style={{ colorScheme: mode }}>
+          <Sheet />
+        </div>
+      ))}
+    </div>
+  )
+}
+
+function Sheet() {
+  const [on, setOn] = useState(true)
+  const [choice, setChoice] = useState('week')
+  const [draft, setDraft] = useState('')
+  const [asking, setAsking] = useState<'plain' | 'word' | 'busy' | null>(null)
+  return (
+    <main className={styles.sheet}>
+      <PageTitle
+        title="Initiatives"
+        sub="3 in motion"
+        right={
+          <Button variant="primary">
+            <Plus aria-hidden="true" />
+            New Initiative
+          </Button>
+        }
+      />
+      <Section label="Mark">
+        <div className={styles.row}>
+          {[16, 20, 32, 64].map(size => (
+            <ProductMark key={size} size={size} />
+          ))}
+        </div>
+      </Section>
+      <Section label="Buttons" right={<Button size="small">Small</Button>}>
+        {(['primary', 'secondary', 'quiet', 'danger'] as const).map(variant => (
+          <div key={variant} className={styles.row}>
+            <Button variant={variant}>Approve</Button>
+            <Button variant={variant} disabled>
+              Disabled
+            </Button>
+            <Button variant={variant} busy busyLabel="Working…">
+              Save
+            </Button>
+            <Button variant={variant} size="large">
+              Large
+            </Button>
+          </div>
+        ))}
+        <div className={styles.row}>
+          <IconButton label="Notifications">
+            <Bell />
+          </IconButton>
+          <IconButton label="Archive" aria-pressed="true">
+            <Archive />
+          </IconButton>
+          <IconButton label="Delete" disabled>
+            <Trash2 />
+          </IconButton>
+        </div>
+      </Section>
+      <Section label="Status">
+        <div className={styles.row}>
+          {TONES.map(tone => (
+            <Chip key={tone} tone={tone}>
+              {{ ok: 'Done', amb: 'Waiting', crit: 'Failed', mut: 'Draft', dim: 'Archived' }[tone]}
+            </Chip>
+          ))}
+          <Chip fill>4 to decide</Chip>
+        </div>
+        <Exception>Live updates disconnected.</Exception>
+      </Section>
+      <Section label="Fields">
+        <div className={styles.fields}>
+          <TextField label="Name" placeholder="Untitled" hint="Shown to everyone in the workspace." />
+          <TextField label="E-mail" defaultValue="ada@" error="Enter a valid e-mail." />
+          <TextField label="Disabled" value="Fixed" disabled readOnly />
+          <div className={styles.composer}>
+            <ComposerTextarea
+              value={draft}
+              onChange={event => setDraft(event.target.value)}
+              placeholder="Message the operator"
+              aria-label="Message"
+            />
+          </div>
+        </div>
+      </Section>
+      <Section label="Choices">
+        <div className={styles.row}>
+          <Switch checked={on} onChange={setOn} ariaLabel="Banners" />
+          <Switch checked={!on} onChange={next => setOn(!next)} ariaLabel="Opposite" />
+          <Switch checked disabled onChange={setOn} ariaLabel="Disabled" />
+          <StudioSelect value={choice} onChange={setChoice} options={OPTIONS} ariaLabel="How often" />
+          <StudioSelect value="none" onChange={setChoice} options={OPTIONS} ariaLabel="Nothing chosen" />
+          <StudioSelect value={choice} onChange={setChoice} options={OPTIONS} size="chip" ariaLabel="Chip" />
+          <StudioSelect value={choice} onChange={setChoice} options={OPTIONS} disabled ariaLabel="Off" />
+        </div>
+      </Section>
+      <Section label="Dialogs and images">
+        <div className={styles.row}>
+          <Button onClick={() => setAsking('plain')}>Ask</Button>
+          <Button onClick={() => setAsking('word')}>Ask for a word</Button>
+          <Button onClick={() => setAsking('busy')}>Ask while busy</Button>
+          <ExpandableImage src={PICTURE} alt="A hill at noon" height={60} />
+        </div>
+      </Section>
+      <Section label="Waiting">
+        <div className={styles.row}>
+          Compact <LoadingIndicator compact />
+        </div>
+        <LoadingIndicator />
+      </Section>
+      {asking && (
+        <ConfirmDialog
+          title="Delete this workspace?"
+          description="Its 14 initiatives, 52 documents and every recorded decision are removed. This can’t be undone."
+          confirmWord={asking === 'word' ? 'delete' : undefined}
+          confirmLabel="Delete workspace"
+          busy={asking === 'busy'}
+          error={asking === 'busy' ? 'The last try was refused.' : null}
+          onConfirm={() => setAsking(null)}
+          onClose={() => setAsking(null)}
+        />
+      )}
+    </main>
+  )
+}

@@ -1,0 +1,14 @@
+// Every piece of the interface kit in every state, in both modes at once. Development only: `npx vite`, then
+// open /kit.html. The built application never contains it.
+import '../fonts.css'
+import '../tokens.css'
+import { createRoot } from 'react-dom/client'
+import { TooltipLayer } from '../components/TooltipLayer.tsx'
+import { KitPage } from './KitPage.tsx'
+
+createRoot(document.getElementById('root')!).render(
+  <>
+    <KitPage />
+    <TooltipLayer />
+  </>,
+)
