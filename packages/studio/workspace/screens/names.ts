@@ -1,0 +1,49 @@
+import { createHash } from 'node:crypto'
+import { posix } from 'node:path'
+
+const fileStem = (path: string) => posix.parse(path).name
+
+/** Compatibility decomposition splits accents off, which then count as separators. */
+export const slug = (text: string): string =>
+  text
+    .normalize('NFKD')
+    .replace(/[^A-Za-z0-9]+/g, '-')
+    .replace(/^-|-$/g, '')
+    .toLowerCase()
+
+/** The kebab-case stem of a source's file name: OrderHistory.tsx gives order-history. */
+export const idStem = (path: string): string =>
+  slug(
+    fileStem(path)
+      .normalize('NFKD')
+      .replace(/([a-z0-9])([A-Z])/g, '$1-$2'),
+  ) || 'screen'
+
+/** The display name of a new screen: order_history-final.tsx gives Order history final. */
+export function humanName(path: string): string {
+  const words = fileStem(path)
+    .replace(/([a-z0-9])([A-Z])/g, '$1 $2')
+    .replace(/[-_]+/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+  const [first, ...rest] = words || 'Screen'
+  return first!.toUpperCase() + rest.join('').toLowerCase()
+}
+
+export const preferredScreenId = (sourcePath: string): string => `screen-${idStem(sourcePath)}`
+
+/** The same files always get the same ids; the caller claims the answer. */
+export function uniqueScreenId(
+  preferredId: string,
+  sourcePath: string,
+  claimedIds: ReadonlySet<string>,
+): string {
+  if (!claimedIds.has(preferredId)) return preferredId
+  for (let attempt = 0; attempt <= claimedIds.size; attempt++) {
+    const seed = attempt === 0 ? sourcePath : `${sourcePath}\0${attempt}`
+    const suffix = createHash('sha256').update(seed).digest('hex').slice(0, 8)
+    const candidate = `${preferredId}-${suffix}`
+    if (!claimedIds.has(candidate)) return candidate
+  }
+  throw new Error('Unable to allocate a unique workspace screen id')
+}
