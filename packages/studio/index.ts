@@ -1,4 +1,3 @@
-export {}
 export { getHtmlAttribute } from './redaction/attribute.ts'
 export {
   previewRequestLabel,
@@ -7,3 +6,22 @@ export {
   redactedFailure,
   workspaceDiagnosticPath,
 } from './redaction/redact.ts'
+export {
+  createThemeAuthority,
+  type ThemeAuthority,
+  type ThemeFontAsset,
+  type ThemeProposal,
+  type ThemeProposalSummary,
+} from './theme/authority.ts'
+export type { ActiveTheme, ThemeFontFace, ThemeMetadata, ThemeProvenanceFile } from './theme/metadata.ts'
+export { THEME_CONTRACT, type ThemeChange } from './theme/questions.ts'
+export { storedThemeReliedOn } from './theme/reliance.ts'
+export { canonicalJson, themeRevision } from './theme/revision.ts'
+export {
+  applyColorMode,
+  compileThemeRuntime,
+  injectWorkspaceTheme,
+  type ThemeRuntime,
+} from './theme/runtime.ts'
+export { StudioStore, type StudioStoreHooks } from './theme/studio-store.ts'
+export { THEME_TEMPLATE_CSS } from './theme/template.ts'

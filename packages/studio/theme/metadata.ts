@@ -1,0 +1,81 @@
+import { z } from 'zod'
+import { isFontWeight } from './questions.ts'
+import { themeRevision } from './revision.ts'
+import { isCanonicalTheme } from './stylesheet.ts'
+
+const hash = z.string().regex(/^[0-9a-f]{64}$/)
+const named = z.string().min(1)
+
+export const FONT_MEDIA_TYPES = {
+  '.woff': 'font/woff',
+  '.woff2': 'font/woff2',
+  '.ttf': 'font/ttf',
+  '.otf': 'font/otf',
+} as const
+export type FontExtension = keyof typeof FONT_MEDIA_TYPES
+export const isFontExtension = (value: string): value is FontExtension =>
+  Object.hasOwn(FONT_MEDIA_TYPES, value)
+
+const fontFace = z.looseObject({
+  family: z.string().refine(family => family.trim() !== ''),
+  weight: z.string().refine(isFontWeight),
+  style: z.enum(['normal', 'italic']),
+  assetSha256: hash,
+  extension: z.enum(Object.keys(FONT_MEDIA_TYPES) as FontExtension[]),
+})
+
+const provenanceFile = z.looseObject({
+  path: z
+    .string()
+    .refine(
+      path => !path.includes('\\') && path.split('/').every(segment => segment !== '' && segment !== '..'),
+    ),
+  sha256: hash,
+  bytes: z.int().min(0),
+})
+
+const source = z.discriminatedUnion('kind', [
+  z.looseObject({ kind: z.literal('manual') }),
+  // No longer written; the theme authority converts it or sets it aside.
+  z.looseObject({ kind: z.literal('preset'), presetId: named }),
+  z.looseObject({
+    kind: z.literal('imported-design'),
+    setId: named,
+    setName: named,
+    files: z.array(provenanceFile),
+  }),
+  z.looseObject({
+    kind: z.literal('codebase'),
+    codebaseId: named,
+    codebaseName: named,
+    files: z.array(provenanceFile),
+  }),
+])
+
+export const themeMetadata = z.looseObject({
+  schemaVersion: z.literal(1),
+  revision: hash,
+  updatedAt: z.string().refine(text => !Number.isNaN(Date.parse(text))),
+  source,
+  fontFaces: z.array(fontFace),
+})
+
+export type ThemeFontFace = z.infer<typeof fontFace>
+export type ThemeProvenanceFile = z.infer<typeof provenanceFile>
+export type ThemeSourceRecord = z.infer<typeof source>
+export type ThemeMetadata = z.infer<typeof themeMetadata>
+
+/** A stored theme that may be served. */
+export interface ActiveTheme {
+  css: string
+  metadata: ThemeMetadata
+}
+
+/** The theme when its metadata is valid, its stylesheet canonical and its revision its own. */
+export function servableTheme(css: string, metadata: unknown): ActiveTheme | null {
+  const parsed = themeMetadata.safeParse(metadata)
+  if (!parsed.success || !isCanonicalTheme(css)) return null
+  return parsed.data.revision === themeRevision(css, parsed.data.fontFaces)
+    ? { css, metadata: parsed.data }
+    : null
+}

@@ -1,0 +1,104 @@
+// What belongs to a workspace's studio rather than to one project: theme, fonts, settings, the standing design document.
+import { existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs'
+import path from 'node:path'
+import { z } from 'zod'
+import { safeFilesystem } from '../workspace/files/safe-filesystem.ts'
+import { type StoredTheme, ThemeFiles } from './files.ts'
+import { isFontExtension } from './metadata.ts'
+
+const settingsFile = z.record(z.string(), z.unknown())
+const promotionsFile = z.object({ schemaVersion: z.literal(1), items: z.unknown() })
+
+export type StudioSettings = z.infer<typeof settingsFile>
+
+export interface StudioStoreHooks {
+  onThemeWritten?: () => void
+}
+
+export class StudioStore {
+  readonly #root: string
+  readonly #hooks: StudioStoreHooks
+  readonly #theme: ThemeFiles
+
+  constructor(root: string, hooks: StudioStoreHooks = {}) {
+    this.#root = root
+    this.#hooks = hooks
+    this.#theme = new ThemeFiles(root)
+    mkdirSync(root, { recursive: true })
+  }
+
+  rootPath = (): string => this.#root
+
+  readThemeState = (): StoredTheme | null => this.#theme.read()
+
+  writeThemeState(css: string, metadata: unknown) {
+    this.#theme.write(css, metadata)
+    this.#hooks.onThemeWritten?.()
+  }
+
+  setThemeAside = () => this.#theme.setAside()
+
+  themeAssetPath(sha256: string, extension: string): string {
+    if (!/^[0-9a-f]{64}$/.test(sha256)) throw new Error('Invalid theme asset hash')
+    if (!isFontExtension(extension)) throw new Error('Unsupported theme asset extension')
+    const folder = path.join(this.#root, 'theme-assets')
+    mkdirSync(folder, { recursive: true })
+    return path.join(folder, sha256 + extension)
+  }
+
+  readSettings<T>(fallback: T): StudioSettings | T {
+    return this.#readJson('settings.json', settingsFile) ?? fallback
+  }
+
+  patchSettings(patch: StudioSettings) {
+    const stored = this.#readJson('settings.json', settingsFile)
+    if (!stored) this.#keepUnreadable('settings.json')
+    this.#write('settings.json', `${JSON.stringify({ ...stored, ...patch }, null, 2)}\n`)
+  }
+
+  readDesignDocMd(): string | null {
+    const file = path.join(this.#root, 'design-doc.md')
+    return existsSync(file) ? readFileSync(file, 'utf8') : null
+  }
+
+  writeDesignDocMd = (markdown: string) => this.#write('design-doc.md', markdown)
+
+  readPromotions(fallback: unknown): unknown {
+    return this.#readJson('promotions.json', promotionsFile)?.items ?? fallback
+  }
+
+  writePromotions(items: unknown) {
+    if (!this.#readJson('promotions.json', promotionsFile)) this.#keepUnreadable('promotions.json')
+    const file = { schemaVersion: 1, updatedAt: new Date().toISOString(), items }
+    this.#write('promotions.json', `${JSON.stringify(file, null, 2)}\n`)
+  }
+
+  #readJson<T>(name: string, schema: z.ZodType<T>): T | null {
+    try {
+      return schema.parse(JSON.parse(readFileSync(path.join(this.#root, name), 'utf8')))
+    } catch {
+      return null
+    }
+  }
+
+  /** A damaged file may be all that is left of the founder's choices: it gets another name, never an overwrite. */
+  #keepUnreadable(name: string) {
+    const file = path.join(this.#root, name)
+    if (!existsSync(file)) return
+    let copy = `${file}.unreadable`
+    for (let n = 2; existsSync(copy); n++) copy = `${file}.unreadable-${n}`
+    renameSync(file, copy)
+  }
+
+  #write(name: string, text: string) {
+    mkdirSync(this.#root, { recursive: true })
+    const bytes = Buffer.from(text)
+    safeFilesystem.atomicWrite({
+      root: this.#root,
+      path: path.join(this.#root, name),
+      bytes,
+      maxBytes: bytes.length,
+      label: 'Studio file',
+    })
+  }
+}
