@@ -42,8 +42,7 @@ function member(runtime: BridgeRuntime, channel: string, entry: TableEntry) {
     case 'send':
       return (...args: unknown[]) => runtime.send(channel, ...args)
     case 'push':
-      return (callback: (payload: unknown) => void) =>
-        runtime.onPush(channel, payload => callback(payload))
+      return (callback: (payload: unknown) => void) => runtime.onPush(channel, payload => callback(payload))
   }
 }
 

@@ -1,0 +1,3 @@
+export async function runPackagedSmoke(_: unknown) {
+  throw new Error('not yet')
+}

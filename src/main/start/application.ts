@@ -1,0 +1,30 @@
+import type { DesktopPlatform } from '@quorvane/desktop-platform'
+import type { FileLog } from '../diagnostics/file-log.ts'
+import type { NativeRuntime } from '../runner/native-runtime.ts'
+import type { ApiFetch } from '../transport/api-fetch.ts'
+import type { DesktopAssetPaths } from './launch-settings.ts'
+
+/** Everything the application takes from outside, so that a test can start it whole. */
+export interface Surroundings {
+  platform: DesktopPlatform
+  runtime: NativeRuntime
+  /** API calls, which declare the application's origin. */
+  apiFetch: ApiFetch
+  /** Everything else on the network. */
+  fetch: (request: Request) => Promise<Response>
+  environment: NodeJS.ProcessEnv
+  mainScript: string
+  now(): number
+  randomId(): string
+}
+
+/** What is settled before the platform is ready, and never changes afterwards. */
+export interface Launch extends Surroundings {
+  isDev: boolean
+  apiOrigin: string
+  assets: DesktopAssetPaths
+  smokeDirectory: string
+  fileLog: FileLog | null
+  /** Given by the development tooling; none when the renderer is served from its built files. */
+  developmentRenderer: string | null
+}

@@ -1,0 +1,97 @@
+// From the first line of the main script to a ready platform: the configuration is checked, the data folder
+// chosen and the single-instance lock taken before any service exists.
+import { mkdirSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { installFileLog } from '../diagnostics/file-log.ts'
+import { WORKSPACE_PROTOCOL_REGISTRATION } from '../studio-scheme-seam.ts'
+import { APP_PROTOCOL_REGISTRATION } from '../transport/app-scheme.ts'
+import { ApplicationWindow } from '../window/application-window.ts'
+import type { Launch, Surroundings } from './application.ts'
+import { acquireInstanceLock } from './instance-lock.ts'
+import {
+  chooseApiOrigin,
+  chooseSmokeDirectory,
+  chooseUserData,
+  resolveDesktopAssetPaths,
+} from './launch-settings.ts'
+import { startServices } from './services.ts'
+
+/** How long a relaunch waits for a process that is still draining, which takes five seconds at most. */
+const RELAUNCH_WAIT_MS = 8000
+
+export async function launch(surroundings: Surroundings): Promise<void> {
+  const { app, schemes } = surroundings.platform
+  const settings = prepare(surroundings)
+  const window = new ApplicationWindow()
+  const registerSchemes = () =>
+    schemes.registerPrivileged([WORKSPACE_PROTOCOL_REGISTRATION, APP_PROTOCOL_REGISTRATION])
+
+  if (settings.isDev) registerSchemes()
+  app.onAllWindowsClosed(() => {
+    if (process.platform !== 'darwin') app.quit()
+  })
+  const owned = await acquireInstanceLock(() => app.tryInstanceLock(), {
+    waitMs: settings.isDev ? RELAUNCH_WAIT_MS : 0,
+  })
+  if (!owned) {
+    console.info('[desktop] Quorvane is already running.')
+    app.quit()
+    return
+  }
+  if (!settings.isDev) registerSchemes()
+  answerSecondLaunches(surroundings, window)
+
+  try {
+    await app.whenReady()
+    await startServices(settings, window)
+  } catch (error) {
+    console.error('[desktop] Startup failed.', error)
+    if (settings.smokeDirectory) recordFailedSmoke(settings.smokeDirectory, error)
+    app.exit(1)
+  }
+}
+
+function recordFailedSmoke(folder: string, error: unknown) {
+  const startupFailed = error instanceof Error ? error.message : 'Unknown failure'
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(path.join(folder, 'smoke-result.json'), JSON.stringify({ startupFailed }))
+}
+
+/** A relaunch that waits for the lock asks again and again; the window comes forward once for all of it. */
+function answerSecondLaunches({ platform, now }: Surroundings, window: ApplicationWindow) {
+  let lastAskedAt = Number.NEGATIVE_INFINITY
+  platform.app.onSecondInstance(() => {
+    const isNewLaunch = now() - lastAskedAt > 1000
+    lastAskedAt = now()
+    if (isNewLaunch) window.present()
+  })
+}
+
+/** Fails before anything exists when this build is set up in a way that must not start. */
+function prepare(surroundings: Surroundings): Launch {
+  const { environment, mainScript, platform } = surroundings
+  const { app } = platform
+  const isDev = !app.packaged
+  const assets = resolveDesktopAssetPaths(mainScript)
+  const apiOrigin = chooseApiOrigin(isDev, environment.QUORVANE_API_URL)
+  const smokeDirectory = chooseSmokeDirectory(app.switchValue('quorvane-smoke-test'))
+  app.paths.userData = chooseUserData(app.paths, smokeDirectory)
+  app.name = 'Quorvane'
+  return {
+    ...surroundings,
+    isDev,
+    apiOrigin,
+    assets,
+    smokeDirectory,
+    fileLog: openFileLog(app.paths.logs),
+    developmentRenderer: (isDev && environment.QUORVANE_RENDERER_URL) || null,
+  }
+}
+
+function openFileLog(folder: string) {
+  try {
+    return installFileLog(folder)
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,79 @@
+import { existsSync } from 'node:fs'
+import path from 'node:path'
+import type { DesktopRunnerOptions } from '@quorvane/native-runtime'
+import type { DesktopAuthService } from '../auth/sign-in.ts'
+import { registerDeviceIpc, registerRunnerStatusIpc } from '../runner/device-channels.ts'
+import { readDeviceId } from '../runner/device-identity.ts'
+import { openDeviceSettings } from '../runner/device-settings.ts'
+import { createKeepAwake } from '../runner/keep-awake.ts'
+import { createRunnerConnection, type StudioRuntime } from '../runner/runner-connection.ts'
+import { createRunnerFilesystem } from '../runner/runner-filesystem.ts'
+import type { DesktopGate } from '../security/gate.ts'
+import type { WorkspaceCatalog } from '../security/workspace-catalog.ts'
+import type { DesktopStorageScope } from '../storage/storage-scope.ts'
+import type { ApplicationWindow } from '../window/application-window.ts'
+import type { Launch } from './application.ts'
+
+/** Makes this device ready to work for the account; the first session change connects it. */
+export async function startRunner(deps: {
+  launch: Launch
+  gate: DesktopGate
+  window: ApplicationWindow
+  auth: DesktopAuthService
+  catalog: WorkspaceCatalog
+  scope: DesktopStorageScope
+  forgetAccount(): void
+  studio: StudioRuntime
+  studioJobs: DesktopRunnerOptions['studio']
+  publishVisualLanguage(workspaceSlug: string): void
+}) {
+  const { auth, catalog, gate, launch, scope, window } = deps
+  const { platform, runtime } = launch
+  const { userData } = platform.app.paths
+  const deviceId = await readDeviceId(userData, launch.randomId)
+  const settings = await openDeviceSettings(userData)
+
+  const rootForWorkspace = async (workspaceId: string) => {
+    await catalog.refreshCatalog()
+    return scope.rootForId(workspaceId)
+  }
+  const onOperation = createRunnerFilesystem({
+    rootForWorkspace,
+    runFilesystemOperation: runtime.runFilesystemOperation,
+  })
+
+  const connection = createRunnerConnection({
+    session: auth.snapshot,
+    token: auth.getToken,
+    studio: deps.studio,
+    refreshCatalog: catalog.refreshCatalog,
+    forgetAccount: deps.forgetAccount,
+    start: (sessionToken, onStatus) =>
+      runtime.startDesktopRunner({
+        apiUrl: launch.apiOrigin,
+        sessionToken,
+        deviceId,
+        appVersion: platform.app.version,
+        onOperation,
+        turnNotice: async ({ workspaceId, request }) =>
+          runtime.staleFolderNotice(await rootForWorkspace(workspaceId), request.workingDirectory),
+        capabilities: ['studio'],
+        studio: deps.studioJobs,
+        onStatus,
+      }),
+    onConnected() {
+      for (const { slug } of scope.catalog()) {
+        if (existsSync(path.join(scope.workspaceRoot(slug), 'studio'))) deps.publishVisualLanguage(slug)
+      }
+    },
+    onReport: report => window.push('runner:onStatus', report),
+  })
+  platform.power.onSuspend(connection.suspend)
+  platform.power.onResume(connection.resume)
+  registerRunnerStatusIpc(gate, connection)
+
+  const keepAwake = createKeepAwake(platform.power, () => connection.isBusy() && settings.read().keepAwake)
+  keepAwake.watch()
+  registerDeviceIpc(gate, settings, keepAwake)
+  return { connection, deviceId, keepAwake, settings }
+}

@@ -1,0 +1,4 @@
+export const refuse = (status: number, sentence: string, headers?: Record<string, string>) =>
+  new Response(sentence, { status, headers })
+
+export const blocked = (status = 403) => refuse(status, 'Blocked')
