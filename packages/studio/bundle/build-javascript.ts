@@ -1,0 +1,102 @@
+import path from 'node:path'
+import { pathToFileURL } from 'node:url'
+import type { Message, Metafile, OutputFile } from 'esbuild'
+import { pathInside } from '../redaction/redact.ts'
+import {
+  BUNDLER_FOLDER,
+  type BundleDiagnostic,
+  bundleDiagnostics,
+  VIRTUAL_ENTRY,
+  WorkspaceBundleError,
+} from './bundle-error.ts'
+import { keptBuilder } from './bundler.ts'
+import { inMiB, MAX_GRAPH_BYTES, MAX_GRAPH_FILES } from './module-kinds.ts'
+import type { ModulePolicy } from './module-policy.ts'
+import { type BuildInProgress, modulePolicyPlugin } from './module-policy-plugin.ts'
+import { trustedPackageOf } from './resolve-module.ts'
+
+export interface JavascriptBuild {
+  javascript: string
+  css: string
+  /** The file address of the entry's folder, which relative asset addresses start from. */
+  baseHref: string
+  inputPaths: string[]
+  warnings: BundleDiagnostic[]
+}
+
+const VIRTUAL_MODULE = /^quorvane-(?:entry|lucide):/
+
+const runBuild = keptBuilder(
+  (current: () => BuildInProgress) => ({
+    absWorkingDir: BUNDLER_FOLDER,
+    entryPoints: [VIRTUAL_ENTRY],
+    bundle: true,
+    write: false,
+    metafile: true,
+    platform: 'browser',
+    format: 'iife',
+    target: 'chrome140',
+    logLevel: 'silent',
+    jsx: 'automatic',
+    treeShaking: true,
+    // The smallest document, with the component runtime in its fast form.
+    minify: true,
+    legalComments: 'none',
+    // A project's own compiler settings could point outside it.
+    tsconfigRaw: {},
+    outdir: '/quorvane-preview',
+    entryNames: 'bundle',
+    assetNames: 'asset',
+    plugins: [modulePolicyPlugin(current)],
+  }),
+  { atOnce: 4, buildsPerContext: 200 },
+)
+
+export async function buildJavascript(policy: ModulePolicy): Promise<JavascriptBuild> {
+  const assets: BuildInProgress['assets'] = new Map()
+  const result = await runBuild({ policy, assets }).catch((error: { errors?: Message[] }) => {
+    const diagnostics = bundleDiagnostics(error.errors ?? [], policy.workspaceRoot)
+    const first = diagnostics[0] ? `: ${diagnostics[0].message}` : ''
+    throw new WorkspaceBundleError(`Workspace bundle failed${first}`, diagnostics)
+  })
+  checkGraphSize(result.metafile, assets)
+  return {
+    ...outputTexts(result.outputFiles),
+    baseHref: pathToFileURL(path.dirname(policy.entryPath) + path.sep).href,
+    inputPaths: inputPaths(policy, result.metafile, assets),
+    warnings: bundleDiagnostics(result.warnings, policy.workspaceRoot),
+  }
+}
+
+function checkGraphSize({ inputs }: Metafile, assets: BuildInProgress['assets']): void {
+  const files = Object.values(inputs)
+  if (files.length > MAX_GRAPH_FILES)
+    throw new WorkspaceBundleError(`Studio module graph exceeds ${MAX_GRAPH_FILES} files`)
+  const bytes = [...files.map(input => input.bytes), ...assets.values()].reduce((sum, size) => sum + size, 0)
+  if (bytes > MAX_GRAPH_BYTES)
+    throw new WorkspaceBundleError(`Studio module graph exceeds ${inMiB(MAX_GRAPH_BYTES)} MiB`)
+}
+
+function outputTexts(outputs: OutputFile[]) {
+  const scripts = outputs.filter(file => file.path.endsWith('.js'))
+  const styles = outputs.filter(file => file.path.endsWith('.css'))
+  if (scripts.length !== 1 || styles.length > 1 || outputs.length !== scripts.length + styles.length)
+    throw new WorkspaceBundleError('Unexpected duplicate Studio build outputs')
+  return { javascript: scripts[0]!.text, css: styles[0]?.text ?? '' }
+}
+
+function inputPaths(policy: ModulePolicy, { inputs }: Metafile, assets: BuildInProgress['assets']): string[] {
+  const paths = new Set<string>()
+  for (const name of [...Object.keys(inputs), ...assets.keys()]) {
+    if (VIRTUAL_MODULE.test(name)) continue
+    const file = path.resolve(BUNDLER_FOLDER, name)
+    const own = pathInside(policy.workspaceRoot, file)
+    if (own !== null) {
+      paths.add(own)
+      continue
+    }
+    const [packageName, root] = trustedPackageOf(policy, file) ?? []
+    if (packageName && root) paths.add(`${packageName}/${pathInside(root, file)}`)
+  }
+  return [...paths].sort()
+}

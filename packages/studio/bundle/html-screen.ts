@@ -1,0 +1,42 @@
+// An HTML screen is not compiled: it loses its own policy and base, and gets the studio's head and a support layer.
+import { insertAt, insertFirstInHead, replaceTags, scanTags } from '../html/tags.ts'
+import { HTML_SCREEN_SCRIPT } from '../page-scripts/built.ts'
+import { getHtmlAttribute } from '../redaction/attribute.ts'
+import { WorkspaceBundleError } from './bundle-error.ts'
+import { previewHead } from './preview-head.ts'
+
+const SUPPORT = `<style data-quorvane-html-screen>
+:root { --tessaloom-preview-width: 100vw; --tessaloom-preview-height: 100vh }
+*, *::before, *::after { box-sizing: border-box }
+html, body { max-width: 100% }
+</style>
+<script data-quorvane-html-screen>${HTML_SCREEN_SCRIPT}</script>`
+
+export function refuseInPageCompiler(sourcePath: string, html: string): void {
+  for (const { kind, name, attributes } of scanTags(html)) {
+    if (kind === 'start' && name === 'script' && isNamed(attributes, 'type', 'text/babel'))
+      throw new WorkspaceBundleError(
+        `${sourcePath} uses <script type="text/babel">, which the preview does not run. Write the screen as a .tsx file.`,
+      )
+  }
+}
+
+export function normalizeHtmlDocument(html: string, baseHref: string): string {
+  const ownHeadRemoved = replaceTags(html, ({ kind, name, attributes }) => {
+    if (kind === 'end') return undefined
+    const policy = name === 'meta' && isNamed(attributes, 'http-equiv', 'content-security-policy')
+    return policy || name === 'base' ? '' : undefined
+  })
+  return insertFirstInHead(ownHeadRemoved, previewHead(baseHref))
+}
+
+export function withHtmlScreenSupport(html: string): string {
+  if (html.includes('data-quorvane-html-screen')) return html
+  for (const tag of scanTags(html)) {
+    if (tag.name === 'head' && tag.kind === 'end') return insertAt(html, tag.start, `${SUPPORT}\n`)
+  }
+  return insertFirstInHead(html, SUPPORT)
+}
+
+const isNamed = (attributes: string, name: string, value: string) =>
+  getHtmlAttribute(attributes, name)?.trim().toLowerCase() === value

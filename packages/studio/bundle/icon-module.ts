@@ -1,0 +1,65 @@
+// The icon package has well over a thousand modules. A build gets a small module instead, with exactly the icons that
+// the project's sources name.
+import { type Dirent, readdirSync, readFileSync } from 'node:fs'
+import path from 'node:path'
+
+const NAMESPACE_IMPORT = /\bimport\s+(?:type\s+)?\*\s*as\s+[\w$]+\s+from\s*['"]lucide-react['"]/
+const NAMED_IMPORT =
+  /\b(?:import|export)\s+(?:type\s+)?(?:[\w$]+\s*,\s*)?\{([^}]*)\}\s*from\s*['"]lucide-react['"]/g
+const REEXPORT_LINE = /^export\s*\{([^}]*)\}\s*from\s*(['"][^'"]+['"]);?[ \t]*$/gm
+const SOURCE_FILE = /\.(?:tsx?|jsx?|mjs)$/i
+const SKIPPED_FOLDERS = new Set(['.quorvane', 'references', 'node_modules'])
+
+let exportLines: Map<string, string> | undefined
+
+export const iconPackageEntry = (packageRoot: string) => path.join(packageRoot, 'dist/esm/lucide-react.mjs')
+
+export function iconModule(workspaceRoot: string, packageRoot: string): string {
+  exportLines ??= readExportLines(iconPackageEntry(packageRoot))
+  const lines: string[] = []
+  for (const name of namedIcons(workspaceRoot)) {
+    const line = exportLines.get(name)
+    if (line) lines.push(line)
+  }
+  return lines.join('\n')
+}
+
+/** Exported name to the line that re-exports it alone. */
+function readExportLines(packageEntry: string): Map<string, string> {
+  const lines = new Map<string, string>()
+  for (const [, names, from] of readFileSync(packageEntry, 'utf8').matchAll(REEXPORT_LINE)) {
+    for (const entry of names!.split(',')) {
+      const [name, , alias] = entry.trim().split(/\s+/)
+      if (name) lines.set(alias ?? name, `export { ${name} as ${alias ?? name} } from ${from};`)
+    }
+  }
+  return lines
+}
+
+function namedIcons(workspaceRoot: string): Set<string> {
+  const names = new Set<string>()
+  for (const file of sourceFiles(workspaceRoot)) {
+    const source = readFileSync(file, 'utf8')
+    if (!source.includes('lucide-react')) continue
+    if (NAMESPACE_IMPORT.test(source))
+      throw new Error('Import icons from lucide-react by name, not as a namespace')
+    for (const [, list] of source.matchAll(NAMED_IMPORT)) {
+      for (const entry of list!.replace(/\/\*[\s\S]*?\*\/|\/\/.*/g, '').split(',')) {
+        const [name] = entry
+          .trim()
+          .replace(/^type\s+/, '')
+          .split(/\s/)
+        if (name) names.add(name)
+      }
+    }
+  }
+  return names
+}
+
+function* sourceFiles(folder: string): Generator<string> {
+  for (const entry of readdirSync(folder, { withFileTypes: true }) as Dirent<string>[]) {
+    const place = path.join(folder, entry.name)
+    if (entry.isDirectory() && !SKIPPED_FOLDERS.has(entry.name)) yield* sourceFiles(place)
+    else if (entry.isFile() && SOURCE_FILE.test(entry.name)) yield place
+  }
+}

@@ -1,0 +1,40 @@
+import path from 'node:path'
+import ts from 'typescript'
+import { isComponentModule } from './module-kinds.ts'
+
+/** Tells the canvas which line of which file drew an element. */
+export const SOURCE_STAMP_ATTRIBUTE = 'data-qv-src'
+
+export function stampJsxSource(code: string, relativePath: string): string {
+  const kind = /\.jsx$/i.test(relativePath) ? ts.ScriptKind.JSX : ts.ScriptKind.TSX
+  const tree = ts.createSourceFile(relativePath, code, ts.ScriptTarget.Latest, false, kind)
+  const file = escapeAttribute(relativePath)
+  const stamps: { at: number; line: number }[] = []
+
+  const visit = (node: ts.Node): void => {
+    if (ts.isJsxOpeningElement(node) || ts.isJsxSelfClosingElement(node)) {
+      const tag = node.tagName
+      if (ts.isIdentifier(tag) && /^[a-z]/.test(tag.text)) {
+        const { line } = tree.getLineAndCharacterOfPosition(node.getStart(tree))
+        stamps.push({ at: tag.end, line: line + 1 })
+      }
+    }
+    ts.forEachChild(node, visit)
+  }
+  visit(tree)
+
+  let stamped = ''
+  let copied = 0
+  for (const { at, line } of stamps.sort((a, b) => a.at - b.at)) {
+    stamped += `${code.slice(copied, at)} ${SOURCE_STAMP_ATTRIBUTE}="${file}:${line}"`
+    copied = at
+  }
+  return stamped + code.slice(copied)
+}
+
+export function stamped(workspaceRoot: string, file: string, source: string): string {
+  if (!isComponentModule(file)) return source
+  return stampJsxSource(source, path.relative(workspaceRoot, file).split(path.sep).join('/'))
+}
+
+export const escapeAttribute = (value: string) => value.replaceAll('&', '&amp;').replaceAll('"', '&quot;')

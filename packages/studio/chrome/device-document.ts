@@ -1,0 +1,80 @@
+// Writes the chrome of a device into one screen's document, as an overlay that the screen never feels.
+import { insertAt, replaceTags, scanTags } from '../html/tags.ts'
+import { BROWSER_CHROME_FUNCTION, PHONE_CHROME_FUNCTION } from '../page-scripts/built.ts'
+import { getHtmlAttribute } from '../redaction/attribute.ts'
+import { type DeviceChrome, deviceChromeMetrics } from './device-chrome.ts'
+import { roundedClip } from './measures.ts'
+
+const MARKER = 'data-quorvane-device'
+const LARGEST_VIEWPORT = 32768
+
+interface Viewport {
+  width: number
+  height: number
+}
+
+/** The document without chrome written earlier, and the places of its last head and body end tags (-1: none). */
+export function scanDocument(document: string) {
+  const plain = replaceTags(document, ({ kind, name, attributes }) =>
+    kind === 'start' &&
+    (name === 'style' || name === 'script') &&
+    getHtmlAttribute(attributes, MARKER) !== null
+      ? ''
+      : undefined,
+  )
+  let headEnd = -1
+  let bodyEnd = -1
+  for (const tag of scanTags(plain)) {
+    if (tag.kind === 'start') continue
+    if (tag.name === 'head') headEnd = tag.start
+    if (tag.name === 'body') bodyEnd = tag.start
+  }
+  return { document: plain, headEnd, bodyEnd }
+}
+
+export function presentDeviceDocument(
+  document: string,
+  device: unknown,
+  viewport: Viewport,
+  title = '',
+): string {
+  const chrome = deviceChromeMetrics(device, viewport, title)
+  const scanned = scanDocument(document)
+  if (!chrome) return scanned.document
+  if ([viewport.width, viewport.height].some(size => !(size > 0 && size <= LARGEST_VIEWPORT)))
+    throw new Error('Device viewport dimensions must be positive finite pixels')
+
+  const style = `<style ${MARKER}="style">${chromeStyle(chrome, viewport)}</style>`
+  const script = `<script ${MARKER}="script">${chromeScript(chrome, title)}</script>`
+  const { headEnd, bodyEnd } = scanned
+  const bodyPlace = bodyEnd < 0 ? scanned.document.length : bodyEnd
+  if (headEnd < 0 || headEnd > bodyPlace) return insertAt(scanned.document, bodyPlace, style + script)
+  return insertAt(insertAt(scanned.document, bodyPlace, script), headEnd, style)
+}
+
+export const safeAreaProperties = ({ top, bottom, radius }: DeviceChrome) =>
+  `--studio-safe-top:${top}px;--studio-safe-bottom:${bottom}px;--studio-device-radius:${radius}px`
+
+const chromeStyle = (chrome: DeviceChrome, { width, height }: Viewport) =>
+  `:root{${safeAreaProperties(chrome)}}` +
+  `html{clip-path:${roundedClip(width, height, chrome.radius)}}` +
+  '[data-quorvane-device-overlay]{all:initial!important;pointer-events:none!important;display:contents!important}'
+
+function chromeScript(chrome: DeviceChrome, title: string): string {
+  const draw =
+    chrome.platform === 'browser'
+      ? `(${BROWSER_CHROME_FUNCTION})(shadow,${literal(title)},${literal(chrome.appearance)},"fixed")`
+      : `(${PHONE_CHROME_FUNCTION})(shadow,${literal(chrome)})`
+  return `(()=>{
+document.querySelectorAll("[data-quorvane-device-overlay]").forEach(old=>old.remove());
+const overlay=document.createElement("studio-device-chrome");
+overlay.setAttribute("data-quorvane-device-overlay",${literal(chrome.platform)});
+overlay.setAttribute("aria-hidden","true");
+const shadow=overlay.attachShadow({mode:"open"});
+document.documentElement.append(overlay);
+${draw}
+})()`
+}
+
+/** No page name can end the script element early. */
+const literal = (value: unknown) => JSON.stringify(value).replaceAll('<', '\\u003c')

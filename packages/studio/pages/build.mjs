@@ -1,0 +1,65 @@
+// Scripts that run inside studio documents are written here with types and shipped as text. After a change:
+//   node packages/studio/pages/build.mjs
+// With --check it only says whether the built texts are current.
+import { execFileSync } from 'node:child_process'
+import { readFileSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { build } from 'esbuild'
+
+const here = import.meta.dirname ?? path.dirname(fileURLToPath(import.meta.url))
+const root = path.resolve(here, '../../..')
+
+async function script(entry, options) {
+  const { outputFiles } = await build({
+    absWorkingDir: here,
+    entryPoints: [entry],
+    bundle: true,
+    write: false,
+    format: 'iife',
+    target: 'chrome120',
+    minify: true,
+    charset: 'utf8',
+    tsconfig: path.join(root, 'tsconfig.renderer.json'),
+    ...options,
+  })
+  return outputFiles[0].text.trimEnd()
+}
+
+/** The text of a function expression that a document's own script calls with its values. */
+const pageFunction = async (entry, name) =>
+  `(...values)=>{${await script(entry, { globalName: 'drawing' })}drawing.${name}(...values)}`
+
+const texts = {
+  HTML_SCREEN_SCRIPT: await script('html-screen.ts'),
+  PAGE_SCOPE_SCRIPT: await script('page-scope.ts'),
+  PAGE_BRIDGE_SCRIPT: await script('page-bridge.ts'),
+  BROWSER_CHROME_FUNCTION: await pageFunction('browser-bar.ts', 'drawBrowserBar'),
+  PHONE_CHROME_FUNCTION: await pageFunction('phone-chrome.ts', 'drawPhoneChrome'),
+}
+const module = `// Built by packages/studio/pages/build.mjs from the sources there; not written by hand.
+// biome-ignore-all lint/suspicious/noTemplateCurlyInString: the texts are scripts
+${Object.entries(texts)
+  .map(([name, text]) => `export const ${name} = ${JSON.stringify(text)}`)
+  .join('\n')}
+`
+const harness = `// Built by packages/studio/pages/build.mjs from canvas-harness there; not written by hand.
+${await script('canvas-harness.ts', { minify: false })}
+`
+
+const built = [
+  [path.join(here, '../page-scripts/built.ts'), formatted(module)],
+  [path.join(root, 'resources/studio/quorvane-canvas.js'), harness],
+]
+
+function formatted(text) {
+  const biome = path.join(root, 'node_modules/.bin/biome')
+  return execFileSync(biome, ['format', '--stdin-file-path=built.ts'], { cwd: root, input: text }).toString()
+}
+
+if (process.argv.includes('--check')) {
+  const stale = built.filter(([file, text]) => readFileSync(file, 'utf8') !== text)
+  if (stale.length) throw new Error('Built page scripts are stale: run node packages/studio/pages/build.mjs')
+} else {
+  for (const [file, text] of built) writeFileSync(file, text)
+}

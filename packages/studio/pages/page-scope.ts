@@ -1,0 +1,73 @@
+// Screens are written for a document of their own. On a shared page each lives in a shadow root, and its styles are
+// rewritten here so that "the page" means its own host.
+const FONT_FACE = /@font-face\s*\{[^}]*\}/g
+const SELECTOR_START = String.raw`(^|[\s,{}>+~])`
+const CONDITION = String.raw`(?:\[[^\]]*\]|:not\([^)]*\)|\.[\w-]+)`
+/** The page in a certain state, such as its dark theme. */
+const PAGE_WHEN = new RegExp(
+  String.raw`${SELECTOR_START}(?:(?::root|html)(${CONDITION}+)|(\[data-theme=[^\]]*\]))`,
+  'g',
+)
+const PAGE = new RegExp(String.raw`${SELECTOR_START}(?::root|html)(?![\w-])`, 'g')
+const BODY = new RegExp(String.raw`${SELECTOR_START}body(?![\w-])`, 'g')
+const VIEWPORT_UNIT = /(\d*\.?\d+)d?[sl]?v(h|w|min|max)\b/g
+
+const toContainerUnits = (css: string) => css.replace(VIEWPORT_UNIT, '$1cq$2')
+
+const hoisted = new Set<string>()
+
+/** Font faces declared inside a shadow root are not loaded, so the document declares them, once. */
+function hoistFonts(css: string): string {
+  return css.replace(FONT_FACE, face => {
+    if (!hoisted.has(face)) {
+      hoisted.add(face)
+      let fonts = document.querySelector('style[data-quorvane-fonts]')
+      if (!fonts) {
+        fonts = document.createElement('style')
+        fonts.setAttribute('data-quorvane-fonts', '')
+        document.head.append(fonts)
+      }
+      fonts.append(face)
+    }
+    return ''
+  })
+}
+
+const scope = (css: string) =>
+  toContainerUnits(
+    hoistFonts(css)
+      .replace(PAGE_WHEN, '$1:host($2$3)')
+      .replace(PAGE, '$1:host')
+      .replace(BODY, '$1.quorvane-screen'),
+  )
+
+function scopeStyleAttribute(element: Element): void {
+  const style = element.getAttribute('style')
+  const scoped = style && toContainerUnits(style)
+  if (scoped !== style) element.setAttribute('style', scoped!)
+}
+
+function scopeElement(element: Element) {
+  if (!(element instanceof HTMLStyleElement)) return scopeStyleAttribute(element)
+  if (element.dataset.quorvaneScoped) return
+  element.dataset.quorvaneScoped = '1'
+  element.textContent = scope(element.textContent ?? '')
+}
+
+function scopeTree(node: Node): void {
+  if (!(node instanceof Element)) return
+  scopeElement(node)
+  node.querySelectorAll('style, [style]').forEach(scopeElement)
+}
+
+function watch(root: ShadowRoot): void {
+  new MutationObserver(changes => {
+    for (const { type, target, addedNodes } of changes) {
+      if (type === 'attributes') scopeStyleAttribute(target as Element)
+      else addedNodes.forEach(scopeTree)
+    }
+  }).observe(root, { subtree: true, childList: true, attributes: true, attributeFilter: ['style'] })
+}
+
+export const scopeOperations = { scope, hoistFonts, scopeStyleAttribute, watch }
+Object.assign(window, { __quorvaneScope: scopeOperations })

@@ -1,0 +1,98 @@
+// The phone marks of a single screen's document. Their ink follows whatever the screen shows under each of them.
+import type { DeviceChrome } from '../chrome/device-chrome.ts'
+import { DARK_INK, LIGHT_INK } from '../chrome/measures.ts'
+import { drawPhoneMarks } from './phone-marks.ts'
+
+interface Ink {
+  color: string
+  /** The colours of a picture can't be known from its style, so the ink brings its own edge. */
+  outlined: boolean
+}
+
+const OUTLINE = 'drop-shadow(0 0 1px rgba(0,0,0,.9)) drop-shadow(0 1px 1px rgba(0,0,0,.65))'
+const OPAQUE = 0.99
+
+export function drawPhoneChrome(shadow: ShadowRoot, chrome: DeviceChrome): void {
+  const { time, indicators, home } = drawPhoneMarks(shadow, chrome, 'fixed')
+  const fixedInk = { dark: LIGHT_INK, light: DARK_INK, auto: undefined }[chrome.appearance]
+
+  const update = () => {
+    const points: [HTMLElement, number, number][] = [
+      [time, 40, chrome.top / 2],
+      [indicators, innerWidth - 45, chrome.top / 2],
+      [home, innerWidth / 2, innerHeight - 10],
+    ]
+    for (const [mark, x, y] of points) {
+      const ink = fixedInk ? { color: fixedInk, outlined: false } : inkAt(x, y, shadow.host)
+      mark.style.color = ink.color
+      mark.style.mixBlendMode = 'normal'
+      mark.style.filter = ink.outlined ? OUTLINE : 'none'
+    }
+  }
+
+  let asked = false
+  const updateSoon = () => {
+    if (asked) return
+    asked = true
+    requestAnimationFrame(() => {
+      asked = false
+      update()
+    })
+  }
+  update()
+  updateSoon()
+  new MutationObserver(updateSoon).observe(document, {
+    subtree: true,
+    childList: true,
+    attributes: true,
+    attributeFilter: ['style', 'class', 'data-theme', 'data-color-scheme'],
+  })
+  addEventListener('resize', updateSoon)
+  addEventListener('scroll', updateSoon, true)
+  addEventListener('load', updateSoon, true)
+}
+
+function inkAt(x: number, y: number, chrome: Element): Ink {
+  let element: Element | null =
+    document.elementsFromPoint(x, y).find(found => found !== chrome) ?? document.body
+  const gathered = { red: 0, green: 0, blue: 0, alpha: 0 }
+  for (; element && gathered.alpha <= OPAQUE; element = element.parentElement) {
+    const style = getComputedStyle(element)
+    if (style.backgroundImage !== 'none' || element.matches('img, video, canvas, svg'))
+      return { color: LIGHT_INK, outlined: true }
+    const layer = channelsOf(style.backgroundColor)
+    if (!layer) break
+    const weight = (layer[3] / 255) * (1 - gathered.alpha)
+    gathered.red += layer[0] * weight
+    gathered.green += layer[1] * weight
+    gathered.blue += layer[2] * weight
+    gathered.alpha += weight
+  }
+  const white = 255 * (1 - gathered.alpha)
+  const luminance =
+    0.2126 * linear(gathered.red + white) +
+    0.7152 * linear(gathered.green + white) +
+    0.0722 * linear(gathered.blue + white)
+  return { color: luminance < 0.179 ? LIGHT_INK : DARK_INK, outlined: false }
+}
+
+function linear(channel: number): number {
+  const value = channel / 255
+  return value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4
+}
+
+let pixel: CanvasRenderingContext2D | null | undefined
+
+/** Any colour the engine can compute, as red, green, blue and alpha. */
+function channelsOf(color: string): [number, number, number, number] | undefined {
+  if (pixel === undefined) {
+    const canvas = document.createElement('canvas')
+    canvas.width = canvas.height = 1
+    pixel = canvas.getContext('2d', { willReadFrequently: true })
+  }
+  if (!pixel) return undefined
+  pixel.clearRect(0, 0, 1, 1)
+  pixel.fillStyle = color
+  pixel.fillRect(0, 0, 1, 1)
+  return [...pixel.getImageData(0, 0, 1, 1).data] as [number, number, number, number]
+}
