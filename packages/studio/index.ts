@@ -13,6 +13,7 @@ export {
   type ThemeProposal,
   type ThemeProposalSummary,
 } from './theme/authority.ts'
+export { type TokenConformanceDiagnostic, validateTokenConformance } from './theme/conformance/validate.ts'
 export type { ActiveTheme, ThemeFontFace, ThemeMetadata, ThemeProvenanceFile } from './theme/metadata.ts'
 export { THEME_CONTRACT, type ThemeChange } from './theme/questions.ts'
 export { storedThemeReliedOn } from './theme/reliance.ts'
