@@ -1,1 +1,11 @@
-export {}
+export type * from './artifacts/workspace-artifacts.ts'
+export type * from './builds/records.ts'
+export type * from './decisions/records.ts'
+export type * from './live/records.ts'
+export type * from './media/records.ts'
+export type * from './missions/records.ts'
+export type * from './notifications/records.ts'
+export type * from './records.ts'
+export type { AppRouter } from './router.ts'
+export type * from './runner/records.ts'
+export type * from './workspaces/records.ts'

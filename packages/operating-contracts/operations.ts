@@ -1,7 +1,7 @@
 // Business operations: what a company's own tool server offers, and what the founder approves exactly.
 import { z } from 'zod'
 
-const operationKey = z.string().regex(/^[a-z][a-z0-9_]{0,63}$/)
+const operationKey = z.string().regex(/^[a-z][A-Za-z0-9_]{0,63}$/)
 const label = (longest: number) => z.string().trim().min(1).max(longest)
 const dateTime = z.iso.datetime()
 const digest = z.string().length(64)
@@ -33,7 +33,7 @@ export const operationContractSchema = z
   .strictObject({
     schemaVersion: z.literal(1),
     key: operationKey.refine(
-      key => !key.split('_').some(part => RAW_DISPATCH.includes(part)),
+      key => !key.toLowerCase().split('_').some(part => RAW_DISPATCH.includes(part)),
       'Raw dispatch operations are not supported.',
     ),
     title: label(160),

@@ -1,0 +1,24 @@
+import { z } from 'zod'
+import { signedIn } from '../trpc.ts'
+
+export const getAccountSettings = signedIn.query(({ ctx }): { timezone: string | null } => ({
+  timezone: ctx.account.timezone,
+}))
+
+export const timezone = z.string().refine(isTimezone, 'Choose a time zone from the list.')
+
+export const updateAccountTimezone = signedIn
+  .input(z.object({ timezone }))
+  .mutation(({ ctx: { store, account }, input }): void =>
+    store.write(
+      () => void store.run('UPDATE accounts SET timezone = ? WHERE id = ?', input.timezone, account.id),
+    ),
+  )
+
+function isTimezone(name: string) {
+  try {
+    return !!new Intl.DateTimeFormat('en-US', { timeZone: name }) && /^(UTC|[A-Za-z_]+\/)/.test(name)
+  } catch {
+    return false
+  }
+}

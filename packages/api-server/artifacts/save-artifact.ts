@@ -1,0 +1,77 @@
+import { randomUUID } from 'node:crypto'
+import { sha256 } from '../decisions/action-hash.ts'
+import type { Store, Touch } from '../store/store.ts'
+
+export interface ArtifactRow {
+  id: string
+  workspace_id: string
+  title: string
+  type: string
+  tags: string
+  version_id: string
+  created_at: string
+  updated_at: string
+}
+
+export interface SavedVersion {
+  artifactId: string
+  versionId: string
+  contentHash: string
+}
+
+interface Content {
+  content: string
+  tags?: string[]
+  /** Who wrote it, for the history. */
+  source: 'founder' | 'agent'
+}
+
+export function createArtifact(
+  store: Store,
+  touch: Touch,
+  workspaceId: string,
+  { title, type, ...content }: Content & { title: string; type: string },
+): SavedVersion {
+  const id = randomUUID()
+  const at = store.now().toISOString()
+  store.insert('artifacts', {
+    id,
+    workspace_id: workspaceId,
+    title,
+    type,
+    version_id: '',
+    created_at: at,
+    updated_at: at,
+  })
+  return addVersion(store, touch, { id, workspace_id: workspaceId }, content)
+}
+
+/** Saves a new version; earlier ones stay as they are. */
+export function addVersion(
+  store: Store,
+  touch: Touch,
+  { id, workspace_id }: Pick<ArtifactRow, 'id' | 'workspace_id'>,
+  { content, tags, source }: Content,
+): SavedVersion {
+  const versionId = randomUUID()
+  const contentHash = sha256(content)
+  const at = store.now().toISOString()
+  store.insert('artifact_versions', {
+    id: versionId,
+    workspace_id,
+    artifact_id: id,
+    content,
+    content_hash: contentHash,
+    source,
+    created_at: at,
+  })
+  store.run(
+    'UPDATE artifacts SET version_id = ?, tags = ifnull(?, tags), updated_at = ? WHERE id = ?',
+    versionId,
+    tags ? JSON.stringify(tags) : null,
+    at,
+    id,
+  )
+  touch({ workspaceId: workspace_id, entity: 'artifact', id })
+  return { artifactId: id, versionId, contentHash }
+}

@@ -1,0 +1,45 @@
+import { z } from 'zod'
+import { owned } from '../store/owned.ts'
+import { inWorkspace, signedIn } from '../trpc.ts'
+import { type ArtifactRow, addVersion, createArtifact as create, type SavedVersion } from './save-artifact.ts'
+
+const content = z.string().max(2_000_000)
+const tags = z.array(z.string().max(100)).max(50)
+
+export interface ArtifactSummary {
+  id: string
+  title: string
+  type: string
+  tags: string[]
+  updatedAt: string
+}
+
+export const listWorkspaceArtifacts = inWorkspace.query(({ ctx }): ArtifactSummary[] =>
+  ctx.store
+    .all<ArtifactRow>(
+      'SELECT * FROM artifacts WHERE workspace_id = ? ORDER BY created_at, rowid',
+      ctx.workspace.id,
+    )
+    .map(row => ({
+      id: row.id,
+      title: row.title,
+      type: row.type,
+      tags: JSON.parse(row.tags) as string[],
+      updatedAt: row.updated_at,
+    })),
+)
+
+export const createArtifact = inWorkspace
+  .input(z.object({ title: z.string().trim().min(1).max(300), content, type: z.literal('document'), tags }))
+  .mutation(
+    ({ ctx: { store, workspace }, input }): SavedVersion =>
+      store.write(touch => create(store, touch, workspace.id, { ...input, source: 'founder' })),
+  )
+
+export const updateArtifact = signedIn.input(z.object({ artifactId: z.string(), content, tags })).mutation(
+  ({ ctx: { store, account }, input }): SavedVersion =>
+    store.write(touch => {
+      const artifact = owned<ArtifactRow>(store, account.id, 'artifacts', input.artifactId)
+      return addVersion(store, touch, artifact, { ...input, source: 'founder' })
+    }),
+)

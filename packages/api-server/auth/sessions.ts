@@ -1,0 +1,118 @@
+// Session tokens are "<session id>.<secret>"; only a hash of the secret is kept.
+import { createHash, createHmac, randomBytes, randomUUID, timingSafeEqual } from 'node:crypto'
+import type { Store } from '../store/store.ts'
+
+const DAY = 24 * 60 * 60 * 1000
+const LIFETIME = 60 * DAY
+/** A new token restarts the device runner and whatever it was doing, so it comes seldom. */
+const ROTATE_AFTER = 7 * DAY
+/** How long the old token still works once the new one was used: calls under way may carry it. */
+const GRACE = 60 * 1000
+
+/** Lives and dies with the process, so no stored byte leads from an old token to the next. */
+const PEPPER = randomBytes(32)
+
+export interface Account {
+  id: string
+  email: string
+  name: string
+  timezone: string | null
+  created_at: string
+}
+
+export interface Session {
+  id: string
+  account: Account
+  expiresAt: string
+}
+
+interface SessionRow {
+  id: string
+  account_id: string
+  secret_hash: string
+  previous_hash: string | null
+  previous_until: string | null
+  rotated_at: string
+  expires_at: string
+}
+
+const hash = (secret: string) => createHash('sha256').update(secret).digest('hex')
+const same = (a: string, b: string) => timingSafeEqual(Buffer.from(a), Buffer.from(b))
+const later = (store: Store, ms: number) => new Date(store.now().getTime() + ms).toISOString()
+
+export function openSession(store: Store, account: Account): { token: string; session: Session } {
+  const id = randomUUID()
+  const secret = randomBytes(32).toString('base64url')
+  const now = store.now().toISOString()
+  const expiresAt = later(store, LIFETIME)
+  store.write(() => {
+    store.run('DELETE FROM sessions WHERE expires_at < ?', now)
+    store.insert('sessions', {
+      id,
+      account_id: account.id,
+      secret_hash: hash(secret),
+      rotated_at: now,
+      created_at: now,
+      expires_at: expiresAt,
+    })
+  })
+  return { token: `${id}.${secret}`, session: { id, account, expiresAt } }
+}
+
+export function findSession(store: Store, token: string | null): Session | null {
+  const [id, secret] = token?.split('.') ?? []
+  if (!id || !secret) return null
+  const row = store.get<SessionRow>('SELECT * FROM sessions WHERE id = ?', id)
+  const now = store.now().toISOString()
+  if (!row || row.expires_at < now) return null
+  const secretHash = hash(secret)
+  if (same(secretHash, row.secret_hash)) {
+    // The first use of a new token proves that the client holds it; the old one can go.
+    if (row.previous_hash && !row.previous_until)
+      store.write(() =>
+        store.run('UPDATE sessions SET previous_until = ? WHERE id = ?', later(store, GRACE), row.id),
+      )
+  } else {
+    const previousCounts = !row.previous_until || row.previous_until > now
+    if (!row.previous_hash || !previousCounts || !same(secretHash, row.previous_hash)) return null
+  }
+  const account = store.get<Account>('SELECT * FROM accounts WHERE id = ?', row.account_id)!
+  return { id: row.id, account, expiresAt: row.expires_at }
+}
+
+/**
+ * The next token when the current one has served its time, else none. Asking with the old token gives the same
+ * next one again, so answers that got lost or overtook each other do no harm.
+ */
+export function rotateToken(store: Store, token: string): string | null {
+  const [id, secret] = token.split('.') as [string, string]
+  const row = store.get<SessionRow>('SELECT * FROM sessions WHERE id = ?', id)!
+  const next = createHmac('sha256', PEPPER).update(secret).digest('base64url')
+  if (!same(hash(secret), row.secret_hash)) {
+    if (same(hash(next), row.secret_hash)) return `${id}.${next}`
+    if (row.previous_until) return null
+  } else if (store.now().getTime() - Date.parse(row.rotated_at) < ROTATE_AFTER) return null
+  store.write(() =>
+    store.run(
+      `UPDATE sessions SET secret_hash = ?, previous_hash = ?, previous_until = NULL, rotated_at = ?, expires_at = ?
+       WHERE id = ?`,
+      hash(next),
+      hash(secret),
+      store.now().toISOString(),
+      later(store, LIFETIME),
+      id,
+    ),
+  )
+  return `${id}.${next}`
+}
+
+export const closeSession = (store: Store, session: Session) =>
+  store.write(() => store.run('DELETE FROM sessions WHERE id = ?', session.id))
+
+export function accountFor(store: Store, email: string): Account {
+  const known = store.get<Account>('SELECT * FROM accounts WHERE email = ?', email)
+  if (known) return known
+  const account = { id: randomUUID(), email, name: '', timezone: null, created_at: store.now().toISOString() }
+  store.write(() => store.insert('accounts', account))
+  return account
+}

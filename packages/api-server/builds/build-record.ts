@@ -1,0 +1,56 @@
+import { openPromptsOf } from '../decisions/prompts.ts'
+import type { ConversationRow } from '../missions/conversation.ts'
+import { nameOf } from '../missions/conversation.ts'
+import { linksOf } from '../missions/links.ts'
+import { currentRun } from '../missions/mission-record.ts'
+import { eventsOf, messagesOf } from '../missions/transcript.ts'
+import type { Store } from '../store/store.ts'
+import type { BuildAgent, BuildSessionRecord, BuildSessionSummary } from './records.ts'
+
+type BuildRow = ConversationRow & { initiative_title: string | null; initiative_objective: string | null }
+
+const BUILDS = `SELECT b.*, i.title AS initiative_title, i.objective AS initiative_objective
+  FROM conversations b LEFT JOIN conversations i ON i.id = b.initiative_id WHERE b.kind = 'build'`
+
+export const listBuilds = (store: Store, workspaceId: string, completed: boolean): BuildSessionSummary[] =>
+  store
+    .all<BuildRow>(
+      `${BUILDS} AND b.workspace_id = ? AND (b.completed_at IS NOT NULL) = ? ORDER BY b.updated_at DESC, b.rowid DESC`,
+      workspaceId,
+      completed ? 1 : 0,
+    )
+    .map(buildSummary)
+
+const buildSummary = (row: BuildRow): BuildSessionSummary => ({
+  id: row.id,
+  title: nameOf(row),
+  workingDirectory: row.working_directory,
+  engine: row.engine,
+  status: row.completed_at ? 'COMPLETED' : 'BUILDING',
+  updatedAt: row.updated_at,
+  initiative: row.initiative_id
+    ? {
+        id: row.initiative_id,
+        title: nameOf({ title: row.initiative_title, objective: row.initiative_objective! }),
+      }
+    : null,
+})
+
+export function buildRecord(store: Store, id: string): BuildSessionRecord {
+  const row = store.get<BuildRow>(`${BUILDS} AND b.id = ?`, id)!
+  const run = currentRun(store, id)
+  const design = linksOf(store, id).find(link => link.kind === 'design')
+  return {
+    ...buildSummary(row),
+    objective: row.objective,
+    runStatus: run?.status ?? null,
+    runFailure: run?.status === 'Failed' ? { message: run.errorMessage ?? '', at: run.finishedAt } : null,
+    engineOptions: { model: row.model, effort: row.effort },
+    messages: messagesOf(store, id),
+    events: eventsOf(store, id),
+    design: design ? { id: design.ref, title: design.title ?? '' } : null,
+    diff: row.diff,
+    pendingPrompts: openPromptsOf(store, id),
+    activity: JSON.parse(row.activity) as BuildAgent[],
+  }
+}

@@ -1,0 +1,66 @@
+import { z } from 'zod'
+import { effort, model, startOptions, text } from '../engine-input.ts'
+import { chooseModel } from '../engine-models.ts'
+import { requireMedia } from '../media/attached.ts'
+import { findConversation } from '../missions/conversation.ts'
+import { changeConversation } from '../missions/mission-options.ts'
+import { notFound, Refusal } from '../refusal.ts'
+import { inConversation, inWorkspace } from '../trpc.ts'
+import { lockedTask } from '../work/plan.ts'
+import { buildRecord, listBuilds } from './build-record.ts'
+import { startBuild } from './start-build.ts'
+
+export const listBuildSessions = inWorkspace
+  .input(z.object({ completed: z.boolean().default(false) }))
+  .query(({ ctx, input }) => listBuilds(ctx.store, ctx.workspace.id, input.completed))
+
+/** For Builds alone; the other conversations are read by `getMission`. */
+const inBuild = inConversation.use(({ ctx, next }) => {
+  if (ctx.conversation.kind !== 'build') throw notFound('Build')
+  return next()
+})
+
+export const getBuildSession = inBuild.query(({ ctx }) => buildRecord(ctx.store, ctx.conversation.id))
+
+export const startBuildSession = inWorkspace
+  .input(
+    z.object({
+      objective: text,
+      missionId: z.string().optional(),
+      taskId: z.string().optional(),
+      ...startOptions,
+    }),
+  )
+  .mutation(({ ctx, input }): { sessionId: string } => {
+    const { store, account, workspace } = ctx
+    const { missionId, taskId, ...options } = input
+    const initiative = missionId ? findConversation(store, account.id, missionId) : null
+    if (initiative && initiative.workspace_id !== workspace.id) throw notFound('conversation')
+    if (!initiative !== !taskId)
+      throw new Refusal('BAD_REQUEST', 'Name the initiative together with its task.')
+    return store.write(touch => {
+      requireMedia(store, workspace.id, input.mediaIds)
+      const task = initiative && lockedTask(store, initiative.id, taskId!)
+      const sessionId = startBuild(ctx, touch, {
+        ...options,
+        workspaceId: workspace.id,
+        accountId: account.id,
+        title: task?.title ?? null,
+        initiative,
+        taskId: taskId ?? null,
+      })
+      return { sessionId }
+    })
+  })
+
+export const updateBuildSession = inBuild
+  .input(z.object({ completed: z.boolean().optional(), model: model.optional(), effort: effort.nullish() }))
+  .mutation(({ ctx: { store, conversation }, input }): void =>
+    changeConversation(store, conversation, {
+      ...(input.completed !== undefined && {
+        completed_at: input.completed ? store.now().toISOString() : null,
+      }),
+      ...(input.model && { model: chooseModel(conversation.engine, input.model).model }),
+      ...(input.effort !== undefined && { effort: input.effort }),
+    }),
+  )

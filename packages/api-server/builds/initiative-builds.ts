@@ -1,0 +1,54 @@
+import { type ConversationRow, nameOf } from '../missions/conversation.ts'
+import type { RunStatus } from '../records.ts'
+import type { Store } from '../store/store.ts'
+import { lastReply } from '../turns/end-turn.ts'
+import type { BuildAgent, InitiativeBuild } from './records.ts'
+
+type Row = ConversationRow & { run_status: RunStatus | null }
+interface Task {
+  id: string
+  title: string
+  status: string
+}
+
+export function initiativeBuilds(store: Store, missionId: string): InitiativeBuild[] {
+  const builds = store.all<Row>(
+    `SELECT b.*, (SELECT status FROM runs r WHERE r.conversation_id = b.id ORDER BY r.created_at DESC, r.rowid DESC
+       LIMIT 1) AS run_status
+     FROM conversations b WHERE b.initiative_id = ? ORDER BY b.created_at, b.rowid`,
+    missionId,
+  )
+  const planChangeWaits = !!store.get(
+    `SELECT 1 FROM actions WHERE mission_id = ? AND type = 'change_initiative_plan' AND status = 'Pending'`,
+    missionId,
+  )
+  return builds.map(build => {
+    const tasks = build.task_id ? tasksUnder(store, build.task_id) : []
+    const inStatus = (status: string) => tasks.filter(task => task.status === status)
+    return {
+      id: build.id,
+      title: nameOf(build),
+      status: build.completed_at ? 'COMPLETED' : 'BUILDING',
+      runStatus: build.run_status,
+      held: planChangeWaits && !build.completed_at && !isOpen(build.run_status),
+      blocked: inStatus('blocked').map(task => task.title),
+      done: inStatus('done').length,
+      total: tasks.length,
+      currentTask: inStatus('in_progress')[0]?.title ?? null,
+      latestReply: lastReply(store, build.id) ?? null,
+      agents: JSON.parse(build.activity) as BuildAgent[],
+    }
+  })
+}
+
+const isOpen = (status: RunStatus | null) => ['Queued', 'Running', 'AwaitingInput'].includes(status ?? '')
+
+/** The task a Build was started for and what lies below it. */
+const tasksUnder = (store: Store, taskId: string) =>
+  store.all<Task>(
+    `WITH RECURSIVE below (id) AS (SELECT ? UNION SELECT t.id FROM work_items t JOIN below b
+       ON t.parent_id = b.id)
+     SELECT t.id, json_extract(t.document, '$.title') AS title, t.status FROM work_items t JOIN below USING (id)
+     WHERE t.status <> 'cancelled' ORDER BY t.created_at, t.rowid`,
+    taskId,
+  )

@@ -1,0 +1,63 @@
+import type { RunPromptRecord } from '../decisions/records.ts'
+import type { MissionEvent, MissionMessage } from '../missions/records.ts'
+import type { Engine, RunStatus } from '../records.ts'
+
+export type BuildStatus = 'BUILDING' | 'COMPLETED'
+
+export interface BuildSessionSummary {
+  id: string
+  title: string
+  workingDirectory: string | null
+  engine: Engine
+  status: BuildStatus
+  updatedAt: string
+  initiative: { id: string; title: string } | null
+}
+
+/** One line of what an agent does in the current turn. */
+export interface AgentLine {
+  at: string
+  kind: 'say' | 'edit' | 'run' | 'spawn' | 'done' | 'fail'
+  text: string
+}
+
+export interface BuildAgent {
+  id: string
+  name: string
+  role: 'lead' | 'subagent'
+  spawnedBy?: string
+  running: boolean
+  steps: number
+  /** Oldest first. */
+  lines: AgentLine[]
+}
+
+/** A Build as its initiative's record carries it. */
+export interface InitiativeBuild {
+  id: string
+  title: string
+  status: BuildStatus
+  runStatus: RunStatus | null
+  /** Waits for the founder's decision on a plan change. */
+  held: boolean
+  blocked: string[]
+  done: number
+  total: number
+  currentTask: string | null
+  latestReply: string | null
+  agents: BuildAgent[]
+}
+
+export interface BuildSessionRecord extends BuildSessionSummary {
+  objective: string
+  runStatus: RunStatus | null
+  runFailure: { message: string; at: string | null } | null
+  engineOptions: { model: string | null; effort: string | null }
+  messages: MissionMessage[]
+  events: MissionEvent[]
+  design: { id: string; title: string } | null
+  /** The working folder's uncommitted changes as unified-diff text, or empty. */
+  diff: string
+  pendingPrompts: RunPromptRecord[]
+  activity: BuildAgent[]
+}

@@ -1,0 +1,40 @@
+import type { DesignJobRow, DesignResult } from '../designs/design-job.ts'
+import { nameOf } from '../missions/conversation.ts'
+import type { Store } from '../store/store.ts'
+import { inWorkspace } from '../trpc.ts'
+import { pendingActions } from './actions.ts'
+import { openPrompts } from './prompts.ts'
+import type { DesignReviewRow, QueueRow } from './records.ts'
+
+/** Turns that stand still come first, then actions and designs, the longest waiting first. */
+export const listDecisionQueue = inWorkspace.query(({ ctx: { store, workspace } }): QueueRow[] => [
+  ...openPrompts(store, workspace.id).map(prompt => ({ kind: 'prompt' as const, prompt })),
+  ...[...pendingActions(store, workspace.id), ...designsToReview(store, workspace.id)].sort((a, b) =>
+    a.createdAt < b.createdAt ? -1 : a.createdAt > b.createdAt ? 1 : 0,
+  ),
+])
+
+type Row = DesignJobRow & { mission_title: string | null; objective: string }
+
+const designsToReview = (store: Store, workspaceId: string): DesignReviewRow[] =>
+  store
+    .all<Row>(
+      `SELECT d.*, c.title AS mission_title, c.objective FROM design_jobs d JOIN conversations c ON c.id = d.mission_id
+       WHERE d.workspace_id = ? AND d.status = 'review' ORDER BY d.updated_at`,
+      workspaceId,
+    )
+    .map(job => {
+      const { artifactId, versionId, contentHash } = JSON.parse(job.result!) as DesignResult
+      return {
+        kind: 'design',
+        id: job.id,
+        jobId: job.id,
+        missionId: job.mission_id,
+        missionTitle: nameOf({ title: job.mission_title, objective: job.objective }),
+        title: job.title,
+        artifactId,
+        versionId,
+        contentHash,
+        createdAt: job.updated_at,
+      }
+    })

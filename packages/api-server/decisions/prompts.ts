@@ -1,0 +1,60 @@
+import { nameOf } from '../missions/conversation.ts'
+import type { JsonObject } from '../records.ts'
+import type { Store } from '../store/store.ts'
+import type { RunPromptRecord } from './records.ts'
+
+export interface PromptRow {
+  id: string
+  workspace_id: string
+  conversation_id: string
+  run_id: string
+  kind: RunPromptRecord['kind']
+  tool_name: string
+  input: string
+  created_at: string
+  answered_at: string | null
+}
+
+type Row = PromptRow & {
+  conversation_kind: 'mission' | 'build'
+  title: string | null
+  objective: string
+  initiative_id: string | null
+  initiative_title: string | null
+  initiative_objective: string | null
+}
+
+const OPEN = `SELECT p.*, c.kind AS conversation_kind, c.title, c.objective, c.initiative_id,
+    i.title AS initiative_title, i.objective AS initiative_objective
+  FROM prompts p JOIN conversations c ON c.id = p.conversation_id
+    LEFT JOIN conversations i ON i.id = c.initiative_id
+  WHERE p.answered_at IS NULL`
+
+const record = (row: Row): RunPromptRecord => {
+  const own = { id: row.conversation_id, title: nameOf(row) }
+  const mission =
+    row.conversation_kind === 'mission'
+      ? own
+      : row.initiative_id && {
+          id: row.initiative_id,
+          title: nameOf({ title: row.initiative_title, objective: row.initiative_objective! }),
+        }
+  return {
+    id: row.id,
+    runId: row.run_id,
+    kind: row.kind,
+    toolName: row.tool_name,
+    request: { input: JSON.parse(row.input) as JsonObject },
+    createdAt: row.created_at,
+    ...(row.conversation_kind === 'build' && { build: own }),
+    ...(mission && { missionId: mission.id, missionTitle: mission.title }),
+  }
+}
+
+export const openPromptsOf = (store: Store, conversationId: string): RunPromptRecord[] =>
+  store
+    .all<Row>(`${OPEN} AND p.conversation_id = ? ORDER BY p.created_at, p.rowid`, conversationId)
+    .map(record)
+
+export const openPrompts = (store: Store, workspaceId: string): RunPromptRecord[] =>
+  store.all<Row>(`${OPEN} AND p.workspace_id = ? ORDER BY p.created_at, p.rowid`, workspaceId).map(record)

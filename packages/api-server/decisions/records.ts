@@ -1,0 +1,79 @@
+import type { JsonObject } from '../records.ts'
+
+export type ActionType =
+  | 'execute_workspace_mcp'
+  | 'approve_initiative_plan'
+  | 'change_initiative_plan'
+  | 'update_operating_document'
+  | 'start_build'
+  | 'publish_social_post'
+  | 'run_ad'
+  | 'generate_media'
+  | (string & {})
+
+export type Risk = 'Spend' | 'Critical' | 'Authorize' | 'Write' | 'Draft' | 'Read'
+
+export type ActionStatus = 'Pending' | 'Approved' | 'Executed' | 'Failed' | 'Revising' | 'Rejected'
+
+/** An action as the queue lists it: it waits until the founder approves exactly this payload. */
+export interface ActionRecord {
+  kind: 'action'
+  id: string
+  type: ActionType
+  /** SHA-256 over the canonical JSON of the payload. */
+  actionHash: string
+  payload: JsonObject
+  risk: Risk
+  missionId: string | null
+  missionTitle: string | null
+  createdAt: string
+  executionEnabled: boolean
+  /** Why an approved proposal could not be started; it waits again. */
+  failure: string | null
+}
+
+export interface LedgerAction {
+  id: string
+  kind: ActionType
+  payload: JsonObject
+  status: ActionStatus
+  operationExecution: JsonObject | null
+  createdAt: string
+  decidedAt: string | null
+  rejectionReason: string | null
+  resultSummary: string | null
+}
+
+/** A question or a permission that a running turn waits on. */
+export interface RunPromptRecord {
+  id: string
+  runId: string
+  kind: 'question' | 'permission'
+  toolName: string
+  request: { input: JsonObject }
+  createdAt: string
+  build?: { id: string; title: string }
+  missionId?: string
+  missionTitle?: string
+}
+
+export interface DesignReviewRow {
+  kind: 'design'
+  id: string
+  jobId: string
+  missionId: string
+  missionTitle: string
+  title: string
+  artifactId: string
+  versionId: string
+  contentHash: string
+  createdAt: string
+}
+
+/** A prompt has a kind of its own, so it travels whole beside the row's tag. */
+export interface PromptRow {
+  kind: 'prompt'
+  prompt: RunPromptRecord
+}
+
+export type QueueRow = ActionRecord | PromptRow | DesignReviewRow

@@ -1,0 +1,38 @@
+import { z } from 'zod'
+import { addEvent } from '../missions/events.ts'
+import { Refusal } from '../refusal.ts'
+import { owned } from '../store/owned.ts'
+import { signedIn } from '../trpc.ts'
+import { speak } from '../turns/speak.ts'
+import { type DesignJobRow, type DesignResult, touchDesign } from './design-job.ts'
+
+const version = { artifactId: z.string(), versionId: z.string(), contentHash: z.string() }
+
+/** Approves exactly the version that the founder looked at. */
+export const approveInitiativeDesign = signedIn
+  .input(z.object({ jobId: z.string(), ...version }))
+  .mutation(({ ctx: { store, account }, input }): void =>
+    store.write(touch => {
+      const job = owned<DesignJobRow>(store, account.id, 'design_jobs', input.jobId)
+      if (job.status !== 'review') throw new Refusal('CONFLICT', 'This design no longer waits for approval.')
+      const result = JSON.parse(job.result!) as DesignResult
+      if ((Object.keys(version) as (keyof typeof version)[]).some(key => input[key] !== result[key]))
+        throw new Refusal(
+          'CONFLICT',
+          'A newer version of this design is there. Look at it before you approve.',
+        )
+      store.run(`UPDATE design_jobs SET status = 'approved' WHERE id = ?`, job.id)
+      touchDesign(store, touch, job)
+      touch({ workspaceId: job.workspace_id, entity: 'action', missionId: job.mission_id })
+      const mission = { id: job.mission_id, workspace_id: job.workspace_id }
+      const title = `Design approved: ${job.title}`
+      addEvent(store, mission, {
+        type: 'approval',
+        title,
+        resourceType: 'artifact',
+        resourceId: result.artifactId,
+        metadata: { result: { versionId: result.versionId } },
+      })
+      speak(store, touch, mission.id, { userId: null, content: title }, 'decision')
+    }),
+  )

@@ -1,0 +1,49 @@
+import { conversationById } from '../missions/conversation.ts'
+import type { MissionLink } from '../missions/records.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { touchConversation } from '../turns/touch-conversation.ts'
+
+export interface DesignResult {
+  projectId: string
+  checkpoint: number
+  artifactId: string
+  versionId: string
+  contentHash: string
+}
+
+export interface DesignJobRow {
+  id: string
+  workspace_id: string
+  mission_id: string
+  title: string
+  prompt: string
+  reference_context: string | null
+  previous_job_id: string | null
+  status: 'queued' | 'running' | 'review' | 'approved' | 'failed'
+  summary: string | null
+  failure: string | null
+  project_id: string | null
+  handoff: string | null
+  result: string | null
+  device_id: string | null
+  created_at: string
+  updated_at: string
+}
+
+export function touchDesign(store: Store, touch: Touch, job: DesignJobRow) {
+  store.run('UPDATE design_jobs SET updated_at = ? WHERE id = ?', store.now().toISOString(), job.id)
+  touchConversation(store, touch, conversationById(store, job.mission_id))
+}
+
+/** Rooms show a design request as a link of its initiative. */
+export const designLink = (job: DesignJobRow): MissionLink => ({
+  ref: job.id,
+  kind: 'design_request',
+  title: job.title,
+  metadata: {
+    status: job.status,
+    summary: job.summary,
+    projectId: job.project_id,
+    result: job.result ? JSON.parse(job.result) : null,
+  },
+})

@@ -1,0 +1,25 @@
+export type ChangedEntity =
+  | 'mission'
+  | 'action'
+  | 'case'
+  | 'work_item'
+  | 'automation_run'
+  | 'observation'
+  | 'artifact'
+  | 'sales'
+  | 'social'
+  | 'inbox'
+  | 'notification'
+  | 'build'
+  | 'workspace'
+  /** First item of a new stream: nothing changed, but its id is where to resume from. */
+  | 'connected'
+  /** What was missed is no longer held: read everything again. */
+  | 'resync'
+
+/** Says that a record changed, never how: whoever shows it reads it again. */
+export interface WorkspaceChange {
+  entity: ChangedEntity
+  id: string | null
+  missionId: string | null
+}

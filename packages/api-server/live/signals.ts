@@ -1,0 +1,26 @@
+// Streams whose items only say "read it again". They start with one or are read after a reconnect, so there is
+// nothing to resume.
+import { z } from 'zod'
+import { inConversation, signedIn } from '../trpc.ts'
+import { findWorkspaceById } from '../workspaces/workspace.ts'
+import { changesFrom } from './changes-from.ts'
+
+export const onMissionUpdate = inConversation.subscription(async function* ({
+  ctx: { store, conversation },
+  signal,
+}) {
+  const { id, workspace_id } = conversation
+  const from = store.changes.latest(workspace_id)
+  yield { changed: 'mission' as const }
+  for await (const change of changesFrom(store.changes, workspace_id, from, signal!))
+    if ((change.entity === 'mission' || change.entity === 'build') && change.id === id)
+      yield { changed: 'mission' as const }
+})
+
+export const onNotifications = signedIn
+  .input(z.object({ workspaceIds: z.array(z.string()).length(1) }))
+  .subscription(async function* ({ ctx: { store, account }, input, signal }) {
+    const { id } = findWorkspaceById(store, account.id, input.workspaceIds[0]!)
+    for await (const change of changesFrom(store.changes, id, store.changes.latest(id), signal!))
+      if (change.entity === 'notification') yield { changed: 'notification' as const }
+  })

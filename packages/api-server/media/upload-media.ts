@@ -1,0 +1,33 @@
+import { randomUUID } from 'node:crypto'
+import { z } from 'zod'
+import { notFound } from '../refusal.ts'
+import { inWorkspace } from '../trpc.ts'
+import type { MediaRecord } from './records.ts'
+
+/** Makes a file that was sent to /upload a record of the workspace. */
+export const uploadMedia = inWorkspace
+  .input(z.object({ title: z.string().trim().min(1).max(300), storageKey: z.string(), mimeType: z.string() }))
+  .mutation(
+    ({ ctx: { store, workspace }, input }): MediaRecord =>
+      store.write(() => {
+        const upload = store.get<{ mime_type: string }>(
+          'SELECT mime_type FROM uploads WHERE key = ? AND workspace_id = ?',
+          input.storageKey,
+          workspace.id,
+        )
+        if (!upload) throw notFound('file')
+        const id = randomUUID()
+        const createdAt = store.now().toISOString()
+        // The type was settled when the bytes came in; a client's word cannot change it.
+        const mimeType = upload.mime_type
+        store.insert('media', {
+          id,
+          workspace_id: workspace.id,
+          storage_key: input.storageKey,
+          title: input.title,
+          mime_type: mimeType,
+          created_at: createdAt,
+        })
+        return { id, title: input.title, description: null, mimeType, createdAt }
+      }),
+  )

@@ -1,0 +1,50 @@
+import type { Engine } from '../records.ts'
+import { owned } from '../store/owned.ts'
+import type { Store } from '../store/store.ts'
+import type { MissionStage, Surface } from './records.ts'
+
+/** An initiative, a discussion, the setup intake or a Build: one record, since all are talks with an agent. */
+export interface ConversationRow {
+  id: string
+  workspace_id: string
+  kind: 'mission' | 'build'
+  surface: Surface | null
+  title: string | null
+  objective: string
+  outcome: string | null
+  summary: string | null
+  stage: MissionStage
+  engine: Engine
+  model: string
+  effort: string | null
+  device: 'cloud' | 'desktop'
+  working_directory: string | null
+  build_working_directory: string | null
+  agent_session: string | null
+  contract: string | null
+  contract_approved_at: string | null
+  non_goals: string
+  closing_review: string | null
+  intake_completed_at: string | null
+  initiative_id: string | null
+  task_id: string | null
+  completed_at: string | null
+  diff: string
+  activity: string
+  created_at: string
+  updated_at: string
+}
+
+export const findConversation = (store: Store, accountId: string, id: string) =>
+  owned<ConversationRow>(store, accountId, 'conversations', id)
+
+/** A conversation read again inside a write, after its owner was checked. */
+export const conversationById = (store: Store, id: string) =>
+  store.get<ConversationRow>('SELECT * FROM conversations WHERE id = ?', id)!
+
+/** The name by which other records mention a conversation. */
+export const nameOf = (row: Pick<ConversationRow, 'title' | 'objective'>) =>
+  row.title ?? row.objective.slice(0, 80)
+
+export const isClosed = (row: Pick<ConversationRow, 'stage'>) =>
+  row.stage === 'Resolved' || row.stage === 'Abandoned'

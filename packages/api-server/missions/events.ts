@@ -1,0 +1,35 @@
+import { randomUUID } from 'node:crypto'
+import type { JsonObject } from '../records.ts'
+import type { Store } from '../store/store.ts'
+
+export interface NewEvent {
+  id?: string
+  type: string
+  title: string
+  description?: string | null
+  toolName?: string | null
+  resourceType?: string | null
+  resourceId?: string | null
+  metadata?: JsonObject
+}
+
+/** Adds a line to a conversation's stream; one that is told again with its id is completed, not doubled. */
+export function addEvent(store: Store, conversation: { id: string; workspace_id: string }, event: NewEvent) {
+  store.run(
+    `INSERT INTO conversation_events (id, workspace_id, conversation_id, type, title, description, tool_name,
+       resource_type, resource_id, metadata, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
+     ON CONFLICT (id) DO UPDATE SET title = excluded.title, description = excluded.description,
+       metadata = excluded.metadata WHERE conversation_id = excluded.conversation_id`,
+    event.id ?? randomUUID(),
+    conversation.workspace_id,
+    conversation.id,
+    event.type,
+    event.title,
+    event.description ?? null,
+    event.toolName ?? null,
+    event.resourceType ?? null,
+    event.resourceId ?? null,
+    JSON.stringify(event.metadata ?? {}),
+    store.now().toISOString(),
+  )
+}

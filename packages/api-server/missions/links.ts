@@ -1,0 +1,70 @@
+import { type DesignJobRow, designLink } from '../designs/design-job.ts'
+import type { JsonObject } from '../records.ts'
+import type { Store } from '../store/store.ts'
+import type { MissionLink } from './records.ts'
+
+interface LinkRow {
+  conversation_id: string
+  kind: string
+  ref: string
+  title: string | null
+  metadata: string
+  created_at: string
+}
+
+interface Placed {
+  conversationId: string
+  at: string
+  link: MissionLink
+}
+
+/** What a conversation points to, newest first; its design requests among them. */
+export const linksOf = (store: Store, conversationId: string): MissionLink[] =>
+  read(store, 'conversation_id = ?', 'mission_id = ?', conversationId).map(placed => placed.link)
+
+export function linksByConversation(store: Store, workspaceId: string): Map<string, MissionLink[]> {
+  const byConversation = new Map<string, MissionLink[]>()
+  for (const { conversationId, link } of read(store, 'workspace_id = ?', 'workspace_id = ?', workspaceId)) {
+    const links = byConversation.get(conversationId)
+    if (links) links.push(link)
+    else byConversation.set(conversationId, [link])
+  }
+  return byConversation
+}
+
+function read(store: Store, linksWhere: string, designsWhere: string, id: string): Placed[] {
+  const newest = 'ORDER BY created_at DESC, rowid DESC'
+  const links = store.all<LinkRow>(`SELECT * FROM links WHERE ${linksWhere} ${newest}`, id).map(row => ({
+    conversationId: row.conversation_id,
+    at: row.created_at,
+    link: {
+      ref: row.ref,
+      kind: row.kind,
+      title: row.title,
+      metadata: JSON.parse(row.metadata) as JsonObject,
+    },
+  }))
+  const designs = store
+    .all<DesignJobRow>(`SELECT * FROM design_jobs WHERE ${designsWhere} ${newest}`, id)
+    .map(job => ({ conversationId: job.mission_id, at: job.created_at, link: designLink(job) }))
+  return [...designs, ...links].sort((a, b) => (a.at < b.at ? 1 : a.at > b.at ? -1 : 0))
+}
+
+export function addLink(
+  store: Store,
+  conversation: { id: string; workspace_id: string },
+  link: { kind: string; ref: string; title?: string | null; metadata?: JsonObject },
+) {
+  store.run(
+    `INSERT INTO links (workspace_id, conversation_id, kind, ref, title, metadata, created_at)
+     VALUES (?, ?, ?, ?, ?, ?, ?)
+     ON CONFLICT (conversation_id, kind, ref) DO UPDATE SET title = excluded.title, metadata = excluded.metadata`,
+    conversation.workspace_id,
+    conversation.id,
+    link.kind,
+    link.ref,
+    link.title ?? null,
+    JSON.stringify(link.metadata ?? {}),
+    store.now().toISOString(),
+  )
+}

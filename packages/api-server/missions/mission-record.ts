@@ -1,0 +1,70 @@
+import { initiativeBuilds } from '../builds/initiative-builds.ts'
+import { ledgerOf } from '../decisions/actions.ts'
+import { openPromptsOf } from '../decisions/prompts.ts'
+import type { Store } from '../store/store.ts'
+import type { RunRow } from '../turns/end-turn.ts'
+import type { ConversationRow } from './conversation.ts'
+import { linksOf } from './links.ts'
+import type { ClosingReview, CurrentRun, EngineOptions, MissionRecord } from './records.ts'
+import { eventsOf, messagesOf, queuedOf } from './transcript.ts'
+
+export function missionRecord(store: Store, row: ConversationRow): MissionRecord {
+  const decisions = ledgerOf(store, row.id)
+  return {
+    id: row.id,
+    title: row.title,
+    objective: row.objective,
+    outcome: row.outcome,
+    stage: row.stage,
+    createdAt: row.created_at,
+    updatedAt: row.updated_at,
+    events: eventsOf(store, row.id),
+    messages: messagesOf(store, row.id),
+    run: currentRun(store, row.id),
+    contract: row.contract ? (JSON.parse(row.contract) as MissionRecord['contract']) : null,
+    contractApprovedAt: row.contract_approved_at,
+    nonGoals: JSON.parse(row.non_goals) as string[],
+    decisions,
+    artifacts: artifactsOf(store, row.id),
+    links: linksOf(store, row.id),
+    pendingActionCount: decisions.filter(action => action.status === 'Pending').length,
+    pendingPrompts: openPromptsOf(store, row.id),
+    queued: queuedOf(store, row.id),
+    builds: initiativeBuilds(store, row.id),
+    setup: [],
+    closingReview: row.closing_review ? (JSON.parse(row.closing_review) as ClosingReview) : null,
+    engineOptions: engineOptions(row),
+  }
+}
+
+const engineOptions = (row: ConversationRow): EngineOptions => ({
+  model: row.model,
+  effort: row.effort,
+  surface: row.surface,
+  intakeCompletedAt: row.intake_completed_at,
+  workingDirectory: row.working_directory,
+  buildWorkingDirectory: row.build_working_directory,
+})
+
+export function currentRun(store: Store, conversationId: string): CurrentRun | null {
+  const run = store.get<RunRow>(
+    'SELECT * FROM runs WHERE conversation_id = ? ORDER BY created_at DESC, rowid DESC LIMIT 1',
+    conversationId,
+  )
+  return run
+    ? {
+        id: run.id,
+        status: run.status,
+        errorMessage: run.error,
+        finishedAt: run.finished_at,
+        capabilities: { model: run.model },
+      }
+    : null
+}
+
+const artifactsOf = (store: Store, conversationId: string) =>
+  store.all<{ id: string; title: string }>(
+    `SELECT DISTINCT a.id, a.title FROM links l JOIN artifacts a ON a.id = l.ref
+     WHERE l.conversation_id = ? ORDER BY a.created_at`,
+    conversationId,
+  )

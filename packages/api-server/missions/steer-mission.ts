@@ -1,0 +1,32 @@
+import { z } from 'zod'
+import { mediaIds, text } from '../engine-input.ts'
+import { requireMedia } from '../media/attached.ts'
+import { Refusal } from '../refusal.ts'
+import { inConversation } from '../trpc.ts'
+import { speak } from '../turns/speak.ts'
+
+/** Also speaks to a Build, which a new message reopens. */
+export const steerMission = inConversation
+  .input(z.object({ content: text, mediaIds }))
+  .mutation(({ ctx: { store, account, conversation }, input }): void =>
+    store.write(touch => {
+      requireMedia(store, conversation.workspace_id, input.mediaIds)
+      if (conversation.completed_at)
+        store.run('UPDATE conversations SET completed_at = NULL WHERE id = ?', conversation.id)
+      speak(store, touch, conversation.id, { userId: account.id, ...input })
+    }),
+  )
+
+export const withdrawMissionMessage = inConversation
+  .input(z.object({ messageId: z.string() }))
+  .mutation(({ ctx: { store, conversation }, input }): void =>
+    store.write(touch => {
+      const taken = !store.run(
+        'DELETE FROM messages WHERE id = ? AND conversation_id = ? AND queued = 1',
+        input.messageId,
+        conversation.id,
+      )
+      if (taken) throw new Refusal('CONFLICT', 'The agent has already taken this message.')
+      touch({ workspaceId: conversation.workspace_id, entity: conversation.kind, id: conversation.id })
+    }),
+  )

@@ -1,0 +1,79 @@
+// What was said and done in a conversation, for initiatives and Builds alike.
+import type { JsonObject } from '../records.ts'
+import type { Store } from '../store/store.ts'
+import type { AttachmentDetail, MissionEvent, MissionMessage, QueuedMessage } from './records.ts'
+
+interface MessageRow {
+  id: string
+  role: 'User' | 'Agent'
+  user_id: string | null
+  content: string
+  media_ids: string
+  created_at: string
+  updated_at: string
+}
+
+interface EventRow {
+  id: string
+  type: string
+  title: string
+  description: string | null
+  tool_name: string | null
+  resource_type: string | null
+  resource_id: string | null
+  metadata: string
+  created_at: string
+}
+
+export const messagesOf = (store: Store, conversationId: string): MissionMessage[] =>
+  store
+    .all<MessageRow>(
+      'SELECT * FROM messages WHERE conversation_id = ? AND queued = 0 ORDER BY created_at, rowid',
+      conversationId,
+    )
+    .map(row => {
+      const mediaIds = JSON.parse(row.media_ids) as string[]
+      return {
+        id: row.id,
+        role: row.role,
+        userId: row.user_id,
+        content: row.content,
+        createdAt: row.created_at,
+        updatedAt: row.updated_at,
+        mediaIds,
+        attachmentDetails: mediaIds.length ? attachments(store, mediaIds) : [],
+        receipt: null,
+      }
+    })
+
+const attachments = (store: Store, mediaIds: string[]) =>
+  store.all<AttachmentDetail>(
+    `SELECT id, title, mime_type AS mimeType FROM media WHERE id IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(mediaIds),
+  )
+
+/** Messages that no turn has taken yet, in the order they were sent. */
+export const queuedOf = (store: Store, conversationId: string): QueuedMessage[] =>
+  store.all(
+    `SELECT id, content, created_at AS createdAt FROM messages WHERE conversation_id = ? AND queued = 1
+     ORDER BY created_at, rowid`,
+    conversationId,
+  )
+
+export const eventsOf = (store: Store, conversationId: string): MissionEvent[] =>
+  store
+    .all<EventRow>(
+      'SELECT * FROM conversation_events WHERE conversation_id = ? ORDER BY created_at, rowid',
+      conversationId,
+    )
+    .map(row => ({
+      id: row.id,
+      type: row.type,
+      title: row.title,
+      description: row.description,
+      createdAt: row.created_at,
+      toolName: row.tool_name,
+      resourceType: row.resource_type,
+      resourceId: row.resource_id,
+      metadata: JSON.parse(row.metadata) as JsonObject,
+    }))

@@ -1,0 +1,125 @@
+// Every procedure under its flat name. This type is the renderer's contract.
+import { getAccountSettings, updateAccountTimezone } from './account/account-settings.ts'
+import { createArtifact, listWorkspaceArtifacts, updateArtifact } from './artifacts/workspace-artifacts.ts'
+import {
+  getBuildSession,
+  listBuildSessions,
+  startBuildSession,
+  updateBuildSession,
+} from './builds/build-sessions.ts'
+import { answerRunPrompt } from './decisions/answer-run-prompt.ts'
+import { decideAction } from './decisions/decide-action.ts'
+import { listDecisionQueue } from './decisions/list-decision-queue.ts'
+import { approveInitiativeDesign } from './designs/approve-initiative-design.ts'
+import { onWorkspaceUpdate } from './live/on-workspace-update.ts'
+import { onMissionUpdate, onNotifications } from './live/signals.ts'
+import { uploadMedia } from './media/upload-media.ts'
+import { closeMission, resolveMission } from './missions/close-mission.ts'
+import { getMission } from './missions/get-mission.ts'
+import { listMissionBoard } from './missions/list-mission-board.ts'
+import {
+  setInitiativeWorkingFolder,
+  setMissionEffort,
+  setMissionModel,
+  switchSessionDevice,
+} from './missions/mission-options.ts'
+import { startMission } from './missions/start-mission.ts'
+import { steerMission, withdrawMissionMessage } from './missions/steer-mission.ts'
+import { stopMission } from './missions/stop-mission.ts'
+import {
+  listNotifications,
+  markAllNotificationsRead,
+  markNotificationRead,
+} from './notifications/notifications.ts'
+import { deliverRunnerDesign, getRunnerDesignJob } from './runner/design-work.ts'
+import { getNativeRuntimes } from './runner/native-runtimes.ts'
+import { reportRunnerTurn } from './runner/report-turn.ts'
+import { answerRunnerWork, onRunnerWork } from './runner/runner-work.ts'
+import { getPlanUsage, listRecentRuns } from './runner/runs-and-usage.ts'
+import {
+  clearMissionSession,
+  compactMissionSession,
+  listSessionCommands,
+  runSessionCommand,
+} from './runner/session-commands.ts'
+import { router } from './trpc.ts'
+import { lookupCompanyWebsite } from './workspaces/company-website.ts'
+import { listSurfaceCounts } from './workspaces/surface-counts.ts'
+import {
+  getWorkspaceSetup,
+  restartWorkspaceSetup,
+  startWorkspaceSetup,
+} from './workspaces/workspace-setup.ts'
+import {
+  createWorkspace,
+  deleteWorkspace,
+  listWorkspaces,
+  putWorkspaceVisualLanguage,
+} from './workspaces/workspaces.ts'
+
+export const appRouter = router({
+  listWorkspaces,
+  createWorkspace,
+  deleteWorkspace,
+  putWorkspaceVisualLanguage,
+  listSurfaceCounts,
+  lookupCompanyWebsite,
+  getWorkspaceSetup,
+  startWorkspaceSetup,
+  restartWorkspaceSetup,
+
+  getAccountSettings,
+  updateAccountTimezone,
+
+  listMissionBoard,
+  getMission,
+  startMission,
+  steerMission,
+  stopMission,
+  withdrawMissionMessage,
+  closeMission,
+  resolveMission,
+  setInitiativeWorkingFolder,
+  setMissionModel,
+  setMissionEffort,
+  switchSessionDevice,
+  approveInitiativeDesign,
+
+  listBuildSessions,
+  getBuildSession,
+  startBuildSession,
+  updateBuildSession,
+
+  listDecisionQueue,
+  decideAction,
+  answerRunPrompt,
+
+  listWorkspaceArtifacts,
+  createArtifact,
+  updateArtifact,
+  uploadMedia,
+
+  listNotifications,
+  markNotificationRead,
+  markAllNotificationsRead,
+
+  getNativeRuntimes,
+  getPlanUsage,
+  listRecentRuns,
+  listSessionCommands,
+  runSessionCommand,
+  clearMissionSession,
+  compactMissionSession,
+
+  onWorkspaceUpdate,
+  onMissionUpdate,
+  onNotifications,
+
+  onRunnerWork,
+  answerRunnerWork,
+  reportRunnerTurn,
+  getRunnerDesignJob,
+  deliverRunnerDesign,
+})
+
+export type AppRouter = typeof appRouter

@@ -1,0 +1,107 @@
+import type { Engine, JsonObject, RunStatus } from '../records.ts'
+
+export interface EngineProbe {
+  state: string
+  detail: string
+}
+
+/** Where agent work can run for the account, and whether each engine is ready there. */
+export interface NativeRuntimes {
+  availability: 'offline' | 'online'
+  executionDevice: { kind: 'cloud' | 'desktop'; name: string } | null
+  /** What workspace setup runs on. */
+  default: { engine: Engine; model: string } | null
+  probes: { [engine in Engine]?: EngineProbe } | null
+  claude: boolean
+  codex: boolean
+  deepseek: boolean
+}
+
+export interface UsageWindow {
+  label: string
+  usedPercent: number
+  resetsAt: string | null
+}
+
+export interface PlanUsage {
+  claude: { windows: UsageWindow[] } | null
+  codex: { windows: UsageWindow[] } | null
+}
+
+export interface RecentRun {
+  id: string
+  createdAt: string
+  provider: string
+  triggerSource: string | null
+  status: RunStatus
+  exitReason: string | null
+  finishedAt: string | null
+  error: string | null
+}
+
+export interface SessionCommand {
+  name: string
+  description: string
+  argumentHint: string | null
+  source: string
+}
+
+export interface SessionCommands {
+  commands: SessionCommand[]
+  /** Why the list could not be read on the device. */
+  unavailable: string | null
+}
+
+export interface DesignJobContext {
+  job: { title: string; prompt: string; referenceContext?: string }
+  /** The hand-off that this job goes on from; none for a first design. */
+  previous: JsonObject | null
+  initiativeContext?: JsonObject
+  companyDesign?: { workspaceSlug: string; markdown: string; documentId: string; revision: string }
+  companyContext?: { workspaceSlug: string; markdown: string }
+  /** As `putWorkspaceVisualLanguage` stored it. */
+  visualLanguage?: JsonObject
+}
+
+/** One thing the server asks of a connected device; answered once by its `executionId`. */
+export type RunnerWork =
+  /** First item of every connection. */
+  | { kind: 'connected' }
+  | {
+      kind: 'operation'
+      executionId: string
+      workspaceId: string
+      operation: string
+      payload: JsonObject
+    }
+  | { kind: 'design'; executionId: string; workspaceSlug: string; jobId: string }
+  | { kind: 'turn'; executionId: string; workspaceId: string; workspaceSlug: string; request: TurnRequest }
+  | {
+      kind: 'commands'
+      executionId: string
+      workspaceId: string
+      engine: Engine
+      workingDirectory: string | null
+    }
+  | { kind: 'prompt-answer'; executionId: string; promptId: string; answer: PromptAnswer }
+  | { kind: 'cancel'; executionId: string }
+
+export interface PromptAnswer {
+  decision: 'allow' | 'allow_session' | 'deny'
+  message?: string
+  /** Question text to answer text. */
+  answers?: { [question: string]: string }
+}
+
+export interface TurnRequest {
+  sessionId: string
+  conversation: 'initiative' | 'discussion' | 'setup' | 'build'
+  engine: Engine
+  model: string
+  effort: string | null
+  workingDirectory: string | null
+  /** What the founder says in this turn. */
+  messages: { id: string; content: string; mediaIds: string[] }[]
+  /** The agent tool's own session to go on with; none starts a new one. */
+  resume: string | null
+}

@@ -1,0 +1,144 @@
+// What an agent says, does and asks for during its turn. Every entry names its own id, so a report that is sent
+// again completes what it told before.
+import { z } from 'zod'
+import { conversationById } from '../missions/conversation.ts'
+import { addEvent } from '../missions/events.ts'
+import { notify } from '../notifications/notify.ts'
+import { owned } from '../store/owned.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { signedIn } from '../trpc.ts'
+import { type RunRow, roomOf } from '../turns/end-turn.ts'
+import { touchConversation } from '../turns/touch-conversation.ts'
+import { hostTools, useHostTool } from './host-tools.ts'
+import { requireRunning } from './runner-work.ts'
+
+const id = z.string().min(1).max(128)
+const json = z.record(z.string(), z.unknown())
+const line = z.object({
+  at: z.iso.datetime(),
+  kind: z.enum(['say', 'edit', 'run', 'spawn', 'done', 'fail']),
+  text: z.string(),
+})
+const agent = z.object({
+  id,
+  name: z.string(),
+  role: z.enum(['lead', 'subagent']),
+  spawnedBy: z.string().optional(),
+  running: z.boolean(),
+  steps: z.int(),
+  lines: z.array(line).max(200),
+})
+const usageWindow = z.object({
+  label: z.string(),
+  usedPercent: z.number(),
+  resetsAt: z.iso.datetime().nullable(),
+})
+
+const entry = z.discriminatedUnion('kind', [
+  z.object({ kind: z.literal('message'), id, content: z.string() }),
+  z.object({
+    kind: z.literal('event'),
+    id,
+    type: z.enum(['tool_call', 'thinking', 'agent_note', 'agent_spawn', 'error']),
+    title: z.string(),
+    description: z.string().optional(),
+    toolName: z.string().optional(),
+    metadata: json.optional(),
+  }),
+  z.object({
+    kind: z.literal('prompt'),
+    id,
+    asks: z.enum(['question', 'permission']),
+    toolName: z.string(),
+    input: json,
+  }),
+  z.object({ kind: z.literal('activity'), agents: z.array(agent).max(50) }),
+  z.object({ kind: z.literal('diff'), diff: z.string().max(5_000_000) }),
+  z.object({ kind: z.literal('session'), session: z.string().max(500) }),
+  z.object({ kind: z.literal('usage'), windows: z.array(usageWindow).max(10) }),
+  ...hostTools,
+])
+type Entry = z.infer<typeof entry>
+
+export const reportRunnerTurn = signedIn
+  .input(z.object({ executionId: z.string(), entries: z.array(entry).min(1).max(500) }))
+  .mutation(({ ctx: { store, account }, input }): { results: unknown[] } =>
+    store.write(touch => {
+      const run = owned<RunRow>(store, account.id, 'runs', input.executionId)
+      requireRunning(run)
+      const results = input.entries.map(one => take(store, touch, run, account.id, one) ?? null)
+      touchConversation(store, touch, conversationById(store, run.conversation_id))
+      return { results }
+    }),
+  )
+
+/** Saves one entry; a host tool answers with what it made. */
+function take(store: Store, touch: Touch, run: RunRow, accountId: string, entry: Entry): unknown {
+  const conversation = conversationById(store, run.conversation_id)
+  const at = store.now().toISOString()
+  switch (entry.kind) {
+    case 'message':
+      store.run(
+        `INSERT INTO messages (id, workspace_id, conversation_id, role, content, run_id, created_at, updated_at)
+         VALUES (?, ?, ?, 'Agent', ?, ?, ?, ?) ON CONFLICT (id) DO UPDATE
+         SET content = excluded.content, updated_at = excluded.updated_at WHERE run_id = excluded.run_id`,
+        entry.id,
+        run.workspace_id,
+        conversation.id,
+        entry.content,
+        run.id,
+        at,
+        at,
+      )
+      return
+    case 'event':
+      return addEvent(store, conversation, entry)
+    case 'prompt': {
+      const isNew = store.run(
+        `INSERT INTO prompts (id, workspace_id, conversation_id, run_id, kind, tool_name, input, created_at)
+         VALUES (?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT (id) DO NOTHING`,
+        entry.id,
+        run.workspace_id,
+        conversation.id,
+        run.id,
+        entry.asks,
+        entry.toolName,
+        JSON.stringify(entry.input),
+        at,
+      )
+      if (!isNew) return
+      store.run(`UPDATE runs SET status = 'AwaitingInput' WHERE id = ?`, run.id)
+      touch({ workspaceId: run.workspace_id, entity: 'action', missionId: conversation.id })
+      return notify(store, touch, run.workspace_id, {
+        kind: 'prompt_pending',
+        title: entry.asks === 'question' ? 'The agent has a question' : 'The agent asks for permission',
+        body: conversation.title ?? conversation.objective,
+        route: roomOf(conversation),
+      })
+    }
+    case 'activity':
+      store.run(
+        'UPDATE conversations SET activity = ? WHERE id = ?',
+        JSON.stringify(entry.agents),
+        conversation.id,
+      )
+      return
+    case 'diff':
+      store.run('UPDATE conversations SET diff = ? WHERE id = ?', entry.diff, conversation.id)
+      return
+    case 'session':
+      store.run('UPDATE conversations SET agent_session = ? WHERE id = ?', entry.session, conversation.id)
+      return
+    case 'usage':
+      store.run(
+        'REPLACE INTO plan_usage (account_id, engine, windows, read_at) VALUES (?, ?, ?, ?)',
+        accountId,
+        run.engine,
+        JSON.stringify(entry.windows),
+        at,
+      )
+      return
+    default:
+      return useHostTool(store, touch, conversation, entry)
+  }
+}

@@ -1,0 +1,34 @@
+import { inWorkspace, signedIn } from '../trpc.ts'
+import type { RunRow } from '../turns/end-turn.ts'
+import type { PlanUsage, RecentRun, UsageWindow } from './records.ts'
+
+export const listRecentRuns = inWorkspace.query(({ ctx: { store, workspace } }): RecentRun[] =>
+  store
+    .all<RunRow>(
+      'SELECT * FROM runs WHERE workspace_id = ? ORDER BY created_at DESC, rowid DESC LIMIT 20',
+      workspace.id,
+    )
+    .map(run => ({
+      id: run.id,
+      createdAt: run.created_at,
+      provider: run.engine,
+      triggerSource: run.trigger_source,
+      status: run.status,
+      exitReason: run.exit_reason,
+      finishedAt: run.finished_at,
+      error: run.error,
+    })),
+)
+
+/** The last reading that a turn brought along; none until there was one. */
+export const getPlanUsage = signedIn.query(({ ctx: { store, account } }): PlanUsage => {
+  const readings = store.all<{ engine: string; windows: string }>(
+    'SELECT engine, windows FROM plan_usage WHERE account_id = ?',
+    account.id,
+  )
+  const of = (engine: string) => {
+    const reading = readings.find(one => one.engine === engine)
+    return reading ? { windows: JSON.parse(reading.windows) as UsageWindow[] } : null
+  }
+  return { claude: of('claude'), codex: of('codex') }
+})

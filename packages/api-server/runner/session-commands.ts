@@ -1,0 +1,81 @@
+import { z } from 'zod'
+import { ENGINE_NAMES } from '../engine-models.ts'
+import { changeConversation } from '../missions/mission-options.ts'
+import { Refusal } from '../refusal.ts'
+import { inConversation } from '../trpc.ts'
+import { hasOpenRun, speak } from '../turns/speak.ts'
+import { hindrance } from './hub.ts'
+import type { SessionCommand, SessionCommands } from './records.ts'
+
+const OWN: SessionCommand[] = [
+  {
+    name: 'clear',
+    description: 'Forget the conversation so far and start fresh',
+    argumentHint: null,
+    source: 'quorvane',
+  },
+  {
+    name: 'compact',
+    description: 'Shorten what the agent remembers',
+    argumentHint: null,
+    source: 'quorvane',
+  },
+  { name: 'model', description: 'Choose another model', argumentHint: null, source: 'quorvane' },
+  { name: 'effort', description: 'Choose how hard the agent thinks', argumentHint: null, source: 'quorvane' },
+]
+
+const answer = z.array(
+  z.object({
+    name: z.string(),
+    description: z.string().default(''),
+    argumentHint: z
+      .string()
+      .nullish()
+      .transform(hint => hint ?? null),
+    source: z.string().default('agent'),
+  }),
+)
+
+/** Asks the device each time: only the agent tool there knows its commands. */
+export const listSessionCommands = inConversation.query(async ({ ctx }): Promise<SessionCommands> => {
+  const { runners, account, conversation } = ctx
+  const { engine } = conversation
+  const why = hindrance(runners.deviceOf(account.id), 'agent', engine)
+  if (why) return { commands: OWN, unavailable: why }
+  try {
+    const told = await runners.ask(account.id, executionId => ({
+      kind: 'commands',
+      executionId,
+      workspaceId: conversation.workspace_id,
+      engine,
+      workingDirectory: conversation.working_directory,
+    }))
+    return { commands: [...OWN, ...answer.parse(told)], unavailable: null }
+  } catch (cause) {
+    const unavailable =
+      cause instanceof Refusal ? cause.message : `${ENGINE_NAMES[engine]} did not tell its commands.`
+    return { commands: OWN, unavailable }
+  }
+})
+
+export const runSessionCommand = inConversation
+  .input(z.object({ command: z.string().trim().regex(/^\//, 'A command begins with “/”.').max(20_000) }))
+  .mutation(({ ctx: { store, account, conversation }, input }): void =>
+    store.write(touch =>
+      speak(store, touch, conversation.id, { userId: account.id, content: input.command }, 'command'),
+    ),
+  )
+
+export const compactMissionSession = inConversation.mutation(
+  ({ ctx: { store, account, conversation } }): void =>
+    store.write(touch =>
+      speak(store, touch, conversation.id, { userId: account.id, content: '/compact' }, 'command'),
+    ),
+)
+
+/** The next turn starts a new session of the agent tool; the transcript stays. */
+export const clearMissionSession = inConversation.mutation(({ ctx: { store, conversation } }): void => {
+  if (hasOpenRun(store, conversation.id))
+    throw new Refusal('CONFLICT', 'The agent is at work. Stop it first, then clear the conversation.')
+  changeConversation(store, conversation, { agent_session: null })
+})

@@ -1,0 +1,96 @@
+// The list of what changed, in commit order. Streams read it from any point that is still held, so a dropped
+// connection misses nothing and hears nothing twice.
+import { EventEmitter } from 'node:events'
+import type { ChangedEntity, WorkspaceChange } from '../live/records.ts'
+import type { Store, Touched } from './store.ts'
+
+/** How many changes of a workspace are kept for streams that come back. */
+const KEPT = 5000
+
+export interface LoggedChange extends WorkspaceChange {
+  seq: number
+}
+
+interface Row {
+  seq: number
+  entity: ChangedEntity
+  record_id: string | null
+  mission_id: string | null
+}
+
+export class ChangeLog {
+  readonly #store: Store
+  readonly #listeners = new EventEmitter().setMaxListeners(0)
+  readonly #work = new EventEmitter()
+  #appended = 0
+
+  constructor(store: Store) {
+    this.#store = store
+  }
+
+  /** Part of the write that made the changes. */
+  append(touched: Touched[]) {
+    const at = this.#store.now().toISOString()
+    for (const { workspaceId, entity, id, missionId } of touched)
+      this.#store.run(
+        'INSERT INTO changes (workspace_id, entity, record_id, mission_id, created_at) VALUES (?, ?, ?, ?, ?)',
+        workspaceId,
+        entity,
+        id ?? null,
+        missionId ?? null,
+        at,
+      )
+    this.#appended += touched.length
+    if (this.#appended < 500) return
+    this.#appended = 0
+    for (const workspaceId of new Set(touched.map(change => change.workspaceId)))
+      this.#store.run(
+        `DELETE FROM changes WHERE workspace_id = ?1 AND seq <=
+          (SELECT seq FROM changes WHERE workspace_id = ?1 ORDER BY seq DESC LIMIT 1 OFFSET ${KEPT})`,
+        workspaceId,
+      )
+  }
+
+  announce(touched: Touched[]) {
+    for (const workspaceId of new Set(touched.map(change => change.workspaceId)))
+      this.#listeners.emit(workspaceId)
+    for (const workspaceId of new Set(
+      touched.filter(change => change.work).map(change => change.workspaceId),
+    ))
+      this.#work.emit('waits', workspaceId)
+  }
+
+  /** Calls back when agent work of a workspace waits for a device. */
+  onWork(handOut: (workspaceId: string) => void) {
+    this.#work.on('waits', handOut)
+  }
+
+  /** Calls back after each commit that changed the workspace; returns how to stop. */
+  listen(workspaceId: string, heard: () => void): () => void {
+    this.#listeners.on(workspaceId, heard)
+    return () => this.#listeners.off(workspaceId, heard)
+  }
+
+  latest(workspaceId: string): number {
+    const row = this.#store.get<{ seq: number | null }>(
+      'SELECT max(seq) AS seq FROM changes WHERE workspace_id = ?',
+      workspaceId,
+    )
+    return row?.seq ?? 0
+  }
+
+  /** Whether the stream can go on after this change: it is of this workspace and everything since is held. */
+  holds(workspaceId: string, seq: number): boolean {
+    return !!this.#store.get('SELECT 1 FROM changes WHERE workspace_id = ? AND seq = ?', workspaceId, seq)
+  }
+
+  after(workspaceId: string, seq: number): LoggedChange[] {
+    return this.#store
+      .all<Row>(
+        'SELECT * FROM changes WHERE workspace_id = ? AND seq > ? ORDER BY seq LIMIT 500',
+        workspaceId,
+        seq,
+      )
+      .map(row => ({ seq: row.seq, entity: row.entity, id: row.record_id, missionId: row.mission_id }))
+  }
+}

@@ -1,0 +1,157 @@
+// Each entry is applied once, in order, and never edited after a release: add a new one instead.
+export const MIGRATIONS = [
+  `
+  CREATE TABLE accounts (
+    id TEXT PRIMARY KEY, email TEXT NOT NULL UNIQUE, name TEXT NOT NULL DEFAULT '', timezone TEXT,
+    created_at TEXT NOT NULL
+  );
+  CREATE TABLE sign_in_codes (
+    email TEXT PRIMARY KEY, salt TEXT NOT NULL, code_hash TEXT, expires_at TEXT NOT NULL,
+    tries INTEGER NOT NULL, sent INTEGER NOT NULL, first_sent_at TEXT NOT NULL
+  );
+  CREATE TABLE sessions (
+    id TEXT PRIMARY KEY, account_id TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    secret_hash TEXT NOT NULL, previous_hash TEXT, previous_until TEXT,
+    rotated_at TEXT NOT NULL, created_at TEXT NOT NULL, expires_at TEXT NOT NULL
+  );
+
+  CREATE TABLE workspaces (
+    id TEXT PRIMARY KEY, owner_id TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    slug TEXT NOT NULL, name TEXT NOT NULL, logo BLOB, setup_completed_at TEXT, created_at TEXT NOT NULL,
+    UNIQUE (owner_id, slug)
+  );
+  CREATE TABLE visual_languages (
+    workspace_id TEXT PRIMARY KEY REFERENCES workspaces ON DELETE CASCADE,
+    revision TEXT NOT NULL, language TEXT NOT NULL, stored_at TEXT NOT NULL
+  );
+
+  CREATE TABLE conversations (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    kind TEXT NOT NULL CHECK (kind IN ('mission', 'build')),
+    surface TEXT, title TEXT, objective TEXT NOT NULL, outcome TEXT, summary TEXT,
+    stage TEXT NOT NULL DEFAULT 'Discovering',
+    engine TEXT NOT NULL, model TEXT NOT NULL, effort TEXT, device TEXT NOT NULL DEFAULT 'desktop',
+    working_directory TEXT, build_working_directory TEXT, agent_session TEXT,
+    contract TEXT, contract_approved_at TEXT, non_goals TEXT NOT NULL DEFAULT '[]', closing_review TEXT,
+    intake_completed_at TEXT,
+    initiative_id TEXT REFERENCES conversations ON DELETE CASCADE, task_id TEXT, completed_at TEXT,
+    diff TEXT NOT NULL DEFAULT '', activity TEXT NOT NULL DEFAULT '[]',
+    created_at TEXT NOT NULL, updated_at TEXT NOT NULL
+  );
+  CREATE INDEX conversations_of_workspace ON conversations (workspace_id, kind, updated_at DESC);
+  CREATE INDEX builds_of_initiative ON conversations (initiative_id) WHERE initiative_id IS NOT NULL;
+
+  CREATE TABLE messages (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    conversation_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    role TEXT NOT NULL, user_id TEXT, content TEXT NOT NULL, media_ids TEXT NOT NULL DEFAULT '[]',
+    run_id TEXT, queued INTEGER NOT NULL DEFAULT 0, created_at TEXT NOT NULL, updated_at TEXT NOT NULL
+  );
+  CREATE INDEX messages_of_conversation ON messages (conversation_id, role, created_at);
+  CREATE TABLE runs (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    conversation_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    engine TEXT NOT NULL, model TEXT NOT NULL, trigger_source TEXT, status TEXT NOT NULL,
+    exit_reason TEXT, error TEXT, device_id TEXT, created_at TEXT NOT NULL, finished_at TEXT
+  );
+  CREATE INDEX runs_of_conversation ON runs (conversation_id, created_at);
+  CREATE INDEX runs_of_workspace ON runs (workspace_id, created_at);
+  CREATE INDEX open_runs ON runs (conversation_id) WHERE finished_at IS NULL;
+  CREATE TABLE conversation_events (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    conversation_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    type TEXT NOT NULL, title TEXT NOT NULL, description TEXT, tool_name TEXT,
+    resource_type TEXT, resource_id TEXT, metadata TEXT NOT NULL DEFAULT '{}', created_at TEXT NOT NULL
+  );
+  CREATE INDEX events_of_conversation ON conversation_events (conversation_id, created_at);
+  CREATE TABLE links (
+    workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    conversation_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    kind TEXT NOT NULL, ref TEXT NOT NULL, title TEXT, metadata TEXT NOT NULL DEFAULT '{}',
+    created_at TEXT NOT NULL, PRIMARY KEY (conversation_id, kind, ref)
+  );
+  CREATE INDEX links_of_workspace ON links (workspace_id);
+
+  CREATE TABLE work_items (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    mission_id TEXT REFERENCES conversations ON DELETE CASCADE,
+    parent_id TEXT, status TEXT NOT NULL, document TEXT NOT NULL, locked INTEGER NOT NULL DEFAULT 0,
+    created_at TEXT NOT NULL, updated_at TEXT NOT NULL
+  );
+  CREATE INDEX work_of_mission ON work_items (mission_id, status);
+  CREATE INDEX work_below ON work_items (parent_id);
+
+  CREATE TABLE actions (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    mission_id TEXT REFERENCES conversations ON DELETE CASCADE,
+    type TEXT NOT NULL, risk TEXT NOT NULL, payload TEXT NOT NULL, action_hash TEXT NOT NULL,
+    status TEXT NOT NULL, failure TEXT, rejection_reason TEXT, result_summary TEXT,
+    created_at TEXT NOT NULL, decided_at TEXT
+  );
+  CREATE INDEX pending_actions ON actions (workspace_id, created_at) WHERE status = 'Pending';
+  CREATE INDEX actions_of_mission ON actions (mission_id, status);
+  CREATE TABLE prompts (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    conversation_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    run_id TEXT NOT NULL REFERENCES runs ON DELETE CASCADE,
+    kind TEXT NOT NULL, tool_name TEXT NOT NULL, input TEXT NOT NULL,
+    decision TEXT, answer TEXT, created_at TEXT NOT NULL, answered_at TEXT
+  );
+  CREATE INDEX open_prompts ON prompts (conversation_id) WHERE answered_at IS NULL;
+  CREATE INDEX open_prompts_of_workspace ON prompts (workspace_id) WHERE answered_at IS NULL;
+  CREATE TABLE design_jobs (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    mission_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    title TEXT NOT NULL, prompt TEXT NOT NULL, reference_context TEXT, previous_job_id TEXT,
+    status TEXT NOT NULL, summary TEXT, failure TEXT, project_id TEXT, handoff TEXT, result TEXT,
+    device_id TEXT, created_at TEXT NOT NULL, updated_at TEXT NOT NULL
+  );
+  CREATE INDEX designs_of_mission ON design_jobs (mission_id, created_at);
+  CREATE INDEX designs_of_workspace ON design_jobs (workspace_id, status);
+
+  CREATE TABLE artifacts (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    title TEXT NOT NULL, type TEXT NOT NULL, tags TEXT NOT NULL DEFAULT '[]', version_id TEXT NOT NULL,
+    created_at TEXT NOT NULL, updated_at TEXT NOT NULL
+  );
+  CREATE INDEX artifacts_of_workspace ON artifacts (workspace_id, created_at);
+  CREATE TABLE artifact_versions (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    artifact_id TEXT NOT NULL REFERENCES artifacts ON DELETE CASCADE,
+    content TEXT NOT NULL, content_hash TEXT NOT NULL, source TEXT NOT NULL, created_at TEXT NOT NULL
+  );
+  CREATE INDEX versions_of_artifact ON artifact_versions (artifact_id, created_at);
+
+  CREATE TABLE notifications (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    kind TEXT NOT NULL, title TEXT NOT NULL, body TEXT NOT NULL, route TEXT NOT NULL,
+    created_at TEXT NOT NULL, read_at TEXT
+  );
+  CREATE INDEX notifications_of_workspace ON notifications (workspace_id, created_at);
+  CREATE TABLE uploads (
+    key TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    mime_type TEXT NOT NULL, bytes INTEGER NOT NULL, created_at TEXT NOT NULL
+  );
+  CREATE TABLE media (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    storage_key TEXT NOT NULL REFERENCES uploads, title TEXT NOT NULL, description TEXT,
+    mime_type TEXT NOT NULL, created_at TEXT NOT NULL
+  );
+  CREATE INDEX media_of_workspace ON media (workspace_id);
+  CREATE TABLE plan_usage (
+    account_id TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, engine TEXT NOT NULL,
+    windows TEXT NOT NULL, read_at TEXT NOT NULL, PRIMARY KEY (account_id, engine)
+  );
+
+  CREATE TABLE request_keys (
+    workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    procedure TEXT NOT NULL, key TEXT NOT NULL, answer TEXT NOT NULL, created_at TEXT NOT NULL,
+    PRIMARY KEY (workspace_id, procedure, key)
+  );
+  CREATE TABLE changes (
+    seq INTEGER PRIMARY KEY AUTOINCREMENT, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    entity TEXT NOT NULL, record_id TEXT, mission_id TEXT, created_at TEXT NOT NULL
+  );
+  CREATE INDEX changes_of_workspace ON changes (workspace_id, seq);
+  `,
+]

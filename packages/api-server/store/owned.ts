@@ -1,0 +1,28 @@
+import { notFound } from '../refusal.ts'
+import type { Store } from './store.ts'
+
+const OWNED = {
+  conversations: 'conversation',
+  actions: 'decision',
+  prompts: 'question',
+  design_jobs: 'design',
+  artifacts: 'document',
+  notifications: 'notification',
+  media: 'file',
+  runs: 'run',
+} as const
+
+/**
+ * The one door by which a record is found by its id: it must lie in a workspace of the account. A record of
+ * someone else is answered exactly like one that never was.
+ */
+export function owned<Row>(store: Store, accountId: string, table: keyof typeof OWNED, id: string): Row {
+  const row = store.get<Row>(
+    `SELECT record.* FROM ${table} record JOIN workspaces w ON w.id = record.workspace_id
+     WHERE record.id = ? AND w.owner_id = ?`,
+    id,
+    accountId,
+  )
+  if (!row) throw notFound(OWNED[table])
+  return row
+}

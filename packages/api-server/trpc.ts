@@ -1,0 +1,56 @@
+import { initTRPC } from '@trpc/server'
+import { ZodError, z } from 'zod'
+import { requireCurrentClient } from './client-version.ts'
+import type { Context } from './context.ts'
+import { findConversation } from './missions/conversation.ts'
+import { Refusal } from './refusal.ts'
+import { findWorkspace, findWorkspaceById } from './workspaces/workspace.ts'
+
+const t = initTRPC.context<Context>().create({
+  isDev: false,
+  sse: { ping: { enabled: true, intervalMs: 15_000 }, client: { reconnectAfterInactivityMs: 45_000 } },
+  errorFormatter({ shape, error }) {
+    const reason = error instanceof Refusal ? error.reason : undefined
+    return { ...shape, message: sentence(error), data: { ...shape.data, reason } }
+  },
+})
+
+function sentence(error: Error & { code: string }): string {
+  if (error.cause instanceof ZodError) {
+    const [issue] = error.cause.issues
+    const field = issue?.path.join('.')
+    return field ? `${issue!.message} (${field})` : (issue?.message ?? 'This request is not valid.')
+  }
+  if (error.code === 'INTERNAL_SERVER_ERROR') return 'Something went wrong on the server. Try again.'
+  return error.message
+}
+
+export const router = t.router
+export const createCaller = t.createCallerFactory
+
+/** For a signed-in account on a client that is new enough. */
+export const signedIn = t.procedure.use(({ ctx, next }) => {
+  requireCurrentClient(ctx)
+  if (!ctx.account) throw new Refusal('UNAUTHORIZED', 'Sign in first.')
+  return next({ ctx: { account: ctx.account } })
+})
+
+/** For one workspace of the account; another account's workspace does not exist. */
+export const inWorkspace = signedIn
+  .input(z.object({ workspaceSlug: z.string() }))
+  .use(({ ctx, input, next }) =>
+    next({ ctx: { workspace: findWorkspace(ctx.store, ctx.account.id, input.workspaceSlug) } }),
+  )
+
+export const inWorkspaceById = signedIn
+  .input(z.object({ workspaceId: z.string() }))
+  .use(({ ctx, input, next }) =>
+    next({ ctx: { workspace: findWorkspaceById(ctx.store, ctx.account.id, input.workspaceId) } }),
+  )
+
+/** For one conversation (initiative, discussion, intake or Build) of the account. */
+export const inConversation = signedIn
+  .input(z.object({ sessionId: z.string() }))
+  .use(({ ctx, input, next }) =>
+    next({ ctx: { conversation: findConversation(ctx.store, ctx.account.id, input.sessionId) } }),
+  )

@@ -1,0 +1,71 @@
+import { type ConversationRow, conversationById, nameOf } from '../missions/conversation.ts'
+import { notify } from '../notifications/notify.ts'
+import type { RunStatus } from '../records.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { startTurn } from './speak.ts'
+import { touchConversation } from './touch-conversation.ts'
+
+export interface RunRow {
+  id: string
+  workspace_id: string
+  conversation_id: string
+  engine: string
+  model: string
+  trigger_source: string | null
+  status: RunStatus
+  exit_reason: string | null
+  error: string | null
+  device_id: string | null
+  created_at: string
+  finished_at: string | null
+}
+
+export type TurnEnd =
+  | { status: 'Completed' }
+  | { status: 'Failed'; error: string }
+  | { status: 'Stopped'; by: 'founder' | 'close' }
+
+const KIND = { Completed: 'run_finished', Failed: 'run_failed', Stopped: 'run_stopped' } as const
+const WORDS = { Completed: 'finished', Failed: 'failed', Stopped: 'stopped' }
+
+export const roomOf = (row: Pick<ConversationRow, 'id' | 'kind'>) =>
+  row.kind === 'build' ? `/build/${row.id}` : `/initiatives/${row.id}`
+
+/** Ends an open turn once; messages that came meanwhile start the next one, unless the founder stopped it. */
+export function endTurn(store: Store, touch: Touch, runId: string, end: TurnEnd): boolean {
+  const run = store.get<RunRow>('SELECT * FROM runs WHERE id = ? AND finished_at IS NULL', runId)
+  if (!run) return false
+  const at = store.now().toISOString()
+  const error = end.status === 'Failed' ? end.error : null
+  const reason = end.status === 'Stopped' ? `stopped by ${end.by}` : null
+  store.run(
+    'UPDATE runs SET status = ?, error = ?, exit_reason = ?, finished_at = ? WHERE id = ?',
+    end.status,
+    error,
+    reason,
+    at,
+    runId,
+  )
+  store.run('UPDATE prompts SET answered_at = ? WHERE run_id = ? AND answered_at IS NULL', at, runId)
+  const conversation = conversationById(store, run.conversation_id)
+  if (!(end.status === 'Stopped' && end.by === 'close'))
+    notify(store, touch, run.workspace_id, {
+      kind: KIND[end.status],
+      title: `${nameOf(conversation)} ${WORDS[end.status]}`,
+      body: error ?? lastReply(store, conversation.id) ?? '',
+      route: roomOf(conversation),
+    })
+  const waiting = store.get(
+    'SELECT 1 FROM messages WHERE conversation_id = ? AND queued = 1',
+    conversation.id,
+  )
+  if (waiting && end.status === 'Completed') startTurn(store, touch, conversation, 'queued message')
+  else touchConversation(store, touch, conversation)
+  return true
+}
+
+export const lastReply = (store: Store, conversationId: string) =>
+  store.get<{ content: string }>(
+    `SELECT content FROM messages WHERE conversation_id = ? AND role = 'Agent' ORDER BY created_at DESC LIMIT 1`,
+    conversationId,
+  )?.content

@@ -1,0 +1,17 @@
+import type { Store, Touch } from '../store/store.ts'
+import { endTurn } from './end-turn.ts'
+
+/** Ends the open turns of a conversation; whoever calls then tells the devices to let go of them. */
+export function stopTurns(
+  store: Store,
+  touch: Touch,
+  conversationId: string,
+  by: 'founder' | 'close',
+): string[] {
+  const open = store.all<{ id: string }>(
+    'SELECT id FROM runs WHERE conversation_id = ? AND finished_at IS NULL',
+    conversationId,
+  )
+  for (const { id } of open) endTurn(store, touch, id, { status: 'Stopped', by })
+  return open.map(run => run.id)
+}

@@ -1,0 +1,11 @@
+import { inWorkspace } from '../trpc.ts'
+import type { SurfaceCounts } from './records.ts'
+
+export const listSurfaceCounts = inWorkspace.query(({ ctx: { store, workspace } }): SurfaceCounts => {
+  const growth = store.get<{ count: number }>(
+    `SELECT count(*) AS count FROM conversations WHERE workspace_id = ? AND surface = 'growth'`,
+    workspace.id,
+  )!.count
+  // Video projects, generated assets and sales records are kept once their studios are here.
+  return { video: 0, assets: 0, growth, sales: 0 }
+})

@@ -1,0 +1,79 @@
+import { z } from 'zod'
+import { type ConversationRow, findConversation } from '../missions/conversation.ts'
+import { openMission } from '../missions/start-mission.ts'
+import { notFound, Refusal } from '../refusal.ts'
+import { setupEngine } from '../runner/native-runtimes.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { inWorkspace } from '../trpc.ts'
+import { stopTurns } from '../turns/stop-turns.ts'
+import type { WorkspaceSetup } from './records.ts'
+import type { WorkspaceRow } from './workspace.ts'
+
+const OPENING =
+  'Get to know the company: what it does, for whom, what exists already and what matters next. Ask me one thing at a time, and write down what you learn as the company profile.'
+
+const intakes = (store: Store, workspaceId: string) =>
+  store.all<ConversationRow>(
+    `SELECT * FROM conversations WHERE workspace_id = ? AND surface = 'company_setup' AND stage <> 'Abandoned'
+     ORDER BY created_at DESC, rowid DESC`,
+    workspaceId,
+  )
+
+export const getWorkspaceSetup = inWorkspace
+  .input(z.object({ conversationId: z.string().optional(), withSetup: z.boolean().optional() }))
+  .query(({ ctx: { store, account, workspace }, input }): WorkspaceSetup | null => {
+    const [intake] = intakes(store, workspace.id)
+    if (!intake) return null
+    const asked = input.conversationId ? findConversation(store, account.id, input.conversationId) : intake
+    if (asked.workspace_id !== workspace.id) throw notFound('conversation')
+    return {
+      conversationId: asked.id,
+      intakeId: intake.id,
+      completedAt: workspace.setup_completed_at,
+      briefs: [],
+      builds: [],
+    }
+  })
+
+/** Goes on with the intake that is open already, so a second press starts no second one. */
+export const startWorkspaceSetup = inWorkspace.mutation(({ ctx }): { sessionId: string } => {
+  const { store, workspace } = ctx
+  return store.write(touch => {
+    const open = intakes(store, workspace.id).find(intake => !intake.intake_completed_at)
+    return { sessionId: open?.id ?? openIntake(store, touch, workspace, setupEngine(ctx, ctx.account.id)) }
+  })
+})
+
+/** Drops what the old intake learned and begins anew; its conversation stays readable. */
+export const restartWorkspaceSetup = inWorkspace
+  .input(z.object({ sessionId: z.string() }))
+  .mutation(({ ctx, input }): { sessionId: string } => {
+    const { store, runners, account, workspace } = ctx
+    const intake = findConversation(store, account.id, input.sessionId)
+    if (intake.workspace_id !== workspace.id) throw notFound('conversation')
+    if (intake.surface !== 'company_setup')
+      throw new Refusal('BAD_REQUEST', 'Only the setup conversation can be restarted.')
+    const { sessionId, stopped } = store.write(touch => {
+      const stopped = stopTurns(store, touch, intake.id, 'close')
+      store.run(`UPDATE conversations SET stage = 'Abandoned' WHERE id = ?`, intake.id)
+      store.run(`DELETE FROM artifacts WHERE workspace_id = ? AND type = 'company_profile'`, workspace.id)
+      store.run('UPDATE workspaces SET setup_completed_at = NULL WHERE id = ?', workspace.id)
+      touch({ workspaceId: workspace.id, entity: 'artifact' })
+      return { stopped, sessionId: openIntake(store, touch, workspace, setupEngine(ctx, account.id)) }
+    })
+    for (const executionId of stopped) runners.tell(account.id, { kind: 'cancel', executionId })
+    return { sessionId }
+  })
+
+const openIntake = (
+  store: Store,
+  touch: Touch,
+  workspace: WorkspaceRow,
+  chosen: ReturnType<typeof setupEngine>,
+) =>
+  openMission(store, touch, workspace.id, null, {
+    title: `Set up ${workspace.name}`,
+    objective: OPENING,
+    surface: 'company_setup',
+    ...(chosen ?? {}),
+  })
