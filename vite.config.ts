@@ -1,20 +1,30 @@
 import react from '@vitejs/plugin-react'
-import { defineConfig } from 'vite'
+import { defineConfig, type Plugin } from 'vite'
 
 const server = 'http://127.0.0.1:3200'
+
+// Added after the page was bundled: a plain script that must stay one, to run before the first paint.
+const themeBeforePaint: Plugin = {
+  name: 'theme-before-paint',
+  transformIndexHtml: {
+    order: 'post',
+    handler: () => [{ tag: 'script', attrs: { src: './theme.js' }, injectTo: 'head-prepend' }],
+  },
+}
 
 export default defineConfig({
   root: 'src/renderer',
   // One build serves both the application's own address and the local server's.
   base: './',
   resolve: { tsconfigPaths: true },
-  plugins: [react()],
+  plugins: [react(), themeBeforePaint],
   build: {
     outDir: '../../dist/renderer',
     emptyOutDir: true,
     target: 'chrome125',
     // The content policy allows fonts and scripts from files; small assets stay files too.
     assetsInlineLimit: 0,
+    chunkSizeWarningLimit: 800,
   },
   server: { proxy: { '/trpc': server, '/api': server, '/media': server } },
 })

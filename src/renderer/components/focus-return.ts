@@ -8,6 +8,8 @@ export function useFocusReturn() {
   const [opener] = useState(() => document.activeElement)
   return (event: Event) => {
     event.preventDefault()
-    if (opener instanceof HTMLElement && opener.isConnected) opener.focus()
+    // It may have gone with the screen that held it; the pane then keeps the keyboard's place.
+    const target = opener?.isConnected && opener !== document.body ? opener : document.querySelector('main')
+    if (target instanceof HTMLElement) target.focus()
   }
 }

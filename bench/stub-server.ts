@@ -1,0 +1,97 @@
+// The built renderer in front of an API that answers at once from a table: what is measured is the renderer.
+import { readFile } from 'node:fs/promises'
+import { createServer, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import path from 'node:path'
+
+const TYPES: Record<string, string> = {
+  '.html': 'text/html',
+  '.js': 'text/javascript',
+  '.css': 'text/css',
+  '.svg': 'image/svg+xml',
+  '.woff2': 'font/woff2',
+}
+const HOUR = 3_600_000
+const ago = (hours: number) => new Date(Date.now() - hours * HOUR).toISOString()
+
+const workspaces = ['Northwind', 'Halcyon Foods'].map((name, index) => ({
+  id: `workspace-${index + 1}`,
+  slug: name.toLowerCase().replace(' ', '-'),
+  name,
+  logoUrl: null,
+  setupCompletedAt: ago(500),
+}))
+
+const STAGES = ['Discovering', 'Executing', 'RollingOut', 'Resolved']
+const WORK = ['Cut onboarding to one step', 'Bring support replies under an hour', 'Open the Lisbon office']
+const board = (count: number) =>
+  Array.from({ length: count }, (_, index) => ({
+    id: `initiative-${index}`,
+    title: `${WORK[index % WORK.length]} ${index + 1}`,
+    objective: 'Half of the trials end before the first project exists.',
+    outcome: null,
+    stage: STAGES[index % STAGES.length],
+    createdAt: ago(100 + index),
+    updatedAt: ago(index % 90),
+    summary: 'Half of the trials end before the first project exists.',
+    surface: null,
+    intakeCompletedAt: null,
+    latestRun: null,
+    runningBuilds: 0,
+    tasks: null,
+    pendingPrompts: 0,
+    pendingDecisions: index % 7 === 0 ? 1 : 0,
+    lastReply: null,
+    links: [],
+  }))
+
+const answersFor = (initiatives: number): Record<string, unknown> => ({
+  listWorkspaces: workspaces,
+  listMissionBoard: board(initiatives),
+  listDecisionQueue: [],
+  listNotifications: { items: [], unreadCount: 0 },
+  listSurfaceCounts: { video: 0, assets: 1, growth: 1, sales: 0 },
+  getPlanUsage: { claude: { windows: [{ label: 'weekly', usedPercent: 41, resetsAt: null }] }, codex: null },
+})
+
+const session = {
+  user: { id: 'account-1', email: 'ada@example.com', name: 'Ada Love' },
+  session: { expiresAt: '2099-01-01T00:00:00.000Z' },
+}
+
+export async function serveStub(renderer: string, { initiatives }: { initiatives: number }) {
+  const answers = answersFor(initiatives)
+  const json = (response: ServerResponse, body: unknown) =>
+    response.setHeader('content-type', 'application/json').end(JSON.stringify(body))
+
+  const server = createServer(async (request, response) => {
+    const { pathname } = new URL(request.url ?? '/', 'http://stub')
+    if (pathname === '/api/auth/get-session') return json(response, session)
+    if (pathname.startsWith('/trpc/')) {
+      const procedures = pathname.slice('/trpc/'.length).split(',')
+      if (procedures[0]!.startsWith('on')) {
+        response.setHeader('content-type', 'text/event-stream')
+        return response.write('event: connected\ndata: {}\n\n')
+      }
+      return json(
+        response,
+        procedures.map(name => ({ result: { data: answers[name] ?? null } })),
+      )
+    }
+    const file = pathname === '/' ? '/index.html' : pathname
+    try {
+      const bytes = await readFile(path.join(renderer, path.normalize(file)))
+      response.setHeader('content-type', TYPES[path.extname(file)] ?? 'application/octet-stream').end(bytes)
+    } catch {
+      response.writeHead(404).end()
+    }
+  })
+  await new Promise<void>(listening => server.listen(0, '127.0.0.1', listening))
+  return {
+    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`,
+    close() {
+      server.closeAllConnections()
+      server.close()
+    },
+  }
+}

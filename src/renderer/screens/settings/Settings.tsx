@@ -1,0 +1,34 @@
+import { NavLink, Outlet } from 'react-router'
+import { moveByArrows } from '../../components/arrow-keys.ts'
+import { useWorkspace } from '../../lib/workspace.tsx'
+import styles from './Settings.module.css'
+
+const PAGES = [
+  ['general', 'General'],
+  ['codebases', 'Working folders'],
+  ['integrations', 'Integrations'],
+  ['agents', 'Agents'],
+  ['creative', 'Creative production'],
+  ['ad-spend', 'Ad spend'],
+] as const
+
+export function Settings() {
+  const workspace = useWorkspace()
+  return (
+    <div className={styles.settings}>
+      <div className={styles.side}>
+        <h1>Settings</h1>
+        <nav aria-label="Settings" onKeyDown={moveByArrows}>
+          {PAGES.map(([path, label]) => (
+            <NavLink key={path} to={`/settings/${path}`}>
+              {label}
+            </NavLink>
+          ))}
+        </nav>
+      </div>
+      <div className={styles.page}>
+        {workspace ? <Outlet /> : <p>Select a workspace to manage its settings.</p>}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,100 @@
+import type { ReactNode } from 'react'
+import { Button } from '../../components/Button.tsx'
+import { PageTitle } from '../../components/PageTitle.tsx'
+import { Section } from '../../components/Section.tsx'
+import { StudioSelect } from '../../components/StudioSelect.tsx'
+import { Switch } from '../../components/Switch.tsx'
+import { useSurfaceCounts } from '../../data/usage.data.ts'
+import { authClient } from '../../lib/auth-client.ts'
+import { useBannerFailure, useBannersEnabled } from '../../lib/banners.ts'
+import { type ColorChoice, useColorChoice } from '../../lib/color-mode.ts'
+import { OPTIONAL_STUDIOS, railShown, useRailChoices } from '../../lib/rail-choices.ts'
+import { useWorkspace } from '../../lib/workspace.tsx'
+import styles from './Settings.module.css'
+
+const MODES: { value: ColorChoice; label: string }[] = [
+  { value: 'system', label: 'As the system' },
+  { value: 'light', label: 'Light' },
+  { value: 'dark', label: 'Dark' },
+]
+
+export function SettingsGeneral() {
+  return (
+    <div className={styles.general}>
+      <PageTitle title="General" />
+      <ThisDevice />
+      <RailStudios />
+      <Account />
+    </div>
+  )
+}
+
+function Choice({ label, note, children }: { label: string; note?: ReactNode; children: ReactNode }) {
+  return (
+    <li>
+      <div>
+        {label}
+        {note}
+      </div>
+      {children}
+    </li>
+  )
+}
+
+function ThisDevice() {
+  const { choice, setChoice } = useColorChoice()
+  const [banners, setBanners] = useBannersEnabled()
+  const { failure, openSettings } = useBannerFailure()
+  return (
+    <Section label="This device">
+      <ul className={styles.choices}>
+        <Choice label="Appearance">
+          <StudioSelect
+            value={choice}
+            onChange={value => setChoice(value as ColorChoice)}
+            options={MODES}
+            ariaLabel="Appearance"
+          />
+        </Choice>
+        <Choice label="System notifications" note={failure && <p className={styles.failure}>{failure}</p>}>
+          {failure && (
+            <Button variant="quiet" onClick={openSettings}>
+              Open system settings
+            </Button>
+          )}
+          <Switch checked={banners} onChange={setBanners} ariaLabel="System notifications" />
+        </Choice>
+      </ul>
+    </Section>
+  )
+}
+
+function RailStudios() {
+  const workspace = useWorkspace()
+  const [choices, setChoice] = useRailChoices(workspace?.workspaceId)
+  const shown = railShown(choices, useSurfaceCounts())
+  return (
+    <Section label="Studios in the sidebar">
+      <ul className={styles.choices}>
+        {OPTIONAL_STUDIOS.map(({ to, label }) => (
+          <Choice key={to} label={label}>
+            <Switch checked={shown[to]} onChange={next => setChoice(to, next)} ariaLabel={label} />
+          </Choice>
+        ))}
+      </ul>
+    </Section>
+  )
+}
+
+function Account() {
+  const user = authClient.useSession().data?.user
+  return (
+    <Section label="Account">
+      <ul className={styles.choices}>
+        <Choice label={user?.name || 'Signed in'} note={<p className={styles.note}>{user?.email}</p>}>
+          <Button onClick={() => void authClient.signOut().catch(() => {})}>Sign out</Button>
+        </Choice>
+      </ul>
+    </Section>
+  )
+}

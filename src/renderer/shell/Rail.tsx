@@ -1,0 +1,126 @@
+import type { PlanUsage } from '@quorvane/api-server'
+import { Compass, PanelLeftClose, PanelLeftOpen, Settings } from 'lucide-react'
+import { Link } from 'react-router'
+import { moveByArrows } from '../components/arrow-keys.ts'
+import { IconButton } from '../components/Button.tsx'
+import type { Destination, RailEntry } from './navigation.ts'
+import { PlanUsageRing } from './PlanUsageRing.tsx'
+import styles from './Rail.module.css'
+
+export interface RailProps {
+  entries: RailEntry[]
+  /** Route of the entry that the screen belongs to. */
+  current: string | null
+  /** Setup is unfinished: only its own link works. */
+  locked: boolean
+  onSetup: boolean
+  onSettings: boolean
+  collapsed: boolean
+  onToggle(): void
+  missionsInMotion: number
+  usage: PlanUsage
+}
+
+export function Rail(props: RailProps) {
+  const { entries, current, locked, onSetup, onSettings, collapsed, onToggle, missionsInMotion, usage } =
+    props
+  const narrow = locked || collapsed
+  const destinations = entries.filter(entry => entry.kind === 'btn')
+  // One stop for Tab; the arrows do the rest.
+  const stop = destinations.some(entry => entry.to === current) ? current : destinations[0]?.to
+  return (
+    <div className={styles.rail} data-narrow={narrow || undefined}>
+      <nav aria-label="Screens" className={styles.entries} onKeyDown={moveByArrows}>
+        {locked && (
+          <RailLink
+            entry={{ kind: 'btn', to: '/setup', label: 'Setup', icon: Compass }}
+            narrow
+            current={onSetup}
+          />
+        )}
+        {entries.map(entry =>
+          entry.kind === 'label' ? (
+            !narrow && (
+              <h2 key={entry.label} className={styles.heading}>
+                {entry.label}
+              </h2>
+            )
+          ) : locked ? (
+            <Inert key={entry.to} label={entry.label} icon={entry.icon} />
+          ) : (
+            <RailLink
+              key={entry.to}
+              entry={entry}
+              narrow={narrow}
+              current={entry.to === current}
+              tabIndex={entry.to === stop ? 0 : -1}
+            />
+          ),
+        )}
+      </nav>
+      <div className={styles.foot}>
+        {!narrow && missionsInMotion > 0 && (
+          <p className={styles.motion}>
+            {missionsInMotion} {missionsInMotion === 1 ? 'Initiative' : 'Initiatives'} in motion
+          </p>
+        )}
+        <PlanUsageRing usage={usage} collapsed={narrow} />
+        {locked ? (
+          <>
+            <Inert label="Settings" icon={Settings} />
+            <Inert label="Expand sidebar" icon={PanelLeftOpen} />
+          </>
+        ) : (
+          <div className={styles.last}>
+            <RailLink
+              entry={{ kind: 'btn', to: '/settings', label: 'Settings', icon: Settings }}
+              narrow={narrow}
+              current={onSettings}
+            />
+            <IconButton
+              label={collapsed ? 'Expand sidebar' : 'Collapse sidebar'}
+              className={styles.toggle}
+              onClick={onToggle}
+            >
+              {collapsed ? <PanelLeftOpen aria-hidden="true" /> : <PanelLeftClose aria-hidden="true" />}
+            </IconButton>
+          </div>
+        )}
+      </div>
+    </div>
+  )
+}
+
+function RailLink({
+  entry: { to, label, icon: Icon },
+  narrow,
+  current,
+  tabIndex,
+}: {
+  entry: Destination
+  narrow: boolean
+  current: boolean
+  tabIndex?: number
+}) {
+  return (
+    <Link
+      to={to}
+      className={styles.entry}
+      tabIndex={tabIndex}
+      aria-current={current ? 'page' : undefined}
+      aria-label={narrow ? label : undefined}
+      data-tooltip={narrow ? label : undefined}
+    >
+      <Icon size={16} strokeWidth={1.75} aria-hidden="true" />
+      {!narrow && label}
+    </Link>
+  )
+}
+
+function Inert({ label, icon: Icon }: Pick<Destination, 'label' | 'icon'>) {
+  return (
+    <button type="button" disabled aria-label={label} className={styles.entry}>
+      <Icon size={16} strokeWidth={1.75} aria-hidden="true" />
+    </button>
+  )
+}

@@ -1,0 +1,103 @@
+import { Bell } from 'lucide-react'
+import { Popover } from 'radix-ui'
+import { useState } from 'react'
+import { useNavigate } from 'react-router'
+import { moveByArrows } from '../../components/arrow-keys.ts'
+import { Button, IconButton } from '../../components/Button.tsx'
+import { classes } from '../../components/classes.ts'
+import floating from '../../components/floating.module.css'
+import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
+import { useNotificationsContext } from '../../data/notifications.data.tsx'
+import type { NotificationItem } from '../../data/notifications.model.ts'
+import { age, SURFACE_LABEL } from './display.ts'
+import styles from './notifications.module.css'
+import { ToneDot } from './ToneDot.tsx'
+
+const RECENT = 12
+
+export function NotificationsMenu() {
+  const { items, unreadCount, streamState, isLoading, markRead, markAllRead } = useNotificationsContext()
+  const [open, setOpen] = useState(false)
+  const navigate = useNavigate()
+
+  const leaveFor = (route: string) => {
+    setOpen(false)
+    navigate(route)
+  }
+  const choose = (item: NotificationItem) => {
+    if (item.readAt === null) markRead(item.id).catch(() => {})
+    leaveFor(item.route)
+  }
+
+  return (
+    <Popover.Root open={open} onOpenChange={setOpen}>
+      <Popover.Trigger asChild>
+        <IconButton
+          label={unreadCount > 0 ? `Notifications, ${unreadCount} unread` : 'Notifications'}
+          className={styles.bell}
+        >
+          <Bell aria-hidden="true" />
+          {unreadCount > 0 && (
+            <span className={styles.badge} aria-hidden="true">
+              {unreadCount > 99 ? '99+' : unreadCount}
+            </span>
+          )}
+        </IconButton>
+      </Popover.Trigger>
+      <Popover.Portal>
+        <Popover.Content
+          align="end"
+          sideOffset={8}
+          collisionPadding={12}
+          aria-label="Notifications"
+          className={classes(floating.popover, styles.menu)}
+        >
+          <header className={styles.head}>
+            <h2>Notifications</h2>
+            <Button
+              variant="quiet"
+              size="small"
+              disabled={unreadCount === 0}
+              onClick={() => void markAllRead().catch(() => {})}
+            >
+              Mark all as read
+            </Button>
+          </header>
+          {streamState === 'disconnected' && <p className={styles.lost}>Live updates disconnected.</p>}
+          {isLoading ? (
+            <LoadingIndicator />
+          ) : items.length === 0 ? (
+            <p className={styles.empty}>Nothing yet.</p>
+          ) : (
+            <ul className={styles.recent} onKeyDown={moveByArrows}>
+              {items.slice(0, RECENT).map(item => (
+                <li key={item.id}>
+                  <button
+                    type="button"
+                    className={styles.row}
+                    data-unread={item.readAt === null || undefined}
+                    onClick={() => choose(item)}
+                  >
+                    <ToneDot tone={item.tone} />
+                    <span className={styles.words}>
+                      <span className={styles.title}>{item.title}</span>
+                      {item.body && <span className={styles.line}>{item.body}</span>}
+                      <span className={styles.meta}>
+                        {SURFACE_LABEL[item.surface]} · {age(item.createdAt)}
+                      </span>
+                    </span>
+                  </button>
+                </li>
+              ))}
+            </ul>
+          )}
+          <footer className={styles.foot}>
+            <Button variant="quiet" onClick={() => leaveFor('/notifications')}>
+              View all
+            </Button>
+          </footer>
+        </Popover.Content>
+      </Popover.Portal>
+    </Popover.Root>
+  )
+}

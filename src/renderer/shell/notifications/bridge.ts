@@ -1,0 +1,88 @@
+// Joins the notification list to the operating system: banners, the unread badge, and what counts as seen. The
+// list decides; the main process only shows.
+import { useEffect, useEffectEvent, useRef } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import { type NotificationItem, shouldBanner } from '../../data/notifications.model.ts'
+import { readBannersEnabled } from '../../lib/banners.ts'
+import { desktopBridge } from '../../lib/desktop.ts'
+
+/** How far the clocks of device and server may stand apart. */
+const CLOCK_SLACK_MS = 60_000
+
+export const pendingBanners = (
+  items: NotificationItem[],
+  decided: ReadonlySet<string>,
+  mountedAtMs: number,
+): NotificationItem[] =>
+  items.filter(
+    item =>
+      item.readAt === null &&
+      !decided.has(item.id) &&
+      Date.parse(item.createdAt) >= mountedAtMs - CLOCK_SLACK_MS,
+  )
+
+/** What the founder is already looking at. */
+export const seenInOpenRoom = (
+  items: NotificationItem[],
+  focused: boolean,
+  path: string,
+): NotificationItem[] => (focused ? items.filter(item => item.readAt === null && item.route === path) : [])
+
+interface Decisions {
+  workspaceId: string | undefined
+  decided: Set<string>
+  since: number
+}
+
+export function useNotificationBridge(
+  workspaceId: string | undefined,
+  items: NotificationItem[],
+  unreadCount: number,
+  markRead: (id: string) => Promise<unknown>,
+) {
+  const { pathname, search } = useLocation()
+  const path = pathname + search
+  const navigate = useNavigate()
+  const marking = useRef(new Set<string>())
+  const decisions = useRef<Decisions | null>(null)
+
+  const banner = useEffectEvent(() => {
+    // What was there before a switch of workspace never becomes a banner.
+    if (decisions.current?.workspaceId !== workspaceId || !decisions.current)
+      decisions.current = { workspaceId, decided: new Set(), since: Date.now() }
+    const { decided, since } = decisions.current
+    const context = { focused: document.hasFocus(), pathname: path, bannersEnabled: readBannersEnabled() }
+    for (const item of pendingBanners(items, decided, since)) {
+      decided.add(item.id)
+      if (!shouldBanner(item, context)) continue
+      const { id, title, body, route } = item
+      desktopBridge()
+        ?.notifications.show({ id, title, body, route })
+        // The main process reports what the system refused.
+        .catch(() => {})
+    }
+  })
+  const markSeen = useEffectEvent(() => {
+    for (const { id } of seenInOpenRoom(items, document.hasFocus(), path)) {
+      if (marking.current.has(id)) continue
+      marking.current.add(id)
+      markRead(id).catch(() => marking.current.delete(id))
+    }
+  })
+  const opened = useEffectEvent(({ id, route }: { id: string; route: string }) => {
+    markRead(id).catch(() => {})
+    navigate(route)
+  })
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new list or workspace is the occasion
+  useEffect(() => banner(), [items, workspaceId])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new list or place is the occasion
+  useEffect(() => markSeen(), [items, path])
+  useEffect(() => {
+    const listener = () => markSeen()
+    window.addEventListener('focus', listener)
+    return () => window.removeEventListener('focus', listener)
+  }, [])
+  useEffect(() => desktopBridge()?.notifications.setUnread(unreadCount), [unreadCount])
+  useEffect(() => desktopBridge()?.notifications.onOpen(item => opened(item)), [])
+}
