@@ -1,17 +1,35 @@
 import { randomUUID } from 'node:crypto'
-import { createChromiumPlatform } from '@quorvane/desktop-platform'
+import path from 'node:path'
+import { createChromiumPlatform, createUpdateClient } from '@quorvane/desktop-platform'
 import * as runtime from '@quorvane/native-runtime'
+import { APP_VERSION, PACKAGED } from './build-settings.ts'
 import { launch } from './start/launch.ts'
+import { resolveDesktopAssetPaths } from './start/launch-settings.ts'
 import { apiFetch } from './transport/api-fetch.ts'
+import { groundFor } from './window/ground.ts'
 
-const platform = await createChromiumPlatform()
-await launch({
+const mainScript = import.meta.url
+const { resources } = resolveDesktopAssetPaths(mainScript)
+
+const platform = createChromiumPlatform({
+  packaged: PACKAGED,
+  version: APP_VERSION,
+  name: 'Quorvane',
+  resources,
+  argv: process.argv.slice(2),
+  ground: { light: groundFor('light'), dark: groundFor('dark') },
+  updates: quit =>
+    createUpdateClient({ installedFolder: path.dirname(resources), resources, version: APP_VERSION, quit }),
+})
+
+launch({
   platform,
   runtime,
   apiFetch,
   fetch,
   environment: process.env,
-  mainScript: import.meta.url,
+  console,
+  mainScript,
   now: Date.now,
   randomId: randomUUID,
 }).catch(error => {

@@ -55,7 +55,7 @@ function asText(value: unknown): string {
 const MIRRORED = { log: 'info', info: 'info', warn: 'warn', error: 'error' } as const
 
 /** From now on everything written to the console also goes to the log. */
-export function installFileLog(dir: string, output: Console = console): FileLog {
+export function installFileLog(dir: string, output: Console): FileLog {
   const log = createFileLog(dir)
   for (const [method, level] of Object.entries(MIRRORED) as [keyof typeof MIRRORED, LogLevel][]) {
     const print = output[method].bind(output)

@@ -13,6 +13,8 @@ export interface Surroundings {
   /** Everything else on the network. */
   fetch: (request: Request) => Promise<Response>
   environment: NodeJS.ProcessEnv
+  /** Mirrored into the log file. */
+  console: Console
   mainScript: string
   now(): number
   randomId(): string

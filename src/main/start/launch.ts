@@ -83,14 +83,14 @@ function prepare(surroundings: Surroundings): Launch {
     apiOrigin,
     assets,
     smokeDirectory,
-    fileLog: openFileLog(app.paths.logs),
+    fileLog: openFileLog(app.paths.logs, surroundings.console),
     developmentRenderer: (isDev && environment.QUORVANE_RENDERER_URL) || null,
   }
 }
 
-function openFileLog(folder: string) {
+function openFileLog(folder: string, output: Console) {
   try {
-    return installFileLog(folder)
+    return installFileLog(folder, output)
   } catch {
     return null
   }

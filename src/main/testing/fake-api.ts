@@ -47,7 +47,7 @@ export function fakeApi(...accounts: FakeAccount[]) {
       case '/api/auth/email-otp/send-verification-otp':
         return Response.json({})
       case '/api/auth/sign-in/email-otp': {
-        const { email, otp } = await request.json()
+        const { email, otp } = (await request.json()) as { email: string; otp: string }
         const found = accounts.find(one => one.email === email)
         if (!found || otp !== CODE) return Response.json({}, { status: 400 })
         return Response.json(sessionBody(found), { headers: { 'set-auth-token': signedIn(found) } })
@@ -56,7 +56,9 @@ export function fakeApi(...accounts: FakeAccount[]) {
         return account ? Response.json(sessionBody(account)) : Response.json(null)
       case '/trpc/listWorkspaces':
         if (!account) return Response.json({}, { status: 401 })
-        return Response.json({ result: { data: account.workspaces.map(row => ({ ...row, name: row.slug })) } })
+        return Response.json({
+          result: { data: account.workspaces.map(row => ({ ...row, name: row.slug })) },
+        })
       default:
         return Response.json({})
     }

@@ -203,6 +203,12 @@ export function fakePlatform({
     },
   }
 
+  async function invokeFrom<T = unknown>(sender: BridgeEvent, channel: string, ...args: unknown[]) {
+    const handler = handlers.get(channel)
+    if (!handler) throw new Error(`No handler for ${channel}`)
+    return (await handler(sender, ...args)) as T
+  }
+
   return {
     platform,
     log,
@@ -217,17 +223,11 @@ export function fakePlatform({
     schemes,
     handlers,
     messages,
-    /** A call through the bridge, by the renderer's own page unless another sender is given. */
-    async invoke<T = unknown>(channel: string, ...args: unknown[]): Promise<T> {
-      return this.invokeFrom<T>(RENDERER_FRAME, channel, ...args)
-    },
-    async invokeFrom<T = unknown>(sender: BridgeEvent, channel: string, ...args: unknown[]): Promise<T> {
-      const handler = handlers.get(channel)
-      if (!handler) throw new Error(`No handler for ${channel}`)
-      return (await handler(sender, ...args)) as T
-    },
-    send(channel: string, value: unknown, sender = RENDERER_FRAME) {
-      messages.get(channel)?.(sender, value)
-    },
+    invokeFrom,
+    /** A call through the bridge by the renderer's own page. */
+    invoke: <T = unknown>(channel: string, ...args: unknown[]) =>
+      invokeFrom<T>(RENDERER_FRAME, channel, ...args),
+    send: (channel: string, value: unknown, sender = RENDERER_FRAME) =>
+      messages.get(channel)?.(sender, value),
   }
 }
