@@ -1,1 +1,26 @@
+// Test files share one page, so that each test must leave it as a fresh window.
 import '@testing-library/jest-dom/vitest'
+import { cleanup } from '@testing-library/react'
+import { afterEach, beforeEach, vi } from 'vitest'
+import { sessionGate } from '../lib/session-gate.ts'
+import { stubDesktop } from './desktop-stub.ts'
+import { fillMissingPlatform } from './jsdom-gaps.ts'
+
+fillMissingPlatform()
+
+beforeEach(() => {
+  stubDesktop()
+})
+
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+  window.localStorage.clear()
+  window.sessionStorage.clear()
+  window.history.replaceState(null, '', '/')
+  document.documentElement.removeAttribute('data-theme')
+  delete window.desktop
+  sessionGate.reset()
+})

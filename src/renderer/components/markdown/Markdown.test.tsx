@@ -1,0 +1,68 @@
+import { render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import type { ReactNode } from 'react'
+import { MemoryRouter, useLocation } from 'react-router'
+import { expect, it } from 'vitest'
+import { inline, Markdown, MarkdownLite } from './Markdown.tsx'
+
+const ID = '0b9e1c52-7d0f-4f0a-9a52-0c1d2e3f4a5b'
+const Place = () => <output>{useLocation().pathname}</output>
+const show = (content: ReactNode) =>
+  render(
+    <MemoryRouter>
+      <div data-testid="text">{content}</div>
+      <Place />
+    </MemoryRouter>,
+  )
+const text = () => screen.getByTestId('text')
+
+it.each([
+  ['a style', '<style>body { display: none }</style>'],
+  ['a covering element', 'Approve <div style="position:fixed;inset:0">this</div>'],
+  ['a script', '<script>alert(1)</script>'],
+  ['a handler', '<img src=x onerror=alert(1)>'],
+  ['a form', '<form action="https://evil.example"><button>Go</button></form>'],
+  ['a frame', 'see <iframe src="https://evil.example"></iframe>'],
+  ['a picture', '![chart](https://evil.example/pixel.png)'],
+])('never turns %s in an agent text into an element', (_, md) => {
+  for (const view of [<Markdown key="1" md={md} />, <MarkdownLite key="2" md={md} />, inline(md)]) {
+    const { unmount } = show(view)
+    expect(text().querySelector('style, script, img, form, button, iframe, [style], [onerror]')).toBeNull()
+    unmount()
+  }
+})
+
+it('follows record links inside the application and opens web links outside', async () => {
+  show(<MarkdownLite md={`[plan](/initiatives/${ID}) and [web](https://example.com)`} />)
+  expect(screen.getByRole('link', { name: 'web' })).toHaveAttribute('rel', 'noopener noreferrer')
+  await userEvent.click(screen.getByRole('link', { name: 'plan' }))
+  expect(screen.getByText(`/initiatives/${ID}`)).toBeVisible()
+})
+
+it.each([
+  `/initiatives/${ID}/`,
+  '/settings',
+  'mailto:a@example.com',
+  'javascript:alert(1)',
+  'data:text/html,x',
+  '//evil.example',
+  '#top',
+])('refuses the link address %s and keeps its text', address => {
+  show(<Markdown md={`[here](${address})`} />)
+  expect(screen.queryByRole('link')).toBeNull()
+  expect(text()).toHaveTextContent('here')
+})
+
+it('reads a label as inline text alone', () => {
+  show(inline('1. **Ship** `it` # now'))
+  expect(text()).toHaveTextContent('1. Ship it # now')
+  expect(text().querySelector('strong')).toHaveTextContent('Ship')
+  expect(text().querySelector('ol, p')).toBeNull()
+})
+
+it('keeps the numbers, alignment and tables of a document', () => {
+  show(<Markdown md={'<!-- mark -->\n3. three\n4. four\n\n| a | b |\n|:-:|---|\n| 1 | 2 |'} />)
+  expect(screen.getByRole('list')).toHaveAttribute('start', '3')
+  expect(screen.getByRole('columnheader', { name: 'a' })).toHaveStyle({ textAlign: 'center' })
+  expect(text()).not.toHaveTextContent('mark')
+})

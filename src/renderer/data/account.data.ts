@@ -1,0 +1,30 @@
+import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useTRPC } from '../lib/api.ts'
+import { loadState } from './load-state.ts'
+import { answersTo } from './refresh.ts'
+
+/** Schedules, the brief's times and daily budgets are kept in this zone. */
+export function useAccountTimezone() {
+  const trpc = useTRPC()
+  const queryClient = useQueryClient()
+  const settings = useQuery(trpc.getAccountSettings.queryOptions())
+  const save = useMutation(
+    trpc.updateAccountTimezone.mutationOptions({
+      onSuccess: () =>
+        Promise.all([
+          queryClient.invalidateQueries(trpc.getAccountSettings.pathFilter()),
+          queryClient.invalidateQueries(answersTo(trpc, { procedure: 'listAutomations' })),
+        ]),
+    }),
+  )
+  const { loading, error } = loadState(settings)
+  return {
+    timezone: settings.data?.timezone ?? null,
+    loading,
+    error,
+    saving: save.isPending,
+    async save(timezone: string) {
+      await save.mutateAsync({ timezone })
+    },
+  }
+}

@@ -1,0 +1,108 @@
+import type { BuildSessionSummary } from '@quorvane/api-server'
+import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
+import { type ApiInputs, useTRPC } from '../lib/api.ts'
+import { apiErrorMessage } from '../lib/errors.ts'
+import { useWorkspace } from '../lib/workspace.tsx'
+import { type BuildRow, mapBuildDetail, mapBuildRow } from './builds.model.ts'
+import { loadState } from './load-state.ts'
+import { useMissionSignals } from './mission-signals.ts'
+import { useRefresh } from './refresh.ts'
+import { pickWorkingDirectory } from './working-directory.ts'
+
+const NO_SESSIONS: BuildRow[] = []
+const rowsOf = (rows: BuildSessionSummary[]) => rows.map(mapBuildRow)
+
+export function useBuildSessionList(completed = false) {
+  const workspace = useWorkspace()
+  const list = useQuery(
+    useTRPC().listBuildSessions.queryOptions(
+      workspace ? { workspaceSlug: workspace.workspaceSlug, completed } : skipToken,
+      { select: rowsOf },
+    ),
+  )
+  return { sessions: list.data ?? NO_SESSIONS, ...loadState(list) }
+}
+
+export const useBuildSessions = (completed = false) => useBuildSessionList(completed).sessions
+
+export function useBuildSession(id: string | null | undefined) {
+  const trpc = useTRPC()
+  const record = useQuery(
+    trpc.getBuildSession.queryOptions(id ? { sessionId: id } : skipToken, { select: mapBuildDetail }),
+  )
+  useMissionSignals(id, sessionId => trpc.getBuildSession.queryFilter({ sessionId }))
+  const { loading, ...state } = loadState(record)
+  return { session: record.data ?? null, loading: Boolean(id) && loading, ...state }
+}
+
+type BuildInput = ApiInputs['startBuildSession']
+export type BuildSelection = Omit<BuildInput, 'workspaceSlug' | 'objective' | 'missionId' | 'taskId'>
+export type BuildOptions = Omit<ApiInputs['updateBuildSession'], 'sessionId' | 'completed'>
+
+export function useBuildActions() {
+  const trpc = useTRPC()
+  const refresh = useRefresh()
+  const workspaceSlug = useWorkspace()?.workspaceSlug
+  const list = trpc.listBuildSessions.pathFilter()
+  const record = (sessionId: string) => trpc.getBuildSession.queryFilter({ sessionId })
+
+  const start = useMutation(trpc.startBuildSession.mutationOptions({ onSuccess: () => refresh(list) }))
+  const steer = useMutation(
+    trpc.steerMission.mutationOptions({
+      onSuccess: (_, { sessionId }) => refresh(record(sessionId), list),
+    }),
+  )
+  const stop = useMutation(
+    trpc.stopMission.mutationOptions({
+      onSettled: (_, __, { sessionId }) => refresh(record(sessionId), list),
+    }),
+  )
+  const complete = useMutation(
+    trpc.updateBuildSession.mutationOptions({
+      onSuccess: (_, { sessionId }) => refresh(record(sessionId), list),
+    }),
+  )
+  const setOptions = useMutation(
+    trpc.updateBuildSession.mutationOptions({
+      onSuccess: (_, { sessionId }) =>
+        refresh(record(sessionId), trpc.listSessionCommands.queryFilter({ sessionId })),
+    }),
+  )
+  const setEffort = useMutation(
+    trpc.setMissionEffort.mutationOptions({ onSuccess: (_, { sessionId }) => refresh(record(sessionId)) }),
+  )
+
+  async function begin(input: Omit<BuildInput, 'workspaceSlug'>) {
+    if (!workspaceSlug) return null
+    return (await start.mutateAsync({ ...input, workspaceSlug })).sessionId
+  }
+
+  return {
+    /** The new session's id; null without a workspace to start in. */
+    start: (objective: string, selection: BuildSelection = {}) => begin({ ...selection, objective }),
+    /** Builds a locked top-level task of an initiative. */
+    startTaskBuild: (missionId: string, taskId: string, title: string) =>
+      begin({ objective: title, missionId, taskId }),
+    async send(sessionId: string, content: string, mediaIds: string[] = []) {
+      await steer.mutateAsync({ sessionId, content, ...(mediaIds.length > 0 && { mediaIds }) })
+    },
+    async stop(sessionId: string) {
+      await stop.mutateAsync({ sessionId })
+    },
+    /** Not waited for: a failure shows in `completionError`. */
+    setCompleted: (sessionId: string, completed: boolean) => complete.mutate({ sessionId, completed }),
+    async setOptions(sessionId: string, options: BuildOptions) {
+      await setOptions.mutateAsync({ ...options, sessionId })
+    },
+    /** Null lets the host choose. */
+    async setEffort(sessionId: string, effort: ApiInputs['setMissionEffort']['effort']) {
+      await setEffort.mutateAsync({ sessionId, effort })
+    },
+    pickDirectory: pickWorkingDirectory,
+    starting: start.isPending,
+    sending: steer.isPending,
+    stopping: stop.isPending,
+    completing: complete.isPending,
+    completionError: complete.error ? apiErrorMessage(complete.error) : null,
+  }
+}

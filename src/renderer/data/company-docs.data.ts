@@ -1,0 +1,23 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { useTRPC, useTRPCClient } from '../lib/api.ts'
+import { useWorkspace } from '../lib/workspace.tsx'
+import { useRefresh } from './refresh.ts'
+
+/** Files a workspace document by its title: a new version where one of exactly that title exists. */
+export function useUpsertCompanyDoc() {
+  const trpc = useTRPC()
+  const client = useTRPCClient()
+  const queryClient = useQueryClient()
+  const refresh = useRefresh()
+  const workspaceSlug = useWorkspace()?.workspaceSlug
+  return async (title: string, content: string, tags: string[]): Promise<void> => {
+    if (!workspaceSlug) return
+    const artifacts = await queryClient.fetchQuery(
+      trpc.listWorkspaceArtifacts.queryOptions({ workspaceSlug }, { staleTime: 0 }),
+    )
+    const existing = artifacts.find(artifact => artifact.title === title)
+    if (existing) await client.updateArtifact.mutate({ artifactId: existing.id, content, tags })
+    else await client.createArtifact.mutate({ workspaceSlug, title, content, type: 'document', tags })
+    refresh(trpc.listWorkspaceArtifacts.pathFilter())
+  }
+}

@@ -1,0 +1,113 @@
+import type { QueueRow } from '@quorvane/api-server'
+import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { type ApiInputs, useTRPC } from '../lib/api.ts'
+import { apiErrorMessage } from '../lib/errors.ts'
+import { useWorkspace } from '../lib/workspace.tsx'
+import { mapQueueDesign, mapQueueItem, type QueueDesign, type QueueItem } from './decision-queue.model.ts'
+import { loadState } from './load-state.ts'
+import { readPutOff, writePutOff } from './put-off.ts'
+import { useRefresh } from './refresh.ts'
+import { mapRunPrompt, type RunPrompt } from './run-prompt.model.ts'
+
+export type DecisionMark = 'APPROVE' | 'REVISE' | 'REJECT'
+
+interface Queue {
+  all: QueueItem[]
+  prompts: RunPrompt[]
+  designs: QueueDesign[]
+}
+
+const EMPTY: Queue = { all: [], prompts: [], designs: [] }
+
+const sorted = (rows: QueueRow[]): Queue => ({
+  all: rows.flatMap(row => (row.kind === 'action' ? mapQueueItem(row) : [])),
+  prompts: rows.flatMap(row => (row.kind === 'prompt' ? mapRunPrompt(row.prompt) : [])),
+  designs: rows.flatMap(row => (row.kind === 'design' ? mapQueueDesign(row) : [])),
+})
+
+export function useDecisionQueue() {
+  const trpc = useTRPC()
+  const refresh = useRefresh()
+  const workspace = useWorkspace()
+  const queue = useQuery(
+    trpc.listDecisionQueue.queryOptions(workspace ? { workspaceSlug: workspace.workspaceSlug } : skipToken, {
+      select: sorted,
+    }),
+  )
+  const [decided, setDecided] = useState<ReadonlyMap<string, DecisionMark>>(new Map())
+  const [putOff, setPutOff] = useState(readPutOff)
+  const [error, setError] = useState<string | null>(null)
+
+  const decision = useMutation(
+    trpc.decideAction.mutationOptions({
+      onError(cause, { actionId }) {
+        setDecided(marks => new Map([...marks].filter(([id]) => id !== actionId)))
+        setError(cause.message ? apiErrorMessage(cause) : 'The decision was refused')
+      },
+      onSettled: () => refresh(trpc.listDecisionQueue.pathFilter(), trpc.listMissionBoard.pathFilter()),
+    }),
+  )
+
+  function decide(mark: DecisionMark, input: ApiInputs['decideAction']) {
+    setError(null)
+    setDecided(marks => new Map(marks).set(input.actionId, mark))
+    decision.mutate(input)
+  }
+
+  const { all, prompts, designs } = queue.data ?? EMPTY
+
+  /** Approves exactly the payload that the founder was shown. */
+  function approve(actionId: string, expectedHash?: string) {
+    const expectedActionHash = expectedHash || all.find(item => item.id === actionId)?.actionHash
+    decide('APPROVE', {
+      actionId,
+      decision: 'approve',
+      ...(expectedActionHash && { expectedActionHash }),
+    })
+  }
+
+  const { error: loadError, ...state } = loadState(queue)
+  return {
+    all,
+    prompts,
+    designs,
+    pending: all.filter(({ id }) => !decided.has(id) && !putOff.includes(id)),
+    decided,
+    approve,
+    accept: approve,
+    revise: (actionId: string, reason: string) => decide('REVISE', { actionId, decision: 'revise', reason }),
+    reject: (actionId: string, reason?: string) =>
+      decide('REJECT', { actionId, decision: 'reject', ...(reason && { reason }) }),
+    later(id: string) {
+      if (putOff.includes(id)) return
+      setPutOff([...putOff, id])
+      writePutOff([...putOff, id])
+    },
+    deciding: decision.isPending,
+    error,
+    loadError,
+    ...state,
+  }
+}
+
+export function useRunPromptActions() {
+  const trpc = useTRPC()
+  const refresh = useRefresh()
+  const answer = useMutation(
+    trpc.answerRunPrompt.mutationOptions({
+      onSettled: () =>
+        refresh(
+          trpc.getMission.pathFilter(),
+          trpc.getBuildSession.pathFilter(),
+          trpc.listBuildSessions.pathFilter(),
+        ),
+    }),
+  )
+  return {
+    async answer(id: string, input: Omit<ApiInputs['answerRunPrompt'], 'id'>) {
+      await answer.mutateAsync({ ...input, id })
+    },
+    deciding: answer.isPending,
+  }
+}

@@ -1,0 +1,225 @@
+import type {
+  ActionType,
+  AttachmentDetail,
+  ClosingReview,
+  Engine,
+  InitiativeBuild,
+  LedgerAction,
+  MissionEvent,
+  MissionMessage,
+  MissionRecord,
+  QueuedMessage,
+  RunStatus,
+  SetupItem,
+} from '@quorvane/api-server'
+import { formatDateTime } from '../lib/dates.ts'
+import { actionTitle } from './action-title.ts'
+import {
+  type Author,
+  inTimeOrder,
+  messageAuthor,
+  messageExtras,
+  type ShownMessage,
+  sentAt,
+  type TurnFailure,
+  turnFailure,
+} from './conversation.model.ts'
+import { artifactKind, type InitiativeDesignJob, initiativeDesignJobs } from './initiative-links.model.ts'
+import { type InitiativeCommon, isClosed, missionCommon } from './initiatives.model.ts'
+import { recordOf, wordsOf } from './loose.ts'
+import { mapRunPrompt, type RunPrompt } from './run-prompt.model.ts'
+import { isoTime } from './times.ts'
+import { type GraphTool, graphTool, toolEntry } from './tool-call.ts'
+
+/** One row of a room's stream. */
+export interface GraphEvent {
+  id: string
+  kind: 'DECISION' | 'APPROVAL' | 'EVIDENCE' | 'STATUS' | 'WARN' | 'MSG'
+  /** Who said it; event rows have none. */
+  label: Author | null
+  at: string
+  title: string
+  detail: string | null
+  ref: string | null
+  tool?: GraphTool
+  href?: string | null
+  buildId?: string
+  reviewId?: string
+  setupRef?: { kind: 'automation' | 'observation'; id: string }
+  attachments?: string[]
+  attachmentDetails?: AttachmentDetail[]
+  receipt?: MissionMessage['receipt']
+  pending?: true
+}
+
+/** An action in an Initiative's ledger. */
+export interface MissionDecision {
+  id: string
+  title: string
+  kind: ActionType
+  status: string
+  operationExecution: LedgerAction['operationExecution']
+  at: string
+  reason: string | null
+  pending: boolean
+  href: string | null
+}
+
+export interface MissionAuthor {
+  engine: Engine
+  model: string
+  effort?: string
+}
+
+export interface MissionDetail extends InitiativeCommon {
+  runStatus: RunStatus | null
+  lastActivityAt: string
+  latestFailure: TurnFailure | null
+  closed: boolean
+  intakeCompletedAt: string | null
+  surface: string | null
+  author?: MissionAuthor
+  nonGoals: string[]
+  next: string
+  activity: string
+  graph: GraphEvent[]
+  decisions: MissionDecision[]
+  artifacts: { id: string; title: string; kind: string }[]
+  pendingApprovals: number
+  pendingPrompts: RunPrompt[]
+  queued: QueuedMessage[]
+  awaitingFounder: boolean
+  designJobs: InitiativeDesignJob[]
+  builds: InitiativeBuild[]
+  setup: SetupItem[]
+  setupWork: number
+  closingReview: (ClosingReview & { releasable: boolean }) | null
+  workingDirectory: string | null
+}
+
+const EVENT_KINDS = new Map<string, GraphEvent['kind']>([
+  ['verdict', 'DECISION'],
+  ['approval', 'APPROVAL'],
+  ['tool_call', 'EVIDENCE'],
+  ['error', 'WARN'],
+])
+
+/** What an event reports, by which the room places records in its stream. */
+function anchor({ resourceType, resourceId, metadata }: MissionEvent): Partial<GraphEvent> {
+  if (!resourceId) return {}
+  switch (resourceType) {
+    case 'artifact': {
+      const version = wordsOf(recordOf(metadata.result).versionId)
+      return { href: `/artifacts/${resourceId}${version ? `?v=${version}` : ''}` }
+    }
+    case 'build':
+      return { buildId: resourceId }
+    case 'closing_review':
+      return { reviewId: resourceId }
+    case 'automation':
+    case 'observation':
+      return { setupRef: { kind: resourceType, id: resourceId } }
+    default:
+      return {}
+  }
+}
+
+function eventRow(event: MissionEvent): GraphEvent {
+  const isCall = event.type === 'tool_call'
+  return {
+    id: event.id,
+    kind: EVENT_KINDS.get(event.type) ?? 'STATUS',
+    label: null,
+    at: formatDateTime(event.createdAt),
+    title: isCall ? toolEntry(event, null).tool : event.title,
+    detail: event.description,
+    ref: null,
+    href: null,
+    ...(isCall && { tool: graphTool(event) }),
+    ...anchor(event),
+  }
+}
+
+const messageRow = (message: ShownMessage): GraphEvent => ({
+  id: message.id,
+  kind: 'MSG',
+  label: messageAuthor(message),
+  at: formatDateTime(sentAt(message)),
+  title: message.content,
+  detail: null,
+  ref: null,
+  ...messageExtras(message),
+  ...(message.pending && { pending: true }),
+})
+
+export const mapDecision = (
+  row: LedgerAction,
+  record: Pick<MissionRecord, 'id' | 'title'>,
+): MissionDecision => {
+  const pending = row.status === 'Pending'
+  return {
+    id: row.id,
+    title: actionTitle(row.kind, row.payload, record.title),
+    kind: row.kind,
+    status: row.status,
+    operationExecution: row.operationExecution,
+    at: isoTime(row.decidedAt ?? row.createdAt),
+    reason: row.rejectionReason ?? row.resultSummary,
+    pending,
+    href:
+      pending && row.kind === 'approve_initiative_plan' ? `/initiatives/${record.id}/plan/${row.id}` : null,
+  }
+}
+
+function authorOf({ engineOptions, run }: MissionRecord): MissionAuthor | undefined {
+  const model = engineOptions.model ?? run?.capabilities.model
+  if (!model) return undefined
+  const engine = model.startsWith('deepseek-') ? 'deepseek' : model.startsWith('claude-') ? 'claude' : 'codex'
+  return { engine, model, ...(engineOptions.effort && { effort: engineOptions.effort }) }
+}
+
+function nextStep({ contract, contractApprovedAt }: MissionRecord): string {
+  if (contract?.target) return `Contract target: ${contract.target}`
+  return contractApprovedAt ? '' : 'Continue planning; create the full plan when ready'
+}
+
+export function mapMissionDetail(record: MissionRecord): MissionDetail {
+  const { run, engineOptions, closingReview } = record
+  const common = missionCommon(record)
+  const author = authorOf(record)
+  const designJobs = initiativeDesignJobs(record.links)
+  const designing = designJobs.some(job => job.status === 'queued' || job.status === 'running')
+  const events = record.events.filter(event => run?.status === 'Running' || event.type !== 'thinking')
+  const links = new Map(record.links.toReversed().map(link => [link.ref, link]))
+  return {
+    ...common,
+    runStatus: run?.status ?? null,
+    lastActivityAt: isoTime(record.updatedAt),
+    latestFailure: turnFailure(run),
+    closed: isClosed(record.stage),
+    intakeCompletedAt: engineOptions.intakeCompletedAt,
+    surface: engineOptions.surface,
+    ...(author && { author }),
+    nonGoals: record.nonGoals,
+    next: nextStep(record),
+    activity: `${run ? `run ${run.status.toLowerCase()} ·` : 'updated'} ${common.updatedAt}`,
+    graph: inTimeOrder([
+      ...events.map(event => ({ at: event.createdAt, row: eventRow(event) })),
+      ...record.messages.map(message => ({ at: sentAt(message), row: messageRow(message) })),
+    ]),
+    decisions: record.decisions.map(row => mapDecision(row, record)),
+    artifacts: record.artifacts.map(({ id, title }) => ({ id, title, kind: artifactKind(links.get(id)) })),
+    pendingApprovals: record.pendingActionCount,
+    pendingPrompts: record.pendingPrompts.map(mapRunPrompt),
+    queued: record.queued.map(message => ({ ...message, createdAt: isoTime(message.createdAt) })),
+    awaitingFounder: (run?.status === 'AwaitingInput' && !designing) || record.pendingPrompts.length > 0,
+    designJobs,
+    builds: record.builds,
+    setup: record.setup,
+    setupWork: record.links.filter(
+      ({ kind }) => kind === 'workspace_setup_brief' || kind === 'workspace_setup_build',
+    ).length,
+    closingReview: closingReview && { ...closingReview, releasable: record.stage === 'Verifying' },
+    workingDirectory: engineOptions.buildWorkingDirectory ?? engineOptions.workingDirectory,
+  }
+}

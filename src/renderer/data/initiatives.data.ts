@@ -1,0 +1,153 @@
+import type { MissionRecord } from '@quorvane/api-server'
+import { useMutation, useQueryClient } from '@tanstack/react-query'
+import { useMemo } from 'react'
+import { type ApiInputs, useTRPC } from '../lib/api.ts'
+import { apiErrorMessage } from '../lib/errors.ts'
+import { useWorkspace } from '../lib/workspace.tsx'
+import type { ShownMessage } from './conversation.model.ts'
+import { mapMissionDetail } from './initiative-room.model.ts'
+import { loadState } from './load-state.ts'
+import { useMissionDetail } from './mission-board.data.ts'
+import { useMissionSignals } from './mission-signals.ts'
+import { answersTo, useRefresh } from './refresh.ts'
+import { pickWorkingDirectory } from './working-directory.ts'
+
+export function useMission(id: string | null | undefined) {
+  const trpc = useTRPC()
+  const record = useMissionDetail(id)
+  useMissionSignals(id, sessionId => trpc.getMission.queryFilter({ sessionId }))
+  const mission = useMemo(() => (record.data ? mapMissionDetail(record.data) : null), [record.data])
+  const { loading, ...state } = loadState(record)
+  return { mission, loading: Boolean(id) && loading, ...state }
+}
+
+const founderMessage = (content: string, mediaIds: string[]): ShownMessage => {
+  const now = new Date()
+  return {
+    id: `pending-${now.getTime()}`,
+    createdAt: now.toISOString(),
+    updatedAt: now.toISOString(),
+    content,
+    role: 'User',
+    userId: 'me',
+    mediaIds,
+    attachmentDetails: [],
+    receipt: null,
+    pending: true,
+  }
+}
+
+export type StartSelection = Omit<ApiInputs['startMission'], 'workspaceSlug' | 'objective'>
+
+export function useMissionActions() {
+  const trpc = useTRPC()
+  const queryClient = useQueryClient()
+  const workspaceSlug = useWorkspace()?.workspaceSlug
+  const refresh = useRefresh()
+  const board = trpc.listMissionBoard.pathFilter()
+  const record = (sessionId: string) => trpc.getMission.queryFilter({ sessionId })
+  const rereadRecord = (_: unknown, { sessionId }: { sessionId: string }) => refresh(record(sessionId))
+  const rereadBoth = (_: unknown, { sessionId }: { sessionId: string }) => refresh(record(sessionId), board)
+
+  const start = useMutation(trpc.startMission.mutationOptions({ onSuccess: () => refresh(board) }))
+  const steer = useMutation(trpc.steerMission.mutationOptions({ onSuccess: rereadRecord }))
+  const close = useMutation(trpc.closeMission.mutationOptions({ onSuccess: rereadBoth }))
+  const resolve = useMutation(
+    trpc.resolveMission.mutationOptions({
+      onSuccess: (_, { sessionId }) =>
+        refresh(record(sessionId), board, answersTo(trpc, { procedure: 'listOutcomes' })),
+    }),
+  )
+  const approveDesign = useMutation(
+    trpc.approveInitiativeDesign.mutationOptions({ onSuccess: () => refresh(trpc.getMission.pathFilter()) }),
+  )
+  const stop = useMutation(
+    trpc.stopMission.mutationOptions({
+      onSettled: (_, __, { sessionId }) => refresh(record(sessionId), board),
+    }),
+  )
+  const withdraw = useMutation(
+    trpc.withdrawMissionMessage.mutationOptions({
+      onSettled: (_, __, { sessionId }) => refresh(record(sessionId)),
+    }),
+  )
+  const restartIntake = useMutation(
+    trpc.restartWorkspaceSetup.mutationOptions({
+      onSuccess: (_, { sessionId }) =>
+        refresh(
+          record(sessionId),
+          board,
+          answersTo(trpc, { procedure: 'listCompanyLibrary' }),
+          trpc.getWorkspaceSetup.pathFilter(),
+        ),
+    }),
+  )
+  const setFolder = useMutation(trpc.setInitiativeWorkingFolder.mutationOptions({ onSuccess: rereadRecord }))
+  const setModel = useMutation(
+    trpc.setMissionModel.mutationOptions({
+      onSuccess: (_, { sessionId }) =>
+        refresh(record(sessionId), trpc.listSessionCommands.queryFilter({ sessionId })),
+    }),
+  )
+  const setEffort = useMutation(trpc.setMissionEffort.mutationOptions({ onSuccess: rereadRecord }))
+  const switchDevice = useMutation(trpc.switchSessionDevice.mutationOptions({ onSuccess: rereadRecord }))
+
+  /** Shows the founder's own message at once; the record's next read brings the server's copy of it. */
+  function showMessage(sessionId: string, message: ShownMessage) {
+    queryClient.setQueryData(
+      trpc.getMission.queryKey({ sessionId }),
+      (cached: MissionRecord | undefined) => cached && { ...cached, messages: [...cached.messages, message] },
+    )
+  }
+
+  return {
+    /** The new session's id; null without a workspace to start in. */
+    async start(objective: string, selection: StartSelection = {}) {
+      if (!workspaceSlug) return null
+      return (await start.mutateAsync({ ...selection, workspaceSlug, objective })).sessionId
+    },
+    async send(sessionId: string, content: string, mediaIds: string[] = []) {
+      showMessage(sessionId, founderMessage(content, mediaIds))
+      await steer.mutateAsync({ sessionId, content, ...(mediaIds.length > 0 && { mediaIds }) })
+    },
+    async close(sessionId: string, outcome?: string) {
+      await close.mutateAsync({ sessionId, ...(outcome && { outcome }) })
+    },
+    resolve: (sessionId: string, verdict: ApiInputs['resolveMission']['verdict'], summary: string) =>
+      resolve.mutateAsync({ sessionId, verdict, summary }),
+    approveDesign: (design: ApiInputs['approveInitiativeDesign']) => approveDesign.mutateAsync(design),
+    /** The queued messages that the stop discarded, for the composer to take back. */
+    stop: async (sessionId: string) => (await stop.mutateAsync({ sessionId })).discarded,
+    async withdraw(sessionId: string, messageId: string) {
+      await withdraw.mutateAsync({ sessionId, messageId })
+    },
+    async restartIntake(sessionId: string) {
+      if (!workspaceSlug) throw new Error('No workspace selected.')
+      return (await restartIntake.mutateAsync({ workspaceSlug, sessionId })).sessionId
+    },
+    async setWorkingFolder(sessionId: string, workingDirectory: string) {
+      await setFolder.mutateAsync({ sessionId, workingDirectory })
+    },
+    async setModel(sessionId: string, model: string) {
+      await setModel.mutateAsync({ sessionId, model })
+    },
+    /** Null lets the host choose. */
+    async setEffort(sessionId: string, effort: ApiInputs['setMissionEffort']['effort']) {
+      await setEffort.mutateAsync({ sessionId, effort })
+    },
+    async switchDevice(sessionId: string, device: 'cloud' | 'desktop') {
+      await switchDevice.mutateAsync({ sessionId, device })
+    },
+    pickDirectory: pickWorkingDirectory,
+    starting: start.isPending,
+    sending: steer.isPending,
+    closing: close.isPending,
+    resolving: resolve.isPending,
+    approvingDesign: approveDesign.isPending,
+    stopping: stop.isPending,
+    withdrawing: withdraw.isPending,
+    restartingIntake: restartIntake.isPending,
+    switchingDevice: switchDevice.isPending,
+    approveDesignError: approveDesign.error ? apiErrorMessage(approveDesign.error) : null,
+  }
+}

@@ -1,0 +1,96 @@
+import type {
+  MissionLink,
+  MissionRecord,
+  MissionStage,
+  MissionSummary,
+  TaskProgress,
+} from '@quorvane/api-server'
+import type { GraphEvent, MissionDecision } from './initiative-room.model.ts'
+import type { RunPrompt } from './run-prompt.model.ts'
+import { age } from './times.ts'
+
+export type InitiativeStage = 'Plan' | 'Execute' | 'Release' | 'Observe'
+
+const STAGES = new Map<string, InitiativeStage>([
+  ['Discovering', 'Plan'],
+  ['Proposed', 'Plan'],
+  ['Approved', 'Plan'],
+  ['Reopened', 'Plan'],
+  ['Executing', 'Execute'],
+  ['Verifying', 'Execute'],
+  ['RollingOut', 'Release'],
+])
+
+export const stageToBoard = (stage: MissionStage | (string & {})): InitiativeStage =>
+  STAGES.get(stage) ?? 'Observe'
+
+export const isClosed = (stage: MissionStage) => stage === 'Resolved' || stage === 'Abandoned'
+
+const TITLE_FROM_OBJECTIVE = 80
+
+export interface InitiativeCommon {
+  id: string
+  title: string
+  objective: string
+  outcome: string
+  stage: InitiativeStage
+  /** An age such as "4h", not a time. */
+  updatedAt: string
+}
+
+export const missionCommon = (row: MissionSummary | MissionRecord): InitiativeCommon => ({
+  id: row.id,
+  title: row.title || row.objective.slice(0, TITLE_FROM_OBJECTIVE),
+  objective: row.objective,
+  outcome: row.outcome ?? '',
+  stage: stageToBoard(row.stage),
+  updatedAt: age(row.updatedAt),
+})
+
+/** A card of the board. It carries the room's own fields empty, so that one shape serves both. */
+export interface BoardMission extends InitiativeCommon {
+  summary: string | null
+  surface: string | null
+  activity: string
+  closed: boolean
+  working: boolean
+  taskProgress: TaskProgress | null
+  runningBuilds: number
+  pendingPromptCount: number
+  lastReply: string | null
+  artifacts: { id: string; title: string; kind: string }[]
+  pendingApprovals: number
+  nonGoals: string[]
+  graph: GraphEvent[]
+  decisions: MissionDecision[]
+  pendingPrompts: RunPrompt[]
+  next: string
+}
+
+const cardArtifact = ({ ref, title, kind }: MissionLink) => ({ id: ref, title: title || kind, kind })
+
+export function mapBoardMission(row: MissionSummary): BoardMission {
+  const common = missionCommon(row)
+  const turn = row.latestRun?.status
+  const working = turn === 'Queued' || turn === 'Running' || row.runningBuilds > 0
+  const quietFor = common.updatedAt === 'now' ? 'Just now' : `${common.updatedAt} ago`
+  return {
+    ...common,
+    summary: row.summary,
+    surface: row.surface,
+    activity: working ? 'Working' : quietFor,
+    closed: isClosed(row.stage),
+    working,
+    taskProgress: row.tasks,
+    runningBuilds: row.runningBuilds,
+    pendingPromptCount: row.pendingPrompts,
+    lastReply: row.lastReply,
+    artifacts: row.links.map(cardArtifact),
+    pendingApprovals: row.pendingDecisions,
+    nonGoals: [],
+    graph: [],
+    decisions: [],
+    pendingPrompts: [],
+    next: '',
+  }
+}

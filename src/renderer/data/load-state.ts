@@ -1,0 +1,16 @@
+import type { UseQueryResult } from '@tanstack/react-query'
+import { apiErrorMessage } from '../lib/errors.ts'
+
+export interface LoadState {
+  /** Until the first answer. */
+  loading: boolean
+  /** Of the latest read; what an earlier one gave stays. */
+  error: string | null
+  retry(): void
+}
+
+export const loadState = ({ isPending, error, refetch }: UseQueryResult<unknown, unknown>): LoadState => ({
+  loading: isPending,
+  error: error ? apiErrorMessage(error) : null,
+  retry: () => void refetch(),
+})

@@ -1,0 +1,37 @@
+import type { MissionSummary } from '@quorvane/api-server'
+import { skipToken, useQuery } from '@tanstack/react-query'
+import { useTRPC } from '../lib/api.ts'
+import { useWorkspace } from '../lib/workspace.tsx'
+import { type BoardMission, mapBoardMission } from './initiatives.model.ts'
+import { loadState } from './load-state.ts'
+
+/** Conversations that share the initiatives' record and have screens of their own. */
+const OFF_THE_BOARD = new Set<string | null>(['company_setup', 'company_discussion'])
+const NO_MISSIONS: BoardMission[] = []
+
+const onBoard = (rows: MissionSummary[]) =>
+  rows.filter(row => !OFF_THE_BOARD.has(row.surface)).map(mapBoardMission)
+
+export function useMissionBoard() {
+  const workspace = useWorkspace()
+  const board = useQuery(
+    useTRPC().listMissionBoard.queryOptions(
+      workspace ? { workspaceSlug: workspace.workspaceSlug } : skipToken,
+      { select: onBoard },
+    ),
+  )
+  return { missions: board.data ?? NO_MISSIONS, ...loadState(board) }
+}
+
+export const useMissions = () => useMissionBoard().missions
+
+/** The raw record, as the cache holds it for the room and the shell alike. */
+export const useMissionDetail = (id: string | null | undefined) =>
+  useQuery(useTRPC().getMission.queryOptions(id ? { sessionId: id } : skipToken))
+
+/** Undefined until it is known, null for an initiative or when the read failed. */
+export function useMissionSurface(id: string | null | undefined): string | null | undefined {
+  const { data, isError } = useMissionDetail(id)
+  if (!data) return isError ? null : undefined
+  return data.engineOptions.surface
+}

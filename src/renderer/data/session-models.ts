@@ -1,0 +1,67 @@
+// Which models and efforts an agent conversation can use. Saved conversations may name retired models.
+import type { EffortLevel, Engine } from '@quorvane/api-server'
+
+export interface SessionModel {
+  id: string
+  label: string
+}
+
+export const SESSION_MODELS: Record<Engine, readonly SessionModel[]> = {
+  deepseek: [{ id: 'deepseek-flash', label: 'DeepSeek Flash' }],
+  codex: [
+    { id: 'gpt-6.2-astra', label: 'GPT 6.2 Astra' },
+    { id: 'gpt-6.2-sol', label: 'GPT 6.2 Sol' },
+    { id: 'gpt-6-luna', label: 'GPT 6 Luna' },
+  ],
+  claude: [
+    { id: 'claude-fable-5-2', label: 'Fable 5.2' },
+    { id: 'claude-opus-5-5', label: 'Opus 5.5' },
+    { id: 'claude-sonnet-5-5', label: 'Sonnet 5.5' },
+    { id: 'claude-haiku-5-5', label: 'Haiku 5.5' },
+  ],
+}
+
+export const RETIRED_MODELS: ReadonlyMap<string, string> = new Map([
+  ['gpt-6.1-sol', 'gpt-6.2-sol'],
+  ['gpt-6-astra', 'gpt-6.2-astra'],
+  ['gpt-6-sol', 'gpt-6.2-sol'],
+  ['gpt-5.6-terra', 'gpt-6.2-sol'],
+  ['gpt-5.6-sol', 'gpt-6.2-sol'],
+  ['gpt-5.6-luna', 'gpt-6-luna'],
+  ['claude-opus-5', 'claude-opus-5-5'],
+  ['claude-sonnet-5', 'claude-sonnet-5-5'],
+  ['claude-fable-5-1', 'claude-fable-5-2'],
+])
+
+const THINKS_LONGEST = new Set(['gpt-6.2-sol', 'gpt-6.2-astra'])
+const AGENT_LABELS = new Map([
+  ['deepseek', 'DeepSeek'],
+  ['codex', 'Codex'],
+  ['claude', 'Claude'],
+])
+
+export const currentSessionModel = (model: string) => RETIRED_MODELS.get(model) ?? model
+
+export function sessionEfforts(model: string): EffortLevel[] {
+  const current = currentSessionModel(model)
+  if (current.startsWith('deepseek-')) return ['low', 'high', 'max']
+  const efforts: EffortLevel[] = ['low', 'medium', 'high', 'xhigh', 'max']
+  return THINKS_LONGEST.has(current) ? [...efforts, 'ultra'] : efforts
+}
+
+export function sessionDefaults(engine: Engine, work: 'complex' | 'basic' = 'complex') {
+  const claude = work === 'basic' ? 'claude-sonnet-5-5' : 'claude-opus-5-5'
+  const model = { deepseek: 'deepseek-flash', codex: 'gpt-6.2-sol', claude }[engine]
+  return { engine, model }
+}
+
+export const sessionAgentLabel = (engine: string) => AGENT_LABELS.get(engine) ?? 'Legacy API'
+
+export function sessionModelLabel(model: string): string {
+  const current = currentSessionModel(model)
+  return (
+    Object.values(SESSION_MODELS)
+      .flat()
+      .find(({ id }) => id === current)?.label ?? current
+  )
+}

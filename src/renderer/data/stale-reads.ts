@@ -1,0 +1,39 @@
+// What each change in a workspace makes stale: the one table between the change stream and the cache.
+import type { WorkspaceChange } from '@quorvane/api-server'
+import type { Read } from './refresh.ts'
+
+const every = (...procedures: string[]): Read[] => procedures.map(procedure => ({ procedure }))
+const one = (procedure: string, sessionId: string | null): Read[] =>
+  sessionId ? [{ procedure, input: { sessionId } }] : []
+
+const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
+  ['mission', ({ id }) => [...one('getMission', id), ...every('listMissionBoard')]],
+  ['action', ({ missionId }) => [...every('listDecisionQueue'), ...one('getMission', missionId)]],
+  ['build', ({ id }) => [...one('getBuildSession', id), ...every('listBuildSessions')]],
+  ['case', () => every('listCases', 'getCase')],
+  ['work_item', () => every('listWorkItems', 'getWorkItem')],
+  ['automation_run', () => every('listAutomations', 'getAutomationConversation')],
+  ['observation', () => every('listObservations', 'getObservation')],
+  ['artifact', () => every('listCompanyLibrary', 'getCompanyLibraryDocument')],
+  ['sales', () => every('listSalesRecords', 'getSalesRecord', 'getSalesChat')],
+  [
+    'social',
+    () =>
+      every(
+        'listSocialPosts',
+        'getSocialPost',
+        'listSocialResults',
+        'listSocialAccounts',
+        'checkSocialConnection',
+        'listAds',
+        'listInitiativeAds',
+        'getAdCeiling',
+      ),
+  ],
+  ['inbox', () => every('listInbox', 'getInboxThread')],
+  ['notification', () => every('listNotifications')],
+])
+
+/** "everything" when the server could not tell what was missed. */
+export const staleAfter = (change: WorkspaceChange): Read[] | 'everything' =>
+  change.entity === 'resync' ? 'everything' : (READS_OF.get(change.entity)?.(change) ?? [])

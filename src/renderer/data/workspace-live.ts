@@ -1,0 +1,55 @@
+import { type QueryClient, skipToken, useQueryClient } from '@tanstack/react-query'
+import { useSubscription } from '@trpc/tanstack-react-query'
+import { useState } from 'react'
+import { useTRPC } from '../lib/api.ts'
+import { useWorkspace } from '../lib/workspace.tsx'
+import { type StreamState, useConnection } from './connection.ts'
+import { answersTo, useRefresh } from './refresh.ts'
+import { staleAfter } from './stale-reads.ts'
+
+/**
+ * Up to which change of each workspace a cache is told. The stream closes while another workspace is shown;
+ * opened again after this id, it brings what was missed.
+ */
+const appliedOf = new WeakMap<QueryClient, Map<string, string | null>>()
+
+function appliedChanges(queryClient: QueryClient) {
+  const applied = appliedOf.get(queryClient) ?? new Map<string, string | null>()
+  appliedOf.set(queryClient, applied)
+  return applied
+}
+
+/** The one change stream of the active workspace: it carries no data, it marks reads stale. */
+export function useWorkspaceLive(): { streamState: StreamState } {
+  const trpc = useTRPC()
+  const refresh = useRefresh()
+  const applied = appliedChanges(useQueryClient())
+  const workspaceSlug = useWorkspace()?.workspaceSlug
+
+  const connection = useConnection(workspaceSlug)
+
+  // Read once: the open stream itself remembers where it is, and a new input would open another.
+  const [resume] = useState(() => new Map(applied))
+  const lastEventId = workspaceSlug ? resume.get(workspaceSlug) : null
+
+  const { status } = useSubscription(
+    trpc.onWorkspaceUpdate.subscriptionOptions(
+      workspaceSlug ? { workspaceSlug, ...(lastEventId && { lastEventId }) } : skipToken,
+      {
+        onStarted() {
+          if (!workspaceSlug) return
+          connection.onStarted()
+          // Open before, yet without any change to resume after: whatever happened meanwhile is unknown.
+          if (applied.get(workspaceSlug) === null) refresh({})
+          if (!applied.has(workspaceSlug)) applied.set(workspaceSlug, null)
+        },
+        onData({ id, data }) {
+          if (workspaceSlug) applied.set(workspaceSlug, id)
+          const stale = staleAfter(data)
+          refresh(...(stale === 'everything' ? [{}] : stale.map(read => answersTo(trpc, read))))
+        },
+      },
+    ),
+  )
+  return { streamState: connection.state(status) }
+}

@@ -1,0 +1,42 @@
+import type { AppRouter } from '@quorvane/api-server'
+import { QueryClient } from '@tanstack/react-query'
+import { createTRPCClient } from '@trpc/client'
+import type { inferRouterInputs } from '@trpc/server'
+import { createTRPCContext } from '@trpc/tanstack-react-query'
+import { desktopBridge } from './desktop.ts'
+import { gateLink, mediaLink, transportLink } from './links.ts'
+
+export const { TRPCProvider, useTRPC, useTRPCClient } = createTRPCContext<AppRouter>()
+
+export type ApiInputs = inferRouterInputs<AppRouter>
+
+const desktop = desktopBridge()
+
+/** In the desktop app every call passes through the main process; a plain browser is served by the API server. */
+export const API_URL = desktop?.apiBase ?? window.location.origin
+
+export const apiClient = createTRPCClient<AppRouter>({
+  links: [
+    gateLink,
+    ...(desktop ? [mediaLink({ apiOrigin: desktop.apiOrigin, apiBase: API_URL })] : []),
+    transportLink(API_URL),
+  ],
+})
+
+/** Freshness comes from the live streams and from what each change invalidates. */
+export const createQueryClient = () =>
+  new QueryClient({
+    defaultOptions: {
+      queries: {
+        retry: 1,
+        refetchOnWindowFocus: false,
+        // The parts of a screen that mount one after the other share one read.
+        staleTime: 10_000,
+        // The server may run on this machine, whatever the network says.
+        networkMode: 'always',
+      },
+      mutations: { retry: false, networkMode: 'always' },
+    },
+  })
+
+export const queryClient = createQueryClient()

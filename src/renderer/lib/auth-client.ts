@@ -1,0 +1,36 @@
+import { useSyncExternalStore } from 'react'
+import { createBrowserAuth } from './browser-auth.ts'
+import { desktopBridge } from './desktop.ts'
+import { ipcErrorMessage, unwrapIpcError } from './errors.ts'
+import { createSessionReader } from './session.ts'
+
+const browserAuth = createBrowserAuth(window.location.origin)
+const auth = () => desktopBridge()?.auth ?? browserAuth
+const session = createSessionReader(auth)
+
+const NOT_SENT = 'The code could not be sent.'
+const NOT_SIGNED_IN = 'Sign-in could not be completed. Check the code and try again.'
+
+export const authClient = {
+  useSession: () => useSyncExternalStore(session.subscribe, session.get),
+  emailOtp: {
+    async sendVerificationOtp({ email }: { email: string; type: 'sign-in' }): Promise<void> {
+      await auth()
+        .sendOtp(email)
+        .catch(cause => {
+          throw unwrapIpcError(cause, NOT_SENT)
+        })
+    },
+  },
+  signIn: {
+    async emailOtp({ email, otp }: { email: string; otp: string }) {
+      return auth()
+        .verifyOtp(email, otp)
+        .then(
+          () => ({ error: null }),
+          (cause: unknown) => ({ error: { message: ipcErrorMessage(cause, NOT_SIGNED_IN) } }),
+        )
+    },
+  },
+  signOut: () => auth().signOut(),
+}

@@ -1,0 +1,23 @@
+import { TRPCClientError } from '@trpc/client'
+
+const NO_CONNECTION = 'Quorvane could not reach its server. Check your connection and try again.'
+
+/** The sentence a screen shows for a failed API call. */
+export function apiErrorMessage(error: unknown): string {
+  if (error instanceof TRPCClientError) return (error.data && error.message) || NO_CONNECTION
+  return (error instanceof Error && error.message) || 'Something went wrong.'
+}
+
+/** The sentence a screen shows for a failed bridge call: the handler's own, without the bridge's wrapper. */
+export function ipcErrorMessage(cause: unknown, fallback: string): string {
+  const text = cause instanceof Error ? cause.message : String(cause ?? '')
+  return (
+    text
+      .replace(/^Error invoking remote method '[^']*':\s*/, '')
+      .replace(/^[A-Za-z]*Error:\s*/, '')
+      .trim() || fallback
+  )
+}
+
+export const unwrapIpcError = (cause: unknown, fallback: string) =>
+  new Error(ipcErrorMessage(cause, fallback), { cause })

@@ -1,0 +1,56 @@
+// The road of every call, in the order in which it passes from the screen to the server.
+import type { AppRouter } from '@quorvane/api-server'
+import { httpBatchLink, httpSubscriptionLink, splitLink, type TRPCLink } from '@trpc/client'
+import { observable, tap } from '@trpc/server/observable'
+import { normalizeDesktopMedia } from './media.ts'
+import { observeApiError } from './session-gate.ts'
+import { streamRetryLink } from './stream-retry.ts'
+
+/** Node refuses a request line and headers above 16 kB together; a larger batch goes as two. */
+const LONGEST_ADDRESS = 12_000
+
+/** Only errors that nobody below mends pass here. */
+export const gateLink: TRPCLink<AppRouter> =
+  () =>
+  ({ op, next }) =>
+    next(op).pipe(tap({ error: observeApiError }))
+
+export const mediaLink =
+  ({ apiOrigin, apiBase }: { apiOrigin: string; apiBase: string }): TRPCLink<AppRouter> =>
+  () =>
+  ({ op, next }) =>
+    observable(observer =>
+      next(op).subscribe({
+        ...observer,
+        next(envelope) {
+          const { result } = envelope
+          const carriesData = (result.type === undefined || result.type === 'data') && 'data' in result
+          observer.next(
+            carriesData
+              ? {
+                  ...envelope,
+                  result: { ...result, data: normalizeDesktopMedia(result.data, apiOrigin, apiBase) },
+                }
+              : envelope,
+          )
+        },
+      }),
+    )
+
+/** The transports: a reconnecting stream for subscriptions, one batched request for calls made together. */
+export const transportLink = (apiBase: string): TRPCLink<AppRouter> =>
+  splitLink({
+    condition: op => op.type === 'subscription',
+    true: [
+      streamRetryLink<AppRouter>(),
+      httpSubscriptionLink<AppRouter, typeof EventSource>({
+        url: `${apiBase}/trpc`,
+        eventSourceOptions: { withCredentials: true },
+      }),
+    ],
+    false: httpBatchLink<AppRouter>({
+      url: `${apiBase}/trpc`,
+      maxURLLength: LONGEST_ADDRESS,
+      fetch: (address, options) => fetch(address, { ...options, credentials: 'include' } as RequestInit),
+    }),
+  })

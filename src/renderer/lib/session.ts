@@ -1,0 +1,64 @@
+// The one reading of who is signed in. It follows the pushes of the sign-in service and reads again whenever
+// the window gains focus, while anything on the screen asks for it.
+import type { DesktopBridge } from '@shared/bridge.ts'
+import type { PublicSession } from '@shared/session.ts'
+
+export interface SessionAnswer {
+  data: PublicSession | null
+  /** Until the first answer. */
+  isPending: boolean
+  error: Error | null
+}
+
+const UNREAD: SessionAnswer = { data: null, isPending: true, error: null }
+
+export function createSessionReader(auth: () => DesktopBridge['auth']) {
+  let answer = UNREAD
+  let latest = 0
+  let stop: (() => void) | undefined
+  const listeners = new Set<() => void>()
+
+  const write = (next: SessionAnswer) => {
+    answer = next
+    for (const listener of listeners) listener()
+  }
+
+  async function read() {
+    const turn = ++latest
+    try {
+      const data = await auth().getSession()
+      if (turn === latest) write({ data, isPending: false, error: null })
+    } catch (cause) {
+      const error = cause instanceof Error ? cause : new Error('Quorvane could not connect.')
+      if (turn === latest) write({ data: answer.data, isPending: false, error })
+    }
+  }
+
+  function start() {
+    const removePush = auth().onChanged(data => {
+      // An answer still on its way was given before this change.
+      latest += 1
+      write({ data, isPending: false, error: null })
+    })
+    window.addEventListener('focus', read)
+    void read()
+    return () => {
+      removePush()
+      window.removeEventListener('focus', read)
+      latest += 1
+      answer = UNREAD
+    }
+  }
+
+  return {
+    get: () => answer,
+    subscribe(listener: () => void) {
+      listeners.add(listener)
+      if (listeners.size === 1) stop = start()
+      return () => {
+        listeners.delete(listener)
+        if (listeners.size === 0) stop?.()
+      }
+    },
+  }
+}

@@ -1,0 +1,93 @@
+import type { WorkspaceRecord } from '@quorvane/api-server'
+import { useQuery } from '@tanstack/react-query'
+import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useState } from 'react'
+import { useTRPC } from './api.ts'
+import { apiErrorMessage } from './errors.ts'
+import { readStored, writeStored } from './stored.ts'
+
+export interface ActiveWorkspace {
+  workspaceId: string
+  workspaceSlug: string
+  workspaceName: string
+  workspaceLogoUrl: string | null
+  setupComplete: boolean
+}
+
+export interface WorkspaceContext {
+  active: ActiveWorkspace | null
+  /** In the server's order, which the number keys follow. */
+  all: ActiveWorkspace[]
+  /** The latest read of the list succeeded. */
+  loaded: boolean
+  error: string | null
+  retry(): void
+  switchTo(slug: string): void
+}
+
+const CHOICE = 'qv-active-workspace'
+const NO_WORKSPACES: ActiveWorkspace[] = []
+
+const Context = createContext<WorkspaceContext>({
+  active: null,
+  all: NO_WORKSPACES,
+  loaded: false,
+  error: null,
+  retry() {},
+  switchTo() {},
+})
+
+export const useWorkspaceSwitcher = () => useContext(Context)
+export const useWorkspace = () => useContext(Context).active
+
+const activeWorkspace = (record: WorkspaceRecord): ActiveWorkspace => ({
+  workspaceId: record.id,
+  workspaceSlug: record.slug,
+  workspaceName: record.name,
+  workspaceLogoUrl: record.logoUrl,
+  setupComplete: Boolean(record.setupCompletedAt),
+})
+
+/** Which workspace a number key asks for, counting from 0; null when the press means something else. */
+export function workspaceKey(press: KeyboardEvent): number | null {
+  const alone = (press.metaKey || press.ctrlKey) && !press.shiftKey && !press.altKey
+  return alone && /^[1-9]$/.test(press.key) ? Number(press.key) - 1 : null
+}
+
+export function WorkspaceProvider({ children }: { children: ReactNode }) {
+  const list = useQuery(useTRPC().listWorkspaces.queryOptions())
+  const [choice, setChoice] = useState(() => readStored(CHOICE))
+  const all = useMemo(() => list.data?.map(activeWorkspace) ?? NO_WORKSPACES, [list.data])
+  const active = all.find(workspace => workspace.workspaceSlug === choice) ?? all[0] ?? null
+  const { refetch, isSuccess: loaded } = list
+
+  const switchTo = useCallback((slug: string) => {
+    setChoice(slug)
+    writeStored(CHOICE, slug)
+  }, [])
+
+  const stale = loaded && choice !== null && active?.workspaceSlug !== choice
+  useEffect(() => {
+    if (!stale) return
+    setChoice(null)
+    writeStored(CHOICE, null)
+  }, [stale])
+
+  useEffect(() => {
+    const onKey = (press: KeyboardEvent) => {
+      const index = workspaceKey(press)
+      const workspace = index === null ? undefined : all[index]
+      if (!workspace) return
+      press.preventDefault()
+      switchTo(workspace.workspaceSlug)
+    }
+    window.addEventListener('keydown', onKey)
+    return () => window.removeEventListener('keydown', onKey)
+  }, [all, switchTo])
+
+  const error = list.error ? apiErrorMessage(list.error) : null
+  const value = useMemo(
+    () => ({ active, all, loaded, error, retry: () => void refetch(), switchTo }),
+    [active, all, loaded, error, refetch, switchTo],
+  )
+  return <Context value={value}>{children}</Context>
+}

@@ -1,0 +1,23 @@
+class NoObserver {
+  observe() {}
+  unobserve() {}
+  disconnect() {}
+}
+
+/** What the interface asks of a browser and jsdom lacks; layout is always zero there. */
+export function fillMissingPlatform() {
+  window.ResizeObserver ??= NoObserver as typeof ResizeObserver
+  window.IntersectionObserver ??= NoObserver as unknown as typeof IntersectionObserver
+  window.matchMedia ??= (media: string) =>
+    Object.assign(new EventTarget(), { media, matches: false, onchange: null }) as MediaQueryList
+  Element.prototype.scrollIntoView ??= () => {}
+  Element.prototype.hasPointerCapture ??= () => false
+  Element.prototype.setPointerCapture ??= () => {}
+  Element.prototype.releasePointerCapture ??= () => {}
+  HTMLDialogElement.prototype.showModal ??= function (this: HTMLDialogElement) {
+    this.open = true
+  }
+  HTMLDialogElement.prototype.close ??= function (this: HTMLDialogElement) {
+    this.open = false
+  }
+}

@@ -1,0 +1,161 @@
+// Records as the server answers them, complete and plain; a test names only what it is about.
+import type {
+  ActionRecord,
+  BuildSessionRecord,
+  LedgerAction,
+  MissionEvent,
+  MissionLink,
+  MissionMessage,
+  MissionRecord,
+  MissionSummary,
+  NotificationRecord,
+  RunPromptRecord,
+} from '@quorvane/api-server'
+
+const NOON = '2026-03-02T12:00:00.000Z'
+
+const maker =
+  <Row extends object>(plain: Row) =>
+  (own: Partial<Row> = {}): Row => ({ ...plain, ...own })
+
+const identity = {
+  id: 'mission-1',
+  title: 'Win back lapsed customers',
+  objective: 'Bring 200 lapsed customers back this quarter',
+  outcome: null,
+  stage: 'Executing' as const,
+  createdAt: NOON,
+  updatedAt: NOON,
+}
+
+export const missionSummary = maker<MissionSummary>({
+  ...identity,
+  summary: null,
+  surface: null,
+  intakeCompletedAt: null,
+  latestRun: null,
+  runningBuilds: 0,
+  tasks: null,
+  pendingPrompts: 0,
+  pendingDecisions: 0,
+  lastReply: null,
+  links: [],
+})
+
+export const missionRecord = maker<MissionRecord>({
+  ...identity,
+  events: [],
+  messages: [],
+  run: null,
+  contract: null,
+  contractApprovedAt: null,
+  nonGoals: [],
+  decisions: [],
+  artifacts: [],
+  links: [],
+  pendingActionCount: 0,
+  pendingPrompts: [],
+  queued: [],
+  builds: [],
+  setup: [],
+  closingReview: null,
+  engineOptions: {
+    model: null,
+    effort: null,
+    surface: null,
+    intakeCompletedAt: null,
+    workingDirectory: null,
+    buildWorkingDirectory: null,
+  },
+})
+
+export const missionEvent = maker<MissionEvent>({
+  id: 'event-1',
+  type: 'agent_note',
+  title: 'Looked at the last orders',
+  description: null,
+  createdAt: NOON,
+  toolName: null,
+  resourceType: null,
+  resourceId: null,
+  metadata: {},
+})
+
+export const missionMessage = maker<MissionMessage>({
+  id: 'message-1',
+  role: 'User',
+  userId: 'account-1',
+  content: 'Start with the largest accounts.',
+  createdAt: NOON,
+  updatedAt: NOON,
+  mediaIds: [],
+  attachmentDetails: [],
+  receipt: null,
+})
+
+export const missionLink = maker<MissionLink>({ ref: 'link-1', kind: 'plan', title: null, metadata: {} })
+
+export const ledgerAction = maker<LedgerAction>({
+  id: 'action-1',
+  kind: 'approve_initiative_plan',
+  payload: {},
+  status: 'Pending',
+  operationExecution: null,
+  createdAt: NOON,
+  decidedAt: null,
+  rejectionReason: null,
+  resultSummary: null,
+})
+
+export const actionRecord = maker<ActionRecord>({
+  kind: 'action',
+  id: 'action-1',
+  type: 'send_reply',
+  actionHash: 'hash-1',
+  payload: {},
+  risk: 'Write',
+  missionId: 'mission-1',
+  missionTitle: 'Win back lapsed customers',
+  createdAt: NOON,
+  executionEnabled: true,
+  failure: null,
+})
+
+export const runPrompt = maker<RunPromptRecord>({
+  id: 'prompt-1',
+  runId: 'run-1',
+  kind: 'permission',
+  toolName: 'Bash',
+  request: { input: { command: 'npm test' } },
+  createdAt: NOON,
+})
+
+export const buildRecord = maker<BuildSessionRecord>({
+  id: 'build-1',
+  title: 'Checkout in one step',
+  workingDirectory: '/code/shop',
+  engine: 'claude',
+  status: 'BUILDING',
+  updatedAt: NOON,
+  initiative: null,
+  objective: 'Make the checkout one step',
+  runStatus: null,
+  runFailure: null,
+  engineOptions: { model: null, effort: null },
+  messages: [],
+  events: [],
+  design: null,
+  diff: '',
+  pendingPrompts: [],
+  activity: [],
+})
+
+export const notification = maker<NotificationRecord>({
+  id: 'notification-1',
+  kind: 'run_finished',
+  title: 'Initiative finished its turn',
+  body: '',
+  route: '/initiatives/mission-1',
+  createdAt: NOON,
+  readAt: null,
+})
