@@ -1,3 +1,4 @@
+export { type DesignCheckFinding, type DesignChecks, designChecksScript } from './checks/design-checks.ts'
 export { getHtmlAttribute } from './redaction/attribute.ts'
 export {
   previewRequestLabel,

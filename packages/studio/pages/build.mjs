@@ -26,9 +26,12 @@ async function script(entry, options) {
   return outputFiles[0].text.trimEnd()
 }
 
-/** The text of a function expression that a document's own script calls with its values. */
+/**
+ * The text of a function expression that a document's own script calls with its values. The semicolon keeps the
+ * script's "use strict" from being the function's directive, which rest parameters don't allow.
+ */
 const pageFunction = async (entry, name) =>
-  `(...values)=>{${await script(entry, { globalName: 'drawing' })}drawing.${name}(...values)}`
+  `(...values)=>{;${await script(entry, { globalName: 'page' })}return page.${name}(...values)}`
 
 const texts = {
   HTML_SCREEN_SCRIPT: await script('html-screen.ts'),
@@ -36,6 +39,11 @@ const texts = {
   PAGE_BRIDGE_SCRIPT: await script('page-bridge.ts'),
   BROWSER_CHROME_FUNCTION: await pageFunction('browser-bar.ts', 'drawBrowserBar'),
   PHONE_CHROME_FUNCTION: await pageFunction('phone-chrome.ts', 'drawPhoneChrome'),
+  COLLECT_DESIGN_CHECKS_FUNCTION: await pageFunction('design-checks/collect.ts', 'collectDesignChecks'),
+  SETTLE_DOCUMENT_FUNCTION: await pageFunction('preview-steps.ts', 'settleDocument'),
+  ACTION_FUNCTION: await pageFunction('preview-steps.ts', 'act'),
+  DOM_EVIDENCE_FUNCTION: await pageFunction('preview-steps.ts', 'domEvidence'),
+  STILLNESS_FUNCTION: await pageFunction('preview-steps.ts', 'stillness'),
 }
 const module = `// Built by packages/studio/pages/build.mjs from the sources there; not written by hand.
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: the texts are scripts
