@@ -77,7 +77,17 @@ module.exports = {
       name: 'packages-stand-alone',
       severity: 'error',
       from: { path: '^packages/([^/]+)/', pathNot: TEST },
-      to: { path: '^packages/', pathNot: ['^packages/$1/', '^packages/operating-contracts/'] },
+      to: {
+        path: '^packages/',
+        pathNot: ['^packages/$1/', '^packages/operating-contracts/', '^packages/api-server/'],
+      },
+    },
+    {
+      name: 'server-types-only',
+      comment: 'What talks to the API server takes its router type, never its code.',
+      severity: 'error',
+      from: { path: '^packages/(?!api-server/)', pathNot: TEST },
+      to: { path: '^packages/api-server/', dependencyTypesNot: ['type-only'] },
     },
     {
       name: 'one-door-for-bridge-calls',

@@ -1,16 +1,17 @@
 // dist/main, dist/preload, dist/renderer and dist/api-server, built only when a source is newer.
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { cp } from 'node:fs/promises'
+import { builtinModules } from 'node:module'
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { root } from './prepare.mjs'
 
-/** What each room becomes; the package is built from the same list. */
+/** What each room becomes; the package is built from the same list. Gives the packages that main imports. */
 export async function buildRooms({ outdir, packaged }) {
   const { version } = JSON.parse(readFileSync(path.join(root, 'package.json'), 'utf8'))
   const define = { __QUORVANE_VERSION__: JSON.stringify(version), __QUORVANE_PACKAGED__: String(packaged) }
   const [{ bundleForNode, bundleForPage }, vite] = await Promise.all([import('./bundle.mjs'), import('vite')])
-  await Promise.all([
+  const [main] = await Promise.all([
     bundleForNode({ entries: { main: 'src/main/main.ts' }, outdir: path.join(outdir, 'main'), define }),
     bundleForPage({ entries: { bridge: 'src/preload/bridge.ts' }, outdir: path.join(outdir, 'preload') }),
     vite.build({
@@ -26,7 +27,17 @@ export async function buildRooms({ outdir, packaged }) {
         define,
       }),
   ])
+  return importedPackages(main)
 }
+
+const importedPackages = ({ metafile }) => [
+  ...new Set(
+    Object.values(metafile.outputs)
+      .flatMap(output => output.imports)
+      .filter(({ external, path: name }) => external && !builtinModules.includes(name.replace(/^node:/, '')))
+      .map(({ path: name }) => name.split('/', name.startsWith('@') ? 2 : 1).join('/')),
+  ),
+]
 
 const SOURCES = [
   'src',

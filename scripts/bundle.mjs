@@ -26,6 +26,7 @@ export const bundleForNode = ({ entries, outdir, define }) =>
     format: 'esm',
     target: 'node20',
     sourcemap: true,
+    metafile: true,
     logLevel: 'warning',
     tsconfig: path.join(root, 'tsconfig.node.json'),
     plugins: [installedPackagesStayOutside],

@@ -15,24 +15,10 @@ const folder = path.join(shelf, name)
 rmSync(folder, { recursive: true, force: true })
 mkdirSync(folder, { recursive: true })
 
-await buildRooms({ outdir: folder, packaged: true })
+const imported = await buildRooms({ outdir: folder, packaged: true })
 
 // What the main process imports by name, and what generated screens are built with.
-const ONLY_BUNDLED = [
-  'better-sqlite3',
-  'nodemailer',
-  'busboy',
-  'react-router',
-  'radix-ui',
-  'cmdk',
-  'react-markdown',
-  'remark-gfm',
-]
-const ONLY_BUNDLED_SCOPES = ['@tanstack/', '@trpc/', '@fontsource']
-const shipped = Object.keys(manifest.dependencies).filter(
-  dependency =>
-    !ONLY_BUNDLED.includes(dependency) && !ONLY_BUNDLED_SCOPES.some(scope => dependency.startsWith(scope)),
-)
+const shipped = [...imported, 'react', 'react-dom', 'scheduler', 'lucide-react', 'typescript', 'esbuild']
 
 /** Installed packages reached from the given ones; nested copies travel inside their owner's folder. */
 function withDependencies(names, found = new Set()) {

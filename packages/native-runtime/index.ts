@@ -1,1 +1,7 @@
+export { createDesignJobApi, type DesignDelivery, type DesignJobContext } from './design-job.ts'
+export { runFilesystemOperation } from './filesystem.ts'
+export { readDeepSeekKey, setDeepSeekKeyReader } from './keys.ts'
+export { probeNativeRuntime } from './probe.ts'
+export { startDesktopRunner } from './runner.ts'
 export type * from './runtime.ts'
+export { staleFolderNotice } from './stale-folder.ts'

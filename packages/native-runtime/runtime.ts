@@ -39,7 +39,7 @@ export interface DesignJob {
 
 export interface TerminatedEvent {
   type: 'terminated'
-  outcome: { state: 'completed' } | { state: 'failed'; message: string }
+  outcome: { kind: 'completed' } | { kind: 'failed'; message: string }
 }
 
 /** The account's saved key or none; fails for any account but the signed-in one. */

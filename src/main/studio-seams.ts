@@ -36,6 +36,6 @@ export function createDesktopStudioJobs({
 }): DesktopRunnerOptions['studio'] {
   return async function* () {
     if (!sessionToken()) throw new Error('Sign in to run design jobs on this Mac.')
-    yield { type: 'terminated', outcome: { state: 'failed', message: NOT_BUILT } }
+    yield { type: 'terminated', outcome: { kind: 'failed', message: NOT_BUILT } }
   }
 }

@@ -1,0 +1,48 @@
+// The runtime's own road to the API server: the session's token in a header, the same procedures as everyone.
+import type { AppRouter } from '@quorvane/api-server'
+import { createTRPCClient, httpLink, httpSubscriptionLink, splitLink } from '@trpc/client'
+import { EventSource } from 'eventsource'
+
+const APP_ORIGIN = 'quorvane-app://app'
+
+export interface ApiAccess {
+  apiUrl: string
+  credential: string
+  appVersion?: string
+  /** Sends each request; a caller may add what it adds to every call of its own. */
+  fetch?: typeof fetch
+  signal?: AbortSignal
+}
+
+export function createApiClient({ apiUrl, credential, appVersion, fetch: send = fetch, signal }: ApiAccess) {
+  const url = `${apiUrl}/trpc`
+  const headers = {
+    authorization: `Bearer ${credential}`,
+    origin: APP_ORIGIN,
+    ...(appVersion && { 'x-quorvane-client': 'desktop', 'x-quorvane-client-version': appVersion }),
+  }
+  const sendBounded: typeof fetch = (input, init) =>
+    send(input, {
+      ...init,
+      redirect: 'error',
+      signal: AbortSignal.any([init?.signal, signal].filter(known => known != null)),
+    })
+  return createTRPCClient<AppRouter>({
+    links: [
+      splitLink({
+        condition: operation => operation.type === 'subscription',
+        true: httpSubscriptionLink({
+          url,
+          EventSource,
+          eventSourceOptions: {
+            fetch: (input, init) =>
+              send(input, { ...init, redirect: 'error', headers: { ...init.headers, ...headers } }),
+          },
+        }),
+        false: httpLink({ url, headers, fetch: sendBounded as never }),
+      }),
+    ],
+  })
+}
+
+export type ApiClient = ReturnType<typeof createApiClient>
