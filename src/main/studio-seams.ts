@@ -1,6 +1,6 @@
 // The studio's operations are not built yet. Their channels are registered all the same, so that a page that
 // asks gets a plain refusal instead of an answer that never comes.
-import type { DesktopRunnerOptions } from '@quorvane/native-runtime'
+import type { DesktopRunnerOptions, TerminatedEvent } from '@quorvane/native-runtime'
 import { BRIDGE, type InvokeChannel } from '@shared/bridge.ts'
 import { z } from 'zod'
 import type { StudioRuntime } from './runner/runner-connection.ts'
@@ -34,7 +34,7 @@ export function createDesktopStudioJobs({
 }: {
   sessionToken(): string | null
 }): DesktopRunnerOptions['studio'] {
-  return async function* () {
+  return async function* (): AsyncGenerator<TerminatedEvent> {
     if (!sessionToken()) throw new Error('Sign in to run design jobs on this Mac.')
     yield { type: 'terminated', outcome: { kind: 'failed', message: NOT_BUILT } }
   }
