@@ -12,7 +12,7 @@ export function moveByArrows(event: KeyboardEvent<HTMLElement>) {
   const step = STEPS[event.key]
   if (!step || event.defaultPrevented) return
   const rows = [...event.currentTarget.querySelectorAll<HTMLElement>('a[href], button:enabled')]
-  const at = rows.findIndex(row => row === document.activeElement)
+  const at = rows.indexOf(document.activeElement as HTMLElement)
   if (at < 0) return
   event.preventDefault()
   rows[step(at, rows.length - 1)]?.focus()

@@ -6,8 +6,8 @@ import { Button } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
 import { ReadState } from '../../components/ReadState.tsx'
-import { useMissionBoard } from '../../data/mission-board.data.ts'
 import type { BoardMission } from '../../data/initiatives.model.ts'
+import { useMissionBoard } from '../../data/mission-board.data.ts'
 import styles from './Missions.module.css'
 
 const STAGES = ['Plan', 'Execute', 'Release', 'Observe'] as const

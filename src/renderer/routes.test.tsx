@@ -1,0 +1,46 @@
+import { screen, waitFor } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import { AppRoutes } from './routes.tsx'
+import { renderScreen } from './testing/render-screen.tsx'
+import { SHELL_ANSWERS } from './testing/shell-answers.ts'
+
+const open = (route: string) => renderScreen(<AppRoutes />, SHELL_ANSWERS, { route })
+
+test.each([
+  ['/', 'CIC'],
+  ['/initiatives/new', 'New Initiative'],
+  ['/initiatives/new-idea', 'Initiative'],
+  ['/observe/new', 'Observation'],
+  ['/product/backlog/7', 'Product'],
+  ['/settings/agents', 'Agents'],
+])('%s shows the screen %s', async (route, title) => {
+  open(route)
+  expect(await screen.findByRole('heading', { level: 1, name: title })).toBeVisible()
+})
+
+test.each([
+  ['/missions/abc/plan/xyz?from=menu', '/initiatives/abc/plan/xyz?from=menu'],
+  ['/missions', '/initiatives'],
+  ['/settings', '/settings/general'],
+  ['/insights/connect', '/settings/integrations?open=company-mcp'],
+  ['/operations/connect', '/settings/integrations?open=company-mcp'],
+  ['/operations/triage/old/7', '/operations'],
+  ['/operations/cases/a%2Fb', '/operations?case=a%2Fb'],
+  ['/nowhere', '/'],
+])('%s leads to %s', async (from, to) => {
+  const { address } = open(from)
+  await waitFor(() => expect(address()).toBe(to))
+})
+
+test('an account without workspaces creates one, outside the shell', async () => {
+  const { address, user, called } = renderScreen(
+    <AppRoutes />,
+    { ...SHELL_ANSWERS, listWorkspaces: [], createWorkspace: () => Promise.reject(new Error('Name taken.')) },
+    { route: '/decisions' },
+  )
+  await user.type(await screen.findByRole('textbox', { name: 'Company name' }), ' Northwind {Enter}')
+  expect(await screen.findByRole('alert')).toBeVisible()
+  expect(called('createWorkspace')[0]?.input).toMatchObject({ name: 'Northwind' })
+  expect(address()).toBe('/workspaces/new')
+  expect(screen.queryByRole('navigation')).toBeNull()
+})
