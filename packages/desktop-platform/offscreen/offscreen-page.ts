@@ -1,0 +1,144 @@
+import type { DevToolsSession } from '../browser/devtools.ts'
+import { pageError } from '../browser/page-error.ts'
+import type { ColorMode, OffscreenOptions, OffscreenPage } from '../platform.ts'
+import { type AddressTranslation, fromPageValue } from '../schemes/addresses.ts'
+import { Signal } from '../signals.ts'
+import type { OffscreenRequests } from './requests.ts'
+
+type Level = 'log' | 'info' | 'warning' | 'error'
+const LEVELS: Record<string, Level> = { error: 'error', assert: 'error', warning: 'warning', info: 'info' }
+
+export class ChromiumOffscreenPage implements OffscreenPage {
+  readonly #devtools: DevToolsSession
+  readonly #addresses: AddressTranslation
+  readonly #requests: OffscreenRequests
+  readonly #end: () => Promise<void>
+  readonly #scale: number
+  readonly #console = new Signal<[{ level: Level; message: string }]>()
+  readonly #loaded = new Signal()
+  readonly onConsole = this.#console.on
+  readonly onRequestFailed: OffscreenPage['onRequestFailed']
+
+  constructor(
+    devtools: DevToolsSession,
+    addresses: AddressTranslation,
+    requests: OffscreenRequests,
+    scale: number,
+    end: () => Promise<void>,
+  ) {
+    this.#devtools = devtools
+    this.#addresses = addresses
+    this.#requests = requests
+    this.#scale = scale
+    this.#end = end
+    this.onRequestFailed = requests.failed.on
+    devtools.on('Page.loadEventFired', () => this.#loaded.emit())
+    this.listen(devtools)
+  }
+
+  /** Also called for each frame that has a session of its own. */
+  listen(devtools: DevToolsSession): void {
+    const say = (level: Level, message: string) =>
+      this.#console.emit({ level, message: this.#addresses.fromPage(message) })
+    devtools.on('Runtime.consoleAPICalled', ({ type, args }) =>
+      say(LEVELS[type] ?? 'log', args.map(arg => String(arg.value ?? arg.description ?? arg.type)).join(' ')),
+    )
+    devtools.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text } }) =>
+      say('error', exception?.description ?? exception?.value ?? text),
+    )
+    // Requests that fail are reported as such.
+    devtools.on('Log.entryAdded', ({ entry }) => {
+      if (entry.source !== 'network') say(LEVELS[entry.level] ?? 'log', entry.text)
+    })
+    // A page that asks the founder something would wait for ever.
+    devtools.on('Page.javascriptDialogOpening', () =>
+      devtools.tell('Page.handleJavaScriptDialog', { accept: false }),
+    )
+  }
+
+  async start({ width, height }: OffscreenOptions): Promise<void> {
+    await Promise.all([
+      this.#devtools.send('Page.enable'),
+      this.#devtools.send('Runtime.enable'),
+      this.#devtools.send('Log.enable'),
+      this.#devtools.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
+      this.resize({ width, height }),
+    ])
+  }
+
+  async load(html: string, { url, timeoutMs }: { url: string; timeoutMs: number }): Promise<void> {
+    this.#requests.expect({ url, html })
+    const loaded = new Promise<void>(done => {
+      const stop = this.#loaded.on(() => {
+        stop()
+        done()
+      })
+    })
+    const navigation = this.#devtools
+      .send('Page.navigate', { url: this.#addresses.toPage(url) })
+      .then(({ errorText }) => {
+        if (errorText) throw new Error(`The page could not be loaded: ${errorText}`)
+        return loaded
+      })
+    await within(timeoutMs, navigation, 'The page took too long to load.')
+  }
+
+  async evaluate<T>(source: string, { timeoutMs }: { timeoutMs: number }): Promise<T> {
+    const evaluation = this.#devtools.send('Runtime.evaluate', {
+      expression: this.#addresses.toPage(source),
+      awaitPromise: true,
+      returnByValue: true,
+      userGesture: true,
+    })
+    const { result, exceptionDetails } = await within(
+      timeoutMs,
+      evaluation,
+      'The page took too long to answer.',
+    )
+    if (exceptionDetails) throw pageError(exceptionDetails)
+    return fromPageValue<T>(this.#addresses, result.value)
+  }
+
+  async resize({ width, height }: { width: number; height: number }): Promise<void> {
+    const metrics = { width, height, deviceScaleFactor: this.#scale, mobile: false }
+    await this.#devtools.send('Emulation.setDeviceMetricsOverride', metrics)
+  }
+
+  async setColorMode(mode: ColorMode): Promise<void> {
+    const features = [{ name: 'prefers-color-scheme', value: mode }]
+    await this.#devtools.send('Emulation.setEmulatedMedia', { features })
+  }
+
+  async capture({ timeoutMs, fullPage, clip }: Parameters<OffscreenPage['capture']>[0]): Promise<Uint8Array> {
+    const shot = async () => {
+      const whole =
+        fullPage && !clip ? (await this.#devtools.send('Page.getLayoutMetrics')).cssContentSize : clip
+      return this.#devtools.send('Page.captureScreenshot', {
+        format: 'png',
+        captureBeyondViewport: Boolean(whole),
+        ...(whole && { clip: { ...whole, scale: 1 } }),
+      })
+    }
+    const { data } = await within(timeoutMs, shot(), 'The page took too long to draw.')
+    return Buffer.from(data, 'base64')
+  }
+
+  close(): Promise<void> {
+    return this.#end()
+  }
+}
+
+async function within<T>(timeoutMs: number, work: Promise<T>, late: string): Promise<T> {
+  let timer: NodeJS.Timeout | undefined
+  try {
+    return await Promise.race([
+      work,
+      new Promise<never>((_, failed) => {
+        timer = setTimeout(() => failed(new Error(late)), timeoutMs)
+      }),
+    ])
+  } finally {
+    clearTimeout(timer)
+    work.catch(() => {})
+  }
+}

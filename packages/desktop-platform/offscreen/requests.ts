@@ -1,0 +1,96 @@
+// Every request of an offscreen page is asked about before it leaves. Answers come through the border like those of
+// the window: over the debugging pipe a large one would end the browser.
+import type { DevToolsSession } from '../browser/devtools.ts'
+import type { OffscreenOptions, OffscreenRequest } from '../platform.ts'
+import type { AddressTranslation } from '../schemes/addresses.ts'
+import type { Border, BorderClient } from '../schemes/border.ts'
+import { Signal } from '../signals.ts'
+
+const TICKET = 'x-quorvane-ticket'
+
+export class OffscreenRequests {
+  readonly failed = new Signal<[OffscreenRequest & { blocked: boolean }]>()
+  readonly client: BorderClient
+  readonly #addresses: AddressTranslation
+  readonly #ask: OffscreenOptions['onRequest']
+  readonly #answers = new Map<string, Response>()
+  #document: { url: string; html: string } | undefined
+
+  constructor(border: Border, addresses: AddressTranslation, ask: OffscreenOptions['onRequest']) {
+    this.#addresses = addresses
+    this.#ask = ask
+    this.client = border.admit(async ({ headers }) => {
+      const ticket = headers.get(TICKET) ?? ''
+      const answer = this.#answers.get(ticket)
+      this.#answers.delete(ticket)
+      return answer ?? new Response('Blocked', { status: 403 })
+    })
+  }
+
+  /** The one navigation that the page may make. */
+  expect(document: { url: string; html: string }): void {
+    this.#document = document
+  }
+
+  /** `mainFrame` is known for the page's own session; frames of other sites have none in theirs. */
+  async follow(devtools: DevToolsSession, mainFrame?: string): Promise<void> {
+    const asked = new Map<string, OffscreenRequest>()
+    devtools.on('Network.requestWillBeSent', ({ requestId, request, type }) => {
+      asked.set(requestId, {
+        url: this.#addresses.fromPage(request.url),
+        kind: (type ?? 'Other').toLowerCase(),
+      })
+    })
+    devtools.on('Network.loadingFinished', ({ requestId }) => void asked.delete(requestId))
+    devtools.on('Network.loadingFailed', ({ requestId, blockedReason, canceled }) => {
+      const request = asked.get(requestId)
+      asked.delete(requestId)
+      if (request && (blockedReason || !canceled))
+        this.failed.emit({ ...request, blocked: Boolean(blockedReason) })
+    })
+    devtools.on('Fetch.authRequired', ({ requestId }) => {
+      const { username, password } = this.client
+      devtools.tell('Fetch.continueWithAuth', {
+        requestId,
+        authChallengeResponse: { response: 'ProvideCredentials', username, password },
+      })
+    })
+    devtools.on('Fetch.requestPaused', async ({ requestId, request, resourceType, frameId }) => {
+      const url = this.#addresses.fromPage(request.url)
+      const navigation = resourceType === 'Document' && frameId === mainFrame
+      const answer = navigation ? this.#takeDocument(url) : await this.#answer(url, resourceType)
+      if (answer === 'block')
+        return devtools.tell('Fetch.failRequest', {
+          requestId,
+          errorReason: navigation ? 'Aborted' : 'BlockedByClient',
+        })
+      this.#answers.set(requestId, answer)
+      const headers = Object.entries(request.headers).map(([name, value]) => ({ name, value }))
+      devtools.tell('Fetch.continueRequest', {
+        requestId,
+        headers: [...headers, { name: TICKET, value: requestId }],
+      })
+    })
+    await Promise.all([
+      devtools.send('Network.enable', {}),
+      devtools.send('Fetch.enable', { handleAuthRequests: true, patterns: [{ urlPattern: '*' }] }),
+    ])
+  }
+
+  #takeDocument(url: string): Response | 'block' {
+    const document = this.#document
+    if (document?.url !== url) return 'block'
+    this.#document = undefined
+    return new Response(document.html, { headers: { 'content-type': 'text/html; charset=utf-8' } })
+  }
+
+  async #answer(url: string, kind: string): Promise<Response | 'block'> {
+    // Only addresses of our schemes can be answered; no other ever leaves this machine.
+    try {
+      const answer = await this.#ask({ url, kind: kind.toLowerCase() })
+      return this.#addresses.toPage(url) === url ? 'block' : answer
+    } catch {
+      return 'block'
+    }
+  }
+}

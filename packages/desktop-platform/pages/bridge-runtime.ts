@@ -1,0 +1,60 @@
+// @ts-nocheck: this function runs in the window's isolated context, as text, where this package has no types.
+
+/** The line to the main process, and the runtime that the bridge script is written against. */
+export function startBridgeRuntime(
+  { send, receive, platform, args, schemes, undefinedMark, maxText },
+  expose,
+) {
+  const toMain = globalThis[send]
+  const waiting = new Map()
+  const pushed = new Map()
+  let lastCall = 0
+
+  const tell = message => {
+    const text = JSON.stringify(message, (_, value) => (value === undefined ? undefinedMark : value))
+    if (text.length > maxText) throw new Error('This is too large to send to the application.')
+    toMain(text)
+  }
+  const on = {
+    push: ({ channel, payload }) => {
+      for (const listener of [...(pushed.get(channel) ?? [])]) listener(payload)
+    },
+    answer: ({ id, value, message }) => {
+      const call = waiting.get(id)
+      waiting.delete(id)
+      if (message === undefined) call?.done(value)
+      else call?.failed(new Error(message))
+    },
+  }
+  globalThis[receive] = text => {
+    const marked = text.includes(JSON.stringify(undefinedMark))
+    const message = JSON.parse(
+      text,
+      marked ? (_, value) => (value === undefinedMark ? undefined : value) : undefined,
+    )
+    on[message.kind](message)
+  }
+
+  globalThis.quorvaneBridgeRuntime = {
+    platform,
+    arguments: args,
+    pageAddress: url =>
+      url.replace(new RegExp(`^(${schemes.join('|')})://([^/?#]+)`), 'https://$2.$1.localhost'),
+    invoke: (channel, ...values) =>
+      new Promise((done, failed) => {
+        const id = ++lastCall
+        tell({ kind: 'invoke', id, channel, args: values })
+        waiting.set(id, { done, failed })
+      }),
+    send: (channel, ...values) => tell({ kind: 'send', channel, args: values }),
+    onPush(channel, listener) {
+      // The same function may listen twice; each removal takes away its own.
+      const own = payload => listener(payload)
+      const listeners = pushed.get(channel) ?? new Set()
+      pushed.set(channel, listeners.add(own))
+      return () => void listeners.delete(own)
+    },
+    expose,
+  }
+  return { on, tell }
+}

@@ -1,0 +1,150 @@
+// One request of a page as a web request for the main process, and its web response back: bodies stream both ways,
+// at the speed of the slower side, and either side can give up.
+import http2, { type IncomingHttpHeaders, type ServerHttp2Stream } from 'node:http2'
+import type { SchemeRequest } from '../platform.ts'
+import { type AddressTranslation, type ByteTranslation, isTranslated } from './addresses.ts'
+
+export type SchemeHandler = (request: SchemeRequest) => Promise<Response>
+
+const UPLOAD_AHEAD = 256 * 1024
+
+export async function answerStream(
+  stream: ServerHttp2Stream,
+  incoming: IncomingHttpHeaders,
+  addresses: AddressTranslation,
+  handler: SchemeHandler,
+): Promise<void> {
+  const abort = new AbortController()
+  stream.on('close', () => abort.abort())
+  stream.on('error', () => {})
+  try {
+    const response = await handler(requestOf(stream, incoming, addresses, abort.signal))
+    if (stream.destroyed) return void response.body?.cancel().catch(() => {})
+    const translated = isTranslated(response.headers.get('content-type')) && response.status !== 206
+    stream.respond(headersToPage(response, addresses, translated))
+    if (incoming[':method'] === 'HEAD' || !response.body) {
+      response.body?.cancel().catch(() => {})
+      stream.end()
+    } else await send(response.body, stream, translated ? addresses.streamToPage() : undefined)
+    // The answer is complete: an upload that nobody reads any more is called off.
+    stream.once('finish', () => stream.readableEnded || stream.close(http2.constants.NGHTTP2_NO_ERROR))
+  } catch (error) {
+    if (stream.destroyed) return
+    if (stream.headersSent) return stream.close(http2.constants.NGHTTP2_INTERNAL_ERROR)
+    console.error('[desktop] A page request failed.', error)
+    stream.respond({ ':status': 500 })
+    stream.end()
+  }
+}
+
+function requestOf(
+  stream: ServerHttp2Stream,
+  incoming: IncomingHttpHeaders,
+  addresses: AddressTranslation,
+  signal: AbortSignal,
+): SchemeRequest {
+  const headers = new Headers()
+  for (const [name, value] of Object.entries(incoming)) {
+    if (name.startsWith(':') || value === undefined) continue
+    headers.set(name, addresses.fromPage(Array.isArray(value) ? value.join(', ') : value))
+  }
+  const own = `https://${incoming[':authority']}`
+  const method = incoming[':method'] ?? 'GET'
+  const translated = isTranslated(headers.get('content-type'))
+  if (translated) headers.delete('content-length')
+  return {
+    url: addresses.addressFromPage(own + incoming[':path']),
+    method,
+    headers,
+    body:
+      method === 'GET' || method === 'HEAD'
+        ? null
+        : receive(stream, translated ? addresses.streamFromPage() : undefined),
+    signal,
+    initiator: initiatorOf(headers, addresses.fromPage(own)),
+  }
+}
+
+/** The browser writes these headers itself; no page can forge them. */
+function initiatorOf(headers: Headers, own: string): string | null {
+  const site = headers.get('sec-fetch-site')
+  if (site === 'same-origin') return own
+  if (site === 'none') return null
+  const origin = headers.get('origin')
+  if (origin) return origin
+  const referrer = headers.get('referer')
+  return /^[a-z-]+:\/\/[^/]+/.exec(referrer ?? '')?.[0] ?? 'null'
+}
+
+function receive(stream: ServerHttp2Stream, translation?: ByteTranslation): ReadableStream<Uint8Array> {
+  return new ReadableStream<Uint8Array>(
+    {
+      start(controller) {
+        let over = false
+        const finish = (end: () => void) => {
+          if (!over) end()
+          over = true
+        }
+        stream.on('data', (chunk: Buffer) => {
+          if (over) return
+          const bytes = translation ? translation.push(chunk) : chunk
+          if (bytes.length) controller.enqueue(bytes)
+          if ((controller.desiredSize ?? 0) <= 0) stream.pause()
+        })
+        stream.pause()
+        stream.on('end', () =>
+          finish(() => {
+            const rest = translation?.end()
+            if (rest?.length) controller.enqueue(rest)
+            controller.close()
+          }),
+        )
+        stream.on('close', () => finish(() => controller.error(new Error('The page gave up the request.'))))
+      },
+      pull() {
+        stream.resume()
+      },
+      cancel() {
+        stream.pause()
+      },
+    },
+    new ByteLengthQueuingStrategy({ highWaterMark: UPLOAD_AHEAD }),
+  )
+}
+
+async function send(
+  body: ReadableStream<Uint8Array>,
+  stream: ServerHttp2Stream,
+  translation?: ByteTranslation,
+): Promise<void> {
+  const reader = body.getReader()
+  let wake = () => {}
+  stream.on('drain', () => wake())
+  stream.on('close', () => {
+    reader.cancel().catch(() => {})
+    wake()
+  })
+  for (;;) {
+    const { done, value } = await reader.read()
+    if (stream.destroyed) return
+    const bytes = done ? translation?.end() : translation ? translation.push(value) : value
+    if (done) return void stream.end(bytes)
+    if (!bytes!.length || stream.write(bytes)) continue
+    await new Promise<void>(resume => {
+      wake = resume
+    })
+  }
+}
+
+/** Names that HTTP/2 forbids, and those that hold only for the untranslated or unstreamed answer. */
+const DROPPED = new Set(['connection', 'keep-alive', 'transfer-encoding', 'upgrade', 'proxy-connection'])
+
+function headersToPage(response: Response, addresses: AddressTranslation, translated: boolean) {
+  const headers: http2.OutgoingHttpHeaders = { ':status': response.status }
+  response.headers.forEach((value, name) => {
+    if (DROPPED.has(name) || (translated && (name === 'content-length' || name === 'accept-ranges'))) return
+    headers[name] =
+      name === 'content-security-policy' ? addresses.policyToPage(value) : addresses.toPage(value)
+  })
+  return headers
+}
