@@ -1,4 +1,31 @@
+export {
+  responseForCanvasFrame,
+  responseForCommittedAsset,
+  responseForWorkspaceAsset,
+} from './canvas-documents/answers.ts'
+export { workspaceDocumentCsp } from './canvas-documents/document-policy.ts'
+export {
+  buildWorkspaceCanvasDocument,
+  markedWorkspaceSetId,
+  stripWorkspaceAuthority,
+} from './canvas-documents/secure-document.ts'
+export {
+  WORKSPACE_PROTOCOL_SCHEME,
+  workspaceSetIdFromUrl,
+} from './canvas-documents/studio-address.ts'
 export { type DesignCheckFinding, type DesignChecks, designChecksScript } from './checks/design-checks.ts'
+export type { PreviewAction } from './preview/action.ts'
+export {
+  buildContactSheetDocument,
+  type ContactSheetItem,
+  renderWorkspaceContactSheet,
+} from './preview/contact-sheet.ts'
+export { executePreviewDocumentOn } from './preview/execute.ts'
+export { STILLNESS_SCRIPT } from './preview/page-scripts.ts'
+export type * from './preview/preview.ts'
+export { previewFiles } from './preview/preview-files.ts'
+export { previewWorkspace } from './preview/preview-workspace.ts'
+export { TIME_LIMITS } from './preview/time-limit.ts'
 export { getHtmlAttribute } from './redaction/attribute.ts'
 export {
   previewRequestLabel,
@@ -27,3 +54,4 @@ export {
 } from './theme/runtime.ts'
 export { StudioStore, type StudioStoreHooks } from './theme/studio-store.ts'
 export { THEME_TEMPLATE_CSS } from './theme/template.ts'
+export { WorkspaceStore } from './workspace/store/workspace-store.ts'

@@ -1,0 +1,17 @@
+// The page that every canvas frame loads first. It holds nothing of a project; it takes one document from the canvas
+// that embeds it and becomes that document, still under the policy that it was served with.
+export const CANVAS_FRAME_DOCUMENT = `<!doctype html>
+<meta charset="utf-8">
+<script>
+addEventListener('message', function take(event) {
+  const message = event.data
+  if (event.source !== parent || message?.type !== 'quorvane:frame-document' || typeof message.html !== 'string') return
+  removeEventListener('message', take)
+  document.open()
+  addEventListener('load', () => parent.postMessage({ type: 'quorvane:frame-loaded' }, '*'), { once: true })
+  document.write(message.html)
+  document.close()
+})
+parent.postMessage({ type: 'quorvane:frame-ready' }, '*')
+</script>
+`

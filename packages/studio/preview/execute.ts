@@ -1,0 +1,156 @@
+// Renders one document on a host's surface and gathers the evidence. A page that fails is a result; only a document
+// that can't be opened at all, or a cancelled render, is an error.
+import { designChecksScript } from '../checks/design-checks.ts'
+import { previewRequestLabel, redactDiagnosticText, redactedFailure } from '../redaction/redact.ts'
+import { actionScript, DOM_EVIDENCE_SCRIPT, SETTLE_DOCUMENT_SCRIPT } from './page-scripts.ts'
+import type {
+  ExecutePreview,
+  PreviewAssetError,
+  PreviewConsoleEntry,
+  PreviewDocumentInput,
+  PreviewResult,
+  PreviewSurface,
+  PreviewSurfaces,
+} from './preview.ts'
+import { encodeScreenshots } from './screenshots.ts'
+import { TIME_LIMITS, type TimeLimits, withinTime } from './time-limit.ts'
+
+const MAX_CAPTURED_ERRORS = 100
+const MAX_PREVIEW_DOCUMENT_BYTES = 128 * 1024 * 1024
+const TOUCH_WIDTH = 500
+
+interface DomEvidence {
+  nodes: number
+  width: number
+  height: number
+  outline: string
+}
+type Evidence = Pick<PreviewResult, 'screenshot' | 'screenshotHiDpi' | 'probeResult' | 'checks'> & {
+  dom: DomEvidence
+}
+
+const seconds = (ms: number) => `${ms / 1000} seconds`
+
+function addTo<T>(list: T[], item: T) {
+  if (list.length < MAX_CAPTURED_ERRORS) list.push(item)
+}
+
+export function executePreviewDocumentOn(
+  surfaces: PreviewSurfaces,
+  limits: TimeLimits = TIME_LIMITS,
+): ExecutePreview {
+  return async input => {
+    const { document, viewport, workspaceRoot, signal } = input
+    if (Buffer.byteLength(document) > MAX_PREVIEW_DOCUMENT_BYTES)
+      throw new Error('Preview document exceeds the 128 MiB limit')
+    signal?.throwIfAborted()
+    const started = performance.now()
+    const consoleErrors: PreviewConsoleEntry[] = []
+    const assetErrors: PreviewAssetError[] = []
+    const loadFailures: string[] = []
+    let failed = false
+    let previewDocumentUrl: string | undefined
+    const redaction = () => ({ workspaceRoot, ...(previewDocumentUrl && { previewDocumentUrl }) })
+    const label = (url: string) => previewRequestLabel(url, workspaceRoot, previewDocumentUrl)
+
+    const surface = await surfaces.open({
+      document,
+      viewport: { width: viewport.width, height: viewport.height },
+      scale: viewport.scale ?? 2,
+      workspaceRoot,
+      ...(input.committedProject && { committedProject: input.committedProject }),
+      ...(signal && { signal }),
+      onConsole: ({ level, message }) => {
+        // Also one that finds no room in the list.
+        failed ||= level === 'error'
+        addTo(consoleErrors, { level, message: redactDiagnosticText(message, redaction()) })
+      },
+      onBlockedRequest: ({ url, type }) =>
+        addTo(assetErrors, { url: label(url), status: 0, ...(type && { type }) }),
+    })
+    previewDocumentUrl = surface.documentUrl
+
+    const evidence: Evidence = {
+      dom: { nodes: 0, width: viewport.width, height: viewport.height, outline: '' },
+    }
+    try {
+      await gather(surface, input, limits, evidence, message =>
+        addTo(consoleErrors, { level: 'warn', message: redactDiagnosticText(message, redaction()) }),
+      )
+    } catch (failure) {
+      signal?.throwIfAborted()
+      addTo(loadFailures, redactedFailure(failure, redaction()))
+    } finally {
+      await surface.close()
+    }
+
+    for (const failure of loadFailures)
+      addTo(consoleErrors, { level: 'error', message: `Load failed: ${failure}` })
+    const ok = !failed && !loadFailures.length && !assetErrors.length
+    const { dom, ...pictures } = evidence
+    return {
+      ok,
+      sourcePath: input.sourcePath,
+      document,
+      tokenErrors: [],
+      ...pictures,
+      domOutline: dom.outline,
+      consoleErrors,
+      assetErrors,
+      metrics: {
+        nodes: dom.nodes,
+        width: dom.width,
+        height: dom.height,
+        loadMs: Math.round(performance.now() - started),
+      },
+      ...(!ok && {
+        reason: `${consoleErrors.length} console/load errors; ${assetErrors.length} blocked assets`,
+      }),
+    }
+  }
+}
+
+/** Fills the evidence step by step, so that what was gathered before a failure stays. */
+async function gather(
+  surface: PreviewSurface,
+  { viewport, vision, actions = [], darkModeCheck = true, probe, signal }: PreviewDocumentInput,
+  limits: TimeLimits,
+  evidence: Evidence,
+  warn: (message: string) => void,
+) {
+  const { width, scale = 2 } = viewport
+  const stuck = `The page did not answer within ${seconds(limits.stepMs)}; one of its scripts may never end`
+  const step = <T>(work: Promise<T>) => withinTime(work, limits.stepMs, stuck, signal)
+  const optional = async (name: string, work: () => Promise<void>) => {
+    try {
+      await work()
+    } catch (failure) {
+      signal?.throwIfAborted()
+      warn(`${name}: ${failure instanceof Error ? failure.message : failure}`)
+    }
+  }
+
+  await withinTime(
+    surface.load(),
+    limits.loadMs,
+    `The page did not load within ${seconds(limits.loadMs)}; one of its scripts may never end`,
+    signal,
+  )
+  for (const action of actions) await step(surface.evaluate(actionScript(action)))
+  await step(surface.evaluate(SETTLE_DOCUMENT_SCRIPT))
+  evidence.dom = await step(surface.evaluate<DomEvidence>(DOM_EVIDENCE_SCRIPT))
+  const capture = vision ? await step(surface.capture()) : new Uint8Array()
+
+  const inspect = async () => {
+    await optional('Design checks did not run', async () => {
+      const options = { viewportWidth: width, touch: width <= TOUCH_WIDTH, darkModeCheck }
+      evidence.checks = await step(surface.evaluate(designChecksScript(options)))
+    })
+    if (probe !== undefined)
+      await optional('Probe failed', async () => {
+        evidence.probeResult = await step(surface.evaluate(probe))
+      })
+  }
+  const [pictures] = await Promise.all([encodeScreenshots(capture, width, scale), inspect()])
+  Object.assign(evidence, pictures)
+}

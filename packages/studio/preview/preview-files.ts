@@ -1,0 +1,59 @@
+// A rendered document has an address of its own, under which it finds the working tree and nothing else: no file of
+// the machine has an address that the page could name.
+import { randomUUID } from 'node:crypto'
+import path from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { MIME_TYPES, responseForCommittedAsset } from '../canvas-documents/answers.ts'
+import { projectOrigin } from '../canvas-documents/studio-address.ts'
+import { safeFilesystem } from '../workspace/files/safe-filesystem.ts'
+import type { CommittedProject } from './preview.ts'
+
+interface PreviewFiles {
+  /** Where the document is loaded. */
+  documentUrl: string
+  /** The document with the working tree at its preview address. */
+  document: string
+  /** A text from the page, with the working tree as file addresses again. */
+  fromPage(text: string): string
+  answer(url: string): Response | 'block'
+}
+
+export function previewFiles(input: {
+  document: string
+  workspaceRoot: string | null
+  committedProject?: CommittedProject
+}): PreviewFiles {
+  const { workspaceRoot: root, committedProject: project } = input
+  const own = `${projectOrigin(`preview-${randomUUID()}`)}/`
+  const files = root && `${pathToFileURL(path.resolve(root)).href}/`
+  const inAttributes = files?.replaceAll('&', '&amp;')
+  return {
+    documentUrl: `${own}.quorvane/preview.html`,
+    document: files
+      ? input.document.replaceAll(files, own).replaceAll(inAttributes ?? files, own)
+      : input.document,
+    fromPage: text => (files ? text.replaceAll(own, files) : text),
+    answer(url) {
+      if (project && url.startsWith(`${projectOrigin(project.id)}/`))
+        return responseForCommittedAsset(url, project.store)
+      return root && url.startsWith(own) ? workspaceFile(root, url.slice(own.length)) : 'block'
+    },
+  }
+}
+
+/** Refuses links, folders and every way out of the tree. */
+function workspaceFile(root: string, address: string): Response | 'block' {
+  try {
+    const file = decodeURIComponent(address.replace(/[?#].*$/, ''))
+    const { bytes } = safeFilesystem.readFile({
+      root,
+      path: path.join(root, file),
+      maxBytes: Number.MAX_SAFE_INTEGER,
+      label: 'Preview file',
+    })
+    const type = MIME_TYPES[path.extname(file).toLowerCase()] ?? 'application/octet-stream'
+    return new Response(new Uint8Array(bytes), { headers: { 'Content-Type': type } })
+  } catch {
+    return 'block'
+  }
+}

@@ -1,0 +1,47 @@
+import { resolveDevicePresentation } from '@shared/studio/device-presentation.ts'
+import { bundleWorkspaceEntry } from '../bundle/bundle-workspace-entry.ts'
+import { presentDeviceDocument } from '../chrome/device-document.ts'
+import { validateTokenConformance } from '../theme/conformance/validate.ts'
+import { applyColorMode, injectWorkspaceTheme } from '../theme/runtime.ts'
+import { readWorkspacePages } from '../workspace/pages/page-manifest.ts'
+import type { ExecutePreview, PreviewResult, WorkspacePreviewInput } from './preview.ts'
+
+/** From a screen's source to its pictures, its faults and the document that was rendered. */
+export async function previewWorkspace(
+  input: WorkspacePreviewInput,
+  execute: ExecutePreview,
+): Promise<PreviewResult> {
+  const { workspaceRoot, theme, viewport, canvasMode, colorMode, device: wanted, ...wishes } = input
+  const bundle = await bundleWorkspaceEntry({
+    workspaceRoot,
+    sourcePath: input.sourcePath,
+    ...(canvasMode && { canvasMode }),
+  })
+  const { sourcePath } = bundle
+  const themed = theme ? injectWorkspaceTheme(bundle.document, theme) : bundle.document
+  const page = readWorkspacePages(workspaceRoot).find(({ screens }) => screens.includes(sourcePath))
+  const device = wanted ?? resolveDevicePresentation(sourcePath, viewport, page)
+  const document = presentDeviceDocument(
+    applyColorMode(themed, colorMode ?? 'light'),
+    device,
+    viewport,
+    page?.name,
+  )
+
+  const tokenErrors = theme
+    ? validateTokenConformance({ workspaceRoot, inputPaths: bundle.inputPaths, contract: theme })
+    : []
+  if (tokenErrors.length)
+    return {
+      ok: false,
+      sourcePath,
+      document,
+      tokenErrors,
+      domOutline: '',
+      consoleErrors: [],
+      assetErrors: [],
+      metrics: { nodes: 0, width: viewport.width, height: viewport.height, loadMs: 0 },
+      reason: `${tokenErrors.length} token conformance errors`,
+    }
+  return execute({ ...wishes, document, sourcePath, workspaceRoot, viewport })
+}

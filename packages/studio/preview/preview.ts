@@ -1,0 +1,122 @@
+// What a preview takes and yields, and the surface that a host gives it to render on.
+import type { CanvasMode } from '@shared/studio/canvas.ts'
+import type { DevicePresentation } from '@shared/studio/device-presentation.ts'
+import type { DesignChecks } from '../checks/design-checks.ts'
+import type { TokenConformanceDiagnostic } from '../theme/conformance/validate.ts'
+import type { ThemeRuntime } from '../theme/runtime.ts'
+import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
+import type { PreviewAction } from './action.ts'
+
+export interface PreviewViewport {
+  width: number
+  height: number
+  /** Picture pixels for each pixel of the page; 2 when absent. */
+  scale?: number
+}
+
+interface PreviewWishes {
+  viewport: PreviewViewport
+  /** Whether pictures are taken. */
+  vision: boolean
+  actions?: PreviewAction[]
+  /** On unless turned off. */
+  darkModeCheck?: boolean
+  /** A page expression whose value comes back as `probeResult`. */
+  probe?: string
+  /** Ends the render at once. */
+  signal?: AbortSignal
+}
+
+export interface WorkspacePreviewInput extends PreviewWishes {
+  workspaceRoot: string
+  sourcePath: string
+  canvasMode?: CanvasMode
+  /** Without one there is no token check. */
+  theme?: ThemeRuntime
+  colorMode?: 'light' | 'dark'
+  device?: DevicePresentation
+}
+
+/** A project whose accepted files a document may read. */
+export interface CommittedProject {
+  id: string
+  store: WorkspaceStore
+}
+
+export interface PreviewDocumentInput extends PreviewWishes {
+  document: string
+  /** Shown back in the result. */
+  sourcePath: string
+  /** The files that the document may read; null for none. */
+  workspaceRoot: string | null
+  committedProject?: CommittedProject
+}
+
+export interface PreviewConsoleEntry {
+  level: 'error' | 'warn' | 'info' | 'log'
+  message: string
+}
+
+export interface PreviewAssetError {
+  url: string
+  /** Always 0: the request never left. */
+  status: 0
+  type?: string
+}
+
+export interface PreviewResult {
+  ok: boolean
+  sourcePath: string
+  /** Exactly what was rendered. */
+  document: string
+  tokenErrors: TokenConformanceDiagnostic[]
+  /** PNG data addresses: at the page's own size, and at its size times the scale when that is not 1. */
+  screenshot?: string
+  screenshotHiDpi?: string
+  probeResult?: unknown
+  checks?: DesignChecks
+  domOutline: string
+  consoleErrors: PreviewConsoleEntry[]
+  assetErrors: PreviewAssetError[]
+  metrics: { nodes: number; width: number; height: number; loadMs: number }
+  reason?: string
+}
+
+export type ExecutePreview = (input: PreviewDocumentInput) => Promise<PreviewResult>
+
+export interface PreviewSurfaceOptions {
+  document: string
+  viewport: { width: number; height: number }
+  scale: number
+  workspaceRoot: string | null
+  committedProject?: CommittedProject
+  signal?: AbortSignal
+  onConsole(entry: PreviewConsoleEntry): void
+  onBlockedRequest(request: { url: string; type?: string }): void
+}
+
+/** One page for one render. */
+export interface PreviewSurface {
+  readonly documentUrl: string
+  load(): Promise<void>
+  evaluate<T>(script: string): Promise<T>
+  /** PNG bytes of the settled page; may be empty. */
+  capture(): Promise<Uint8Array>
+  /** Also ends a page whose script never does. */
+  close(): Promise<void>
+}
+
+export interface PreviewSurfaces {
+  open(options: PreviewSurfaceOptions): Promise<PreviewSurface>
+}
+
+/** What the studio engine asks of the program that it runs in. */
+export interface StudioHost {
+  execute: ExecutePreview
+  resources: { canvasHarnessPath: string }
+  /** Absent where no one is there to answer. */
+  dialogs?: {
+    savePath(defaultName: string): Promise<string | null>
+    importDirectory(): Promise<string | null>
+  }
+}

@@ -1,0 +1,56 @@
+// quorvane-studio:// serves the canvas: each project's loader page and the files of its working tree.
+import type { NavigationAttempt, SchemePrivileges, UrlSchemes } from '@quorvane/desktop-platform'
+import {
+  responseForCanvasFrame,
+  responseForWorkspaceAsset,
+  WORKSPACE_PROTOCOL_SCHEME,
+  type WorkspaceStore,
+  workspaceSetIdFromUrl,
+} from '@quorvane/studio'
+import { canvasFrameAddress } from '@shared/canvas-frame.ts'
+
+export const WORKSPACE_PROTOCOL_REGISTRATION: SchemePrivileges = {
+  scheme: WORKSPACE_PROTOCOL_SCHEME,
+  standard: true,
+  secure: true,
+  fetch: true,
+  cors: true,
+  stream: true,
+}
+
+const blocked = () => new Response('Blocked', { status: 403 })
+
+/** `storeFor` finds the store that holds a project, and fails for one that the account can't reach. */
+export function registerWorkspaceProtocol(
+  schemes: UrlSchemes,
+  storeFor: (setId: string) => WorkspaceStore,
+): Promise<void> {
+  return schemes.handle(WORKSPACE_PROTOCOL_SCHEME, async ({ url }) => {
+    try {
+      const setId = workspaceSetIdFromUrl(url)
+      if (!setId) return blocked()
+      if (url.replace(/[?#].*$/, '') === canvasFrameAddress(setId)) return responseForCanvasFrame(setId)
+      return responseForWorkspaceAsset(url, storeFor(setId))
+    } catch {
+      return blocked()
+    }
+  })
+}
+
+/** A studio document moves its frames within its own project; the application may point a frame at any. */
+export function isWorkspaceFrameNavigationAllowed(url: string, initiatorUrl: string | null): boolean {
+  if (url === 'about:blank' || url === 'about:srcdoc') return true
+  const target = workspaceSetIdFromUrl(url)
+  if (!target) return false
+  if (!initiatorUrl) return true
+  if (!URL.canParse(initiatorUrl)) return false
+  return (
+    new URL(initiatorUrl).protocol !== `${WORKSPACE_PROTOCOL_SCHEME}:` ||
+    workspaceSetIdFromUrl(initiatorUrl) === target
+  )
+}
+
+/** For every sub-frame navigation of the main window. */
+export function guardWorkspaceFrameNavigation(attempt: NavigationAttempt): void {
+  if (!isWorkspaceFrameNavigationAllowed(attempt.url, attempt.initiator)) attempt.cancel()
+}
