@@ -1,0 +1,148 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import type { WorkspaceScreen } from '@shared/studio/screen.ts'
+import { flushFolder, quietly, writeFlushed } from '../files/durable.ts'
+import { jsonText } from '../files/json.ts'
+import { assertWorkspaceSet, type ReviewStatus, type WorkspaceSet } from '../store/records.ts'
+import type { WorkspaceStore } from '../store/workspace-store.ts'
+import { scanWorkspace } from '../tree/scan.ts'
+import { blobFolder, type CheckpointFile, referenceMap, writeBlobs } from './blobs.ts'
+import {
+  checkpointFilesFromDocuments,
+  type Documents,
+  fitPageDocuments,
+  validatePageDocuments,
+  validateProjectionDocuments,
+} from './documents.ts'
+import { Publication, settleProject, versionFile } from './publication.ts'
+import { headCheckpointOf, listWorkspaceCheckpoints } from './reads.ts'
+import { assertCheckpoint, MAX_CHECKPOINT_BYTES, sumBytes, type WorkspaceCheckpoint } from './record.ts'
+
+export interface CommitInput {
+  instruction: string
+  receipt: string
+  reviewStatus: ReviewStatus
+  /** In frame order. */
+  screens: readonly WorkspaceScreen[]
+  /** Exactly one for each screen, by screen id. */
+  projectionDocuments: Documents<string>
+  /** Kept as far as they fit. */
+  pageDocuments?: Documents<string>
+  /** Recorded instead of a scan of the working tree. */
+  sourceDocuments?: Documents<Uint8Array>
+}
+
+/** Turns the working tree into the project's next checkpoint and makes it the head, all or nothing. */
+export const commitWorkspace = (
+  store: WorkspaceStore,
+  setId: string,
+  input: CommitInput,
+): WorkspaceCheckpoint =>
+  store.withProjectManifestLock(setId, () => commitWorkspaceUnlocked(store, setId, input))
+
+/** For a caller that holds the project's lock. */
+export function commitWorkspaceUnlocked(
+  store: WorkspaceStore,
+  setId: string,
+  input: CommitInput,
+): WorkspaceCheckpoint {
+  const set = store.requireSet(setId)
+  const project = store.setPath(setId)
+  settleProject(project)
+
+  const files = input.sourceDocuments
+    ? checkpointFilesFromDocuments(input.sourceDocuments)
+    : scanWorkspace(store.workspacePath(setId))
+  const projections = validateProjectionDocuments(input.screens, input.projectionDocuments)
+  const needed = sumBytes(files) + sumBytes(projections)
+  if (needed > MAX_CHECKPOINT_BYTES) throw new Error('Checkpoint exceeds 1 GiB')
+  const pages = fitPageDocuments(
+    validatePageDocuments(input.pageDocuments ?? {}),
+    MAX_CHECKPOINT_BYTES - needed,
+  )
+
+  // Numbers are never reused, also after the head went back.
+  const n = (listWorkspaceCheckpoints(store, setId).at(-1)?.n ?? 0) + 1
+  const { record, next } = nextRecords(set, n, input, projections)
+  const publication = new Publication(project, 'commit')
+  try {
+    mkdirSync(store.checkpointPath(setId, 'versions'), { recursive: true })
+    flushFolder(store.checkpointPath(setId))
+    const contents = [...files, ...projections, ...pages]
+    const references = writeBlobs(blobFolder(store, setId), publication.incoming, contents)
+    record.files = referenceMap(files, references)
+    if (pages.length) record.pages = referenceMap(pages, references.slice(files.length + projections.length))
+    stageProjections(publication.stage('projections'), projections)
+    publication.publish(next, ['projections'], { n, text: jsonText(record) })
+  } catch (error) {
+    quietly(() => settleProject(project))
+    if (set.draft) quietly(() => store.markDraftRecoverableWhileLocked(setId, 'checkpoint_publish'))
+    throw error
+  }
+  quietly(() => settleProject(project))
+  return record
+}
+
+/** The record, still without its files, and the manifest; both pass the checks of their readers. */
+function nextRecords(
+  set: WorkspaceSet,
+  n: number,
+  input: CommitInput,
+  projections: readonly CheckpointFile[],
+) {
+  const { instruction, receipt, reviewStatus } = input
+  const at = new Date().toISOString()
+  const screens = [...input.screens]
+  const frameOrder = screens.map(screen => screen.id)
+  const record: WorkspaceCheckpoint = {
+    n,
+    at,
+    instruction,
+    receipt,
+    reviewStatus,
+    setManifest: { frameOrder, screens, reviewStatus },
+    files: {},
+    projections: referenceMap(
+      projections,
+      projections.map(({ sha256, bytes }) => ({ sha256: sha256!, bytes })),
+    ),
+  }
+  assertCheckpoint(record, versionFile(n))
+  const next: WorkspaceSet = {
+    ...set,
+    updatedAt: at,
+    frameOrder,
+    screens,
+    headCheckpoint: n,
+    reviewStatus,
+    draft: null,
+  }
+  assertWorkspaceSet(next)
+  return { record, next }
+}
+
+/** One folder for each screen id, holding its document. */
+export function stageProjections(stage: string, projections: readonly CheckpointFile[]): void {
+  mkdirSync(stage)
+  writeFlushed(add => {
+    for (const projection of projections) {
+      const folder = join(stage, projection.path)
+      mkdirSync(folder)
+      add(join(folder, 'document.html'), projection.read().bytes)
+    }
+  })
+}
+
+/** Working-tree paths that differ from the accepted checkpoint, whoever wrote them. */
+export function workspaceChangesSinceHead(store: WorkspaceStore, setId: string): string[] {
+  const set = store.requireSet(setId)
+  const accepted = new Map(Object.entries(headCheckpointOf(store, set)?.files ?? {}))
+  const changed = scanWorkspace(store.workspacePath(setId))
+    .filter(file => {
+      const before = accepted.get(file.path)?.sha256
+      accepted.delete(file.path)
+      return (file.sha256 ?? file.read().sha256) !== before
+    })
+    .map(file => file.path)
+  return [...changed, ...accepted.keys()].sort()
+}

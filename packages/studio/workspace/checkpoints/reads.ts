@@ -1,0 +1,132 @@
+import * as fs from 'node:fs'
+import { join } from 'node:path'
+import { FileMemory } from '../files/file-memory.ts'
+import type { WorkspaceSet } from '../store/records.ts'
+import type { WorkspaceStore } from '../store/workspace-store.ts'
+import { blobFolder, readBlob } from './blobs.ts'
+import { assertCheckpoint, type BlobReference, referencesOf, type WorkspaceCheckpoint } from './record.ts'
+
+const VERSION_FILE = /^\d{4,}\.json$/
+
+/** Ascending by number. One bad record fails the whole listing; nothing is skipped silently. */
+export function listWorkspaceCheckpoints(store: WorkspaceStore, setId: string): WorkspaceCheckpoint[] {
+  store.requireSet(setId)
+  const folder = store.checkpointPath(setId, 'versions')
+  if (!fs.lstatSync(folder, { throwIfNoEntry: false })) return []
+  return fs
+    .readdirSync(folder, { withFileTypes: true })
+    .filter(entry => entry.isFile() && VERSION_FILE.test(entry.name))
+    .map(entry => readRecord(folder, entry.name))
+    .sort((a, b) => a.n - b.n)
+}
+
+// A project's history only grows: its older records are checked once, and shared, so nobody may change them.
+const records = new FileMemory<WorkspaceCheckpoint>(1000)
+
+function readRecord(folder: string, name: string): WorkspaceCheckpoint {
+  const path = join(folder, name)
+  const readAt = Date.now()
+  const entry = fs.lstatSync(path)
+  const known = records.recall(path, entry)
+  if (known) return known
+  const text = fs.readFileSync(path, 'utf8')
+  let record: unknown
+  try {
+    record = JSON.parse(text)
+  } catch {
+    throw new Error(`Invalid workspace checkpoint: ${name}`)
+  }
+  assertCheckpoint(record, name)
+  freeze(record)
+  records.keep(path, entry, readAt, record)
+  return record
+}
+
+function freeze(value: unknown): void {
+  if (typeof value !== 'object' || value === null) return
+  Object.freeze(value)
+  for (const member of Object.values(value)) freeze(member)
+}
+
+const requireProject = (store: WorkspaceStore, projectId: string): WorkspaceSet => {
+  const set = store.readSet(projectId)
+  if (!set) throw new Error('Workspace project not found')
+  return set
+}
+
+/** The checkpoint that a manifest's head names. */
+export function headCheckpointOf(store: WorkspaceStore, set: WorkspaceSet): WorkspaceCheckpoint | undefined {
+  if (set.headCheckpoint === null) return undefined
+  const head = listWorkspaceCheckpoints(store, set.id).find(({ n }) => n === set.headCheckpoint)
+  if (!head) throw new Error('Workspace accepted checkpoint is missing')
+  return head
+}
+
+function requireAccepted(store: WorkspaceStore, projectId: string): WorkspaceCheckpoint {
+  const head = headCheckpointOf(store, requireProject(store, projectId))
+  if (!head) throw new Error('Workspace project has no accepted checkpoint')
+  return head
+}
+
+/** A copy of a checkpoint, after every blob that it references was proved. */
+export function validateWorkspaceCheckpoint(
+  store: WorkspaceStore,
+  projectId: string,
+  n: number,
+): WorkspaceCheckpoint {
+  requireProject(store, projectId)
+  const checkpoint = listWorkspaceCheckpoints(store, projectId).find(checkpoint => checkpoint.n === n)
+  if (!checkpoint) throw new Error('Prepared workspace checkpoint is missing')
+  const folder = blobFolder(store, projectId)
+  for (const reference of referencesOf(checkpoint)) readBlob(folder, reference)
+  return structuredClone(checkpoint)
+}
+
+export function readWorkspaceCheckpointFile(
+  store: WorkspaceStore,
+  projectId: string,
+  checkpoint: WorkspaceCheckpoint,
+  path: string,
+): Buffer {
+  if (!Object.hasOwn(checkpoint.files, path)) throw new Error('Workspace checkpoint file is missing')
+  return readBlob(blobFolder(store, projectId), checkpoint.files[path]!)
+}
+
+export function readAcceptedWorkspaceFile(store: WorkspaceStore, projectId: string, path: string): Buffer {
+  const { files } = requireAccepted(store, projectId)
+  if (!Object.hasOwn(files, path)) throw new Error('Workspace accepted file is missing')
+  return readBlob(blobFolder(store, projectId), files[path]!)
+}
+
+function readAll<T>(
+  store: WorkspaceStore,
+  projectId: string,
+  references: Record<string, BlobReference>,
+  decode: (bytes: Buffer) => T,
+): Map<string, T> {
+  const folder = blobFolder(store, projectId)
+  return new Map(Object.entries(references).map(([key, blob]) => [key, decode(readBlob(folder, blob))]))
+}
+
+export const readAcceptedWorkspaceFiles = (store: WorkspaceStore, projectId: string): Map<string, Buffer> =>
+  readAll(store, projectId, requireAccepted(store, projectId).files, bytes => bytes)
+
+const text = (bytes: Buffer) => bytes.toString('utf8')
+
+/** Documents by screen id; none without an accepted checkpoint. */
+export function readAcceptedWorkspaceProjections(
+  store: WorkspaceStore,
+  projectId: string,
+): Map<string, string> {
+  const head = headCheckpointOf(store, requireProject(store, projectId))
+  return readAll(store, projectId, head?.projections ?? {}, text)
+}
+
+export function readAcceptedWorkspacePageDocument(
+  store: WorkspaceStore,
+  projectId: string,
+  key: string,
+): string | undefined {
+  const pages = headCheckpointOf(store, requireProject(store, projectId))?.pages ?? {}
+  return Object.hasOwn(pages, key) ? text(readBlob(blobFolder(store, projectId), pages[key]!)) : undefined
+}

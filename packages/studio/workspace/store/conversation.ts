@@ -1,0 +1,172 @@
+import { randomUUID } from 'node:crypto'
+import { linkSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { codeOf, entryAt, flushFolder, quietly, writeFlushed } from '../files/durable.ts'
+import { writeJson } from '../files/json.ts'
+import { sha256 } from '../files/hashed.ts'
+import { decodeDataUrl } from './data-url.ts'
+import { SHA256 } from './identifiers.ts'
+import { type ConversationAttachment, type ConversationMessage, isConversationMessage } from './records.ts'
+import type { WorkspaceStore } from './workspace-store.ts'
+
+export interface StudioAttachment {
+  name: string
+  mediaType: string
+  dataUrl: string
+}
+
+const MAX_IMAGES = 12
+const MAX_IMAGE_BYTES = 8 * 1024 * 1024
+
+type Stored =
+  { kind: 'messages'; messages: ConversationMessage[] } | { kind: 'unparsable' } | { kind: 'invalid' }
+
+function parseConversation(text: string): Stored {
+  let value: unknown
+  try {
+    value = JSON.parse(text)
+  } catch {
+    return { kind: 'unparsable' }
+  }
+  return Array.isArray(value) && value.every(isConversationMessage)
+    ? { kind: 'messages', messages: value }
+    : { kind: 'invalid' }
+}
+
+/** The stored text, or nothing for a missing file. */
+function readText(path: string): string | undefined {
+  try {
+    return readFileSync(path, 'utf8')
+  } catch (error) {
+    if (codeOf(error) === 'ENOENT') return undefined
+    throw error
+  }
+}
+
+const messagesOf = (stored: Stored): ConversationMessage[] => {
+  if (stored.kind === 'invalid') throw new Error('Invalid workspace conversation')
+  return stored.kind === 'messages' ? stored.messages : []
+}
+
+export function readConversation(store: WorkspaceStore, setId: string): ConversationMessage[] {
+  store.requireSet(setId)
+  let text: string | undefined
+  quietly(() => {
+    text = readText(store.conversationPath(setId))
+  })
+  return text === undefined ? [] : messagesOf(parseConversation(text))
+}
+
+export function appendConversation(
+  store: WorkspaceStore,
+  setId: string,
+  message: ConversationMessage,
+): ConversationMessage[] {
+  if (!isConversationMessage(message)) throw new Error('Invalid workspace conversation message')
+  store.requireSet(setId)
+  const path = store.conversationPath(setId)
+  const stored = storedForWriting(path)
+  const messages = [...(stored ? messagesOf(stored) : []), message]
+  if (stored?.kind === 'unparsable') setAside(path)
+  writeJson(path, messages)
+  return messages
+}
+
+export function clearConversation(store: WorkspaceStore, setId: string): void {
+  store.requireSet(setId)
+  const path = store.conversationPath(setId)
+  const stored = storedForWriting(path)
+  if (stored && stored.kind !== 'messages') setAside(path)
+  writeJson(path, [])
+}
+
+/** Failures that say nothing about the file itself: the founder tries again. */
+const PASSING = new Set(['EMFILE', 'ENFILE', 'EAGAIN', 'EBUSY', 'ENOMEM', 'EINTR', 'EIO'])
+
+/** Like reading, but a file that can't be read is never mistaken for one that isn't there. */
+function storedForWriting(path: string): Stored | undefined {
+  const read = () => {
+    const text = readText(path)
+    return text === undefined ? undefined : parseConversation(text)
+  }
+  try {
+    return read()
+  } catch (error) {
+    if (PASSING.has(codeOf(error) ?? '')) throw error
+  }
+  try {
+    return read()
+  } catch {
+    return { kind: 'unparsable' }
+  }
+}
+
+/** Kept beside the new conversation, so that it can still be mended by hand. */
+const setAside = (path: string): void =>
+  renameSync(path, path.replace(/\.json$/, `.unreadable-${randomUUID()}.json`))
+
+export function conversationImagePath(store: WorkspaceStore, setId: string, hash: string): string {
+  if (!SHA256.test(hash)) throw new Error('Invalid image reference')
+  return store.linkSafePath(setId, 'conversation-images', hash)
+}
+
+export function saveConversationImages(
+  store: WorkspaceStore,
+  setId: string,
+  images: readonly StudioAttachment[],
+): ConversationAttachment[] {
+  store.requireSet(setId)
+  if (images.length > MAX_IMAGES) throw new Error('Too many image attachments')
+  return images.map(({ name, mediaType, dataUrl }) => {
+    const image = decodeDataUrl(dataUrl)
+    if (
+      !image?.mediaType.startsWith('image/') ||
+      image.mediaType !== mediaType ||
+      image.bytes.length === 0 ||
+      image.bytes.length > MAX_IMAGE_BYTES
+    )
+      throw new Error('Invalid image attachment')
+    const hash = sha256(image.bytes)
+    publishImage(conversationImagePath(store, setId, hash), image.bytes)
+    return { name, mediaType, sha256: hash }
+  })
+}
+
+/** A partial image never stands under its final name; the same image saved at the same time is a success. */
+function publishImage(path: string, bytes: Buffer): void {
+  if (entryAt(path)) return
+  const folder = dirname(path)
+  mkdirSync(folder, { recursive: true })
+  const temporary = `${path}.${randomUUID()}.tmp`
+  try {
+    writeFlushed(add => add(temporary, bytes))
+    linkSync(temporary, path)
+    flushFolder(folder)
+  } catch (error) {
+    if (codeOf(error) !== 'EEXIST') throw error
+  } finally {
+    quietly(() => rmSync(temporary, { force: true }))
+  }
+}
+
+/** For display: every attachment whose stored image still has its hash carries the image. */
+export const conversationWithImages = (store: WorkspaceStore, setId: string): ConversationMessage[] =>
+  readConversation(store, setId).map(message =>
+    message.attachments
+      ? { ...message, attachments: message.attachments.map(image => withData(store, setId, image)) }
+      : message,
+  )
+
+function withData(
+  store: WorkspaceStore,
+  setId: string,
+  image: ConversationAttachment,
+): ConversationAttachment {
+  try {
+    const bytes = readFileSync(conversationImagePath(store, setId, image.sha256))
+    if (sha256(bytes) !== image.sha256) return image
+    return { ...image, dataUrl: `data:${image.mediaType};base64,${bytes.toString('base64')}` }
+  } catch {
+    return image
+  }
+}

@@ -1,0 +1,7 @@
+const DATA_URL = /^data:([^;,]+);base64,([A-Za-z0-9+/]+={0,2})$/
+
+/** The media type comes lower-cased; nothing for a text of another form. */
+export function decodeDataUrl(dataUrl: string): { mediaType: string; bytes: Buffer } | undefined {
+  const match = DATA_URL.exec(dataUrl)
+  return match ? { mediaType: match[1]!.toLowerCase(), bytes: Buffer.from(match[2]!, 'base64') } : undefined
+}
