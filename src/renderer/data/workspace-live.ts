@@ -11,10 +11,10 @@ import { staleAfter } from './stale-reads.ts'
  * Up to which change of each workspace a cache is told. The stream closes while another workspace is shown;
  * opened again after this id, it brings what was missed.
  */
-const appliedOf = new WeakMap<QueryClient, Map<string, string | null>>()
+const appliedOf = new WeakMap<QueryClient, Map<string, string>>()
 
 function appliedChanges(queryClient: QueryClient) {
-  const applied = appliedOf.get(queryClient) ?? new Map<string, string | null>()
+  const applied = appliedOf.get(queryClient) ?? new Map<string, string>()
   appliedOf.set(queryClient, applied)
   return applied
 }
@@ -36,13 +36,7 @@ export function useWorkspaceLive(): { streamState: StreamState } {
     trpc.onWorkspaceUpdate.subscriptionOptions(
       workspaceSlug ? { workspaceSlug, ...(lastEventId && { lastEventId }) } : skipToken,
       {
-        onStarted() {
-          if (!workspaceSlug) return
-          connection.onStarted()
-          // Open before, yet without any change to resume after: whatever happened meanwhile is unknown.
-          if (applied.get(workspaceSlug) === null) refresh({})
-          if (!applied.has(workspaceSlug)) applied.set(workspaceSlug, null)
-        },
+        onStarted: connection.onStarted,
         onData({ id, data }) {
           if (workspaceSlug) applied.set(workspaceSlug, id)
           const stale = staleAfter(data)

@@ -1,0 +1,163 @@
+import { act, screen, waitFor } from '@testing-library/react'
+import { expect, it } from 'vitest'
+import { useWorkspaceSwitcher } from '../lib/workspace.tsx'
+import { missionRecord, missionSummary, notification } from '../testing/records.ts'
+import { renderScreen, WORKSPACE } from '../testing/render-screen.tsx'
+import { useMission } from './initiatives.data.ts'
+import { useMissionBoard, useMissionDetail } from './mission-board.data.ts'
+import { NotificationsProvider, useNotificationsContext } from './notifications.data.tsx'
+import { usePlanUsage } from './usage.data.ts'
+
+const QUIET = { items: [], unreadCount: 0 }
+const ANSWERS = {
+  listMissionBoard: [missionSummary()],
+  getMission: ({ sessionId }: { sessionId: string }) => missionRecord({ id: sessionId }),
+  listNotifications: QUIET,
+  getPlanUsage: { claude: null, codex: null },
+}
+const change = (id: string, entity: string, own: object = {}) => ({
+  id,
+  data: { entity, id: null, missionId: null, ...own },
+})
+
+function Screen() {
+  const { missions } = useMissionBoard()
+  useMissionDetail('mission-1')
+  useMissionDetail('mission-2')
+  usePlanUsage()
+  const { streamState, unreadCount } = useNotificationsContext()
+  return (
+    <p>
+      {missions.length} missions, {unreadCount} unread, {streamState}
+    </p>
+  )
+}
+
+async function openScreen(answers: Parameters<typeof renderScreen>[1] = {}) {
+  const opened = renderScreen(
+    <NotificationsProvider>
+      <Screen />
+    </NotificationsProvider>,
+    { ...ANSWERS, ...answers },
+  )
+  await screen.findByText('1 missions, 0 unread, live')
+  const reads = async (cause: () => void) => {
+    const before = opened.calls.length
+    await act(async () => cause())
+    await waitFor(() => expect(opened.queryClient.isFetching()).toBe(0))
+    return opened.calls.slice(before).map(({ path, input }) => {
+      const { sessionId } = (input ?? {}) as { sessionId?: string }
+      return sessionId ? `${path} ${sessionId}` : path
+    })
+  }
+  return { ...opened, reads }
+}
+
+it('reads again exactly what a change touches', async () => {
+  const { reads, stream } = await openScreen()
+  const emit = (entity: string, own?: object) =>
+    reads(() => stream('onWorkspaceUpdate').emit(change('1', entity, own)))
+  expect(await emit('mission', { id: 'mission-2' })).toEqual(['getMission mission-2', 'listMissionBoard'])
+  expect(await emit('action')).toEqual([])
+  expect(await emit('action', { missionId: 'mission-1' })).toEqual(['getMission mission-1'])
+  expect(await emit('notification')).toEqual(['listNotifications'])
+  for (const entity of ['sales', 'connected', 'constructor', '__proto__'])
+    expect(await emit(entity)).toEqual([])
+  expect((await emit('resync')).toSorted()).toEqual([
+    'getMission mission-1',
+    'getMission mission-2',
+    'getPlanUsage',
+    'listMissionBoard',
+    'listNotifications',
+    'listWorkspaces',
+  ])
+})
+
+it('counts every change, however many come at once', async () => {
+  const { reads, stream } = await openScreen()
+  const all = await reads(() => {
+    for (const id of ['mission-1', 'mission-2', 'mission-1'])
+      stream('onWorkspaceUpdate').emit(change('1', 'mission', { id }))
+  })
+  expect(new Set(all)).toEqual(new Set(['getMission mission-1', 'getMission mission-2', 'listMissionBoard']))
+  // One read each, and one more of those that changed again while they were read.
+  expect(all).toHaveLength(5)
+})
+
+it('re-reads the notifications on a signal and a reconnection, not on the first start', async () => {
+  const { reads, stream, called } = await openScreen()
+  expect(called('listNotifications')).toHaveLength(1)
+  expect(await reads(() => stream('onNotifications').emit({}))).toEqual(['listNotifications', 'getPlanUsage'])
+  await reads(() => stream('onNotifications').drop())
+  expect(screen.getByText(/disconnected/)).toBeVisible()
+  expect(await reads(() => stream('onNotifications').restore())).toEqual(['listNotifications'])
+  await reads(() => stream('onWorkspaceUpdate').drop())
+  expect(screen.getByText(/disconnected/)).toBeVisible()
+})
+
+it('resumes each workspace after the last change it was told', async () => {
+  const second = { ...WORKSPACE, id: 'workspace-2', slug: 'tailwind' }
+  let switchTo = (_: string) => {}
+  function Shell() {
+    const { active, ...switcher } = useWorkspaceSwitcher()
+    switchTo = switcher.switchTo
+    return (
+      active && (
+        <NotificationsProvider key={active.workspaceSlug}>{active.workspaceSlug}</NotificationsProvider>
+      )
+    )
+  }
+  const { stream, called } = renderScreen(<Shell />, { ...ANSWERS, listWorkspaces: [WORKSPACE, second] })
+  await screen.findByText('northwind')
+  act(() => stream('onWorkspaceUpdate').emit(change('41', 'unheard_of')))
+  act(() => switchTo('tailwind'))
+  act(() => stream('onWorkspaceUpdate').emit(change('7', 'mission')))
+  act(() => switchTo('northwind'))
+  expect(called('onWorkspaceUpdate').map(call => call.input)).toEqual([
+    { workspaceSlug: 'northwind' },
+    { workspaceSlug: 'tailwind' },
+    { workspaceSlug: 'northwind', lastEventId: '41' },
+  ])
+  expect(stream('onWorkspaceUpdate').open()).toBe(1)
+})
+
+it('reads an open room again on each signal and after each interruption', async () => {
+  function Room() {
+    return <p>{useMission('mission-1').mission?.title}</p>
+  }
+  const { stream, called } = renderScreen(<Room />, ANSWERS)
+  await screen.findByText('Win back lapsed customers')
+  expect(called('getMission')).toHaveLength(1)
+  act(() => stream('onMissionUpdate').emit({}))
+  await waitFor(() => expect(called('getMission')).toHaveLength(2))
+  act(() => stream('onMissionUpdate').drop())
+  act(() => stream('onMissionUpdate').restore())
+  await waitFor(() => expect(called('getMission')).toHaveLength(3))
+})
+
+it('marks notifications read and shows what remains', async () => {
+  let list = { items: [notification()], unreadCount: 1 }
+  function Bell() {
+    const { unreadCount, markAllRead } = useNotificationsContext()
+    return (
+      <button type="button" onClick={() => void markAllRead()}>
+        {unreadCount}
+      </button>
+    )
+  }
+  const { user, called } = renderScreen(
+    <NotificationsProvider>
+      <Bell />
+    </NotificationsProvider>,
+    {
+      listNotifications: () => list,
+      markAllNotificationsRead: () => {
+        list = QUIET
+        return undefined as never
+      },
+    },
+  )
+  await user.click(await screen.findByRole('button', { name: '1' }))
+  await screen.findByRole('button', { name: '0' })
+  expect(called('markAllNotificationsRead')[0]?.input).toEqual({ workspaceId: 'workspace-1' })
+})
