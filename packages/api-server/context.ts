@@ -9,11 +9,11 @@ export interface Services {
   runners: RunnerHub
   readWebsite: WebsiteReader
   minimumClientVersion: string
-  /** The address under which media are reached. */
-  origin(): string
 }
 
 export interface Context extends Services {
   account: Account | null
+  /** The address by which the caller reached the server; media addresses begin with it. */
+  origin: string
   client: { name: string | null; version: string | null }
 }

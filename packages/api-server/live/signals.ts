@@ -1,5 +1,5 @@
-// Streams whose items only say "read it again". They start with one or are read after a reconnect, so there is
-// nothing to resume.
+// Streams whose items only say "read it again". Clients read anyway when they (re)connect, so there is nothing to
+// resume.
 import { z } from 'zod'
 import { inConversation, signedIn } from '../trpc.ts'
 import { findWorkspaceById } from '../workspaces/workspace.ts'
@@ -11,7 +11,6 @@ export const onMissionUpdate = inConversation.subscription(async function* ({
 }) {
   const { id, workspace_id } = conversation
   const from = store.changes.latest(workspace_id)
-  yield { changed: 'mission' as const }
   for await (const change of changesFrom(store.changes, workspace_id, from, signal!))
     if ((change.entity === 'mission' || change.entity === 'build') && change.id === id)
       yield { changed: 'mission' as const }

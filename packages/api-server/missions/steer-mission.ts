@@ -4,8 +4,9 @@ import { requireMedia } from '../media/attached.ts'
 import { Refusal } from '../refusal.ts'
 import { inConversation } from '../trpc.ts'
 import { speak } from '../turns/speak.ts'
+import { isClosed } from './conversation.ts'
 
-/** Also speaks to a Build, which a new message reopens. */
+/** Speaks to any conversation; a new message reopens a closed initiative and a completed Build. */
 export const steerMission = inConversation
   .input(z.object({ content: text, mediaIds }))
   .mutation(({ ctx: { store, account, conversation }, input }): void =>
@@ -13,6 +14,8 @@ export const steerMission = inConversation
       requireMedia(store, conversation.workspace_id, input.mediaIds)
       if (conversation.completed_at)
         store.run('UPDATE conversations SET completed_at = NULL WHERE id = ?', conversation.id)
+      if (isClosed(conversation))
+        store.run(`UPDATE conversations SET stage = 'Reopened' WHERE id = ?`, conversation.id)
       speak(store, touch, conversation.id, { userId: account.id, ...input })
     }),
   )

@@ -37,6 +37,7 @@ export class RunnerHub {
   #devices: Device[] = []
   readonly #questions = new Map<string, Question>()
   readonly #timers = new Set<NodeJS.Timeout>()
+  #closed = false
 
   /** `grace`: how long work waits for a device that is only just (re)connecting. */
   constructor(store: Store, grace: number) {
@@ -55,8 +56,9 @@ export class RunnerHub {
     this.#giveUpLater(null)
   }
 
+  /** Who gets new work. A device without capabilities only finishes what it has in hand. */
   deviceOf(accountId: string): Device | undefined {
-    return this.#devices.findLast(device => device.accountId === accountId)
+    return this.#devices.findLast(device => device.accountId === accountId && device.capabilities.length)
   }
 
   /** The work of one device, for as long as it stays connected. */
@@ -116,13 +118,14 @@ export class RunnerHub {
   }
 
   close() {
+    this.#closed = true
     for (const timer of this.#timers) clearTimeout(timer)
   }
 
   #after(ms: number, act: () => void) {
     const timer = setTimeout(() => {
       this.#timers.delete(timer)
-      act()
+      if (!this.#closed) act()
     }, ms)
     this.#timers.add(timer)
     return timer
@@ -189,10 +192,11 @@ export class RunnerHub {
   #inHand(accountId: string | null) {
     return this.#store.all<WorkInHand>(
       `SELECT r.id, 'turn' AS kind, r.device_id FROM runs r JOIN workspaces w ON w.id = r.workspace_id
-         WHERE r.finished_at IS NULL AND r.status <> 'Queued' AND w.owner_id = ifnull(?1, w.owner_id)
+         WHERE r.finished_at IS NULL AND r.status <> 'Queued' AND w.owner_id = ifnull(?, w.owner_id)
        UNION ALL
        SELECT d.id, 'design', d.device_id FROM design_jobs d JOIN workspaces w ON w.id = d.workspace_id
-         WHERE d.status = 'running' AND w.owner_id = ifnull(?1, w.owner_id)`,
+         WHERE d.status = 'running' AND w.owner_id = ifnull(?, w.owner_id)`,
+      accountId,
       accountId,
     )
   }

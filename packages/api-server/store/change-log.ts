@@ -45,8 +45,9 @@ export class ChangeLog {
     this.#appended = 0
     for (const workspaceId of new Set(touched.map(change => change.workspaceId)))
       this.#store.run(
-        `DELETE FROM changes WHERE workspace_id = ?1 AND seq <=
-          (SELECT seq FROM changes WHERE workspace_id = ?1 ORDER BY seq DESC LIMIT 1 OFFSET ${KEPT})`,
+        `DELETE FROM changes WHERE workspace_id = ? AND seq <=
+          (SELECT seq FROM changes WHERE workspace_id = ? ORDER BY seq DESC LIMIT 1 OFFSET ${KEPT})`,
+        workspaceId,
         workspaceId,
       )
   }

@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto'
+import { rm } from 'node:fs/promises'
 import { z } from 'zod'
 import { timezone } from '../account/account-settings.ts'
+import { uploadFolder } from '../media/uploads.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace, signedIn } from '../trpc.ts'
@@ -8,7 +10,7 @@ import type { WorkspaceRecord } from './records.ts'
 import { findWorkspaceById, workspaceRecord, workspacesOf } from './workspace.ts'
 
 export const listWorkspaces = signedIn.query(({ ctx }): WorkspaceRecord[] =>
-  workspacesOf(ctx.store, ctx.account.id).map(row => workspaceRecord(row, ctx.origin())),
+  workspacesOf(ctx.store, ctx.account.id).map(row => workspaceRecord(row, ctx.origin)),
 )
 
 const PNG = 'data:image/png;base64,'
@@ -42,7 +44,7 @@ export const createWorkspace = signedIn
       store.run('UPDATE accounts SET timezone = ifnull(timezone, ?) WHERE id = ?', input.timezone, account.id)
       touch({ workspaceId: id, entity: 'workspace', id })
     })
-    return workspaceRecord(findWorkspaceById(store, account.id, id), ctx.origin())
+    return workspaceRecord(findWorkspaceById(store, account.id, id), ctx.origin)
   })
 
 function freeSlug(store: Store, accountId: string, name: string): string {
@@ -59,16 +61,16 @@ function freeSlug(store: Store, accountId: string, name: string): string {
   }
 }
 
-export const deleteWorkspace = inWorkspace.mutation(
-  ({ ctx: { store, runners, account, workspace } }): void => {
-    const open = store.all<{ id: string }>(
-      'SELECT id FROM runs WHERE workspace_id = ? AND finished_at IS NULL',
-      workspace.id,
-    )
-    store.write(() => void store.run('DELETE FROM workspaces WHERE id = ?', workspace.id))
-    for (const { id } of open) runners.tell(account.id, { kind: 'cancel', executionId: id })
-  },
-)
+export const deleteWorkspace = inWorkspace.mutation(async ({ ctx }): Promise<void> => {
+  const { store, runners, account, workspace } = ctx
+  const open = store.all<{ id: string }>(
+    'SELECT id FROM runs WHERE workspace_id = ? AND finished_at IS NULL',
+    workspace.id,
+  )
+  store.write(() => void store.run('DELETE FROM workspaces WHERE id = ?', workspace.id))
+  for (const { id } of open) runners.tell(account.id, { kind: 'cancel', executionId: id })
+  await rm(uploadFolder(store, workspace.id), { recursive: true, force: true })
+})
 
 /** Kept as it came, for design jobs on devices that don't hold the workspace's imports. */
 export const putWorkspaceVisualLanguage = inWorkspace

@@ -1,0 +1,75 @@
+// Sign-in by a code sent to an e-mail address, under /api/auth/.
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { z } from 'zod'
+import { answerJson, readJson } from '../http/answers.ts'
+import { giveToken, takeToken, tokenOf } from '../http/session-token.ts'
+import type { Store } from '../store/store.ts'
+import { issueCode, useCode } from './codes.ts'
+import { accountFor, closeSession, findSession, openSession, rotateToken, type Session } from './sessions.ts'
+
+export type Mailer = (email: string, code: string) => Promise<void> | void
+
+const email = z
+  .string()
+  .trim()
+  .toLowerCase()
+  .max(254)
+  .regex(/^[^\s@]+@[^\s@]+\.[^\s@]+$/)
+const sendInput = z.object({ email, type: z.literal('sign-in') })
+const signInInput = z.object({ email, otp: z.string().regex(/^\d{6}$/) })
+
+const publicSession = ({ account, expiresAt }: Session) => ({
+  user: { id: account.id, email: account.email, name: account.name, image: null },
+  session: { expiresAt },
+})
+
+export const authRoutes = (store: Store, mail: Mailer) => {
+  const refuse = (response: ServerResponse, status: number, message: string) =>
+    answerJson(response, status, { message })
+
+  const routes: Record<string, (request: IncomingMessage, response: ServerResponse) => Promise<void>> = {
+    async 'GET get-session'(request, response) {
+      const token = tokenOf(request)
+      const session = findSession(store, token)
+      if (!session) return answerJson(response, 200, null)
+      const next = rotateToken(store, token!)
+      if (next) giveToken(response, next)
+      answerJson(response, 200, publicSession(session))
+    },
+
+    async 'POST email-otp/send-verification-otp'(request, response) {
+      const input = sendInput.safeParse(await readJson(request))
+      if (!input.success) return refuse(response, 400, 'Enter a valid email.')
+      const code = await issueCode(store, input.data.email)
+      if (!code) return refuse(response, 429, 'Too many codes were asked for. Try again in a few minutes.')
+      await mail(input.data.email, code)
+      answerJson(response, 200, { success: true })
+    },
+
+    async 'POST sign-in/email-otp'(request, response) {
+      const input = signInInput.safeParse(await readJson(request))
+      if (!input.success) return refuse(response, 400, 'Enter your email and six-digit code.')
+      const verdict = await useCode(store, input.data.email, input.data.otp)
+      if (verdict === 'too many tries')
+        return refuse(response, 429, 'Too many wrong codes. Ask for a new one.')
+      if (verdict === 'wrong')
+        return refuse(response, 400, 'This code is wrong or has expired. Check it, or ask for a new one.')
+      const { token, session } = openSession(store, accountFor(store, input.data.email))
+      giveToken(response, token)
+      answerJson(response, 200, publicSession(session))
+    },
+
+    async 'POST sign-out'(request, response) {
+      const session = findSession(store, tokenOf(request))
+      if (session) closeSession(store, session)
+      takeToken(response)
+      answerJson(response, 200, { success: true })
+    },
+  }
+
+  return async (path: string, request: IncomingMessage, response: ServerResponse) => {
+    const route = routes[`${request.method} ${path}`]
+    if (route) await route(request, response)
+    else refuse(response, 404, 'Not found')
+  }
+}

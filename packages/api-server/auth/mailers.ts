@@ -1,0 +1,19 @@
+import { createTransport } from 'nodemailer'
+import type { Mailer } from './auth-routes.ts'
+
+/** For one machine: whoever starts the server reads the code where it runs. */
+export const terminalMailer: Mailer = (email, code) => {
+  console.log(`Sign-in code for ${email}: ${code}`)
+}
+
+export function smtpMailer(address: string, from: string): Mailer {
+  const transport = createTransport(address)
+  return async (email, code) => {
+    await transport.sendMail({
+      from,
+      to: email,
+      subject: `${code} is your Quorvane code`,
+      text: `Your sign-in code is ${code}. It works once, for ten minutes.\n\nIf you did not ask for it, ignore this message.`,
+    })
+  }
+}

@@ -1,0 +1,115 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { startTestServer, type TestServer } from '../testing/test-server.ts'
+
+const MINUTE = 60_000
+const DAY = 24 * 60 * MINUTE
+
+let server: TestServer
+let ahead = 0
+
+beforeAll(async () => {
+  server = await startTestServer({ now: () => new Date(Date.now() + ahead) })
+})
+afterAll(() => server.close())
+
+const send = (email: string) =>
+  server.post('/api/auth/email-otp/send-verification-otp', { email, type: 'sign-in' })
+const enter = (email: string, otp: string) => server.post('/api/auth/sign-in/email-otp', { email, otp })
+const getSession = (headers: Record<string, string>) =>
+  fetch(`${server.address}/api/auth/get-session`, { headers })
+const bearer = (token: string) => ({ authorization: `Bearer ${token}` })
+const wrong = (code: string) => (code === '000000' ? '000001' : '000000')
+
+describe('signing in by code', () => {
+  it('gives a token that names its account, and ends it at sign-out', async () => {
+    const token = await server.signIn('ada@example.com')
+    expect(token).toMatch(/^[\w-]+\.[\w-]+$/)
+    expect(await (await getSession(bearer(token))).json()).toMatchObject({
+      user: { email: 'ada@example.com' },
+    })
+    await server.post('/api/auth/sign-out', {}, bearer(token))
+    expect(await (await getSession(bearer(token))).json()).toBeNull()
+  })
+
+  it('takes a code once, and not after ten minutes', async () => {
+    await send('once@example.com')
+    const code = server.codes.get('once@example.com')!
+    expect((await enter('once@example.com', code)).status).toBe(200)
+    expect((await enter('once@example.com', code)).status).toBe(400)
+    await send('once@example.com')
+    ahead = 11 * MINUTE
+    expect((await enter('once@example.com', server.codes.get('once@example.com')!)).status).toBe(400)
+    ahead = 0
+  })
+
+  it('stops after five wrong codes, also when they come at once', async () => {
+    await send('guess@example.com')
+    const code = server.codes.get('guess@example.com')!
+    const answers = await Promise.all(
+      Array.from({ length: 9 }, () => enter('guess@example.com', wrong(code))),
+    )
+    expect(answers.filter(answer => answer.status === 429)).toHaveLength(4)
+    expect((await enter('guess@example.com', code)).status).toBe(429)
+  })
+
+  it('stops sending codes to one address for a while', async () => {
+    for (let sent = 0; sent < 5; sent++) expect((await send('often@example.com')).status).toBe(200)
+    expect((await send('often@example.com')).status).toBe(429)
+    ahead = 16 * MINUTE
+    expect((await send('often@example.com')).status).toBe(200)
+    ahead = 0
+  })
+
+  it('keeps neither tokens nor codes', async () => {
+    const token = await server.signIn('secret@example.com')
+    await send('secret@example.com')
+    const files = ['records.sqlite', 'records.sqlite-wal'].map(name => readFile(join(server.folder, name)))
+    const stored = Buffer.concat(await Promise.all(files))
+    expect(stored.includes('secret@example.com')).toBe(true)
+    expect(stored.includes(token.split('.')[1]!)).toBe(false)
+  })
+})
+
+describe('a token that has served its time', () => {
+  it('is replaced, and works until the new one was used and a minute has passed', async () => {
+    const old = await server.signIn('rotate@example.com')
+    expect((await getSession(bearer(old))).headers.get('set-auth-token')).toBeNull()
+    ahead = 8 * DAY
+    const answers = await Promise.all([getSession(bearer(old)), getSession(bearer(old))])
+    const [next, again] = answers.map(answer => answer.headers.get('set-auth-token')!)
+    // Answers that overtake each other must not leave the client with a dead token.
+    expect(again).toBe(next)
+    expect(next).not.toBe(old)
+
+    ahead += DAY
+    expect(await (await getSession(bearer(old))).json()).not.toBeNull()
+    expect(await (await getSession(bearer(next!))).json()).not.toBeNull()
+    expect(await (await getSession(bearer(old))).json()).not.toBeNull()
+    ahead += 2 * MINUTE
+    expect(await (await getSession(bearer(old))).json()).toBeNull()
+    expect(await (await getSession(bearer(next!))).json()).not.toBeNull()
+    ahead = 0
+  })
+})
+
+describe('a plain browser', () => {
+  const rows: [string, Record<string, string>, number][] = [
+    ['its own page', { origin: 'SELF' }, 200],
+    ['a foreign site', { origin: 'https://evil.example' }, 403],
+    ['a foreign page on this machine', { origin: 'http://localhost:5999' }, 403],
+    ['no origin at all', {}, 403],
+  ]
+  it.each(rows)('may change things with its cookie from %s', async (_from, headers, status) => {
+    await send('cookie@example.com')
+    const answer = await enter('cookie@example.com', server.codes.get('cookie@example.com')!)
+    const setCookie = answer.headers.get('set-cookie')!
+    expect(setCookie).toMatch(/HttpOnly; SameSite=Strict/)
+    const cookie = setCookie.split(';')[0]!
+    const origin = headers.origin === 'SELF' ? { origin: server.address } : headers
+    const call = await server.post('/trpc/updateAccountTimezone', { timezone: 'UTC' }, { cookie, ...origin })
+    expect(call.status).toBe(status)
+    ahead += 16 * MINUTE
+  })
+})

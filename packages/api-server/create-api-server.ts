@@ -1,0 +1,138 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { nodeHTTPRequestHandler } from '@trpc/server/adapters/node-http'
+import { authRoutes, type Mailer } from './auth/auth-routes.ts'
+import { terminalMailer } from './auth/mailers.ts'
+import { findSession } from './auth/sessions.ts'
+import type { Context, Services } from './context.ts'
+import { answerJson } from './http/answers.ts'
+import { blocked, requestOrigin } from './http/origin-rule.ts'
+import { serveRenderer } from './http/renderer-files.ts'
+import { tokenOf } from './http/session-token.ts'
+import { serveLogo, serveMedia } from './media/serve-media.ts'
+import { dropUnfinishedUploads, receiveUpload } from './media/uploads.ts'
+import { appRouter } from './router.ts'
+import { RunnerHub } from './runner/hub.ts'
+import { Store } from './store/store.ts'
+import type { WebsiteReader } from './workspaces/company-website.ts'
+import { readCompanyWebsite } from './workspaces/read-company-website.ts'
+
+export interface ApiServerOptions {
+  /** Where all records and files are kept. */
+  folder: string
+  /** 0 takes any free port. */
+  port?: number
+  /** The built application for plain browsers. */
+  renderer?: string | null
+  mailer?: Mailer
+  minimumClientVersion?: string
+  /** How long agent work waits for a device that is only just connecting. */
+  runnerGraceMs?: number
+  readWebsite?: WebsiteReader
+  now?: () => Date
+}
+
+export interface ApiServer {
+  services: Services
+  /** Its address once it listens. */
+  listen(): Promise<string>
+  close(): Promise<void>
+}
+
+/** Large enough for a visual language with its fonts and renders. */
+const LARGEST_CALL = 128 * 1024 ** 2
+
+export function createApiServer(options: ApiServerOptions): ApiServer {
+  const store = new Store(options.folder, options.now ?? (() => new Date()))
+  const services: Services = {
+    store,
+    runners: new RunnerHub(store, options.runnerGraceMs ?? 8000),
+    readWebsite: options.readWebsite ?? readCompanyWebsite,
+    minimumClientVersion: options.minimumClientVersion ?? '0.1.0',
+  }
+  const auth = authRoutes(store, options.mailer ?? terminalMailer)
+
+  const answer = async (request: IncomingMessage, response: ServerResponse): Promise<unknown> => {
+    const path = new URL(request.url ?? '/', 'http://server').pathname
+    const refusal = blocked(request)
+    if (refusal) return answerJson(response, 403, { message: refusal, error: refusal })
+    if (path.startsWith('/api/auth/')) return auth(path.slice('/api/auth/'.length), request, response)
+    const account = () => findSession(store, tokenOf(request))?.account ?? null
+    if (path.startsWith('/trpc/'))
+      return nodeHTTPRequestHandler({
+        router: appRouter,
+        req: request,
+        res: response,
+        path: path.slice('/trpc/'.length),
+        maxBodySize: LARGEST_CALL,
+        createContext: (): Context => ({
+          ...services,
+          account: account(),
+          origin: requestOrigin(request),
+          client: {
+            name: header(request, 'x-quorvane-client'),
+            version: header(request, 'x-quorvane-client-version'),
+          },
+        }),
+        onError({ error, path }) {
+          if (error.code === 'INTERNAL_SERVER_ERROR')
+            console.error(`[api] ${path} failed:`, error.cause ?? error)
+        },
+      })
+    const [, kind, id, file] =
+      /^\/(upload|media|users|workspaces)(?:\/([\w-]+))?(?:\/(avatar|logo))?$/.exec(path) ?? []
+    if (!kind) return serveRenderer(options.renderer ?? null, path, request, response)
+    const signedIn = account()
+    if (!signedIn) return answerJson(response, 401, { error: 'Sign in first.' })
+    if (request.method === 'POST' && kind === 'upload' && !id)
+      return receiveUpload(store, signedIn, request, response)
+    const isRead = request.method === 'GET' || request.method === 'HEAD'
+    if (isRead && kind === 'media' && id && !file) return serveMedia(store, signedIn, id, request, response)
+    if (isRead && kind === 'workspaces' && id && file === 'logo')
+      return serveLogo(store, signedIn, id, response)
+    answerJson(response, 404, { error: 'Not found' })
+  }
+
+  const open = new Set<ServerResponse>()
+  const server = createServer((request, response) => {
+    open.add(response)
+    response.on('close', () => open.delete(response))
+    answer(request, response).catch(cause => {
+      console.error('[api] A request failed:', cause)
+      if (response.headersSent) response.destroy()
+      else answerJson(response, 500, { message: 'Something went wrong on the server. Try again.' })
+    })
+  })
+  // Uploads and streams take as long as they take.
+  server.requestTimeout = 0
+
+  return {
+    services,
+    async listen() {
+      await dropUnfinishedUploads(store)
+      await new Promise<void>((resolve, reject) => {
+        server.once('error', reject)
+        server.listen(options.port ?? 0, '127.0.0.1', resolve)
+      })
+      services.runners.recover()
+      return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+    },
+    /** Ends streams at once, lets answers under way finish, then closes the records. */
+    async close() {
+      const closed = new Promise(resolve => server.close(resolve))
+      services.runners.close()
+      for (const response of open)
+        if (String(response.getHeader('content-type')).startsWith('text/event-stream')) response.destroy()
+      server.closeIdleConnections()
+      const deadline = setTimeout(() => server.closeAllConnections(), 3000)
+      await closed
+      clearTimeout(deadline)
+      store.close()
+    },
+  }
+}
+
+const header = (request: IncomingMessage, name: string) => {
+  const value = request.headers[name]
+  return typeof value === 'string' ? value : null
+}

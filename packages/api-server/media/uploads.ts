@@ -1,0 +1,120 @@
+// Files come in two steps: the bytes are streamed to /upload, then a procedure makes them a record.
+import { randomUUID } from 'node:crypto'
+import { createWriteStream } from 'node:fs'
+import { mkdir, open, rename, rm } from 'node:fs/promises'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { join } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import busboy from 'busboy'
+import { fileTypeFromBuffer } from 'file-type'
+import type { Account } from '../auth/sessions.ts'
+import { answerJson } from '../http/answers.ts'
+import { Refusal } from '../refusal.ts'
+import type { Store } from '../store/store.ts'
+import { findWorkspace } from '../workspaces/workspace.ts'
+
+const LARGEST = 1024 ** 3
+
+export const uploadFolder = (store: Store, workspaceId: string) => join(store.folder, 'files', workspaceId)
+const incoming = (store: Store) => join(store.folder, 'incoming')
+
+/** Whatever was still coming in when the server stopped will not be finished. */
+export const dropUnfinishedUploads = (store: Store) => rm(incoming(store), { recursive: true, force: true })
+
+export async function receiveUpload(
+  store: Store,
+  account: Account,
+  request: IncomingMessage,
+  response: ServerResponse,
+) {
+  const file = join(incoming(store), randomUUID())
+  try {
+    const { workspaceSlug, kind, declared } = await receive(request, incoming(store), file)
+    if (kind !== 'media') throw new Refusal('BAD_REQUEST', 'This kind of file is not accepted.')
+    const workspace = findWorkspace(store, account.id, workspaceSlug)
+    const { mimeType, bytes } = await inspect(file, declared)
+    const key = randomUUID()
+    const folder = uploadFolder(store, workspace.id)
+    await mkdir(folder, { recursive: true, mode: 0o700 })
+    await rename(file, join(folder, key))
+    store.write(() =>
+      store.insert('uploads', {
+        key,
+        workspace_id: workspace.id,
+        mime_type: mimeType,
+        bytes,
+        created_at: store.now().toISOString(),
+      }),
+    )
+    answerJson(response, 200, { key, mimeType })
+  } catch (cause) {
+    await rm(file, { force: true })
+    if (response.destroyed) return
+    const refused = cause instanceof Refusal
+    if (!refused) console.error(cause)
+    const status = refused ? ({ NOT_FOUND: 404, PAYLOAD_TOO_LARGE: 413 }[cause.code as string] ?? 400) : 500
+    // The rest of the body is not read, so the connection can't be used again.
+    response.setHeader('connection', 'close')
+    answerJson(response, status, {
+      error: refused ? cause.message : 'The file could not be saved. Try again.',
+    })
+  }
+}
+
+async function receive(request: IncomingMessage, folder: string, file: string) {
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  const fields: Record<string, string> = {}
+  let saved: Promise<void> | undefined
+  let declared = ''
+  const form = readForm(request)
+  form.on('field', (name, value) => {
+    fields[name] = value
+  })
+  form.on('file', (_name, stream, info) => {
+    declared = info.mimeType
+    saved = pipeline(stream, createWriteStream(file, { mode: 0o600, flush: true })).then(() => {
+      if (stream.truncated) throw new Refusal('PAYLOAD_TOO_LARGE', 'Files can be up to 1 GB.')
+    })
+    // Seen below; a failure before that must not count as unhandled.
+    saved.catch(() => {})
+  })
+  await pipeline(request, form).catch(() => {
+    throw new Refusal('BAD_REQUEST', 'The file did not arrive whole. Send it again.')
+  })
+  if (!saved) throw new Refusal('BAD_REQUEST', 'Choose a file to send.')
+  await saved
+  return { workspaceSlug: fields.workspaceSlug ?? '', kind: fields.kind, declared }
+}
+
+function readForm(request: IncomingMessage) {
+  try {
+    return busboy({
+      headers: request.headers,
+      defParamCharset: 'utf8',
+      limits: { files: 1, fileSize: LARGEST, fields: 10, fieldSize: 10_000 },
+    })
+  } catch {
+    throw new Refusal('BAD_REQUEST', 'This is not a file upload.')
+  }
+}
+
+/** The type is read from the bytes; a declared one counts only for text, which has no marks of its own. */
+async function inspect(file: string, declared: string): Promise<{ mimeType: string; bytes: number }> {
+  const handle = await open(file)
+  try {
+    const { size } = await handle.stat()
+    const { buffer, bytesRead } = await handle.read(Buffer.alloc(4100), 0, 4100, 0)
+    const head = buffer.subarray(0, bytesRead)
+    const found = await fileTypeFromBuffer(head)
+    const isText = !found && !head.includes(0)
+    const mimeType = found?.mime ?? (isText ? textType(declared) : 'application/octet-stream')
+    return { mimeType, bytes: size }
+  } finally {
+    await handle.close()
+  }
+}
+
+const textType = (declared: string) =>
+  ['text/markdown', 'text/csv', 'application/json', 'image/svg+xml'].includes(declared)
+    ? declared
+    : 'text/plain'

@@ -1,0 +1,44 @@
+// A small invented company with records in every state that the screens tell apart. Everything is made by the
+// procedures that founders and devices use, so the sample can hold nothing that a real workspace could not.
+import { accountFor } from '../auth/sessions.ts'
+import type { Services } from '../context.ts'
+import { appRouter } from '../router.ts'
+import { createCaller } from '../trpc.ts'
+import { sampleBuilds } from './builds.ts'
+import { sampleDecisions } from './decisions.ts'
+import { sampleInitiatives } from './initiatives.ts'
+import { connectSampleDevice, sampleAgent } from './sample-agent.ts'
+import type { SampleClock } from './sample-clock.ts'
+import { sampleWorkspaces } from './workspaces.ts'
+
+export const SAMPLE_FOUNDER = 'founder@quorvane.example'
+
+const actAs = createCaller(appRouter)
+export type Founder = ReturnType<typeof actAs>
+
+export async function createSample(services: Services, clock: SampleClock) {
+  const { store } = services
+  const account = accountFor(store, SAMPLE_FOUNDER)
+  const founder = actAs(
+    { ...services, account, origin: '', client: { name: null, version: null } },
+    { signal: new AbortController().signal },
+  )
+  if (!(await founder.listWorkspaces()).length) {
+    store.write(() => store.run('UPDATE accounts SET name = ? WHERE id = ?', 'Maren Holt', account.id))
+    await connectSampleDevice(founder, null)
+    const scene = { services, accountId: account.id, founder, agent: sampleAgent(founder), clock }
+    const workspaceSlug = await sampleWorkspaces(scene)
+    await sampleInitiatives({ ...scene, workspaceSlug })
+    await sampleBuilds({ ...scene, workspaceSlug })
+    await sampleDecisions({ ...scene, workspaceSlug })
+    clock.present()
+  }
+  const inHand = store.all<{ id: string }>(
+    `SELECT id FROM runs WHERE finished_at IS NULL AND device_id = 'sample'
+     UNION SELECT id FROM design_jobs WHERE status = 'running' AND device_id = 'sample'`,
+  )
+  await connectSampleDevice(
+    founder,
+    inHand.map(work => work.id),
+  )
+}

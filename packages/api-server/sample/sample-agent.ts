@@ -1,0 +1,57 @@
+// Plays the founder's device while the sample is written: it reports turns and designs from a script, through the
+// same procedures as a real device.
+import type { Founder } from './create-sample.ts'
+
+export type Entry = Parameters<Founder['reportRunnerTurn']>[0]['entries'][number]
+
+const DEVICE = { deviceId: 'sample', name: 'Sample device', appVersion: '0.1.0' }
+const ready = { state: 'ready', detail: 'Ready' }
+
+export interface SampleAgent {
+  /** Tells what happened in the conversation's open turn; answers what its tools made. */
+  reports(sessionId: string, ...entries: Entry[]): Promise<unknown[]>
+  ends(sessionId: string, failure?: string): Promise<void>
+  designs(jobId: string, projectId: string, summary: string): Promise<void>
+}
+
+/** `finishing`: takes nothing new, and only stands for the work that the sample shows under way. */
+export async function connectSampleDevice(founder: Founder, finishing: string[] | null) {
+  const work = await founder.onRunnerWork({
+    ...DEVICE,
+    capabilities: finishing ? [] : ['agent', 'studio'],
+    probes: { claude: ready, codex: ready, deepseek: ready },
+    running: finishing ?? [],
+  })
+  const items = work[Symbol.asyncIterator]()
+  await items.next()
+  const drain = async () => {
+    while (!(await items.next()).done);
+  }
+  drain().catch(cause => console.error('[sample]', cause))
+}
+
+export function sampleAgent(founder: Founder): SampleAgent {
+  const openTurn = async (sessionId: string) => {
+    const { run } = await founder.getMission({ sessionId })
+    if (!run || run.finishedAt) throw new Error('The sample reports a turn that is not open.')
+    return run.id
+  }
+  return {
+    async reports(sessionId, ...entries) {
+      const { results } = await founder.reportRunnerTurn({ executionId: await openTurn(sessionId), entries })
+      return results
+    },
+    async ends(sessionId, failure) {
+      const outcome = failure ? { kind: 'failed' as const, message: failure } : { kind: 'completed' as const }
+      await founder.answerRunnerWork({ executionId: await openTurn(sessionId), outcome })
+    },
+    async designs(jobId, projectId, summary) {
+      const handoff = { projectId, checkpoint: 3, files: {}, sourceBundle: '{}', screens: [] }
+      await founder.deliverRunnerDesign({
+        jobId,
+        executionId: jobId,
+        result: { success: true, projectId, summary, handoff },
+      })
+    },
+  }
+}

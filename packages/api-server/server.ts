@@ -1,0 +1,57 @@
+// The machine-local API server: node server.js [--sample]
+import { existsSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { smtpMailer, terminalMailer } from './auth/mailers.ts'
+import { createApiServer } from './create-api-server.ts'
+import { createSample, SAMPLE_FOUNDER } from './sample/create-sample.ts'
+import { sampleClock } from './sample/sample-clock.ts'
+
+const { env, platform } = process
+
+/** Where applications keep their data on this system. */
+function dataFolder(): string {
+  if (env.QUORVANE_DATA) return env.QUORVANE_DATA
+  if (platform === 'darwin') return join(homedir(), 'Library/Application Support/Quorvane Server')
+  if (platform === 'win32') return join(env.LOCALAPPDATA ?? homedir(), 'Quorvane Server')
+  return join(env.XDG_DATA_HOME ?? join(homedir(), '.local/share'), 'quorvane-server')
+}
+
+const renderer = env.QUORVANE_RENDERER ?? fileURLToPath(new URL('../renderer', import.meta.url))
+const mailer = env.QUORVANE_SMTP_URL
+  ? smtpMailer(env.QUORVANE_SMTP_URL, env.QUORVANE_MAIL_FROM ?? 'Quorvane <quorvane@localhost>')
+  : terminalMailer
+
+const clock = sampleClock()
+const server = createApiServer({
+  folder: dataFolder(),
+  port: Number(env.QUORVANE_PORT ?? 3200),
+  renderer: existsSync(join(renderer, 'index.html')) ? renderer : null,
+  mailer,
+  minimumClientVersion: env.QUORVANE_MINIMUM_CLIENT,
+  now: clock.now,
+})
+if (process.argv.includes('--sample')) await createSample(server.services, clock)
+
+const address = await server.listen()
+console.log(`Quorvane’s API server is ready at ${address}`)
+if (mailer === terminalMailer) console.log('Sign-in codes appear here.')
+if (process.argv.includes('--sample')) console.log(`To see the sample company, sign in as ${SAMPLE_FOUNDER}.`)
+
+let stopping = false
+function stop() {
+  if (stopping) return
+  stopping = true
+  server.close().then(
+    () => process.exit(0),
+    cause => {
+      console.error(cause)
+      process.exit(1)
+    },
+  )
+}
+process.on('SIGTERM', stop)
+process.on('SIGINT', stop)
+// Started by a launcher that is gone: nobody would ever stop this server.
+process.on('disconnect', stop)

@@ -1,0 +1,105 @@
+// A whole server in a folder of its own, and clients that reach it as the desktop does.
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createTRPCClient, httpLink, httpSubscriptionLink, splitLink, type TRPCClient } from '@trpc/client'
+import { EventSource } from 'eventsource'
+import { type ApiServerOptions, createApiServer } from '../create-api-server.ts'
+import type { AppRouter } from '../router.ts'
+import type { RunnerWork } from '../runner/records.ts'
+
+export type Client = TRPCClient<AppRouter>
+
+export async function startTestServer(options: Partial<ApiServerOptions> = {}) {
+  const folder = options.folder ?? (await mkdtemp(join(tmpdir(), 'quorvane-api-')))
+  const codes = new Map<string, string>()
+  const server = createApiServer({
+    folder,
+    runnerGraceMs: 50,
+    mailer: (email, code) => void codes.set(email, code),
+    readWebsite: async website => ({ website, name: 'Website', logo: null }),
+    ...options,
+  })
+  const address = await server.listen()
+
+  const post = (path: string, body: unknown, headers: Record<string, string> = {}) =>
+    fetch(`${address}${path}`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', ...headers },
+      body: JSON.stringify(body),
+    })
+
+  async function signIn(email: string): Promise<string> {
+    await post('/api/auth/email-otp/send-verification-otp', { email, type: 'sign-in' })
+    const answer = await post('/api/auth/sign-in/email-otp', { email, otp: codes.get(email) })
+    return answer.headers.get('set-auth-token')!
+  }
+
+  return {
+    folder,
+    server,
+    address,
+    codes,
+    post,
+    signIn,
+    /** Signed in with a workspace of its own. */
+    async founder(email: string) {
+      const token = await signIn(email)
+      const client = connect(address, token)
+      const workspace = await client.createWorkspace.mutate({ name: 'Harbour', timezone: 'UTC' })
+      return { token, client, workspace, workspaceSlug: workspace.slug }
+    },
+    async close() {
+      await server.close()
+      if (!options.folder) await rm(folder, { recursive: true, force: true })
+    },
+  }
+}
+export type TestServer = Awaited<ReturnType<typeof startTestServer>>
+
+export function connect(address: string, token: string): Client {
+  const url = `${address}/trpc`
+  const headers = { authorization: `Bearer ${token}` }
+  return createTRPCClient<AppRouter>({
+    links: [
+      splitLink({
+        condition: operation => operation.type === 'subscription',
+        true: httpSubscriptionLink({
+          url,
+          EventSource,
+          eventSourceOptions: {
+            fetch: (input, init) => fetch(input, { ...init, headers: { ...init.headers, ...headers } }),
+          },
+        }),
+        false: httpLink({ url, headers }),
+      }),
+    ],
+  })
+}
+
+/** Connects a device that can run agents, and collects the work that it is given. */
+export async function connectDevice(client: Client, running: string[] = []) {
+  const work: RunnerWork[] = []
+  const ready = { state: 'ready', detail: 'Ready' }
+  const subscription = client.onRunnerWork.subscribe(
+    {
+      deviceId: 'mac',
+      name: 'Mac',
+      appVersion: '0.1.0',
+      capabilities: ['agent', 'studio'],
+      probes: { claude: ready, codex: ready },
+      running,
+    },
+    { onData: item => work.push(item) },
+  )
+  await until(() => work.length > 0)
+  return { work, disconnect: () => subscription.unsubscribe() }
+}
+
+export async function until(holds: () => unknown, what = 'the condition') {
+  const deadline = Date.now() + 8000
+  while (!(await holds())) {
+    if (Date.now() > deadline) throw new Error(`Waited in vain for ${what}.`)
+    await new Promise(resolve => setTimeout(resolve, 5))
+  }
+}

@@ -1,0 +1,146 @@
+// Reads a company's public home page for its name and icon. The address comes from a form, so nothing on this
+// machine or its network may be reached through it: every connection is held to public addresses.
+import { lookup } from 'node:dns'
+import { get as getHttp, type IncomingMessage } from 'node:http'
+import { get as getHttps } from 'node:https'
+import { BlockList, isIP, type LookupFunction } from 'node:net'
+import { fileTypeFromBuffer } from 'file-type'
+import { Refusal } from '../refusal.ts'
+import type { CompanyWebsite } from './records.ts'
+
+const PRIVATE = new BlockList()
+for (const [network, prefix] of [
+  ['0.0.0.0', 8],
+  ['10.0.0.0', 8],
+  ['100.64.0.0', 10],
+  ['127.0.0.0', 8],
+  ['169.254.0.0', 16],
+  ['172.16.0.0', 12],
+  ['192.0.0.0', 24],
+  ['192.168.0.0', 16],
+  ['198.18.0.0', 15],
+  ['224.0.0.0', 3],
+] as const)
+  PRIVATE.addSubnet(network, prefix, 'ipv4')
+for (const [network, prefix] of [
+  ['::', 127],
+  ['::ffff:0:0', 96],
+  ['64:ff9b::', 96],
+  ['fc00::', 7],
+  ['fe80::', 10],
+  ['ff00::', 8],
+] as const)
+  PRIVATE.addSubnet(network, prefix, 'ipv6')
+
+export const isPublicAddress = (address: string) => {
+  const family = isIP(address)
+  return family !== 0 && !PRIVATE.check(address, family === 6 ? 'ipv6' : 'ipv4')
+}
+
+const UNREACHABLE = 'This website could not be read. Check the address, or type the name yourself.'
+const refuse = () => new Refusal('BAD_REQUEST', UNREACHABLE)
+
+const publicLookup: LookupFunction = (host, options, done) =>
+  lookup(host, { ...options, all: true }, (error, found) => {
+    const addresses = error ? [] : found.filter(one => isPublicAddress(one.address))
+    if (!addresses.length) return done(error ?? refuse(), '', 4)
+    if (options.all) (done as unknown as (error: null, found: typeof addresses) => void)(null, addresses)
+    else done(null, addresses[0]!.address, addresses[0]!.family)
+  })
+
+/** The start of a public resource, following a few redirects. */
+async function read(address: URL, limit: number, redirects = 4): Promise<{ url: URL; body: Buffer }> {
+  const isWeb = address.protocol === 'https:' || address.protocol === 'http:'
+  const host = address.hostname.replace(/^\[|\]$/g, '')
+  if (!isWeb || address.username || (isIP(host) && !isPublicAddress(host))) throw refuse()
+  const response = await new Promise<IncomingMessage>((resolve, reject) =>
+    (address.protocol === 'https:' ? getHttps : getHttp)(
+      address,
+      {
+        lookup: publicLookup,
+        signal: AbortSignal.timeout(8000),
+        headers: {
+          'user-agent': 'Mozilla/5.0 (compatible; Quorvane)',
+          accept: 'text/html,image/*;q=0.9,*/*;q=0.5',
+        },
+      },
+      resolve,
+    ).on('error', reject),
+  )
+  const { statusCode = 0, headers } = response
+  if (statusCode >= 300 && statusCode < 400 && headers.location && redirects > 0) {
+    response.destroy()
+    return read(new URL(headers.location, address), limit, redirects - 1)
+  }
+  if (statusCode !== 200) {
+    response.destroy()
+    throw refuse()
+  }
+  const pieces: Buffer[] = []
+  let size = 0
+  for await (const piece of response as AsyncIterable<Buffer>) {
+    pieces.push(piece)
+    size += piece.length
+    if (size >= limit) break
+  }
+  return { url: address, body: Buffer.concat(pieces) }
+}
+
+export async function readCompanyWebsite(website: string): Promise<CompanyWebsite> {
+  try {
+    const { url, body } = await read(
+      new URL(/^https?:\/\//i.test(website) ? website : `https://${website}`),
+      500_000,
+    )
+    const page = describePage(body.toString(), url)
+    return { website: url.origin, name: page.name, logo: await readIcon(page.icons) }
+  } catch (cause) {
+    throw cause instanceof Refusal ? cause : refuse()
+  }
+}
+
+async function readIcon(icons: URL[]): Promise<string | null> {
+  for (const icon of icons.slice(0, 3)) {
+    const file = await read(icon, 500_000).catch(() => null)
+    if (!file || file.body.length >= 500_000) continue
+    const found = await fileTypeFromBuffer(file.body)
+    const isSvg = /<svg[\s>]/i.test(file.body.subarray(0, 2000).toString())
+    const type = isSvg ? 'image/svg+xml' : found?.mime.startsWith('image/') ? found.mime : null
+    if (type) return `data:${type};base64,${file.body.toString('base64')}`
+  }
+  return null
+}
+
+/** The company's name as the page gives it, and its icons, the best first. */
+export function describePage(html: string, url: URL): { name: string; icons: URL[] } {
+  const tags = (name: string) => html.match(new RegExp(`<${name}\\b[^>]*>`, 'gi')) ?? []
+  const siteName = tags('meta').find(tag => /og:site_name|application-name/i.test(tag))
+  const title = /<title[^>]*>([^<]*)/i.exec(html)?.[1]
+  const domain = url.hostname.replace(/^www\./, '').split('.')[0]!
+  const name =
+    plain(siteName && attribute(siteName, 'content')) ||
+    plain(title?.split(/\s[|–—·-]\s/).at(0)) ||
+    domain.charAt(0).toUpperCase() + domain.slice(1)
+  const links = tags('link').filter(tag => /\bicon\b/i.test(attribute(tag, 'rel') ?? ''))
+  const best = (tag: string) => (/apple-touch/i.test(tag) ? 0 : /svg/i.test(tag) ? 1 : 2)
+  const icons = links
+    .sort((a, b) => best(a) - best(b))
+    .map(tag => attribute(tag, 'href') ?? '')
+    .concat('/favicon.ico')
+    .filter(href => URL.canParse(href, url.href))
+    .map(href => new URL(href, url))
+  return { name: name.slice(0, 120), icons }
+}
+
+const attribute = (tag: string, name: string) =>
+  new RegExp(`\\s${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)'|([^\\s>]+))`, 'i').exec(tag)?.slice(1).find(Boolean)
+
+const NAMED: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ' }
+
+const plain = (text = '') =>
+  text
+    .replace(/&(?:#(\d+)|#x([\da-f]+)|(\w+));/gi, (whole, decimal, hex, name) => {
+      const code = decimal ? Number(decimal) : hex ? Number.parseInt(hex, 16) : 0
+      return code > 0 && code < 0x110000 ? String.fromCodePoint(code) : (NAMED[name] ?? whole)
+    })
+    .trim()
