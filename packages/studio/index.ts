@@ -1,3 +1,5 @@
+export { bundleWorkspaceEntry } from './bundle/bundle-workspace-entry.ts'
+export { transformSync } from './bundle/bundler.ts'
 export {
   responseForCanvasFrame,
   responseForCommittedAsset,

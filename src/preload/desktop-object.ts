@@ -1,6 +1,7 @@
 import { API_ORIGIN_ARGUMENT, APP_ORIGIN, DEVELOPMENT_API_ORIGIN } from '@shared/addresses.ts'
 import { type ArgumentCheck, BRIDGE, type DesktopBridge } from '@shared/bridge.ts'
 import type { BridgeRuntime } from '@shared/bridge-runtime.ts'
+import { CANVAS_FRAME_PATH } from '@shared/canvas-frame.ts'
 
 /** Builds the object `desktop` from the channel table: one function for each entry. */
 export function createDesktopBridge(runtime: BridgeRuntime): DesktopBridge {
@@ -22,7 +23,7 @@ export function createDesktopBridge(runtime: BridgeRuntime): DesktopBridge {
     apiBase: runtime.pageAddress(`${APP_ORIGIN}/api`),
     canvasFrameHost(projectId: string) {
       check('project', projectId)
-      return runtime.pageAddress(`quorvane-studio://${projectId}/.quorvane/canvas-frame.html`)
+      return runtime.pageAddress(`quorvane-studio://${projectId}${CANVAS_FRAME_PATH}`)
     },
   } as DesktopBridge
 }

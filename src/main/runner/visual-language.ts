@@ -38,11 +38,11 @@ export function createVisualLanguagePublisher<Language>(deps: {
 
 export function visualLanguageFingerprint(
   themeRevision: string | null,
-  projects: { id: string; origin: string; head: number | null }[],
+  projects: { id: string; origin?: string; headCheckpoint: number | null }[],
 ): string {
   const designedElsewhere = projects
     .filter(({ origin }) => origin === 'import' || origin === 'code')
-    .map(({ id, head }) => `${id}:${head}`)
+    .map(({ id, headCheckpoint }) => `${id}:${headCheckpoint}`)
   return `${themeRevision ?? 'none'}|${designedElsewhere.join(',')}`
 }
 

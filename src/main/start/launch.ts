@@ -3,7 +3,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { installFileLog } from '../diagnostics/file-log.ts'
-import { WORKSPACE_PROTOCOL_REGISTRATION } from '../studio-scheme-seam.ts'
+import { WORKSPACE_PROTOCOL_REGISTRATION } from '../studio/index.ts'
 import { APP_PROTOCOL_REGISTRATION } from '../transport/app-scheme.ts'
 import { ApplicationWindow } from '../window/application-window.ts'
 import type { Launch, Surroundings } from './application.ts'

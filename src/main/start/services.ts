@@ -11,6 +11,7 @@ import { registerDiagnosticsIpc } from '../diagnostics/diagnostics-channels.ts'
 import { readRecentRuns } from '../diagnostics/recent-runs.ts'
 import { installApplicationMenu } from '../menu/application-menu.ts'
 import { registerNotificationsIpc } from '../notifications/notifications.ts'
+import { createVisualLanguageUpload } from '../runner/visual-language.ts'
 import { createDesktopGate } from '../security/gate.ts'
 import { createWorkspaceCatalog } from '../security/workspace-catalog.ts'
 import { runPackagedSmoke } from '../smoke/smoke-test.ts'
@@ -18,7 +19,11 @@ import { createProtectedTokenStore } from '../storage/protected-token-store.ts'
 import { DesktopStorageScope } from '../storage/storage-scope.ts'
 import { createScopedStudioServices } from '../storage/studio-services.ts'
 import { buildWorkspaceStudio } from '../storage/workspace-studio.ts'
-import { guardWorkspaceFrameNavigation, registerWorkspaceProtocol } from '../studio-scheme-seam.ts'
+import {
+  desktopStudioHost,
+  guardWorkspaceFrameNavigation,
+  registerWorkspaceProtocol,
+} from '../studio/index.ts'
 import { createDesktopStudioJobs, registerStudioIpc } from '../studio-seams.ts'
 import { createAppProtocolHandler } from '../transport/app-scheme.ts'
 import { registerDesktopUpdates } from '../updates/updates.ts'
@@ -30,6 +35,7 @@ import { restoreLoginShellPath } from './login-shell-path.ts'
 import { installQuitDrain } from './quit-drain.ts'
 import { startRunner } from './runner.ts'
 import { createSessionRule } from './session-rule.ts'
+import { publishWorkspaceThemes } from './workspace-themes.ts'
 
 export async function startServices(launch: Launch, window: ApplicationWindow): Promise<void> {
   const { apiFetch, apiOrigin, assets, developmentRenderer, now, runtime, smokeDirectory } = launch
@@ -46,7 +52,11 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
 
   // Whose folders are whose.
   const scope = new DesktopStorageScope(userData, apiOrigin)
-  const studioServices = createScopedStudioServices(scope, buildWorkspaceStudio)
+  const host = desktopStudioHost(desktop, launch.isDev)
+  let publishVisualLanguage = (_workspaceSlug: string) => {}
+  const studioServices = createScopedStudioServices(scope, workspace =>
+    buildWorkspaceStudio(workspace, { host, onThemeWritten: slug => publishVisualLanguage(slug) }),
+  )
 
   // Who is signed in.
   const tokenStore = (file: string, identity: string) =>
@@ -88,13 +98,16 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
   }
 
   // The studio and the company's codebases.
-  await registerWorkspaceProtocol(desktop.schemes, (projectId: string) =>
-    studioServices.resolve({ projectId }),
+  await registerWorkspaceProtocol(
+    desktop.schemes,
+    projectId => studioServices.resolve({ projectId }).workspaceStore,
   )
+  publishVisualLanguage = publishWorkspaceThemes({
+    servicesFor: studioServices.forWorkspace,
+    upload: createVisualLanguageUpload({ request, token: auth.getToken, fetch: apiFetch }),
+  })
   const studio = registerStudioIpc(gate, studioServices.resolve)
   registerCompanyIpc(gate, desktop.dialogs, scope)
-
-  const publishVisualLanguage = (_slug: string) => {}
 
   // What the window talks to.
   registerDesktopAuthIpc(gate, auth, window)
@@ -191,7 +204,7 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
   }
   const first = openWindow()
   if (smokeDirectory) {
-    await runPackagedSmoke({ window: first, app: desktop.app, assets, userData })
+    await runPackagedSmoke({ window: first, app: desktop.app, userData, rendererPage: assets.rendererPage })
     return
   }
   desktop.app.onActivate(() => {
