@@ -123,10 +123,10 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
       services.runners.close()
       for (const response of open)
         if (String(response.getHeader('content-type')).startsWith('text/event-stream')) response.destroy()
-      server.closeIdleConnections()
-      const deadline = setTimeout(() => server.closeAllConnections(), 3000)
+      const deadline = Date.now() + 3000
+      while (open.size && Date.now() < deadline) await new Promise(resolve => setTimeout(resolve, 10))
+      server.closeAllConnections()
       await closed
-      clearTimeout(deadline)
       store.close()
     },
   }

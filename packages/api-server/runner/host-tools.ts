@@ -115,8 +115,12 @@ export function useHostTool(
       return
     }
     case 'task': {
-      const taskId = tool.taskId ?? randomUUID()
       const missionId = conversation.initiative_id ?? id
+      const known = tool.taskId
+        ? store.get('SELECT 1 FROM work_items WHERE id = ? AND mission_id = ?', tool.taskId, missionId)
+        : null
+      if (tool.taskId && !known) throw notFound('task')
+      const taskId = tool.taskId ?? randomUUID()
       saveWork(store, touch, { workspace_id: workspaceId, mission_id: missionId }, taskId, tool.fields)
       return { taskId }
     }

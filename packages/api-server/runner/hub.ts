@@ -179,22 +179,22 @@ export class RunnerHub {
   /** What the returning device no longer works on has ended without a word. */
   #reclaim(device: Device, running: string[]) {
     for (const work of this.#inHand(device.accountId))
-      if (work.device_id === device.deviceId && !running.includes(work.id)) this.#lost(work)
+      if (holds(device, work) && !running.includes(work.id)) this.#lost(work)
   }
 
   #giveUpLater(accountId: string | null) {
     this.#after(this.#grace, () => {
       for (const work of this.#inHand(accountId))
-        if (!this.#devices.some(device => device.deviceId === work.device_id)) this.#lost(work)
+        if (!this.#devices.some(device => holds(device, work))) this.#lost(work)
     })
   }
 
   #inHand(accountId: string | null) {
     return this.#store.all<WorkInHand>(
-      `SELECT r.id, 'turn' AS kind, r.device_id FROM runs r JOIN workspaces w ON w.id = r.workspace_id
+      `SELECT r.id, 'turn' AS kind, r.device_id, w.owner_id FROM runs r JOIN workspaces w ON w.id = r.workspace_id
          WHERE r.finished_at IS NULL AND r.status <> 'Queued' AND w.owner_id = ifnull(?, w.owner_id)
        UNION ALL
-       SELECT d.id, 'design', d.device_id FROM design_jobs d JOIN workspaces w ON w.id = d.workspace_id
+       SELECT d.id, 'design', d.device_id, w.owner_id FROM design_jobs d JOIN workspaces w ON w.id = d.workspace_id
          WHERE d.status = 'running' AND w.owner_id = ifnull(?, w.owner_id)`,
       accountId,
       accountId,
@@ -212,7 +212,11 @@ interface WorkInHand {
   id: string
   kind: 'turn' | 'design'
   device_id: string
+  owner_id: string
 }
+
+const holds = (device: Device, work: WorkInHand) =>
+  device.accountId === work.owner_id && device.deviceId === work.device_id
 
 const NO_DEVICE = 'Agents run on your own machine. Open the Quorvane desktop app there, then send again.'
 

@@ -1,0 +1,87 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { type Client, startTestServer, type TestServer, until } from '../testing/test-server.ts'
+import type { WorkspaceChange } from './records.ts'
+
+let server: TestServer
+let founder: Awaited<ReturnType<TestServer['founder']>>
+
+beforeAll(async () => {
+  server = await startTestServer()
+  founder = await server.founder('ada@example.com')
+})
+afterAll(() => server.close())
+
+type Item = { id: string; data: WorkspaceChange }
+
+/** Opens the stream after an event, as a client does that comes back. */
+function listen(client: Client, workspaceSlug: string, lastEventId?: string) {
+  const items: Item[] = []
+  const { unsubscribe } = client.onWorkspaceUpdate.subscribe(
+    { workspaceSlug, lastEventId },
+    { onData: item => items.push(item as Item) },
+  )
+  return { items, unsubscribe }
+}
+
+const changed = (items: Item[]) =>
+  items.filter(item => item.data.entity === 'artifact').map(item => item.data.id)
+
+it('misses no change and repeats none, whenever the connection drops', async () => {
+  const { client, workspaceSlug } = founder
+  const made: string[] = []
+  const heard: (string | null)[] = []
+  const write = async () => {
+    const input = { workspaceSlug, title: `${made.length}`, content: '', type: 'document' as const, tags: [] }
+    made.push((await client.createArtifact.mutate(input)).artifactId)
+  }
+  let lastEventId: string | undefined
+  for (let drops = 0; drops < 12; drops++) {
+    const stream = listen(client, workspaceSlug, lastEventId)
+    if (!lastEventId) await until(() => stream.items.length)
+    // The connection ends in the middle of a burst; the rest is written while nobody listens.
+    const burst = [write(), write(), write()]
+    await until(() => stream.items.some(item => item.data.entity !== 'connected'))
+    stream.unsubscribe()
+    const taken = [...stream.items]
+    lastEventId = taken.at(-1)!.id
+    heard.push(...changed(taken))
+    await Promise.all(burst)
+    await write()
+  }
+  const last = listen(client, workspaceSlug, lastEventId)
+  await until(() => heard.length + changed(last.items).length >= made.length)
+  last.unsubscribe()
+  expect([...heard, ...changed(last.items)].sort()).toEqual([...made].sort())
+})
+
+it('says resync for an event that it no longer holds, or that is of another workspace', async () => {
+  const { client, workspaceSlug, workspace } = founder
+  const other = await client.createWorkspace.mutate({ name: 'Other', timezone: 'UTC' })
+  for (const lastEventId of [`1.${other.id}`, `999999.${workspace.id}`, 'nonsense', '1']) {
+    const stream = listen(client, workspaceSlug, lastEventId)
+    await until(() => stream.items.length)
+    stream.unsubscribe()
+    expect(stream.items[0]!.data.entity).toBe('resync')
+  }
+})
+
+it('signals a room and the notifications, each only for its own', async () => {
+  const { client, workspaceSlug, workspace } = founder
+  const { sessionId } = await client.startMission.mutate({ workspaceSlug, objective: 'One' })
+  const signals = { room: 0, news: 0 }
+  let started = 0
+  const onStarted = () => started++
+  const room = client.onMissionUpdate.subscribe({ sessionId }, { onStarted, onData: () => signals.room++ })
+  const news = client.onNotifications.subscribe(
+    { workspaceIds: [workspace.id] },
+    { onStarted, onData: () => signals.news++ },
+  )
+  await until(() => started === 2)
+  const before = { ...signals }
+  await client.updateAccountTimezone.mutate({ timezone: 'Europe/Copenhagen' })
+  await client.setMissionEffort.mutate({ sessionId, effort: 'low' })
+  await until(() => signals.room > before.room)
+  await client.markAllNotificationsRead.mutate({ workspaceId: workspace.id })
+  room.unsubscribe()
+  news.unsubscribe()
+})

@@ -1,0 +1,93 @@
+// The promise behind every answer: killed in the middle of a storm of writes, the server comes back with each
+// write that it had answered, and a stream goes on without a gap.
+import { type ChildProcess, spawn } from 'node:child_process'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+// @ts-expect-error: the build scripts are plain JavaScript.
+import { bundleForNode } from '../../../scripts/bundle.mjs'
+import { connect, startTestServer } from '../testing/test-server.ts'
+
+const root = join(import.meta.dirname, '../../..')
+const bundle = join(root, '.cache/kill-test')
+let folder: string
+let child: ChildProcess | undefined
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quorvane-kill-'))
+  await bundleForNode({ entries: { server: 'packages/api-server/server.ts' }, outdir: bundle })
+})
+afterAll(async () => {
+  child?.kill('SIGKILL')
+  await rm(folder, { recursive: true, force: true })
+})
+
+/** The real server in a process of its own. */
+async function startServer(): Promise<string> {
+  child = spawn(process.execPath, [join(bundle, 'server.js')], {
+    env: { ...process.env, QUORVANE_DATA: folder, QUORVANE_PORT: '0', QUORVANE_RENDERER: '/none' },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  for await (const output of child.stdout!) {
+    const address = /ready at (\S+)/.exec(String(output))?.[1]
+    if (address) return address
+  }
+  throw new Error('The server ended before it was ready.')
+}
+
+it('loses no answered write to kill -9 during a storm of 1,000', async () => {
+  // Signed in beforehand, on the same records, since the codes of the child go to its terminal.
+  const before = await startTestServer({ folder })
+  const { token, workspaceSlug } = await before.founder('ada@example.com')
+  await before.close()
+
+  let client = connect(await startServer(), token)
+  const heard: { id: string; artifact: string | null }[] = []
+  const listen = (lastEventId?: string) =>
+    client.onWorkspaceUpdate.subscribe(
+      { workspaceSlug, lastEventId },
+      { onData: ({ id, data }) => heard.push({ id, artifact: data.entity === 'artifact' ? data.id : null }) },
+    )
+  let stream = listen()
+  await expect.poll(() => heard.length, { timeout: 10_000 }).toBeGreaterThan(0)
+  const answered = new Map<string, string>()
+  const writes = Array.from({ length: 1000 }, async (_, number) => {
+    const content = `${number}`.repeat(200)
+    const saved = await client.createArtifact
+      .mutate({ workspaceSlug, title: `${number}`, content, type: 'document', tags: [] })
+      .catch(() => null)
+    if (!saved) return
+    answered.set(saved.artifactId, saved.contentHash)
+    if (answered.size === 400) child!.kill('SIGKILL')
+  })
+  await Promise.all(writes)
+  stream.unsubscribe()
+  expect(answered.size).toBeGreaterThanOrEqual(400)
+  expect(answered.size).toBeLessThan(1000)
+
+  client = connect(await startServer(), token)
+  stream = listen(heard.at(-1)!.id)
+  const kept = await client.listWorkspaceArtifacts.query({ workspaceSlug })
+  const ids = new Set(kept.map(artifact => artifact.id))
+  expect([...answered.keys()].filter(id => !ids.has(id))).toEqual([])
+
+  const { artifactId } = await client.createArtifact.mutate({
+    workspaceSlug,
+    title: 'after',
+    content: '',
+    type: 'document',
+    tags: [],
+  })
+  await expect.poll(() => heard.at(-1)?.artifact, { timeout: 10_000 }).toBe(artifactId)
+  stream.unsubscribe()
+  const announced = heard.flatMap(item => item.artifact ?? [])
+  expect(new Set(announced).size).toBe(announced.length)
+  expect([...ids].filter(id => !announced.includes(id))).toEqual([])
+}, 60_000)
+
+it('stops on SIGTERM with everything in place', async () => {
+  const ended = new Promise(resolve => child!.once('exit', resolve))
+  child!.kill('SIGTERM')
+  expect(await ended).toBe(0)
+})
