@@ -98,7 +98,7 @@ export function SignIn() {
             error={error}
             onChange={enter}
           />
-          <div>
+          <div className={styles.back}>
             <Button variant="quiet" size="small" onClick={differentEmail}>
               ← Different email
             </Button>

@@ -7,6 +7,7 @@ import { streamRetryLink } from './stream-retry.ts'
 
 interface Connection extends Observer<{ result: object }, unknown> {
   input: unknown
+  closed: boolean
 }
 
 function openStream() {
@@ -15,7 +16,11 @@ function openStream() {
     () =>
     ({ op }) =>
       observable(observer => {
-        connections.push({ ...(observer as Observer<unknown, unknown>), input: op.input })
+        const connection = { ...(observer as Observer<unknown, unknown>), input: op.input, closed: false }
+        connections.push(connection)
+        return () => {
+          connection.closed = true
+        }
       })
   const events: unknown[] = []
   const errors: unknown[] = []
@@ -76,6 +81,19 @@ it('starts over after a good connection, and only then', () => {
   expect(fail()).toBe(2000)
   stream.latest().next({ result: { data: { id: '7', data: {} }, id: '7' } })
   expect(fail()).toBe(1000)
+})
+
+it('takes a dropped connection from the browser, which would keep its own pace', () => {
+  const stream = openStream()
+  const error = new TRPCClientError('')
+  stream.latest().next({ result: { type: 'state', state: 'connecting', error: null } })
+  vi.advanceTimersByTime(9_000)
+  expect(stream.connections).toHaveLength(1)
+  stream.latest().next({ result: { type: 'state', state: 'connecting', error } })
+  stream.latest().next({ result: { type: 'state', state: 'connecting', error } })
+  expect(stream.latest().closed).toBe(true)
+  expect(stream.wait()).toBe(1000)
+  expect(vi.getTimerCount()).toBe(0)
 })
 
 it('resumes after the last event, whatever ended the connection', () => {

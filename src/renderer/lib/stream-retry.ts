@@ -33,6 +33,7 @@ export function streamRetryLink<Router extends AnyRouter>(): TRPCLink<Router> {
           const lost = (error: TRPCClientError<Router>) => {
             if (stopped || over) return
             over = true
+            connection?.unsubscribe()
             // A server that greets and then fails at once has not been a good connection.
             if (connectedAt !== null && Date.now() - connectedAt >= LONGEST_WAIT) failures = 0
             connectedAt = null
@@ -44,8 +45,10 @@ export function streamRetryLink<Router extends AnyRouter>(): TRPCLink<Router> {
             next(envelope) {
               const { result } = envelope
               if (result.type === 'stopped' || (result.type === 'state' && result.state === 'idle')) return
+              // The browser would reconnect by itself, at its own pace and without end.
+              if (result.type === 'state' && result.state === 'connecting' && result.error)
+                return lost(result.error)
               if (result.type === 'started') connectedAt = Date.now()
-              if (result.type === 'state' && result.state === 'connecting') connectedAt = null
               if (result.type === undefined || result.type === 'data') {
                 failures = 0
                 if ('id' in result && result.id) lastEventId = String(result.id)

@@ -91,3 +91,15 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
   )
   return <Context value={value}>{children}</Context>
 }
+
+/** Everything below keeps seeing this workspace, if one is given, while the choice has already moved on. */
+export function HeldWorkspace({
+  workspace,
+  children,
+}: {
+  workspace: ActiveWorkspace | null
+  children: ReactNode
+}) {
+  const context = useContext(Context)
+  return <Context value={workspace ? { ...context, active: workspace } : context}>{children}</Context>
+}
