@@ -72,7 +72,7 @@ function argumentsOf(settings: BrowserSettings): string[] {
     `--ignore-certificate-errors-spki-list=${settings.pin}`,
     // Name look-ups and calls between browsers would go around the proxy.
     '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1',
-    '--force-webrtc-ip-handling-policy=disable_non_proxied_udp',
+    '--webrtc-ip-handling-policy=disable_non_proxied_udp',
     `--window-size=${width},${height}`,
     ...(x === undefined || y === undefined ? [] : [`--window-position=${x},${y}`]),
     ...(maximized ? ['--start-maximized'] : []),

@@ -1,5 +1,6 @@
 import type { DevToolsSession } from '../browser/devtools.ts'
 import { pageError } from '../browser/page-error.ts'
+import { stayOnPage } from '../pages/window-manners.ts'
 import type { ColorMode, OffscreenOptions, OffscreenPage } from '../platform.ts'
 import { type AddressTranslation, fromPageValue } from '../schemes/addresses.ts'
 import { Signal } from '../signals.ts'
@@ -7,6 +8,13 @@ import type { OffscreenRequests } from './requests.ts'
 
 type Level = 'log' | 'info' | 'warning' | 'error'
 const LEVELS: Record<string, Level> = { error: 'error', assert: 'error', warning: 'warning', info: 'info' }
+
+// The page stays where it is. Refusing the request alone would leave it loading for ever, and a blank or a blob page
+// needs no request at all.
+const STAY = `open = () => null
+if (window === top) navigation.addEventListener('navigate', event => {
+  if (!event.destination.sameDocument) event.preventDefault()
+})`
 
 export class ChromiumOffscreenPage implements OffscreenPage {
   readonly #devtools: DevToolsSession
@@ -44,12 +52,9 @@ export class ChromiumOffscreenPage implements OffscreenPage {
       say(LEVELS[type] ?? 'log', args.map(arg => String(arg.value ?? arg.description ?? arg.type)).join(' ')),
     )
     devtools.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text } }) =>
-      say('error', exception?.description ?? exception?.value ?? text),
+      say('error', `${text} ${exception?.description ?? exception?.value ?? ''}`.trim()),
     )
-    // Requests that fail are reported as such.
-    devtools.on('Log.entryAdded', ({ entry }) => {
-      if (entry.source !== 'network') say(LEVELS[entry.level] ?? 'log', entry.text)
-    })
+    devtools.on('Log.entryAdded', ({ entry }) => say(LEVELS[entry.level] ?? 'log', entry.text))
     // A page that asks the founder something would wait for ever.
     devtools.on('Page.javascriptDialogOpening', () =>
       devtools.tell('Page.handleJavaScriptDialog', { accept: false }),
@@ -61,7 +66,12 @@ export class ChromiumOffscreenPage implements OffscreenPage {
       this.#devtools.send('Page.enable'),
       this.#devtools.send('Runtime.enable'),
       this.#devtools.send('Log.enable'),
+      this.#devtools.send('Page.addScriptToEvaluateOnNewDocument', { source: STAY }),
       this.#devtools.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
+      this.#devtools.send('Page.addScriptToEvaluateOnNewDocument', {
+        worldName: 'quorvane',
+        source: `if (self === top && location.protocol === 'https:') (${stayOnPage})()`,
+      }),
       this.resize({ width, height }),
     ])
   }
