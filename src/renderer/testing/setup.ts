@@ -1,12 +1,14 @@
 // Test files share one page, so that each test must leave it as a fresh window.
 import '@testing-library/jest-dom/vitest'
-import { cleanup } from '@testing-library/react'
+import { cleanup, configure } from '@testing-library/react'
 import { afterEach, beforeEach, vi } from 'vitest'
 import { sessionGate } from '../lib/session-gate.ts'
 import { stubDesktop } from './desktop-stub.ts'
 import { fillMissingPlatform } from './jsdom-gaps.ts'
 
 fillMissingPlatform()
+// A screen's first import may be slow on a busy machine; only a failing test waits this long.
+configure({ asyncUtilTimeout: 4_000 })
 
 beforeEach(() => {
   stubDesktop()
