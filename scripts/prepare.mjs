@@ -16,7 +16,9 @@ function installPackages() {
     .digest('hex')
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return
   console.log('Installing packages…')
-  execFileSync(process.platform === 'win32' ? 'npm.cmd' : 'npm', ['ci', '--no-audit', '--no-fund'], {
+  // A clean install would take the packages away under whatever else runs from this folder.
+  const way = existsSync(path.join(root, 'node_modules')) ? 'install' : 'ci'
+  execFileSync(process.platform === 'win32' ? 'npm.cmd' : 'npm', [way, '--no-audit', '--no-fund'], {
     cwd: root,
     stdio: 'inherit',
     shell: process.platform === 'win32',
