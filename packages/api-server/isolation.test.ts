@@ -136,9 +136,9 @@ describe.each(procedures)('%s', (name, { _def }) => {
 
   // Procedures without a workspace in their input may rightly reach any workspace of the account.
   const scoped = JSON.stringify(Object.keys(exampleInput(_def.inputs, {}))).includes('workspace')
-  it.runIf(scoped)('keeps to the workspace that it is called for', () =>
-    triesEvery(idsOf(otherOfAttacker, attackers), otherOfAttacker, 'OTHER-WORKSPACE'),
-  )
+  if (scoped)
+    it('keeps to the workspace that it is called for', () =>
+      triesEvery(idsOf(otherOfAttacker, attackers), otherOfAttacker, 'OTHER-WORKSPACE'))
 
   it('is closed to visitors', async () => {
     const visitor = (signal: AbortSignal) => caller(server.server.services, null, signal)

@@ -18,23 +18,28 @@ function dataFolder(): string {
   return join(env.XDG_DATA_HOME ?? join(homedir(), '.local/share'), 'quorvane-server')
 }
 
-const renderer = env.QUORVANE_RENDERER ?? fileURLToPath(new URL('../renderer', import.meta.url))
+const renderer = env.QUORVANE_RENDERER || fileURLToPath(new URL('../renderer', import.meta.url))
 const mailer = env.QUORVANE_SMTP_URL
   ? smtpMailer(env.QUORVANE_SMTP_URL, env.QUORVANE_MAIL_FROM ?? 'Quorvane <quorvane@localhost>')
   : terminalMailer
 
+const port = Number(env.QUORVANE_PORT || 3200)
 const clock = sampleClock()
 const server = createApiServer({
   folder: dataFolder(),
-  port: Number(env.QUORVANE_PORT ?? 3200),
+  port,
   renderer: existsSync(join(renderer, 'index.html')) ? renderer : null,
   mailer,
-  minimumClientVersion: env.QUORVANE_MINIMUM_CLIENT,
+  minimumClientVersion: env.QUORVANE_MINIMUM_CLIENT || undefined,
   now: clock.now,
 })
 if (process.argv.includes('--sample')) await createSample(server.services, clock)
 
-const address = await server.listen()
+const address = await server.listen().catch((cause: NodeJS.ErrnoException) => {
+  if (cause.code !== 'EADDRINUSE') throw cause
+  console.error(`Port ${port} is taken by another program. Set QUORVANE_PORT to another one.`)
+  process.exit(1)
+})
 console.log(`Quorvane’s API server is ready at ${address}`)
 if (mailer === terminalMailer) console.log('Sign-in codes appear here.')
 if (process.argv.includes('--sample')) console.log(`To see the sample company, sign in as ${SAMPLE_FOUNDER}.`)

@@ -4,6 +4,7 @@ import { notify } from '../notifications/notify.ts'
 import type { JsonObject } from '../records.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { actionHash, canonicalJson } from './action-hash.ts'
+import { actionName } from './action-names.ts'
 import { canExecute } from './execute-action.ts'
 import type { ActionRecord, ActionStatus, ActionType, LedgerAction, Risk } from './records.ts'
 
@@ -54,7 +55,7 @@ export function propose(
   if (missionId) touch({ workspaceId, entity: 'mission', id: missionId })
   notify(store, touch, workspaceId, {
     kind: 'approval_pending',
-    title: 'A decision waits for you',
+    title: `Decide on ${actionName(type)}`,
     body: missionId ? missionName(store, missionId) : '',
     route: missionId ? `/initiatives/${missionId}?review=action-${id}` : '/decisions',
   })

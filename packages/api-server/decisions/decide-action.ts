@@ -6,9 +6,10 @@ import { owned } from '../store/owned.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
 import { speak } from '../turns/speak.ts'
+import { actionName } from './action-names.ts'
 import type { ActionRow } from './actions.ts'
 import { executeAction } from './execute-action.ts'
-import type { ActionStatus, ActionType } from './records.ts'
+import type { ActionStatus } from './records.ts'
 
 const decisionInput = z.object({
   actionId: z.string(),
@@ -20,11 +21,6 @@ const decisionInput = z.object({
 type Decision = z.infer<typeof decisionInput>
 
 const STATUS = { approve: 'Executed', revise: 'Revising', reject: 'Rejected' } as const
-const NAMES: { [type in ActionType]?: string } = {
-  approve_initiative_plan: 'the initiative’s plan',
-  change_initiative_plan: 'a plan change',
-  start_build: 'a Build',
-}
 const WORDS = { approve: 'Approved', revise: 'Changes asked', reject: 'Rejected' }
 
 export const decideAction = signedIn
@@ -93,7 +89,7 @@ function tellConversation(
   })
   if (!action.mission_id) return
   const mission = { id: action.mission_id, workspace_id: action.workspace_id }
-  const title = `${WORDS[decision]}: ${NAMES[action.type] ?? action.type.replaceAll('_', ' ')}`
+  const title = `${WORDS[decision]}: ${actionName(action.type)}`
   addEvent(store, mission, { type: 'approval', title, description: reason || result })
   if (decision === 'revise' && action.type === 'approve_initiative_plan')
     store.run(`UPDATE conversations SET stage = 'Discovering' WHERE id = ?`, mission.id)

@@ -38,7 +38,11 @@ export function serveMedia(
   response.setHeader('content-type', media.mime_type)
   if (!SHOWN.test(media.mime_type)) response.setHeader('content-disposition', 'attachment')
   send(request, media.storage_key, { root: uploadFolder(store, media.workspace_id), cacheControl: false })
-    .on('error', () => answerJson(response, 404, { error: 'This file is missing on the server.' }))
+    .on('error', (error: { status?: number }) =>
+      error.status === 416
+        ? answerJson(response, 416, { error: 'The file does not reach that far.' })
+        : answerJson(response, 404, { error: 'This file is missing on the server.' }),
+    )
     .pipe(response)
 }
 

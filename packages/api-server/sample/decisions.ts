@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { planFor } from './builds.ts'
-import { HOUR, says, type WorkspaceScene } from './scene.ts'
+import { DAY, HOUR, says, type WorkspaceScene } from './scene.ts'
 
 /** A queue with every type of action that the screens know, one they don't, and one that is out of date. */
 export async function sampleDecisions({ founder, agent, clock, workspaceSlug }: WorkspaceScene) {
-  clock.minutesAgo(6 * HOUR)
+  clock.minutesAgo(4 * DAY)
   const { sessionId } = await founder.startMission({
     workspaceSlug,
     objective: 'Open the season on 1 April with every marina ready and boaters who know it.',
@@ -20,8 +20,11 @@ export async function sampleDecisions({ founder, agent, clock, workspaceSlug }: 
     fields: { title: 'Write to all marinas', status: 'ready', priority: 'normal' },
   })) as [{ taskId: string }]
 
-  for (const { type, risk, payload } of proposals(task.taskId))
+  const asked = proposals(task.taskId)
+  for (const [number, { type, risk, payload }] of asked.entries()) {
+    clock.minutesAgo((asked.length - number) * 9 * HOUR)
     await agent.reports(sessionId, { kind: 'propose', type, risk, payload })
+  }
   await agent.reports(sessionId, says('Everything that reaches the outside waits for you in Decisions.'))
   await agent.ends(sessionId)
 

@@ -57,6 +57,7 @@ export const MIGRATIONS = [
   CREATE INDEX runs_of_conversation ON runs (conversation_id, created_at);
   CREATE INDEX runs_of_workspace ON runs (workspace_id, created_at);
   CREATE INDEX open_runs ON runs (conversation_id) WHERE finished_at IS NULL;
+  CREATE INDEX open_runs_of_workspace ON runs (workspace_id, status) WHERE finished_at IS NULL;
   CREATE TABLE conversation_events (
     id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
     conversation_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
@@ -79,6 +80,7 @@ export const MIGRATIONS = [
     created_at TEXT NOT NULL, updated_at TEXT NOT NULL
   );
   CREATE INDEX work_of_mission ON work_items (mission_id, status);
+  CREATE INDEX work_of_workspace ON work_items (workspace_id, mission_id, status);
   CREATE INDEX work_below ON work_items (parent_id);
 
   CREATE TABLE actions (

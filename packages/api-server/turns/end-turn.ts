@@ -26,7 +26,7 @@ export type TurnEnd =
   | { status: 'Stopped'; by: 'founder' | 'close' }
 
 const KIND = { Completed: 'run_finished', Failed: 'run_failed', Stopped: 'run_stopped' } as const
-const WORDS = { Completed: 'finished', Failed: 'failed', Stopped: 'stopped' }
+const WORDS = { Completed: '', Failed: 'Failed: ', Stopped: 'Stopped: ' }
 
 export const roomOf = (row: Pick<ConversationRow, 'id' | 'kind'>) =>
   row.kind === 'build' ? `/build/${row.id}` : `/initiatives/${row.id}`
@@ -51,8 +51,8 @@ export function endTurn(store: Store, touch: Touch, runId: string, end: TurnEnd)
   if (!(end.status === 'Stopped' && end.by === 'close'))
     notify(store, touch, run.workspace_id, {
       kind: KIND[end.status],
-      title: `${nameOf(conversation)} ${WORDS[end.status]}`,
-      body: error ?? lastReply(store, conversation.id) ?? '',
+      title: `${WORDS[end.status]}${nameOf(conversation)}`,
+      body: error ?? firstLine(lastReply(store, conversation.id)),
       route: roomOf(conversation),
     })
   const waiting = store.get(
@@ -63,6 +63,10 @@ export function endTurn(store: Store, touch: Touch, runId: string, end: TurnEnd)
   else touchConversation(store, touch, conversation)
   return true
 }
+
+/** A reply is Markdown; a notification is one plain line. */
+const firstLine = (reply = '') =>
+  (/\S.*/.exec(reply)?.[0] ?? '').replace(/^#+ |\*\*|`/g, '').replace(/\[([^\]]+)\]\([^)]*\)/g, '$1')
 
 export const lastReply = (store: Store, conversationId: string) =>
   store.get<{ content: string }>(

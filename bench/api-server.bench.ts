@@ -1,0 +1,154 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { initTRPC } from '@trpc/server'
+import { createHTTPServer } from '@trpc/server/adapters/standalone'
+import { type Client, startTestServer } from '../packages/api-server/testing/test-server.ts'
+
+type Report = (line: { name: string; value: string; aim?: string }) => void
+
+export default async function apiServer(report: Report) {
+  const folder = await mkdtemp(join(tmpdir(), 'quorvane-bench-'))
+  const server = await startTestServer({ folder, runnerGraceMs: 600_000 })
+  const founder = await server.founder('bench@example.com')
+  try {
+    await callsPerSecond(server.address, founder.token, report)
+    await writeToEvent(founder.client, founder.workspaceSlug, report)
+    await boardCost(server, founder, report)
+  } finally {
+    await server.close()
+    await rm(folder, { recursive: true, force: true })
+  }
+}
+
+/** A read with its session check, against a bare server that answers a constant. */
+async function callsPerSecond(address: string, token: string, report: Report) {
+  const t = initTRPC.create()
+  const bare = createHTTPServer({
+    router: t.router({ constant: t.procedure.query(() => ({ timezone: 'UTC' })) }),
+  })
+  await new Promise<void>(resolve => bare.listen(0, '127.0.0.1', resolve))
+  const { port } = bare.address() as { port: number }
+  const ours: number[] = []
+  const theirs: number[] = []
+  for (let round = 0; round < 7; round++) {
+    theirs.push(await rate(`http://127.0.0.1:${port}/constant`, {}))
+    ours.push(await rate(`${address}/trpc/getAccountSettings`, { authorization: `Bearer ${token}` }))
+  }
+  bare.closeAllConnections()
+  bare.close()
+  const share = median(ours) / median(theirs)
+  report({
+    name: 'reads a second, ours / bare tRPC',
+    value: `${median(ours).toFixed(0)} / ${median(theirs).toFixed(0)} = ${share.toFixed(2)}`,
+    aim: '≥ 0.5',
+  })
+}
+
+async function rate(url: string, headers: Record<string, string>) {
+  const calls = 1500
+  let left = calls
+  const started = performance.now()
+  const worker = async () => {
+    while (left-- > 0) await (await fetch(url, { headers })).arrayBuffer()
+  }
+  await Promise.all(Array.from({ length: 16 }, worker))
+  return calls / ((performance.now() - started) / 1000)
+}
+
+/** From sending a write to hearing of it, in each of 100 open streams. */
+async function writeToEvent(client: Client, workspaceSlug: string, report: Report) {
+  let sent = 0
+  let started = 0
+  const delays: number[] = []
+  const streams = Array.from({ length: 100 }, () =>
+    client.onWorkspaceUpdate.subscribe(
+      { workspaceSlug },
+      {
+        onData: ({ data }) =>
+          data.entity === 'connected' ? started++ : void delays.push(performance.now() - sent),
+      },
+    ),
+  )
+  while (started < streams.length) await pause()
+  for (let write = 1; write <= 20; write++) {
+    sent = performance.now()
+    await client.createArtifact.mutate({ workspaceSlug, title: 'x', content: '', type: 'document', tags: [] })
+    while (delays.length < streams.length * write) await pause()
+  }
+  for (const stream of streams) stream.unsubscribe()
+  report({ name: 'write to event, median of 100 streams', value: `${median(delays).toFixed(1)} ms` })
+}
+
+/** The board's time must grow no faster than its answer. */
+async function boardCost(
+  { server }: Awaited<ReturnType<typeof startTestServer>>,
+  { client, workspaceSlug, workspace }: { client: Client; workspaceSlug: string; workspace: { id: string } },
+  report: Report,
+) {
+  const { store } = server.services
+  let made = 0
+  const perKilobyte: number[] = []
+  for (const size of [10, 1000, 10_000]) {
+    // One transaction for many: the subject is reading them.
+    store.write(() => {
+      for (; made < size; made++) insertMission(store, workspace.id, made)
+    })
+    const times: number[] = []
+    let bytes = 0
+    for (let round = 0; round < 9; round++) {
+      const began = performance.now()
+      bytes = JSON.stringify(await client.listMissionBoard.query({ workspaceSlug })).length
+      times.push(performance.now() - began)
+    }
+    // The quickest round is the one that other programs disturbed least.
+    perKilobyte.push(Math.min(...times) / (bytes / 1000))
+    report({
+      name: `listMissionBoard, ${size} initiatives`,
+      value: `${median(times).toFixed(1)} ms for ${(bytes / 1000).toFixed(0)} kB`,
+    })
+  }
+  const growth = perKilobyte[2]! / perKilobyte[1]!
+  report({ name: 'time a kilobyte, 10,000 / 1,000 initiatives', value: growth.toFixed(2), aim: '≤ 1.2' })
+}
+
+type Store = Awaited<ReturnType<typeof startTestServer>>['server']['services']['store']
+
+function insertMission(store: Store, workspace_id: string, number: number) {
+  const at = new Date(Date.now() - number * 1000).toISOString()
+  const id = `mission-${number}`
+  const common = { workspace_id, created_at: at }
+  store.insert('conversations', {
+    ...common,
+    id,
+    kind: 'mission',
+    title: `Initiative ${number}`,
+    objective: 'Sell more berths',
+    engine: 'claude',
+    model: 'claude-opus-5-5',
+    updated_at: at,
+  })
+  const conversation_id = id
+  store.insert('runs', {
+    ...common,
+    id: `run-${number}`,
+    conversation_id,
+    engine: 'claude',
+    model: 'x',
+    status: 'Completed',
+    finished_at: at,
+  })
+  for (const reply of [1, 2, 3])
+    store.insert('messages', {
+      ...common,
+      id: `reply-${number}-${reply}`,
+      conversation_id,
+      role: 'Agent',
+      content: 'A reply of some length. '.repeat(10),
+      updated_at: at,
+    })
+  store.insert('links', { ...common, conversation_id, kind: 'plan', ref: `plan-${number}`, title: 'Plan' })
+}
+
+const pause = () => new Promise(resolve => setTimeout(resolve, 1))
+const median = (values: number[]) => [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)]!

@@ -1,0 +1,82 @@
+// What the desktop's main process and a plain browser rely on below the typed client.
+
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { request } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { startTestServer, type TestServer } from './testing/test-server.ts'
+
+let server: TestServer
+let renderer: string
+let headers: Record<string, string>
+
+beforeAll(async () => {
+  renderer = await mkdtemp(join(tmpdir(), 'quorvane-page-'))
+  await writeFile(join(renderer, 'index.html'), '<title>Quorvane</title>')
+  server = await startTestServer({ renderer, minimumClientVersion: '1.4.0' })
+  headers = { authorization: `Bearer ${await server.signIn('ada@example.com')}` }
+})
+afterAll(async () => {
+  await server.close()
+  await rm(renderer, { recursive: true, force: true })
+})
+
+const get = async (path: string, more: Record<string, string> = {}) => {
+  const answer = await fetch(`${server.address}${path}`, { headers: { ...headers, ...more } })
+  return { status: answer.status, body: (await answer.json()) as unknown }
+}
+
+it('answers single calls plainly and batched calls in order', async () => {
+  expect(await get('/trpc/listWorkspaces')).toEqual({ status: 200, body: { result: { data: [] } } })
+  const batch = '/trpc/getAccountSettings,getMission?batch=1&input='
+  const { status, body } = await get(batch + encodeURIComponent('{"1":{"sessionId":"none"}}'))
+  expect(status).toBe(207)
+  expect(body).toMatchObject([
+    { result: { data: { timezone: null } } },
+    { error: { message: 'This conversation was not found.', data: { code: 'NOT_FOUND' } } },
+  ])
+})
+
+describe('the client version', () => {
+  const desktop = (version: string) => ({
+    'x-quorvane-client': 'desktop',
+    'x-quorvane-client-version': version,
+  })
+  it.each([
+    ['1.3.9', false],
+    ['1.4.0', true],
+    ['1.10.0', true],
+    ['2.0.0', true],
+    ['unreadable', false],
+  ])('%s is new enough: %s', async (version, accepted) => {
+    const { body } = await get('/trpc/listWorkspaces', desktop(version))
+    if (accepted) expect(body).toEqual({ result: { data: [] } })
+    else expect(body).toMatchObject({ error: { data: { reason: 'CLIENT_UPDATE_REQUIRED' } } })
+  })
+})
+
+it('refuses bad input with a sentence, not with a dump', async () => {
+  const answer = await server.post('/trpc/createWorkspace', { name: ' ', timezone: 'UTC' }, headers)
+  expect(await answer.json()).toMatchObject({
+    error: { message: 'Name the workspace. (name)', data: { code: 'BAD_REQUEST' } },
+  })
+})
+
+it('serves the application under a policy that lets in no foreign script', async () => {
+  const page = await fetch(`${server.address}/`)
+  expect(await page.text()).toContain('Quorvane')
+  expect(page.headers.get('content-security-policy')).toContain("script-src 'self';")
+  for (const path of ['/../records.sqlite', '/%2e%2e/records.sqlite', '/nothing.js', '/.hidden'])
+    expect((await fetch(`${server.address}${path}`)).status).toBe(404)
+})
+
+it('does not answer under a name that is not its own', async () => {
+  const { port } = new URL(server.address)
+  const status = await new Promise(resolve =>
+    request({ port, host: '127.0.0.1', headers: { ...headers, host: `rebound.example:${port}` } }, answer =>
+      resolve(answer.statusCode),
+    ).end(),
+  )
+  expect(status).toBe(403)
+})

@@ -1,0 +1,48 @@
+import { describe, expect, it } from 'vitest'
+import { describePage, isPublicAddress, readCompanyWebsite } from './read-company-website.ts'
+
+describe('describePage', () => {
+  const url = new URL('https://www.tidewater.example/start')
+  it.each([
+    ['the site’s own name', '<meta property="og:site_name" content="Tide &amp; Water">', 'Tide & Water'],
+    ['the title before its slogan', '<title>Tidewater | Book a berth</title>', 'Tidewater'],
+    ['the domain', '<p>hello</p>', 'Tidewater'],
+  ])('names the company by %s', (_by, html, name) => {
+    expect(describePage(html, url).name).toBe(name)
+  })
+
+  it('puts the best icon first', () => {
+    const html = `<link rel="icon" href=/small.png><link rel='apple-touch-icon' href='large.png'>`
+    expect(describePage(html, url).icons.map(String)).toEqual([
+      'https://www.tidewater.example/large.png',
+      'https://www.tidewater.example/small.png',
+      'https://www.tidewater.example/favicon.ico',
+    ])
+  })
+})
+
+describe('a website lookup', () => {
+  it.each([
+    ['127.0.0.1', false],
+    ['10.1.2.3', false],
+    ['192.168.1.1', false],
+    ['169.254.169.254', false],
+    ['::1', false],
+    ['::ffff:127.0.0.1', false],
+    ['fd00::1', false],
+    ['93.184.216.34', true],
+    ['2606:2800:220:1::1', true],
+  ])('may reach %s: %s', (address, allowed) => {
+    expect(isPublicAddress(address)).toBe(allowed)
+  })
+
+  it.each([
+    'http://localhost:3200',
+    'http://127.1',
+    'http://[::1]/',
+    'file:///etc/passwd',
+    'ftp://x.example',
+  ])('refuses %s', website =>
+    expect(readCompanyWebsite(website)).rejects.toThrow('This website could not be read.'),
+  )
+})
