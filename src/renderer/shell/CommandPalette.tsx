@@ -4,6 +4,7 @@ import { type KeyboardEvent, useId, useLayoutEffect, useMemo, useRef, useState }
 import { useNavigate } from 'react-router'
 import { Button } from '../components/Button.tsx'
 import { useFocusReturn } from '../components/focus-return.ts'
+import { useGradualLength } from '../components/gradual-length.ts'
 import { useCommandCenterStatus } from '../data/command-center.data.ts'
 import { useMissions } from '../data/mission-board.data.ts'
 import styles from './CommandPalette.module.css'
@@ -25,6 +26,7 @@ export function CommandPalette({ onClose }: { onClose(): void }) {
   const id = useId()
 
   const matches = useMemo(() => matchEntries(entries, query), [entries, query])
+  const drawn = useGradualLength(matches.length)
   const chosen = Math.min(moved ?? 0, matches.length - 1)
   const highlighted = query.trim() || moved !== null ? chosen : -1
 
@@ -77,7 +79,7 @@ export function CommandPalette({ onClose }: { onClose(): void }) {
           </div>
           {matches.length > 0 ? (
             <div ref={list} id={id} role="listbox" aria-label="Matches" className={styles.list}>
-              {matches.map((entry, index) => (
+              {matches.slice(0, drawn).map((entry, index) => (
                 // The field keeps the focus and hears the keys.
                 // biome-ignore lint/a11y/useKeyWithClickEvents: see above
                 // biome-ignore lint/a11y/useFocusableInteractive: see above

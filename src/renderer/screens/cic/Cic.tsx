@@ -7,7 +7,7 @@ import { useDecisionQueue } from '../../data/decisions.data.ts'
 import { useMissionBoard } from '../../data/mission-board.data.ts'
 import styles from './Cic.module.css'
 
-const RISK_TONE = { HIGH: 'crit', MED: 'amb', LOW: 'mut' } as const
+const RISK_TONE = { HIGH: 'crit', MED: 'mut', LOW: 'dim' } as const
 
 /** Home: what waits for the founder, then what moves on without them. */
 export function Cic() {
@@ -28,7 +28,9 @@ export function Cic() {
             {queue.pending.map(({ id, title, missionTitle, riskLabel, requestedAt }) => (
               <li key={id}>
                 <LinkRow to="/decisions" title={title} detail={missionTitle}>
-                  <Chip tone={RISK_TONE[riskLabel]}>{riskLabel}</Chip>
+                  <span className={styles.risk}>
+                    <Chip tone={RISK_TONE[riskLabel]}>{riskLabel}</Chip>
+                  </span>
                   <span className={styles.age}>{requestedAt}</span>
                 </LinkRow>
               </li>

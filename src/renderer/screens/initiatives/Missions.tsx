@@ -4,12 +4,14 @@ import { Link, useNavigate } from 'react-router'
 import { moveByArrows } from '../../components/arrow-keys.ts'
 import { Button } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
+import { useGradualLength } from '../../components/gradual-length.ts'
 import { PageTitle } from '../../components/PageTitle.tsx'
 import { ReadState } from '../../components/ReadState.tsx'
 import type { BoardMission } from '../../data/initiatives.model.ts'
 import { useMissionBoard } from '../../data/mission-board.data.ts'
 import styles from './Missions.module.css'
 
+const CARD_HEIGHT = 92
 const STAGES = ['Plan', 'Execute', 'Release', 'Observe'] as const
 
 /** The board: every initiative under the stage it has reached. */
@@ -44,15 +46,19 @@ export function Missions() {
 }
 
 function Stage({ stage, missions }: { stage: string; missions: BoardMission[] }) {
+  const drawn = useGradualLength(missions.length)
+  const missing = missions.length - drawn
   return (
     <section aria-label={stage} className={styles.stage}>
       <h2>
         {stage} <span>{missions.length}</span>
       </h2>
       <ul onKeyDown={moveByArrows}>
-        {missions.map(mission => (
+        {missions.slice(0, drawn).map(mission => (
           <Card key={mission.id} mission={mission} />
         ))}
+        {/* Keeps the board's height, so that going back finds its place. */}
+        {missing > 0 && <li aria-hidden="true" style={{ height: missing * CARD_HEIGHT }} />}
       </ul>
     </section>
   )

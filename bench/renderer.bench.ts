@@ -1,0 +1,125 @@
+// How quick the interface itself is: the built renderer over an API that answers at once.
+import { readdirSync, readFileSync } from 'node:fs'
+import path from 'node:path'
+import { gzipSync } from 'node:zlib'
+import { chromium, type Page } from 'playwright-core'
+import { findBrowser } from '../packages/desktop-platform/browser/find-browser.ts'
+import { serveStub } from './stub-server.ts'
+
+type Report = (line: { name: string; value: string; aim?: string }) => void
+
+const RUNS = 7
+const INITIATIVES = 1000
+const RENDERER = path.resolve('dist/renderer')
+const RAIL = 'nav[aria-label="Screens"] a'
+
+const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!
+const ms = (values: number[]) => `${median(values).toFixed(0)} ms`
+
+async function repeat(measure: () => Promise<number>) {
+  const values: number[] = []
+  for (let run = 0; run < RUNS; run++) values.push(await measure())
+  return values
+}
+
+function reportSize(report: Report) {
+  const html = readFileSync(path.join(RENDERER, 'index.html'), 'utf8')
+  const first = [...html.matchAll(/(?:src|href)="\.\/([^"]+\.js)"/g)].map(match => match[1]!)
+  const bytes = first.reduce((sum, file) => sum + gzipSync(readFileSync(path.join(RENDERER, file))).length, 0)
+  const chunks = readdirSync(path.join(RENDERER, 'assets')).filter(file => file.endsWith('.js')).length
+  report({ name: 'first-load script, compressed', value: `${(bytes / 1000).toFixed(0)} kB`, aim: '≤ 250 kB' })
+  report({ name: 'chunks loaded when first needed', value: String(chunks - 1) })
+}
+
+/** Milliseconds from an action until what it brings is painted. */
+const untilPainted = (page: Page, action: { click: string } | { key: string }, wanted: string) =>
+  page.evaluate(
+    ([press, selector]) =>
+      new Promise<number>(painted => {
+        const start = performance.now()
+        const observer = new MutationObserver(() => {
+          if (!document.querySelector(selector)) return
+          observer.disconnect()
+          // A message after the frame callback arrives once that frame is drawn.
+          requestAnimationFrame(() => {
+            const { port1, port2 } = new MessageChannel()
+            port1.onmessage = () => painted(performance.now() - start)
+            port2.postMessage(null)
+          })
+        })
+        observer.observe(document.body, { subtree: true, childList: true, attributes: true })
+        if ('click' in press) document.querySelector<HTMLElement>(press.click)!.click()
+        else window.dispatchEvent(new KeyboardEvent('keydown', { key: press.key, ctrlKey: true }))
+      }),
+    [action, wanted] as const,
+  )
+
+/** The longest task while the whole board passes by. */
+const longestScrollTask = (page: Page) =>
+  page.evaluate(async () => {
+    let longest = 0
+    const observer = new PerformanceObserver(list => {
+      for (const { duration } of list.getEntries()) longest = Math.max(longest, duration)
+    })
+    observer.observe({ entryTypes: ['longtask'] })
+    const pane = document.querySelector('main')!
+    while (pane.scrollTop + pane.clientHeight < pane.scrollHeight - 1) {
+      pane.scrollTop += 400
+      await new Promise(requestAnimationFrame)
+    }
+    observer.disconnect()
+    return longest
+  })
+
+export default async function measure(report: Report) {
+  reportSize(report)
+  const server = await serveStub(RENDERER, { initiatives: INITIATIVES })
+  const browser = await chromium.launch({
+    executablePath: findBrowser(),
+    chromiumSandbox: process.getuid?.() !== 0,
+    args: [
+      '--disable-background-networking',
+      '--disable-component-update',
+      '--disable-sync',
+      '--no-first-run',
+    ],
+  })
+  try {
+    const page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
+    const starts = await repeat(async () => {
+      await page.goto('about:blank')
+      await page.goto(`${server.address}#/decisions`, { waitUntil: 'commit' })
+      await page.waitForSelector(RAIL)
+      return page.evaluate(() => performance.now())
+    })
+    report({ name: 'navigation to a usable shell', value: ms(starts), aim: '≤ 500 ms' })
+
+    const board = `${RAIL}[href="#/initiatives"]`
+    const brief = `${RAIL}[href="#/brief"]`
+    const go = (link: string) => untilPainted(page, { click: link }, `${link}[aria-current="page"]`)
+    await go(board)
+    await go(brief)
+    const switches = await repeat(async () => {
+      const there = await go(board)
+      await go(brief)
+      return there
+    })
+    report({ name: `switch to the visited board of ${INITIATIVES}`, value: ms(switches), aim: '< 100 ms' })
+
+    const openings = await repeat(async () => {
+      const opening = await untilPainted(page, { key: 'k' }, '[role=combobox]')
+      await page.keyboard.press('Escape')
+      await page.waitForSelector('[role=combobox]', { state: 'detached' })
+      return opening
+    })
+    report({ name: `palette open over ${INITIATIVES} initiatives`, value: ms(openings), aim: '< 50 ms' })
+
+    await go(board)
+    const longest = await longestScrollTask(page)
+    const value = longest === 0 ? 'none over 50 ms' : `${longest.toFixed(0)} ms`
+    report({ name: 'longest task while the board scrolls', value, aim: 'none over 50 ms' })
+  } finally {
+    await browser.close()
+    server.close()
+  }
+}
