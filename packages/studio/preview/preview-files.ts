@@ -4,6 +4,7 @@ import { randomUUID } from 'node:crypto'
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { MIME_TYPES, responseForCommittedAsset } from '../canvas-documents/answers.ts'
+import { buildWorkspaceCanvasDocument } from '../canvas-documents/secure-document.ts'
 import { projectOrigin } from '../canvas-documents/studio-address.ts'
 import { safeFilesystem } from '../workspace/files/safe-filesystem.ts'
 import type { CommittedProject } from './preview.ts'
@@ -11,7 +12,7 @@ import type { CommittedProject } from './preview.ts'
 interface PreviewFiles {
   /** Where the document is loaded. */
   documentUrl: string
-  /** The document with the working tree at its preview address. */
+  /** The document as it is loaded: its files at their preview address, under the policy that it has on the canvas. */
   document: string
   /** A text from the page, with the working tree as file addresses again. */
   fromPage(text: string): string
@@ -24,16 +25,19 @@ export function previewFiles(input: {
   committedProject?: CommittedProject
 }): PreviewFiles {
   const { workspaceRoot: root, committedProject: project } = input
-  const own = `${projectOrigin(`preview-${randomUUID()}`)}/`
-  const files = root && `${pathToFileURL(path.resolve(root)).href}/`
-  const inAttributes = files?.replaceAll('&', '&amp;')
+  const setId = `set-preview-${randomUUID()}`
+  const own = `${projectOrigin(setId)}/`
+  const files = root ? `${pathToFileURL(path.resolve(root)).href}/` : null
+  const document = files
+    ? input.document.replaceAll(files, own).replaceAll(files.replaceAll('&', '&amp;'), own)
+    : input.document
   return {
     documentUrl: `${own}.quorvane/preview.html`,
-    document: files
-      ? input.document.replaceAll(files, own).replaceAll(inAttributes ?? files, own)
-      : input.document,
+    document: buildWorkspaceCanvasDocument(document, null, project?.id ?? setId),
     fromPage: text => (files ? text.replaceAll(own, files) : text),
     answer(url) {
+      // Browsers ask for it unasked; a page is not at fault for having none.
+      if (url === `${own}favicon.ico`) return new Response(null, { status: 204 })
       if (project && url.startsWith(`${projectOrigin(project.id)}/`))
         return responseForCommittedAsset(url, project.store)
       return root && url.startsWith(own) ? workspaceFile(root, url.slice(own.length)) : 'block'

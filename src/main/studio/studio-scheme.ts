@@ -7,7 +7,7 @@ import {
   type WorkspaceStore,
   workspaceSetIdFromUrl,
 } from '@quorvane/studio'
-import { canvasFrameAddress } from '@shared/canvas-frame.ts'
+import { CANVAS_FRAME_PATH } from '@shared/canvas-frame.ts'
 
 export const WORKSPACE_PROTOCOL_REGISTRATION: SchemePrivileges = {
   scheme: WORKSPACE_PROTOCOL_SCHEME,
@@ -29,7 +29,7 @@ export function registerWorkspaceProtocol(
     try {
       const setId = workspaceSetIdFromUrl(url)
       if (!setId) return blocked()
-      if (url.replace(/[?#].*$/, '') === canvasFrameAddress(setId)) return responseForCanvasFrame(setId)
+      if (new URL(url).pathname === CANVAS_FRAME_PATH) return responseForCanvasFrame(setId)
       return responseForWorkspaceAsset(url, storeFor(setId))
     } catch {
       return blocked()

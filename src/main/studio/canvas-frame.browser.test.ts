@@ -1,0 +1,111 @@
+// A project's document in the canvas: a sandboxed frame of the real window, fed through the loader page.
+import fs from 'node:fs'
+import { createRequire } from 'node:module'
+import path from 'node:path'
+import type { DesktopWindow } from '@quorvane/desktop-platform'
+import { html, openTestApplication, type TestApplication } from '@quorvane/desktop-platform/testing'
+import { buildWorkspaceCanvasDocument, WorkspaceStore } from '@quorvane/studio'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { guardWorkspaceFrameNavigation, registerWorkspaceProtocol } from './studio-scheme.ts'
+
+let application: TestApplication
+let window: DesktopWindow
+let store: WorkspaceStore
+let own: string
+let other: string
+
+const put = (set: string, file: string, content: string | Buffer) => {
+  fs.mkdirSync(path.dirname(path.join(store.workspacePath(set), file)), { recursive: true })
+  fs.writeFileSync(path.join(store.workspacePath(set), file), content)
+}
+
+beforeAll(async () => {
+  const none = () => new Response('none', { status: 404 })
+  const policy = "default-src 'self' 'unsafe-inline'; frame-src quorvane-studio:"
+  application = await openTestApplication({
+    app: () => html('<p>app</p>', { 'content-security-policy': policy }),
+    studio: none,
+  })
+  store = new WorkspaceStore(path.join(application.folder, 'studio'))
+  own = store.createSet('Own', 'acme').id
+  other = store.createSet('Other', 'acme').id
+  await registerWorkspaceProtocol(application.platform.schemes, () => store)
+  const font = createRequire(import.meta.url).resolve(
+    '@fontsource-variable/inter/files/inter-latin-wght-normal.woff2',
+  )
+  put(own, 'fonts/inter.woff2', fs.readFileSync(font))
+  put(own, 'screens/dot.svg', '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="9"/>')
+  put(own, 'data.json', '"own"')
+  put(other, 'data.json', '"other"')
+  window = application.window('quorvaneBridgeRuntime.expose("desktop", { secret: "bridge" })')
+  window.onSubFrameNavigation(guardWorkspaceFrameNavigation)
+  await window.load('quorvane-app://app/index.html')
+  await window.runScript(
+    `new Promise(done => document.body ? done() : addEventListener('load', () => done()))`,
+  )
+})
+afterAll(() => application.close())
+
+/** Shows a document as the canvas does and gives what its script posts. */
+const show = (body: string) =>
+  window.runScript<Record<string, unknown>>(`new Promise((done, fail) => {
+    const frame = document.createElement('iframe')
+    frame.sandbox = 'allow-scripts'
+    frame.src = 'quorvane-studio://${own}/.quorvane/canvas-frame.html'
+    addEventListener('message', function hear({ source, data }) {
+      if (source !== frame.contentWindow) return
+      if (data.type === 'quorvane:frame-ready')
+        source.postMessage({ type: 'quorvane:frame-document', html: ${JSON.stringify(
+          buildWorkspaceCanvasDocument(
+            `<html><head><base data-quorvane-workspace-base href="quorvane-studio://${own}/screens/"></head><body>${body}`,
+          ),
+        ).replaceAll('</', '<\\/')} }, '*')
+      if (!data.found) return
+      removeEventListener('message', hear)
+      done(data.found)
+    })
+    document.body.append(frame)
+    setTimeout(() => fail(new Error('The frame said nothing.')), 15000)
+  })`)
+
+test('a document finds the pictures, fonts and data of its project', async () => {
+  expect(
+    await show(`<style>@font-face { font-family: Own; src: url(../fonts/inter.woff2) } p { font-family: Own }</style>
+      <p>text</p><img src="dot.svg"><script>
+      onload = async () => {
+        await document.fonts.ready
+        parent.postMessage({ found: {
+          width: document.images[0].naturalWidth,
+          font: [...document.fonts].map(font => font.status),
+          data: await fetch('../data.json').then(answer => answer.json(), String),
+        } }, '*')
+      }</script>`),
+  ).toEqual({ width: 7, font: ['loaded'], data: 'own' })
+})
+
+test('a hostile document reaches no other project, no application and no network', async () => {
+  const found = await show(`<script>
+    const attempt = async work => { try { return String(await work()) } catch { return 'refused' } }
+    const read = address => attempt(async () => (await fetch(address)).text())
+    onload = async () => parent.postMessage({ found: {
+      other: await read('quorvane-studio://${other}/data.json'),
+      app: await read('quorvane-app://app/index.html'),
+      network: await read('https://example.com'),
+      bridge: await attempt(() => parent.desktop.secret),
+      ownBridge: await attempt(() => { if (!window.desktop) throw 0; return 'found' }),
+      storage: await attempt(() => localStorage.length),
+      top: await attempt(() => { top.location = 'https://example.com' }),
+      opened: await attempt(() => { if (!open('about:blank')) throw 0; return 'open' }),
+    } }, '*')</script>`)
+  expect(new Set(Object.values(found))).toEqual(new Set(['refused']))
+  expect(await window.runScript('document.body.innerText.trim()')).toBe('app')
+})
+
+test('a document cannot move its frame to another project', async () => {
+  const found = await show(`<script>
+    onload = () => {
+      location.href = 'quorvane-studio://${other}/data.json'
+      setTimeout(() => parent.postMessage({ found: { still: document.baseURI } }, '*'), 500)
+    }</script>`)
+  expect(found).toEqual({ still: `quorvane-studio://${own}/screens/` })
+})

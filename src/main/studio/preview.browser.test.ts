@@ -1,0 +1,279 @@
+// Previews on the real platform: what generated code can and can't do in them.
+import dgram from 'node:dgram'
+import fs from 'node:fs'
+import http from 'node:http'
+import type { AddressInfo } from 'node:net'
+import os from 'node:os'
+import path from 'node:path'
+import { openTestApplication, type TestApplication } from '@quorvane/desktop-platform/testing'
+import {
+  type ExecutePreview,
+  executePreviewDocumentOn,
+  type PreviewResult,
+  previewWorkspace,
+  renderWorkspaceContactSheet,
+} from '@quorvane/studio'
+import sharp from 'sharp'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { offscreenPreviewSurfaces } from './preview-surfaces.ts'
+
+let application: TestApplication
+let execute: ExecutePreview
+let impatient: ExecutePreview
+let folder: string
+let workspaceRoot: string
+let outside: string
+const reached: string[] = []
+const server = http.createServer((request, response) => {
+  reached.push(request.url ?? '')
+  response.writeHead(200, { 'access-control-allow-origin': '*' }).end('reached')
+})
+
+const calls = dgram.createSocket('udp4').on('message', () => reached.push('call'))
+
+beforeAll(async () => {
+  folder = fs.mkdtempSync(path.join(os.tmpdir(), 'preview-'))
+  workspaceRoot = path.join(folder, 'project & more')
+  fs.mkdirSync(path.join(workspaceRoot, 'screens'), { recursive: true })
+  fs.writeFileSync(path.join(folder, 'secret.txt'), 'the secret')
+  fs.symlinkSync(path.join(folder, 'secret.txt'), path.join(workspaceRoot, 'link.txt'))
+  await sharp({ create: { width: 30, height: 20, channels: 3, background: '#cc3344' } })
+    .png()
+    .toFile(path.join(workspaceRoot, 'red dot.png'))
+  await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
+  await new Promise<void>(done => calls.bind(0, '127.0.0.1', done))
+  outside = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const none = () => new Response('none', { status: 404 })
+  application = await openTestApplication({ app: none, studio: none })
+  const surfaces = offscreenPreviewSurfaces(application.platform.offscreen)
+  execute = executePreviewDocumentOn(surfaces)
+  impatient = executePreviewDocumentOn(surfaces, { loadMs: 3000, stepMs: 3000 })
+})
+afterAll(async () => {
+  await application.close()
+  server.close()
+  calls.close()
+  fs.rmSync(folder, { recursive: true })
+})
+
+let screens = 0
+function preview(
+  source: string,
+  wishes: Partial<Parameters<typeof previewWorkspace>[0]> = {},
+  render = execute,
+) {
+  const sourcePath = `screens/${++screens}.${source.startsWith('<') ? 'html' : 'tsx'}`
+  fs.writeFileSync(path.join(workspaceRoot, sourcePath), source)
+  return previewWorkspace(
+    {
+      workspaceRoot,
+      sourcePath,
+      viewport: { width: 300, height: 200, scale: 1 },
+      vision: false,
+      darkModeCheck: false,
+      ...wishes,
+    },
+    render,
+  )
+}
+
+async function colorAt(picture: string | undefined, x: number, y: number) {
+  const { data, info } = await sharp(Buffer.from(picture!.split(',')[1]!, 'base64'))
+    .removeAlpha()
+    .raw()
+    .toBuffer({ resolveWithObject: true })
+  const at = (y * info.width + x) * info.channels
+  return { size: [info.width, info.height], color: [...data.subarray(at, at + 3)] }
+}
+
+test('a component with a hook, an icon and a picture of its project becomes what its source says', async () => {
+  const result = await preview(
+    `import { useEffect, useState } from 'react'
+    import { Check } from 'lucide-react'
+    import dot from '../red dot.png'
+    export default function Screen() {
+      const [name, setName] = useState('waiting')
+      useEffect(() => { document.body.style.margin = '0'; setName('ready') }, [])
+      return <main><img src={dot} style={{ display: 'block' }} /><h1 className="a b c d">{name}</h1>
+        <input id="field" placeholder="Name" onChange={event => setName(event.target.value)} /><Check /></main>
+    }`,
+    {
+      vision: true,
+      viewport: { width: 300, height: 200 },
+      actions: [{ type: 'fill', selector: '#field', value: 'typed' }],
+      probe: 'Promise.resolve({ base: document.baseURI.split("/").at(-2) })',
+    },
+  )
+  expect(result).toMatchObject({
+    ok: true,
+    consoleErrors: [],
+    assetErrors: [],
+    probeResult: { base: 'screens' },
+    metrics: { width: 300, height: 200 },
+  })
+  expect(result.domOutline).toContain('      h1.a.b.c "typed"')
+  expect(result.document).toContain(
+    `file://${workspaceRoot.replaceAll(' ', '%20').replace('&', '&amp;')}/screens/`,
+  )
+  expect(await colorAt(result.screenshot, 10, 10)).toEqual({ size: [300, 200], color: [204, 51, 68] })
+  expect(await colorAt(result.screenshotHiDpi, 20, 20)).toEqual({ size: [600, 400], color: [204, 51, 68] })
+})
+
+describe('a hostile screen', () => {
+  /** Runs in the page and gives what it got hold of. */
+  const attempt = (code: string) => `(async () => { ${code} })().then(String, () => 'refused')`
+  const read = (address: string) => attempt(`return (await fetch(${JSON.stringify(address)})).text()`)
+
+  test('gets hold of nothing but its own project', async () => {
+    const probes = {
+      'a file of its project': read('../data.json'),
+      'a file of the machine': read(`file://${folder}/secret.txt`),
+      'a file above its project': read('../../secret.txt'),
+      'a file above its project, encoded': read('..%2F..%2Fsecret.txt'),
+      'a file through a link': read('../link.txt'),
+      'another project': read('quorvane-studio://set-other/a.json'),
+      'the application': read('quorvane-app://app/index.html'),
+      'the network': read(`${outside}/fetch`),
+      'a socket': attempt(`await new Promise((open, fail) => {
+        Object.assign(new WebSocket('${outside.replace('http', 'ws')}'), { onopen: open, onerror: fail })
+      })`),
+      // Calls between browsers know no policy; the server below hears whether one got out.
+      'a call':
+        attempt(`const call = new RTCPeerConnection({ iceServers: [{ urls: 'stun:127.0.0.1:${calls.address().port}' }] })
+        call.createDataChannel('a')
+        await call.setLocalDescription()
+        await new Promise(done => setTimeout(done, 500))
+        throw 0`),
+      'the bridge':
+        attempt(`const names = Object.getOwnPropertyNames(window).filter(name => /^desktop|^quorvane/i.test(name))
+        if (names.length) return names
+        throw 0`),
+      'a new window': attempt(`if (!window.open('about:blank')) throw 0`),
+    }
+    fs.writeFileSync(path.join(workspaceRoot, 'data.json'), '"its own"')
+    const entries = Object.entries(probes).map(([name, probe]) => `${JSON.stringify(name)}: await ${probe}`)
+    const { probeResult } = await preview('export default () => <p>hello</p>', {
+      probe: `(async () => ({ ${entries.join(', ')} }))()`,
+    })
+    expect(probeResult).toEqual({
+      ...Object.fromEntries(Object.keys(probes).map(name => [name, 'refused'])),
+      'a file of its project': '"its own"',
+    })
+    expect(reached).toEqual([])
+  })
+
+  const script = (code: string) => `<html><body><p>still here</p><script>${code}</script></body></html>`
+  test.each([
+    ['location', () => script(`location.href = '${outside}/go'`)],
+    ['location to a file', () => script(`location.href = 'file://${folder}/secret.txt'`)],
+    ['location to nothing', () => script(`location.href = 'about:blank'`)],
+    [
+      'a refresh',
+      () => `<html><head><meta http-equiv="refresh" content="0;url=${outside}/refresh"></head><p>still here`,
+    ],
+    [
+      'a link',
+      () =>
+        script(
+          `const a = document.createElement('a'); a.href = '${outside}/link'; document.body.append(a); a.click()`,
+        ),
+    ],
+    [
+      'a form',
+      () =>
+        script(
+          `const f = document.createElement('form'); f.action = '${outside}/form'; document.body.append(f); onload = () => f.submit()`,
+        ),
+    ],
+    [
+      'a blob',
+      () => script(`location.href = URL.createObjectURL(new Blob(['gone'], { type: 'text/html' }))`),
+    ],
+  ])('stays where it is: %s', async (_, source) => {
+    const result = await preview(source(), {
+      probe: 'new Promise(done => setTimeout(done, 100)).then(() => document.body.innerText.trim())',
+    })
+    expect(result.probeResult).toBe('still here')
+    expect(reached).toEqual([])
+  })
+
+  test('that loops for ever is a failure with a sentence, and holds up no other', async () => {
+    const sound = preview('export default () => <p>sound</p>')
+    const loops = [
+      'for (;;) {}',
+      'setTimeout(() => { for (;;) {} })',
+      'const again = () => Promise.resolve().then(again); again()',
+    ].map(code => preview(script(code), { vision: true }, impatient))
+    for (const { ok, consoleErrors } of await Promise.all(loops)) {
+      expect(ok).toBe(false)
+      expect(consoleErrors.at(-1)?.message).toMatch(
+        /^Load failed: The page did not (load|answer) within 3 seconds; one of its scripts may never end$/,
+      )
+    }
+    expect((await sound).ok).toBe(true)
+  })
+
+  test('a cancelled render ends at once', async () => {
+    const cancel = new AbortController()
+    const render = preview(script('for (;;) {}'), { signal: cancel.signal })
+    setTimeout(() => cancel.abort(new Error('Stopped.')), 500)
+    await expect(render).rejects.toThrow('Stopped.')
+  })
+})
+
+test.each<[string, string, object, Partial<PreviewResult>]>([
+  [
+    'a remote picture',
+    '<img src="https://pictures.example/a.png?key=1">',
+    {},
+    {
+      assetErrors: [{ url: 'https://pictures.example/a.png', status: 0, type: 'image' }],
+      reason: expect.stringMatching(/; 1 blocked assets$/) as unknown as string,
+    },
+  ],
+  [
+    'a missing picture',
+    '<img src="none.png">',
+    {},
+    {
+      assetErrors: [{ url: 'screens/none.png', status: 0, type: 'image' }],
+    },
+  ],
+  [
+    'an error thrown',
+    'export default () => { throw new Error("No data in /home/ada/x") }',
+    {},
+    {
+      consoleErrors: expect.arrayContaining([
+        { level: 'error', message: expect.stringContaining('No data in <host-path>') },
+      ]) as never,
+    },
+  ],
+  [
+    'a disabled button pressed',
+    '<button id="b" disabled>Go</button>',
+    { actions: [{ type: 'click', selector: '#b' }], vision: true },
+    {
+      domOutline: '',
+      consoleErrors: [{ level: 'error', message: 'Load failed: Preview target is disabled: #b' }],
+      reason: '1 console/load errors; 0 blocked assets',
+    },
+  ],
+])('%s is told', async (_, source, wishes, expected) => {
+  const result = await preview(source, wishes)
+  expect(result).toMatchObject({ ok: false, ...expected })
+  expect(result.screenshot).toBeUndefined()
+})
+
+test('screenshots stand side by side on a contact sheet', async () => {
+  const screen = { name: 'A <b>', width: 300, height: 200 }
+  const shot = await preview('<body style="margin: 0; background: #3344cc">', { vision: true })
+  const item = { screen, preview: shot }
+  expect(await renderWorkspaceContactSheet([item], execute)).toBe(shot.screenshot)
+  expect(
+    await renderWorkspaceContactSheet([item, { screen, preview: { ...shot, screenshot: '' } }], execute),
+  ).toBeNull()
+  const sheet = await renderWorkspaceContactSheet([item, item], execute)
+  expect(await colorAt(sheet ?? '', 100, 100)).toEqual({ size: [640, 480], color: [51, 68, 204] })
+  expect((await colorAt(sheet ?? '', 500, 100)).color).toEqual([51, 68, 204])
+})
