@@ -35,7 +35,11 @@ export const verifyBlob = (store: WorkspaceStore, setId: string, reference: Blob
   readBlob(blobFolder(store, setId), reference)
 
 /** Like reading, without a second look at a blob that is unchanged since it was last proved. */
-export function proveBlob(folder: string, reference: BlobReference, entry = blobEntry(folder, reference)): void {
+export function proveBlob(
+  folder: string,
+  reference: BlobReference,
+  entry = blobEntry(folder, reference),
+): void {
   const hash = entry && knownHash(join(folder, reference.sha256), entry)
   if (hash !== reference.sha256 || entry?.size !== reference.bytes) readBlob(folder, reference)
 }

@@ -4,7 +4,13 @@ import { FileMemory } from '../files/file-memory.ts'
 import type { WorkspaceSet } from '../store/records.ts'
 import type { WorkspaceStore } from '../store/workspace-store.ts'
 import { blobFolder, readBlob } from './blobs.ts'
-import { assertCheckpoint, type BlobReference, referencesOf, type WorkspaceCheckpoint } from './record.ts'
+import {
+  assertCheckpoint,
+  type BlobReference,
+  type BlobReferences,
+  referencesOf,
+  type WorkspaceCheckpoint,
+} from './record.ts'
 
 const VERSION_FILE = /^\d{4,}\.json$/
 
@@ -13,17 +19,24 @@ export function listWorkspaceCheckpoints(store: WorkspaceStore, setId: string): 
   store.requireSet(setId)
   const folder = store.checkpointPath(setId, 'versions')
   if (!fs.lstatSync(folder, { throwIfNoEntry: false })) return []
-  return fs
+  const names = fs
     .readdirSync(folder, { withFileTypes: true })
     .filter(entry => entry.isFile() && VERSION_FILE.test(entry.name))
-    .map(entry => readRecord(folder, entry.name))
-    .sort((a, b) => a.n - b.n)
+    .map(entry => entry.name)
+    .sort()
+  const checkpoints: WorkspaceCheckpoint[] = []
+  for (const name of names) checkpoints.push(readRecord(folder, name, checkpoints.at(-1)))
+  return checkpoints.sort((a, b) => a.n - b.n)
 }
 
 // A project's history only grows: its older records are checked once, and shared, so nobody may change them.
 const records = new FileMemory<WorkspaceCheckpoint>(1000)
 
-function readRecord(folder: string, name: string): WorkspaceCheckpoint {
+function readRecord(
+  folder: string,
+  name: string,
+  previous: WorkspaceCheckpoint | undefined,
+): WorkspaceCheckpoint {
   const path = join(folder, name)
   const readAt = Date.now()
   const entry = fs.lstatSync(path)
@@ -37,13 +50,22 @@ function readRecord(folder: string, name: string): WorkspaceCheckpoint {
     throw new Error(`Invalid workspace checkpoint: ${name}`)
   }
   assertCheckpoint(record, name)
+  if (previous) shareReferences(record.files, previous.files)
   freeze(record)
   records.keep(path, entry, readAt, record)
   return record
 }
 
+/** Neighbours differ in a few files; thousands of equal references would fill the memory. */
+function shareReferences(files: BlobReferences, previous: BlobReferences): void {
+  for (const path in files) {
+    const before = previous[path]
+    if (before?.sha256 === files[path]!.sha256 && before.bytes === files[path]!.bytes) files[path] = before
+  }
+}
+
 function freeze(value: unknown): void {
-  if (typeof value !== 'object' || value === null) return
+  if (typeof value !== 'object' || value === null || Object.isFrozen(value)) return
   Object.freeze(value)
   for (const member of Object.values(value)) freeze(member)
 }

@@ -54,7 +54,8 @@ export const isBlobReference = (value: unknown): value is BlobReference =>
 const isBlobReferences = (value: unknown): value is BlobReferences =>
   isRecord(value) &&
   Object.entries(value).every(
-    ([path, reference]) => isBlobReference(reference) && reference.bytes <= byteLimit(path),
+    ([path, reference]) =>
+      isBlobReference(reference) && (reference.bytes <= MAX_FILE_BYTES || reference.bytes <= byteLimit(path)),
   )
 
 const isSetManifest = (value: unknown): value is SetManifest =>
@@ -78,10 +79,11 @@ export const isWorkspaceCheckpoint = (value: unknown): value is WorkspaceCheckpo
   isBlobReferences(value.projections) &&
   (value.pages === undefined || isBlobReferences(value.pages))
 
+/** An empty segment, "." or ".."; a leading slash makes an empty one. */
+const CLIMBING = /(?:^|\/)\.{0,2}(?:\/|$)/
+
 export function assertRelativePath(path: string, label: string): void {
-  const segments = path.split('/')
-  if (isAbsolute(path) || path.includes('\\') || segments.some(part => ['', '.', '..'].includes(part)))
-    throw new Error(`Invalid ${label} path`)
+  if (CLIMBING.test(path) || path.includes('\\') || isAbsolute(path)) throw new Error(`Invalid ${label} path`)
 }
 
 /** Where a checkpoint's path lies below a folder. */

@@ -19,7 +19,7 @@ export const quietly = (clean: () => void): void => {
 type AddFile = (path: string, contents: Uint8Array | string, flushed?: () => void) => void
 
 /** Flushing a group of files costs half of flushing them one by one; the open files bound its size. */
-const GROUP = 32
+const GROUP = 200
 
 /** Creates the files that `write` adds; `flushed` is told when a file's contents are on the disk. */
 export function writeFlushed(write: (add: AddFile) => void, flag: 'w' | 'wx' = 'wx'): void {
@@ -56,7 +56,7 @@ export function flushFolder(path: string): void {
 }
 
 /** Once the rename happened the change stands, whatever follows. */
-export function replaceFile(path: string, contents: string): void {
+export function replaceFile(path: string, contents: Uint8Array | string): void {
   const temporary = `${path}.tmp`
   writeFlushed(add => add(temporary, contents), 'w')
   fs.renameSync(temporary, path)

@@ -1,0 +1,50 @@
+import { posix } from 'node:path'
+import type { StudioBoard } from '@shared/studio/board.ts'
+import type { CanvasRegistry } from '@shared/studio/canvas.ts'
+import type { WorkspaceScreen } from '@shared/studio/screen.ts'
+import { idStem, slug } from '../screens/names.ts'
+
+/** One screen for each artboard of a canvas page, on a named page whose board mirrors the canvas. */
+export function canvasScreens(
+  fileName: string,
+  registry: CanvasRegistry,
+  claimed: Set<string>,
+): WorkspaceScreen[] {
+  const stem = idStem(fileName)
+  const claim = (section: string, artboard: string): string => {
+    const preferred = `screen-${stem}--${slug(section) || 'x'}--${slug(artboard) || 'x'}`
+    let id = preferred
+    for (let number = 2; claimed.has(id); number++) id = `${preferred}-${number}`
+    claimed.add(id)
+    return id
+  }
+  const sections = registry.sections.map(section => ({
+    ...section,
+    screens: section.artboards.map(
+      (artboard): WorkspaceScreen => ({
+        id: claim(section.id, artboard.id),
+        name: artboard.label,
+        sourcePath: fileName,
+        x: 0,
+        y: 0,
+        width: artboard.width,
+        height: artboard.height,
+        artboard: { section: section.id, id: artboard.id },
+      }),
+    ),
+  }))
+  const notes = sections.flatMap(({ notes, screens: [first] }) =>
+    notes.map(text => ({ text, ...(first && { screen: first.id }) })),
+  )
+  const board: StudioBoard = {
+    sections: sections.map(({ id, title = '', subtitle, screens }) => ({
+      id,
+      title,
+      ...(subtitle !== undefined && { description: subtitle }),
+      screens: screens.map((screen, column) => ({ screen: screen.id, column, row: 0 })),
+    })),
+    ...(notes.length > 0 && { notes }),
+  }
+  const page = { id: `canvas-${stem}`, name: posix.parse(fileName).name.trim() || 'Canvas', board }
+  return sections.flatMap(({ screens }) => screens.map(screen => ({ ...screen, page })))
+}

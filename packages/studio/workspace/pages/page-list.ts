@@ -1,0 +1,240 @@
+import type { DevicePresentation } from '@shared/studio/device-presentation.ts'
+import { resolveDevicePresentation } from '@shared/studio/device-presentation.ts'
+import type { WorkspacePage } from '@shared/studio/page.ts'
+import {
+  emptyPageId,
+  type ScreenArtboard,
+  type ScreenPage,
+  screenDevice,
+  type WorkspaceScreen,
+} from '@shared/studio/screen.ts'
+import { verifyBlob } from '../checkpoints/blobs.ts'
+import {
+  headCheckpointOf,
+  listWorkspaceCheckpoints,
+  readWorkspaceCheckpointFile,
+} from '../checkpoints/reads.ts'
+import type { WorkspaceCheckpoint } from '../checkpoints/record.ts'
+import { sha256 } from '../files/hashed.ts'
+import { type ScreenColorModes, workspaceScreenColorModes } from '../screens/color-modes.ts'
+import { canonicalSemanticScreens } from '../screens/sources.ts'
+import type { WorkspaceSet } from '../store/records.ts'
+import type { WorkspaceStore } from '../store/workspace-store.ts'
+import { PAGES_FILE, parseWorkspacePages } from './page-manifest.ts'
+
+/** One entry of the Design screen's canvas list. */
+export interface WorkspacePageEntry {
+  /** The screen's id, or the id of an empty named page. */
+  id: string
+  updatedAt: string
+  page?: ScreenPage
+  colorModes?: ScreenColorModes
+  device?: DevicePresentation
+  artboard?: ScreenArtboard
+  name: string
+  width: number
+  height: number
+  x: number
+  y: number
+  projectionKind: 'checkpoint-document' | 'empty-page'
+  /** The entry's distinct contents, oldest first. */
+  versions: PageVersion[]
+}
+
+export interface PageVersion {
+  n: number
+  at: string
+  instruction: string
+  receipt: string
+  contentHash: string
+  active: boolean
+}
+
+type HashFor = (checkpoint: WorkspaceCheckpoint) => string | undefined
+
+/** Shared by the members of a named page, so that a page has one history however many screens it holds. */
+export function namedPageHash(checkpoint: WorkspaceCheckpoint, pageId: string): string | undefined {
+  const members = checkpoint.setManifest.screens.filter(screen => screen.page?.id === pageId)
+  if (!members.length) return undefined
+  return sha256(
+    JSON.stringify(
+      members.map(({ id, width, height, page, device }) => ({
+        id,
+        width,
+        height,
+        page,
+        device,
+        projection: checkpoint.projections[id]?.sha256,
+      })),
+    ),
+  )
+}
+
+/** When the content last changed at or before the head; one that comes back counts as changed then. */
+export function pageUpdatedAt(
+  checkpoints: readonly WorkspaceCheckpoint[],
+  accepted: WorkspaceCheckpoint,
+  hashFor: HashFor,
+): string {
+  let updatedAt = accepted.at
+  let previous: string | undefined
+  for (const checkpoint of checkpoints) {
+    if (checkpoint.n > accepted.n) break
+    const hash = hashFor(checkpoint)
+    if (hash !== undefined && hash !== previous) updatedAt = checkpoint.at
+    previous = hash
+  }
+  return updatedAt
+}
+
+/** Each distinct content once: a screen's at its first checkpoint, a named page's at its latest. */
+function versionsOf(
+  checkpoints: readonly WorkspaceCheckpoint[],
+  accepted: WorkspaceCheckpoint,
+  hashFor: HashFor,
+  keep: 'first' | 'latest',
+): PageVersion[] {
+  const active = hashFor(accepted)
+  const versions = new Map<string, PageVersion>()
+  for (const checkpoint of checkpoints) {
+    const contentHash = hashFor(checkpoint)
+    if (contentHash === undefined || (keep === 'first' && versions.has(contentHash))) continue
+    const { n, at, instruction, receipt } = checkpoint
+    versions.delete(contentHash)
+    versions.set(contentHash, { n, at, instruction, receipt, contentHash, active: contentHash === active })
+  }
+  return [...versions.values()]
+}
+
+function visibleScreens(screens: readonly WorkspaceScreen[]): WorkspaceScreen[] {
+  const isSeparated = (screen: WorkspaceScreen) => screen.sourcePath.startsWith('screens/')
+  const shown = new Set(
+    canonicalSemanticScreens(
+      screens.filter(isSeparated).map(screen => screen.sourcePath),
+      new Set(screens.filter(screen => screen.page).map(screen => screen.sourcePath)),
+    ),
+  )
+  return screens.filter(
+    screen =>
+      !screen.sourcePath.endsWith('.design.json') && (!isSeparated(screen) || shown.has(screen.sourcePath)),
+  )
+}
+
+/** The accepted screens with their histories, then the named pages that have no screens yet. */
+export function listWorkspacePages(store: WorkspaceStore, setId: string): WorkspacePageEntry[] {
+  const set = store.requireSet(setId)
+  const accepted = headCheckpointOf(store, set)
+  if (!accepted) return []
+  const checkpoints = listWorkspaceCheckpoints(store, setId)
+  const screens = visibleScreens(accepted.setManifest.screens)
+  const colorModes = workspaceScreenColorModes(screens)
+  const pageHashes = new Map<string, HashFor>()
+  const pageHashFor = (pageId: string): HashFor => {
+    const known = pageHashes.get(pageId)
+    if (known) return known
+    const hashes = new Map(checkpoints.map(checkpoint => [checkpoint.n, namedPageHash(checkpoint, pageId)]))
+    const hashFor: HashFor = checkpoint => hashes.get(checkpoint.n)
+    pageHashes.set(pageId, hashFor)
+    return hashFor
+  }
+
+  const entries = screens.map((screen): WorkspacePageEntry => {
+    const { id, page, artboard, width, height } = screen
+    const hashFor = page ? pageHashFor(page.id) : (of: WorkspaceCheckpoint) => of.projections[id]?.sha256
+    const chosen = screenDevice(screen)
+    const device = resolveDevicePresentation(screen.sourcePath, screen, chosen && { device: chosen })
+    const modes = colorModes.get(id)
+    // The founder may have named or moved the screen since the checkpoint.
+    const { name, x, y } = set.screens.find(current => current.id === id) ?? screen
+    return {
+      id,
+      updatedAt: pageUpdatedAt(checkpoints, accepted, hashFor),
+      ...(page && { page }),
+      ...(modes && { colorModes: modes }),
+      ...(device && { device }),
+      ...(artboard && { artboard }),
+      name,
+      width,
+      height,
+      x,
+      y,
+      projectionKind: 'checkpoint-document',
+      versions: versionsOf(checkpoints, accepted, hashFor, page ? 'latest' : 'first'),
+    }
+  })
+  return [...entries, ...emptyPageEntries(store, setId, checkpoints, accepted, entries)]
+}
+
+function emptyPageEntries(
+  store: WorkspaceStore,
+  setId: string,
+  checkpoints: readonly WorkspaceCheckpoint[],
+  accepted: WorkspaceCheckpoint,
+  listed: readonly WorkspacePageEntry[],
+): WorkspacePageEntry[] {
+  const parsed = new Map<string, WorkspacePage[]>()
+  const pagesOf = (checkpoint: WorkspaceCheckpoint): WorkspacePage[] => {
+    const hash = checkpoint.files[PAGES_FILE]?.sha256
+    if (!hash) return []
+    const pages =
+      parsed.get(hash) ??
+      parseWorkspacePages(readWorkspaceCheckpointFile(store, setId, checkpoint, PAGES_FILE).toString('utf8'))
+    parsed.set(hash, pages)
+    return pages
+  }
+  let pages: WorkspacePage[]
+  try {
+    pages = pagesOf(accepted)
+  } catch {
+    return []
+  }
+  const size = prevailingSize(listed)
+  return pages
+    .filter(page => !listed.some(entry => entry.page?.id === page.id))
+    .map(({ id, name, board, viewport }) => ({
+      id: emptyPageId(id),
+      updatedAt: pageUpdatedAt(checkpoints, accepted, checkpoint =>
+        JSON.stringify(pagesOf(checkpoint).find(page => page.id === id)),
+      ),
+      page: { id, name, ...(board && { board }) },
+      name,
+      width: viewport?.width ?? size.width,
+      height: viewport?.height ?? size.height,
+      x: 0,
+      y: 0,
+      versions: [],
+      projectionKind: 'empty-page',
+    }))
+}
+
+/** The most frequent size; a tie goes to the size met first. */
+function prevailingSize(entries: readonly WorkspacePageEntry[]): { width: number; height: number } {
+  const counts = new Map<string, { width: number; height: number; count: number }>()
+  for (const { width, height } of entries) {
+    const size = counts.get(`${width}x${height}`) ?? { width, height, count: 0 }
+    size.count++
+    counts.set(`${width}x${height}`, size)
+  }
+  const [most] = [...counts.values()].sort((a, b) => b.count - a.count)
+  return most ?? { width: 390, height: 844 }
+}
+
+export function acceptedCheckpoint(
+  store: WorkspaceStore,
+  setId: string,
+): { set: WorkspaceSet; checkpoint: WorkspaceCheckpoint } {
+  const set = store.requireSet(setId)
+  const checkpoint = headCheckpointOf(store, set)
+  if (!checkpoint) throw new Error('Workspace has no accepted projection')
+  return { set, checkpoint }
+}
+
+/** The accepted document of one screen. */
+export function readWorkspaceProjection(store: WorkspaceStore, setId: string, screenId: string): string {
+  const { checkpoint } = acceptedCheckpoint(store, setId)
+  if (!checkpoint.setManifest.screens.some(screen => screen.id === screenId))
+    throw new Error('Workspace screen not found')
+  const projection = checkpoint.projections[screenId]
+  if (!projection) throw new Error('Workspace accepted projection is missing')
+  return verifyBlob(store, setId, projection).toString('utf8')
+}

@@ -1,0 +1,88 @@
+// Nothing declares the screens of a project: they are read from what lies in its working tree, each time.
+import type { Medium } from '@shared/studio/media.ts'
+import type { WorkspacePage } from '@shared/studio/page.ts'
+import type { WorkspaceScreen } from '@shared/studio/screen.ts'
+import { isWideFrame } from '@shared/studio/viewport.ts'
+import { canvasScreens } from '../canvases/artboard-screens.ts'
+import { readCanvasRegistryEntry, registryHasArtboards } from '../canvases/registry.ts'
+import { applyWorkspacePages } from '../pages/apply-pages.ts'
+import { readWorkspacePages } from '../pages/page-manifest.ts'
+import { humanName, preferredScreenId, uniqueScreenId } from './names.ts'
+import { sourceViewport } from './screen-frame.ts'
+import { canonicalSemanticScreens, separatedScreenPaths, topLevelPages } from './sources.ts'
+
+const ROW_GAP = 40
+
+const generatedSources = (workspaceRoot: string, pages: readonly WorkspacePage[]): string[] =>
+  canonicalSemanticScreens(separatedScreenPaths(workspaceRoot), new Set(pages.flatMap(page => page.screens)))
+
+function newScreen(
+  sourcePath: string,
+  pages: readonly WorkspacePage[],
+  medium: Medium,
+  existing: readonly WorkspaceScreen[],
+  claimed: Set<string>,
+): WorkspaceScreen {
+  const id = uniqueScreenId(preferredScreenId(sourcePath), sourcePath, claimed)
+  claimed.add(id)
+  const viewport = sourceViewport(sourcePath, pages, medium, existing)
+  const { width, height } = viewport
+  return { id, name: humanName(sourcePath), sourcePath, x: 0, y: 0, width, height, viewport }
+}
+
+/** The screens of a project made in the studio, laid out on one row. */
+export function discoverWorkspaceScreens(
+  workspaceRoot: string,
+  medium: Medium,
+  existing: readonly WorkspaceScreen[] = [],
+): WorkspaceScreen[] {
+  const pages = readWorkspacePages(workspaceRoot)
+  const claimed = new Set<string>()
+  const screens = generatedSources(workspaceRoot, pages).map((source): WorkspaceScreen => {
+    const screen = newScreen(source, pages, medium, existing, claimed)
+    return isWideFrame(screen.viewport) ? { ...screen, device: { platform: 'none' } } : screen
+  })
+  let x = 0
+  return applyWorkspacePages(screens, pages).map(screen => {
+    const placed = { ...screen, x }
+    x += screen.width + ROW_GAP
+    return placed
+  })
+}
+
+/** The screens of an imported project: known ones keep their ids and places, new ones join the row. */
+export function discoverImportedScreens(
+  workspaceRoot: string,
+  existing: readonly WorkspaceScreen[],
+  medium: Medium,
+): WorkspaceScreen[] {
+  const pages = readWorkspacePages(workspaceRoot)
+  const knownSources = new Map(
+    existing.filter(screen => !screen.artboard).map(screen => [screen.sourcePath, screen]),
+  )
+  const knownArtboards = new Map(
+    existing.filter(screen => screen.artboard).map(screen => [screen.id, screen]),
+  )
+  const claimed = new Set<string>()
+  let cursor = 0
+  /** Keeps a known place and puts anything else at the end of the row. */
+  const place = (screen: WorkspaceScreen, known: WorkspaceScreen | undefined): WorkspaceScreen => {
+    const placed = { ...screen, x: known?.x ?? cursor, y: known?.y ?? 0 }
+    cursor = Math.max(cursor, placed.x + placed.width + ROW_GAP)
+    return placed
+  }
+
+  const topLevel = topLevelPages(workspaceRoot)
+  const screens = [...topLevel, ...generatedSources(workspaceRoot, pages)].flatMap((source, index) => {
+    const registry =
+      index < topLevel.length ? readCanvasRegistryEntry(workspaceRoot, source)?.registry : undefined
+    if (registry && registryHasArtboards(registry))
+      return canvasScreens(source, registry, claimed).map(screen =>
+        place(screen, knownArtboards.get(screen.id)),
+      )
+    const known = knownSources.get(source)
+    if (known) claimed.add(known.id)
+    return [place(known ?? newScreen(source, pages, medium, existing, claimed), known)]
+  })
+  return applyWorkspacePages(screens, pages)
+}
