@@ -1,17 +1,19 @@
 import path from 'node:path'
-import ts from 'typescript'
+import type { Node } from 'typescript'
 import { isComponentModule } from './module-kinds.ts'
+import { sourceCompiler } from './source-compiler.ts'
 
 /** Tells the canvas which line of which file drew an element. */
 export const SOURCE_STAMP_ATTRIBUTE = 'data-qv-src'
 
 export function stampJsxSource(code: string, relativePath: string): string {
+  const ts = sourceCompiler()
   const kind = /\.jsx$/i.test(relativePath) ? ts.ScriptKind.JSX : ts.ScriptKind.TSX
   const tree = ts.createSourceFile(relativePath, code, ts.ScriptTarget.Latest, false, kind)
   const file = escapeAttribute(relativePath)
   const stamps: { at: number; line: number }[] = []
 
-  const visit = (node: ts.Node): void => {
+  const visit = (node: Node): void => {
     if (ts.isJsxOpeningElement(node) || ts.isJsxSelfClosingElement(node)) {
       const tag = node.tagName
       if (ts.isIdentifier(tag) && /^[a-z]/.test(tag.text)) {

@@ -1,5 +1,3 @@
-import sharp from 'sharp'
-
 export const PNG_DATA = 'data:image/png;base64,'
 
 const dataAddress = (png: Uint8Array) => PNG_DATA + Buffer.from(png).toString('base64')
@@ -12,6 +10,7 @@ export async function encodeScreenshots(
 ): Promise<{ screenshot?: string; screenshotHiDpi?: string }> {
   if (png.length === 0) return {}
   if (scale === 1) return { screenshot: dataAddress(png) }
+  const { default: sharp } = await import('sharp')
   const small = await sharp(png).resize({ width, withoutEnlargement: true }).png().toBuffer()
   return { screenshot: dataAddress(small), screenshotHiDpi: dataAddress(png) }
 }

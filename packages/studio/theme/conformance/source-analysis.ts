@@ -1,4 +1,5 @@
-import ts from 'typescript'
+import type { Expression, JsxAttribute, Node, PropertyAssignment } from 'typescript'
+import { sourceCompiler } from '../../bundle/source-compiler.ts'
 import { checkDefinition, checkProperty, checkSvgPaint, type SourceReport } from './appearance.ts'
 
 // Blank space before the name stays on its line: the next line starts a match of its own.
@@ -14,23 +15,25 @@ export function analyseStylesheet(source: SourceReport, css: string, start = 0) 
   }
 }
 
-function literalText(node: ts.Expression): string | undefined {
+function literalText(node: Expression): string | undefined {
+  const ts = sourceCompiler()
   if (ts.isNumericLiteral(node)) return String(Number(node.text))
   return ts.isStringLiteralLike(node) ? node.text : undefined
 }
 
 export function analyseScript(source: SourceReport, file: string, code: string) {
+  const ts = sourceCompiler()
   const kind = /x$/i.test(file) ? ts.ScriptKind.TSX : ts.ScriptKind.TS
   const tree = ts.createSourceFile(file, code, ts.ScriptTarget.Latest, false, kind)
 
-  function property({ name, initializer }: ts.PropertyAssignment) {
+  function property({ name, initializer }: PropertyAssignment) {
     const value = literalText(initializer)
     if (value === undefined || !(ts.isIdentifier(name) || ts.isStringLiteral(name))) return
     checkDefinition(source, name.text, name.getStart(tree))
     checkProperty(source, name.text, value, initializer.getStart(tree))
   }
 
-  function attribute({ name, initializer }: ts.JsxAttribute) {
+  function attribute({ name, initializer }: JsxAttribute) {
     if (!ts.isIdentifier(name) || !initializer || !ts.isStringLiteral(initializer)) return
     const attributeName = name.text.toLowerCase()
     if (attributeName === 'classname' || attributeName === 'class')
@@ -41,7 +44,7 @@ export function analyseScript(source: SourceReport, file: string, code: string) 
       checkSvgPaint(source, initializer.text, initializer.getStart(tree))
   }
 
-  const visit = (node: ts.Node): void => {
+  const visit = (node: Node): void => {
     if (ts.isPropertyAssignment(node)) property(node)
     else if (ts.isJsxAttribute(node)) attribute(node)
     else if (ts.isTaggedTemplateExpression(node)) {
