@@ -15,6 +15,7 @@ import { Switch } from '../components/Switch.tsx'
 import { TextField } from '../components/TextField.tsx'
 import { TONES } from '../lib/tone.ts'
 import styles from './KitPage.module.css'
+import { WrittenTexts } from './WrittenTexts.tsx'
 
 const OPTIONS = [
   { value: 'week', label: 'Every week', hint: 'Mondays at 9:00 AM' },
@@ -150,6 +151,7 @@ function Sheet() {
           onClose={() => setAsking(null)}
         />
       )}
+      <WrittenTexts />
     </main>
   )
 }

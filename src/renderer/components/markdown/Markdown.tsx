@@ -38,6 +38,14 @@ const PARSE_INLINE: Options = {
   components: { ...components, p: ({ children }) => children },
 }
 
+// An agent's reply stands inside a screen: its headings must not join the screen's own outline.
+const large: Components['h1'] = ({ children }) => <p className={styles.large}>{children}</p>
+const bold: Components['h3'] = ({ children }) => <p className={styles.bold}>{children}</p>
+const PARSE_LITE: Options = {
+  ...PARSE,
+  components: { ...components, h1: large, h2: large, h3: bold, h4: bold, h5: bold, h6: bold },
+}
+
 /** A document that the founder reads as a page. */
 export const Markdown = memo(({ md }: { md: string }) => (
   <div className={`${styles.prose} ${styles.document}`}>
@@ -49,7 +57,7 @@ Markdown.displayName = 'Markdown'
 /** An agent's words in a timeline or card: takes the size and colour of where it stands. */
 export const MarkdownLite = memo(({ md }: { md: string }) => (
   <div className={`${styles.prose} ${styles.timeline}`}>
-    <Parser {...PARSE}>{repairAgentMarkdown(stripCommentLines(md))}</Parser>
+    <Parser {...PARSE_LITE}>{repairAgentMarkdown(stripCommentLines(md))}</Parser>
   </div>
 ))
 MarkdownLite.displayName = 'MarkdownLite'
