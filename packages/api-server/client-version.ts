@@ -5,7 +5,8 @@ const numbers = (version: string) => /^(\d+)\.(\d+)\.(\d+)/.exec(version)?.slice
 
 export function isOlder(version: string, minimum: string): boolean {
   const have = numbers(version)
-  const need = numbers(minimum)!
+  const need = numbers(minimum)
+  if (!need) return false
   if (!have) return true
   const difference = need.findIndex((part, index) => part !== have[index])
   return difference >= 0 && have[difference]! < need[difference]!

@@ -58,6 +58,7 @@ export function propose(
     title: `Decide on ${actionName(type)}`,
     body: missionId ? missionName(store, missionId) : '',
     route: missionId ? `/initiatives/${missionId}?review=action-${id}` : '/decisions',
+    waitsFor: id,
   })
   return id
 }

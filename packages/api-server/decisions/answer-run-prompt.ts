@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { conversationById } from '../missions/conversation.ts'
+import { settle } from '../notifications/notify.ts'
 import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import { signedIn } from '../trpc.ts'
@@ -31,6 +32,7 @@ export const answerRunPrompt = signedIn.input(answerInput).mutation(({ ctx, inpu
       store.run(`UPDATE runs SET status = 'Running' WHERE id = ? AND status = 'AwaitingInput'`, prompt.run_id)
     touchConversation(store, touch, conversationById(store, prompt.conversation_id))
     touch({ workspaceId: prompt.workspace_id, entity: 'action' })
+    settle(store, touch, prompt.workspace_id, id)
     return prompt
   })
   runners.tell(account.id, { kind: 'prompt-answer', executionId: prompt.run_id, promptId: id, answer })

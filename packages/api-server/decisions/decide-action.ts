@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { BuildNotStarted } from '../builds/start-build.ts'
 import { addEvent } from '../missions/events.ts'
+import { settle } from '../notifications/notify.ts'
 import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -51,6 +52,7 @@ export const decideAction = signedIn
           store.now().toISOString(),
           action.id,
         )
+        settle(store, touch, action.workspace_id, action.id)
         tellConversation(store, touch, action, input, result)
       })
     } catch (cause) {

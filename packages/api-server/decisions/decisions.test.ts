@@ -12,6 +12,7 @@ import type { ActionRecord } from './records.ts'
 let server: TestServer
 let client: Client
 let workspaceSlug: string
+let workspaceId: string
 let sessionId: string
 let executionId: string
 
@@ -19,6 +20,7 @@ beforeAll(async () => {
   server = await startTestServer()
   const founder = await server.founder('ada@example.com')
   ;({ client, workspaceSlug } = founder)
+  workspaceId = founder.workspace.id
   await connectDevice(client)
   ;({ sessionId } = await client.startMission.mutate({ workspaceSlug, objective: 'Open the season' }))
   executionId = (await client.getMission.query({ sessionId })).run!.id
@@ -96,8 +98,11 @@ describe('approving', () => {
       }),
     ).rejects.toThrow(/cannot carry out/)
     expect(await isQueued(action.id)).toBe(true)
+    const unread = async () => (await client.listNotifications.query({ workspaceId })).unreadCount
+    const before = await unread()
     await client.decideAction.mutate({ actionId: action.id, decision: 'reject' })
     expect(await isQueued(action.id)).toBe(false)
+    expect(await unread()).toBe(before - 1)
   })
 
   it('lists a Build that could not start again, with the reason', async () => {

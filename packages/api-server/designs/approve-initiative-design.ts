@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { addEvent } from '../missions/events.ts'
+import { settle } from '../notifications/notify.ts'
 import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import { signedIn } from '../trpc.ts'
@@ -23,6 +24,7 @@ export const approveInitiativeDesign = signedIn
         )
       store.run(`UPDATE design_jobs SET status = 'approved' WHERE id = ?`, job.id)
       touchDesign(store, touch, job)
+      settle(store, touch, job.workspace_id, job.id)
       touch({ workspaceId: job.workspace_id, entity: 'action', missionId: job.mission_id })
       const mission = { id: job.mission_id, workspace_id: job.workspace_id }
       const title = `Design approved: ${job.title}`

@@ -134,6 +134,7 @@ export const deliverRunnerDesign = execution
         title: `${job.title} is ready to review`,
         body: summary,
         route: `/initiatives/${job.mission_id}?review=design-${jobId}`,
+        waitsFor: jobId,
       })
     }),
   )

@@ -232,6 +232,6 @@ export function hindrance(device: Device | undefined, capability: string, engine
   const probe = device.probes[engine]
   if (probe?.state !== 'ready') return probe?.detail ?? INSTALL[engine]
   if (!device.capabilities.includes(capability))
-    return `The Quorvane app on ${device.name} cannot run agent turns yet. Update it, then send again.`
+    return `The Quorvane app on ${device.name} does not run agent turns yet.`
   return null
 }

@@ -114,6 +114,7 @@ function take(store: Store, touch: Touch, run: RunRow, accountId: string, entry:
         title: entry.asks === 'question' ? 'The agent has a question' : 'The agent asks for permission',
         body: conversation.title ?? conversation.objective,
         route: roomOf(conversation),
+        waitsFor: entry.id,
       })
     }
     case 'activity':

@@ -23,16 +23,17 @@ export async function createSample(services: Services, clock: SampleClock) {
     { ...services, account, origin: '', client: { name: null, version: null } },
     { signal: new AbortController().signal },
   )
-  if (!(await founder.listWorkspaces()).length) {
-    store.write(() => store.run('UPDATE accounts SET name = ? WHERE id = ?', 'Maren Holt', account.id))
-    await connectSampleDevice(founder, null)
-    const scene = { services, accountId: account.id, founder, agent: sampleAgent(founder), clock }
-    const workspaceSlug = await sampleWorkspaces(scene)
-    await sampleInitiatives({ ...scene, workspaceSlug })
-    await sampleBuilds({ ...scene, workspaceSlug })
-    await sampleDecisions({ ...scene, workspaceSlug })
-    clock.present()
-  }
+  if (!(await founder.listWorkspaces()).length)
+    await store.writeTogether(async () => {
+      store.write(() => store.run('UPDATE accounts SET name = ? WHERE id = ?', 'Maren Holt', account.id))
+      await connectSampleDevice(founder, null)
+      const scene = { services, accountId: account.id, founder, agent: sampleAgent(founder), clock }
+      const workspaceSlug = await sampleWorkspaces(scene)
+      await sampleInitiatives({ ...scene, workspaceSlug })
+      await sampleBuilds({ ...scene, workspaceSlug })
+      await sampleDecisions({ ...scene, workspaceSlug })
+      clock.present()
+    })
   const inHand = store.all<{ id: string }>(
     `SELECT id FROM runs WHERE finished_at IS NULL AND device_id = 'sample'
      UNION SELECT id FROM design_jobs WHERE status = 'running' AND device_id = 'sample'`,

@@ -126,10 +126,11 @@ export const MIGRATIONS = [
 
   CREATE TABLE notifications (
     id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
-    kind TEXT NOT NULL, title TEXT NOT NULL, body TEXT NOT NULL, route TEXT NOT NULL,
+    kind TEXT NOT NULL, title TEXT NOT NULL, body TEXT NOT NULL, route TEXT NOT NULL, waits_for TEXT,
     created_at TEXT NOT NULL, read_at TEXT
   );
   CREATE INDEX notifications_of_workspace ON notifications (workspace_id, created_at);
+  CREATE INDEX unread_notifications ON notifications (workspace_id, waits_for) WHERE read_at IS NULL;
   CREATE TABLE uploads (
     key TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
     mime_type TEXT NOT NULL, bytes INTEGER NOT NULL, created_at TEXT NOT NULL

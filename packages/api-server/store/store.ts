@@ -102,6 +102,18 @@ export class Store {
     }
   }
 
+  /** Makes many writes one, all or nothing. Only while nobody else writes, as before the server listens. */
+  async writeTogether(writes: () => Promise<void>) {
+    this.#db.exec('BEGIN IMMEDIATE')
+    try {
+      await writes()
+      this.#db.exec('COMMIT')
+    } catch (cause) {
+      this.#db.exec('ROLLBACK')
+      throw cause
+    }
+  }
+
   close() {
     this.#db.close()
   }

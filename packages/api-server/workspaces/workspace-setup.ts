@@ -56,6 +56,10 @@ export const restartWorkspaceSetup = inWorkspace
     const { sessionId, stopped } = store.write(touch => {
       const stopped = stopTurns(store, touch, intake.id, 'close')
       store.run(`UPDATE conversations SET stage = 'Abandoned' WHERE id = ?`, intake.id)
+      store.run(
+        `DELETE FROM links WHERE ref IN (SELECT id FROM artifacts WHERE workspace_id = ? AND type = 'company_profile')`,
+        workspace.id,
+      )
       store.run(`DELETE FROM artifacts WHERE workspace_id = ? AND type = 'company_profile'`, workspace.id)
       store.run('UPDATE workspaces SET setup_completed_at = NULL WHERE id = ?', workspace.id)
       touch({ workspaceId: workspace.id, entity: 'artifact' })
