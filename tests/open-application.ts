@@ -1,0 +1,45 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { type AddressInfo, createServer } from 'node:net'
+import { setTimeout as wait } from 'node:timers/promises'
+import { chromium, type Page } from 'playwright-core'
+
+/** The built application as a process of its own, with its data in the given home. */
+export function spawnApplication(home: string, apiUrl: string, environment: Record<string, string> = {}) {
+  const { XDG_CONFIG_HOME: _, ...inherited } = process.env
+  return spawn(process.execPath, ['dist/main/main.js'], {
+    stdio: ['ignore', 'ignore', 'inherit'],
+    env: { ...inherited, HOME: home, QUORVANE_HEADLESS: '1', QUORVANE_API_URL: apiUrl, ...environment },
+  })
+}
+
+export const ended = (application: ChildProcess) =>
+  new Promise<number | null>(done => {
+    if (application.exitCode !== null || application.signalCode !== null) done(application.exitCode)
+    else application.once('exit', done)
+  })
+
+const freePort = () =>
+  new Promise<number>(done => {
+    const probe = createServer().listen(0, '127.0.0.1', () => {
+      const { port } = probe.address() as AddressInfo
+      probe.close(() => done(port))
+    })
+  })
+
+/** Starts the application and finds the page in its window. */
+export async function openApplication(home: string, apiUrl: string) {
+  const port = await freePort()
+  const application = spawnApplication(home, apiUrl, { QUORVANE_DEBUG_PORT: String(port) })
+  while (application.exitCode === null) {
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => null)
+    for (; browser?.isConnected(); await wait(20)) {
+      const page = browser
+        .contexts()[0]
+        ?.pages()
+        .find((one: Page) => one.url().includes('quorvane-app'))
+      if (page) return { application, page }
+    }
+    await wait(20)
+  }
+  throw new Error('The application ended before its window opened.')
+}
