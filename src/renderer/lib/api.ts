@@ -32,6 +32,8 @@ export const createQueryClient = () =>
         refetchOnWindowFocus: false,
         // The parts of a screen that mount one after the other share one read.
         staleTime: 10_000,
+        // A screen visited in the last hour stands at once; the streams have marked what is stale in it.
+        gcTime: 60 * 60_000,
         // The server may run on this machine, whatever the network says.
         networkMode: 'always',
       },

@@ -75,7 +75,7 @@ export function createApiStub(answers: Answers) {
   return {
     link,
     calls,
-    /** Names of the procedures called, in order. */
+    /** The calls of one procedure, in order. */
     called: (path: string) => calls.filter(call => call.path === path),
     stream: (path: string) => ({
       open: () => heard(path).length,
