@@ -50,14 +50,27 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
     readWebsite: options.readWebsite ?? readCompanyWebsite,
     minimumClientVersion: options.minimumClientVersion ?? '0.1.0',
   }
-  const auth = authRoutes(store, options.mailer ?? terminalMailer)
+  /** Answers under way, with the session that asked. */
+  const open = new Map<ServerResponse, string | null>()
+  const endStreams = (ends: (sessionId: string | null) => boolean) => {
+    for (const [response, sessionId] of open)
+      if (ends(sessionId) && String(response.getHeader('content-type')).startsWith('text/event-stream'))
+        response.destroy()
+  }
+  const auth = authRoutes(store, options.mailer ?? terminalMailer, session =>
+    endStreams(sessionId => sessionId === session.id),
+  )
 
   const answer = async (request: IncomingMessage, response: ServerResponse): Promise<unknown> => {
     const path = new URL(request.url ?? '/', 'http://server').pathname
     const refusal = blocked(request)
     if (refusal) return answerJson(response, 403, { message: refusal, error: refusal })
     if (path.startsWith('/api/auth/')) return auth(path.slice('/api/auth/'.length), request, response)
-    const account = () => findSession(store, tokenOf(request))?.account ?? null
+    const account = () => {
+      const session = findSession(store, tokenOf(request))
+      if (session) open.set(response, session.id)
+      return session?.account ?? null
+    }
     if (path.startsWith('/trpc/'))
       return nodeHTTPRequestHandler({
         router: appRouter,
@@ -93,9 +106,8 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
     answerJson(response, 404, { error: 'Not found' })
   }
 
-  const open = new Set<ServerResponse>()
   const server = createServer((request, response) => {
-    open.add(response)
+    open.set(response, null)
     response.on('close', () => open.delete(response))
     answer(request, response).catch(cause => {
       console.error('[api] A request failed:', cause)
@@ -121,8 +133,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
     async close() {
       const closed = new Promise(resolve => server.close(resolve))
       services.runners.close()
-      for (const response of open)
-        if (String(response.getHeader('content-type')).startsWith('text/event-stream')) response.destroy()
+      endStreams(() => true)
       const deadline = Date.now() + 3000
       while (open.size && Date.now() < deadline) await new Promise(resolve => setTimeout(resolve, 10))
       server.closeAllConnections()

@@ -33,7 +33,11 @@ export const operationContractSchema = z
   .strictObject({
     schemaVersion: z.literal(1),
     key: operationKey.refine(
-      key => !key.toLowerCase().split('_').some(part => RAW_DISPATCH.includes(part)),
+      key =>
+        !key
+          .toLowerCase()
+          .split('_')
+          .some(part => RAW_DISPATCH.includes(part)),
       'Raw dispatch operations are not supported.',
     ),
     title: label(160),

@@ -23,7 +23,7 @@ const publicSession = ({ account, expiresAt }: Session) => ({
   session: { expiresAt },
 })
 
-export const authRoutes = (store: Store, mail: Mailer) => {
+export const authRoutes = (store: Store, mail: Mailer, ended: (session: Session) => void) => {
   const refuse = (response: ServerResponse, status: number, message: string) =>
     answerJson(response, status, { message })
 
@@ -64,6 +64,7 @@ export const authRoutes = (store: Store, mail: Mailer) => {
       if (session) closeSession(store, session)
       takeToken(response)
       answerJson(response, 200, { success: true })
+      if (session) ended(session)
     },
   }
 

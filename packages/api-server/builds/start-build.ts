@@ -6,7 +6,7 @@ import { addEvent } from '../missions/events.ts'
 import { addLink } from '../missions/links.ts'
 import type { Engine } from '../records.ts'
 import { Refusal } from '../refusal.ts'
-import { hindrance } from '../runner/hub.ts'
+import { hindrance } from '../runner/hindrance.ts'
 import type { Touch } from '../store/store.ts'
 import { speak } from '../turns/speak.ts'
 

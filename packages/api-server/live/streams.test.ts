@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { type Client, startTestServer, type TestServer, until } from '../testing/test-server.ts'
+import { type Client, connect, startTestServer, type TestServer, until } from '../testing/test-server.ts'
 import type { WorkspaceChange } from './records.ts'
 
 let server: TestServer
@@ -67,21 +67,45 @@ it('says resync for an event that it no longer holds, or that is of another work
 
 it('signals a room and the notifications, each only for its own', async () => {
   const { client, workspaceSlug, workspace } = founder
-  const { sessionId } = await client.startMission.mutate({ workspaceSlug, objective: 'One' })
-  const signals = { room: 0, news: 0 }
+  const start = async () => {
+    const { sessionId } = await client.startMission.mutate({ workspaceSlug, objective: 'Anything' })
+    await until(async () => (await client.getMission.query({ sessionId })).run?.finishedAt)
+    return sessionId
+  }
+  const [watched, other] = [await start(), await start()]
+  const heard = { room: 0, news: 0 }
   let started = 0
   const onStarted = () => started++
-  const room = client.onMissionUpdate.subscribe({ sessionId }, { onStarted, onData: () => signals.room++ })
+  const room = client.onMissionUpdate.subscribe(
+    { sessionId: watched },
+    { onStarted, onData: () => heard.room++ },
+  )
   const news = client.onNotifications.subscribe(
     { workspaceIds: [workspace.id] },
-    { onStarted, onData: () => signals.news++ },
+    { onStarted, onData: () => heard.news++ },
   )
   await until(() => started === 2)
-  const before = { ...signals }
-  await client.updateAccountTimezone.mutate({ timezone: 'Europe/Copenhagen' })
-  await client.setMissionEffort.mutate({ sessionId, effort: 'low' })
-  await until(() => signals.room > before.room)
+  await client.setMissionEffort.mutate({ sessionId: other, effort: 'low' })
+  await client.setMissionEffort.mutate({ sessionId: watched, effort: 'low' })
+  await until(() => heard.room)
+  expect(heard).toEqual({ room: 1, news: 0 })
   await client.markAllNotificationsRead.mutate({ workspaceId: workspace.id })
+  await until(() => heard.news)
+  expect(heard).toEqual({ room: 1, news: 1 })
   room.unsubscribe()
   news.unsubscribe()
+})
+
+it('ends with the session that opened it', async () => {
+  const token = await server.signIn('ada@example.com')
+  const ended = new Promise(resolve =>
+    connect(server.address, token).onWorkspaceUpdate.subscribe(
+      { workspaceSlug: founder.workspaceSlug },
+      {
+        onData: () => void server.post('/api/auth/sign-out', {}, { authorization: `Bearer ${token}` }),
+        onError: error => resolve(error.data?.code),
+      },
+    ),
+  )
+  expect(await ended).toBe('UNAUTHORIZED')
 })

@@ -7,6 +7,7 @@ import type { Engine } from '../records.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { failDesign, startedDesign, waitingDesigns } from './design-queue.ts'
+import { hindrance, NO_DEVICE } from './hindrance.ts'
 import type { EngineProbe, RunnerWork } from './records.ts'
 import { failTurn, startedTurn, waitingTurns } from './turn-queue.ts'
 
@@ -217,21 +218,3 @@ interface WorkInHand {
 
 const holds = (device: Device, work: WorkInHand) =>
   device.accountId === work.owner_id && device.deviceId === work.device_id
-
-const NO_DEVICE = 'Agents run on your own machine. Open the Quorvane desktop app there, then send again.'
-
-const INSTALL: Record<Engine, string> = {
-  claude: 'Install Claude Code on this machine and sign in to it, then send again.',
-  codex: 'Install Codex on this machine and sign in to it, then send again.',
-  deepseek: 'Add your DeepSeek API key in Settings → Agents, then send again.',
-}
-
-/** Why the device cannot do this work, as a sentence for the founder, or none. */
-export function hindrance(device: Device | undefined, capability: string, engine: Engine): string | null {
-  if (!device) return NO_DEVICE
-  const probe = device.probes[engine]
-  if (probe?.state !== 'ready') return probe?.detail ?? INSTALL[engine]
-  if (!device.capabilities.includes(capability))
-    return `The Quorvane app on ${device.name} does not run agent turns yet.`
-  return null
-}

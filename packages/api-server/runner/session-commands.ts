@@ -4,7 +4,7 @@ import { changeConversation } from '../missions/mission-options.ts'
 import { Refusal } from '../refusal.ts'
 import { inConversation } from '../trpc.ts'
 import { hasOpenRun, speak } from '../turns/speak.ts'
-import { hindrance } from './hub.ts'
+import { hindrance } from './hindrance.ts'
 import type { SessionCommand, SessionCommands } from './records.ts'
 
 const OWN: SessionCommand[] = [
