@@ -1,5 +1,7 @@
+export { type BundleDiagnostic, WorkspaceBundleError } from './bundle/bundle-error.ts'
+export type { BundleInput, WorkspaceBundle } from './bundle/bundle-workspace-entry.ts'
 export { bundleWorkspaceEntry } from './bundle/bundle-workspace-entry.ts'
-export { transformSync } from './bundle/bundler.ts'
+export { build, hostModules, transformSync } from './bundle/bundler.ts'
 export {
   responseForCanvasFrame,
   responseForCommittedAsset,
@@ -16,6 +18,16 @@ export {
   workspaceSetIdFromUrl,
 } from './canvas-documents/studio-address.ts'
 export { type DesignCheckFinding, type DesignChecks, designChecksScript } from './checks/design-checks.ts'
+export { type DeviceChrome, deviceChromeMetrics } from './chrome/device-chrome.ts'
+export { presentDeviceDocument } from './chrome/device-document.ts'
+export { readStudioHarness } from './page-bridge/studio-harness.ts'
+export { buildPageDocuments } from './page-document/build-page-documents.ts'
+export {
+  buildCanvasPageDocument,
+  checkpointDocumentsForScreens,
+} from './page-document/checkpoint-documents.ts'
+export { pageDocumentGroups } from './page-document/page-groups.ts'
+export { PAGE_BRIDGE_SCRIPT } from './page-scripts/built.ts'
 export type { PreviewAction } from './preview/action.ts'
 export {
   buildContactSheetDocument,

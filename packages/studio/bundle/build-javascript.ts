@@ -1,6 +1,6 @@
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
-import type { Message, Metafile, OutputFile } from 'esbuild'
+import type { BuildOptions, Message, Metafile, OutputFile } from 'esbuild'
 import { pathInside } from '../redaction/redact.ts'
 import {
   BUNDLER_FOLDER,
@@ -21,15 +21,16 @@ export interface JavascriptBuild {
   /** The file address of the entry's folder, which relative asset addresses start from. */
   baseHref: string
   inputPaths: string[]
+  /** Everything that was read and what each of it imports, by the bundler's names. */
+  inputs: Metafile['inputs']
   warnings: BundleDiagnostic[]
 }
 
 const VIRTUAL_MODULE = /^quorvane-(?:entry|lucide):/
 
-const runBuild = keptBuilder(
-  (current: () => BuildInProgress) => ({
+export const buildOptions = (current: () => BuildInProgress) =>
+  ({
     absWorkingDir: BUNDLER_FOLDER,
-    entryPoints: [VIRTUAL_ENTRY],
     bundle: true,
     write: false,
     metafile: true,
@@ -45,11 +46,17 @@ const runBuild = keptBuilder(
     // A project's own compiler settings could point outside it.
     tsconfigRaw: {},
     outdir: '/quorvane-preview',
+    plugins: [modulePolicyPlugin(current)],
+  }) satisfies BuildOptions
+
+const runBuild = keptBuilder(
+  (current: () => BuildInProgress) => ({
+    ...buildOptions(current),
+    entryPoints: [VIRTUAL_ENTRY],
     entryNames: 'bundle',
     assetNames: 'asset',
-    plugins: [modulePolicyPlugin(current)],
   }),
-  { atOnce: 4, buildsPerContext: 200 },
+  { atOnce: 4, buildsPerContext: 200, restAfter: 5_000 },
 )
 
 export async function buildJavascript(policy: ModulePolicy): Promise<JavascriptBuild> {
@@ -64,6 +71,7 @@ export async function buildJavascript(policy: ModulePolicy): Promise<JavascriptB
     ...outputTexts(result.outputFiles),
     baseHref: pathToFileURL(path.dirname(policy.entryPath) + path.sep).href,
     inputPaths: inputPaths(policy, result.metafile, assets),
+    inputs: result.metafile.inputs,
     warnings: bundleDiagnostics(result.warnings, policy.workspaceRoot),
   }
 }

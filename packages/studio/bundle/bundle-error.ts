@@ -34,12 +34,18 @@ function diagnosticFile(file: string | undefined, workspaceRoot: string): string
 }
 
 export function bundleDiagnostics(messages: readonly Message[], workspaceRoot: string): BundleDiagnostic[] {
+  // Some findings name a file the way the bundler sees it.
+  const fromBundler = path.relative(BUNDLER_FOLDER, workspaceRoot) + path.sep
+  const redacted = (text: string) =>
+    redactDiagnosticText(text.replaceAll(`"${fromBundler}`, `"${workspaceRoot}${path.sep}`), {
+      workspaceRoot,
+    })
   return messages
     .map(({ text, location }) => ({
       file: diagnosticFile(location?.file, workspaceRoot),
       line: location?.line ?? 0,
       column: location ? location.column + 1 : 0,
-      message: redactDiagnosticText(text, { workspaceRoot }),
+      message: redacted(text),
     }))
     .sort(
       (a, b) =>

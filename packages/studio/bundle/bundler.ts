@@ -34,7 +34,7 @@ type InMemory = BuildOptions & { write: false; metafile: true }
  */
 export function keptBuilder<Job>(
   optionsFor: (current: () => Job) => InMemory,
-  { atOnce, buildsPerContext }: { atOnce: number; buildsPerContext: number },
+  { atOnce, buildsPerContext, restAfter }: { atOnce: number; buildsPerContext: number; restAfter: number },
 ) {
   interface Bench {
     context: BuildContext<InMemory>
@@ -44,6 +44,15 @@ export function keptBuilder<Job>(
   const idle: Bench[] = []
   const waiting: (() => void)[] = []
   let busy = 0
+  let rest: NodeJS.Timeout | undefined
+
+  // An open context holds memory, and holds the process open.
+  function restSoon(): void {
+    clearTimeout(rest)
+    rest = setTimeout(() => {
+      for (const { context } of idle.splice(0)) void context.dispose()
+    }, restAfter).unref()
+  }
 
   async function bench(): Promise<Bench> {
     const kept = idle.pop()
@@ -66,6 +75,7 @@ export function keptBuilder<Job>(
         // Trees of files long gone are dropped with their context.
         if (++used.builds < buildsPerContext) idle.push(used)
         else void used.context.dispose()
+        restSoon()
       }
     } finally {
       const next = waiting.shift()

@@ -48,6 +48,7 @@ function resolveImport(
   { path: specifier, kind, resolveDir }: OnResolveArgs,
 ): OnResolveResult {
   if (specifier === VIRTUAL_ENTRY) return { path: specifier, namespace: ENTRY }
+  if (kind === 'entry-point') return { path: specifier }
   const ofStylesheet = kind === 'url-token' || kind === 'import-rule'
   // A gradient of the same page, or an image written out in the stylesheet, reads no file.
   if (kind === 'url-token' && /^(?:#|data:)/.test(specifier)) return { path: specifier, external: true }
@@ -78,7 +79,7 @@ function loadModule(build: BuildInProgress, { path: file, namespace }: OnLoadArg
   const module = { loader: loaderFor(file), resolveDir: path.dirname(file) }
   const prepared = file === policy.entryPath ? policy.entrySource : policy.extraSources.get(file)
   if (prepared !== undefined) return { ...module, contents: prepared }
-  if (trustedPackageOf(policy, file)) return { ...module, contents: readFileSync(file) }
+  if (trustedPackageOf(policy, file)) return undefined
   if (isBinaryAsset(file)) {
     if (statOf(file)!.size > MAX_BINARY_FILE_BYTES) throw new Error('Studio binary asset exceeds 32 MiB')
     return isInlineFont(file)

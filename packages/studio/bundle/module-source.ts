@@ -5,6 +5,7 @@ import { isHtmlEntry } from './module-kinds.ts'
 const MOUNTS_ITSELF = /\b(?:createRoot|ReactDOM\.createRoot|ReactDOM\.render)\s*\(/
 const DEFAULT_EXPORT = /\bexport\s+default\b|\bexport\s*\{[^}]*\bas\s+default\b/
 const DECLARES_APP = /(?:^|[;\n\r])\s*(?:const|let|var|function|class)\s+App\b/
+const USES_REACT = /\bReact\.|=\s*React\b/
 const DECLARES_REACT_DOM = /(?<!\bdeclare\s+)\b(?:const|let|var|class|function)\s+ReactDOM\b/
 
 const binds = (source: string, name: string) =>
@@ -19,7 +20,7 @@ export function prepareModuleSource(sourcePath: string, source: string): string 
   if (!isSelfMounted(source) && !DEFAULT_EXPORT.test(source) && DECLARES_APP.test(source))
     prepared += '\nexport default App;\n'
   // On the first line, so that findings keep the line numbers of the author's file.
-  if (/\bReact\./.test(source) && !binds(source, 'React')) prepared = `import React from 'react'; ${prepared}`
+  if (USES_REACT.test(source) && !binds(source, 'React')) prepared = `import React from 'react'; ${prepared}`
   if (needsReactDomClientGlobal(source))
     prepared = `import * as ReactDOM from 'react-dom/client'; ${prepared}`
   return prepared

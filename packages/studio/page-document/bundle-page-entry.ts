@@ -1,0 +1,121 @@
+import path from 'node:path'
+import { buildJavascript } from '../bundle/build-javascript.ts'
+import type { BundleDiagnostic } from '../bundle/bundle-error.ts'
+import { isScriptEntry } from '../bundle/module-kinds.ts'
+import { type ModulePolicy, readModuleText } from '../bundle/module-policy.ts'
+import { isSelfMounted, prepareModuleSource } from '../bundle/module-source.ts'
+import { previewHead } from '../bundle/preview-head.ts'
+import {
+  assertNoWorkspaceSymlinks,
+  isInside,
+  statOf,
+  validateSourcePath,
+  workspaceRoots,
+} from '../bundle/source-path.ts'
+import { stamped } from '../bundle/source-stamp.ts'
+import { trustedPackageRoots } from '../bundle/trusted-packages.ts'
+import { deviceChromeMetrics } from '../chrome/device-chrome.ts'
+import { MOUNT_SCREENS_FUNCTION } from '../page-scripts/built.ts'
+import { type PageHost, pageDocument } from './page-document.ts'
+import { readsViewport } from './reads-viewport.ts'
+import { buildScreenStyles } from './screen-styles.ts'
+
+/** At the project's root, so that asset addresses of a page start there. */
+export const PAGE_ENTRY = 'quorvane-page.tsx'
+
+export interface PlacedScreen {
+  id: string
+  name: string
+  sourcePath: string
+  x: number
+  y: number
+  width: number
+  height: number
+  device?: unknown
+  /** The name of the screen's page, for the tab of a browser. */
+  tabTitle?: string
+  /** The screen's own finished document, shown when the screen needs one to itself. */
+  document: string
+}
+
+export interface PageBundleInput {
+  workspaceRoot: string
+  stampSource?: boolean
+  layout: { width: number; height: number }
+  screens: PlacedScreen[]
+}
+
+export interface PageBundle {
+  document: string
+  /** The ids of the screens that became frames. */
+  embedded: string[]
+  warnings: BundleDiagnostic[]
+}
+
+interface ScreenModule {
+  id: string
+  sourcePath: string
+  file: string
+  source: string
+}
+
+export async function bundlePageEntry(input: PageBundleInput): Promise<PageBundle> {
+  const { absoluteRoot, workspaceRealRoot } = workspaceRoots(input.workspaceRoot)
+  const stampSource = input.stampSource === true
+  const modules = input.screens.flatMap(screen => screenModule(absoluteRoot, screen, stampSource) ?? [])
+  const policy: ModulePolicy = {
+    workspaceRoot: absoluteRoot,
+    workspaceRealRoot,
+    trustedRoots: trustedPackageRoots(),
+    entryPath: path.join(absoluteRoot, PAGE_ENTRY),
+    entrySource: '',
+    virtualSource: pageEntryModule(modules),
+    extraSources: new Map(modules.map(({ file, source }) => [file, source])),
+    stampSource,
+  }
+  const { javascript, baseHref, inputs, warnings } = await buildJavascript(policy)
+  const { styles, stylesOf } = await buildScreenStyles(policy, inputs)
+
+  const shared = new Map(modules.map(module => [module.id, module]))
+  const hosts = input.screens.map((screen): PageHost => {
+    const { id, x, y, width, height, device, tabTitle, name } = screen
+    const place = { id, x, y, width, height }
+    const module = shared.get(id)
+    if (!module) return { ...place, embedded: screen.document }
+    const chrome = deviceChromeMetrics(device, { width, height }, tabTitle ?? name)
+    return { ...place, chrome, styles: stylesOf(module.file) }
+  })
+  return {
+    document: pageDocument({ head: previewHead(baseHref), styles, javascript, layout: input.layout, hosts }),
+    embedded: hosts.flatMap(host => (host.embedded === undefined ? [] : [host.id])),
+    warnings,
+  }
+}
+
+/** Nothing for a screen that can't share a document. */
+function screenModule(
+  root: string,
+  { id, sourcePath }: PlacedScreen,
+  stamp: boolean,
+): ScreenModule | undefined {
+  validateSourcePath(sourcePath)
+  const file = path.join(root, sourcePath)
+  if (!isScriptEntry(sourcePath) || !isInside(root, file) || !statOf(file)?.isFile()) return undefined
+  assertNoWorkspaceSymlinks(root, file)
+  const raw = readModuleText(file)
+  if (isSelfMounted(raw) || readsViewport(root, file, raw)) return undefined
+  return {
+    id,
+    sourcePath,
+    file,
+    source: prepareModuleSource(sourcePath, stamp ? stamped(root, file, raw) : raw),
+  }
+}
+
+/** Each screen's module is run on its own: one that fails at once leaves the others standing. */
+const pageEntryModule = (modules: ScreenModule[]) => `import { createElement } from 'react';
+import { createRoot } from 'react-dom/client';
+(${MOUNT_SCREENS_FUNCTION})({ createElement, createRoot }, [
+${modules.map(({ id, sourcePath }) => `[${JSON.stringify(id)}, () => require(${JSON.stringify(`./${sourcePath}`)})],`).join('\n')}
+]);
+`

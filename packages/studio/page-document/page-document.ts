@@ -1,0 +1,68 @@
+import { escapeEmbedded } from '../bundle/preview-head.ts'
+import { escapeAttribute } from '../bundle/source-stamp.ts'
+import type { DeviceChrome } from '../chrome/device-chrome.ts'
+import { safeAreaProperties } from '../chrome/device-document.ts'
+import { PAGE_BRIDGE_SCRIPT, PAGE_SCOPE_SCRIPT } from '../page-scripts/built.ts'
+import { PAGE_STYLE } from './page-style.ts'
+
+export interface PageHost {
+  id: string
+  x: number
+  y: number
+  width: number
+  height: number
+  chrome?: DeviceChrome
+  /** The page's stylesheets that the screen imports, by number and in its own order. */
+  styles?: number[]
+  /** The finished document of a screen that needs one to itself. */
+  embedded?: string
+}
+
+const attribute = (value: string) => escapeAttribute(value).replaceAll('<', '&lt;')
+
+export function hostMarkup({ id, x, y, width, height, chrome, styles, embedded }: PageHost): string {
+  const style = [
+    `left:${x}px;top:${y}px;width:${width}px;height:${height}px`,
+    `--tessaloom-preview-width:${width}px;--tessaloom-preview-height:${height}px`,
+    ...(chrome ? [safeAreaProperties(chrome)] : []),
+  ].join(';')
+  const sheets = styles?.length ? ` data-quorvane-styles="${styles.join(' ')}"` : ''
+  const device = chrome ? ` data-quorvane-device="${attribute(JSON.stringify(chrome))}"` : ''
+  const frame =
+    embedded === undefined
+      ? ''
+      : `<iframe sandbox="allow-scripts" referrerpolicy="no-referrer" srcdoc="${attribute(embedded)}"></iframe>`
+  return `<div data-quorvane-screen="${attribute(id)}" data-inert${device} style="${style}"${sheets}>${frame}</div>`
+}
+
+export interface PageParts {
+  head: string
+  /** One text for each stylesheet that the screens import. */
+  styles: string[]
+  javascript: string
+  layout: { width: number; height: number }
+  hosts: PageHost[]
+}
+
+/** The scripts run in this order: the style scope, the screens, and the bridge to the canvas. */
+export const pageDocument = ({ head, styles, javascript, layout, hosts }: PageParts) =>
+  [
+    '<!doctype html>',
+    '<html lang="en">',
+    '<head>',
+    head,
+    `<style data-quorvane-page>${PAGE_STYLE}</style>`,
+    // Never applied to the page: each screen adopts those that it imports.
+    ...styles.map(
+      css => `<style data-quorvane-bundle media="not all">${escapeEmbedded(css, 'style')}</style>`,
+    ),
+    '</head>',
+    `<body style="width:${layout.width}px;height:${layout.height}px">`,
+    ...hosts.map(hostMarkup),
+    `<script data-quorvane-page-scope>${PAGE_SCOPE_SCRIPT}</script>`,
+    `<script data-quorvane-bundle>${escapeEmbedded(javascript, 'script')}</script>`,
+    `<script data-quorvane-page-bridge>${PAGE_BRIDGE_SCRIPT}</script>`,
+    '</body>',
+    '</html>',
+    '',
+  ].join('\n')

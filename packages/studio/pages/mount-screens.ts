@@ -1,0 +1,65 @@
+// Draws the component screens of a page, each in a shadow root of its own host.
+import type { ComponentType, createElement } from 'react'
+import type { createRoot } from 'react-dom/client'
+import type { scopeOperations } from './page-scope.ts'
+
+type MountedScreen = [id: string, load: () => { default: ComponentType }]
+
+declare global {
+  interface Window {
+    __quorvaneScope: typeof scopeOperations
+  }
+}
+
+const BASE = `:host{display:block;background:#fff;container-type:size}
+.quorvane-screen{position:relative;width:100%;height:100%;overflow:auto;container-type:size}`
+
+function sheetOf(css: string): CSSStyleSheet {
+  const sheet = new CSSStyleSheet()
+  sheet.replaceSync(window.__quorvaneScope.scope(css))
+  return sheet
+}
+
+const sheetsMarked = (marker: string) =>
+  [...document.querySelectorAll(`style[${marker}]`)].map(style => sheetOf(style.textContent))
+
+export function mountScreens(
+  runtime: { createElement: typeof createElement; createRoot: typeof createRoot },
+  screens: MountedScreen[],
+): void {
+  const status: Record<string, unknown> = {}
+  window.__quorvanePageStatus = status
+  const base = sheetOf(BASE)
+  const ownSheets = sheetsMarked('data-quorvane-bundle')
+  const theme = sheetsMarked('data-quorvane-theme')
+
+  for (const [id, load] of screens) {
+    const host = document.querySelector<HTMLElement>(`[data-quorvane-screen="${CSS.escape(id)}"]`)
+    if (!host) continue
+    const fail = (error: unknown) => {
+      status[id] = error instanceof Error ? error.message : String(error)
+    }
+    try {
+      const shadow = host.attachShadow({ mode: 'open' })
+      const own = (host.dataset.quorvaneStyles?.split(' ') ?? []).map(number => ownSheets[Number(number)]!)
+      shadow.adoptedStyleSheets = [base, ...own, ...theme]
+      host.setAttribute('data-quorvane-mounted', '')
+      const screen = document.createElement('div')
+      screen.className = 'quorvane-screen'
+      // Screens style the element that a document of their own would mount them on.
+      screen.id = 'root'
+      shadow.append(screen)
+      window.__quorvaneScope.watch(shadow)
+      const root = runtime.createRoot(screen, {
+        onUncaughtError(error) {
+          fail(error)
+          window.dispatchEvent(new Event('quorvane:status-changed'))
+        },
+      })
+      root.render(runtime.createElement(load().default))
+      status[id] = 'rendered'
+    } catch (error) {
+      fail(error)
+    }
+  }
+}
