@@ -42,7 +42,12 @@ export const authRoutes = (store: Store, mail: Mailer, ended: (session: Session)
       if (!input.success) return refuse(response, 400, 'Enter a valid email.')
       const code = await issueCode(store, input.data.email)
       if (!code) return refuse(response, 429, 'Too many codes were asked for. Try again in a few minutes.')
-      await mail(input.data.email, code)
+      try {
+        await mail(input.data.email, code)
+      } catch (cause) {
+        console.error('[api] The code could not be mailed:', cause)
+        return refuse(response, 502, 'The code could not be mailed. Try again in a minute.')
+      }
       answerJson(response, 200, { success: true })
     },
 
