@@ -91,10 +91,11 @@ module.exports = {
     },
     {
       name: 'one-door-for-bridge-calls',
-      comment: 'Only the gate may register a channel; everything else goes through handleDesktopIpc.',
+      comment:
+        'The platform is made once, and its raw bridge goes to the gate: handleDesktopIpc is the only way.',
       severity: 'error',
-      from: { path: '^src/main/', pathNot: ['^src/main/security/', '^src/main/start', TEST] },
-      to: { path: '^src/main/security/raw-bridge' },
+      from: { path: '^src/main/', pathNot: ['^src/main/main[.]ts$', '[.]test[.]ts$'] },
+      to: { path: '^packages/desktop-platform/', dependencyTypesNot: ['type-only'] },
     },
   ],
   options: {

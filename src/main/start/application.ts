@@ -1,8 +1,12 @@
 import type { DesktopPlatform } from '@quorvane/desktop-platform'
 import type { FileLog } from '../diagnostics/file-log.ts'
 import type { NativeRuntime } from '../runner/native-runtime.ts'
+import type { DesktopGate } from '../security/gate.ts'
 import type { ApiFetch } from '../transport/api-fetch.ts'
+import type { ClientRequestSettings } from '../transport/client-request.ts'
 import type { DesktopAssetPaths } from './launch-settings.ts'
+
+export type Desktop = Omit<DesktopPlatform, 'bridge'>
 
 /** Everything the application takes from outside, so that a test can start it whole. */
 export interface Surroundings {
@@ -21,9 +25,14 @@ export interface Surroundings {
 }
 
 /** What is settled before the platform is ready, and never changes afterwards. */
-export interface Launch extends Surroundings {
+export interface Launch extends Omit<Surroundings, 'platform'> {
+  /** The platform without its bridge: pages reach the main process through the gate alone. */
+  desktop: Desktop
+  gate: DesktopGate
   isDev: boolean
   apiOrigin: string
+  /** What the main process's own API calls say about this application. */
+  request: ClientRequestSettings
   assets: DesktopAssetPaths
   smokeDirectory: string
   fileLog: FileLog | null

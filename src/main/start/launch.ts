@@ -3,6 +3,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { installFileLog } from '../diagnostics/file-log.ts'
+import { createDesktopGate } from '../security/gate.ts'
 import { WORKSPACE_PROTOCOL_REGISTRATION } from '../studio/index.ts'
 import { APP_PROTOCOL_REGISTRATION } from '../transport/app-scheme.ts'
 import { ApplicationWindow } from '../window/application-window.ts'
@@ -69,8 +70,10 @@ function answerSecondLaunches({ platform, now }: Surroundings, window: Applicati
 
 /** Fails before anything exists when this build is set up in a way that must not start. */
 function prepare(surroundings: Surroundings): Launch {
-  const { environment, mainScript, platform } = surroundings
-  const { app } = platform
+  const { platform, ...others } = surroundings
+  const { environment, mainScript } = others
+  const { bridge, ...desktop } = platform
+  const { app } = desktop
   const isDev = !app.packaged
   const assets = resolveDesktopAssetPaths(mainScript)
   const apiOrigin = chooseApiOrigin(isDev, environment.QUORVANE_API_URL)
@@ -78,9 +81,12 @@ function prepare(surroundings: Surroundings): Launch {
   app.paths.userData = chooseUserData(app.paths, smokeDirectory)
   app.name = 'Quorvane'
   return {
-    ...surroundings,
+    ...others,
+    desktop,
+    gate: createDesktopGate(bridge),
     isDev,
     apiOrigin,
+    request: { apiOrigin, appVersion: app.version },
     assets,
     smokeDirectory,
     fileLog: openFileLog(app.paths.logs, surroundings.console),

@@ -8,16 +8,16 @@ import { openDeviceSettings } from '../runner/device-settings.ts'
 import { createKeepAwake } from '../runner/keep-awake.ts'
 import { createRunnerConnection, type StudioRuntime } from '../runner/runner-connection.ts'
 import { createRunnerFilesystem } from '../runner/runner-filesystem.ts'
-import type { DesktopGate } from '../security/gate.ts'
 import type { WorkspaceCatalog } from '../security/workspace-catalog.ts'
 import type { DesktopStorageScope } from '../storage/storage-scope.ts'
 import type { ApplicationWindow } from '../window/application-window.ts'
 import type { Launch } from './application.ts'
 
+export type DeviceRunner = Awaited<ReturnType<typeof startRunner>>
+
 /** Makes this device ready to work for the account; the first session change connects it. */
 export async function startRunner(deps: {
   launch: Launch
-  gate: DesktopGate
   window: ApplicationWindow
   auth: DesktopAuthService
   catalog: WorkspaceCatalog
@@ -27,9 +27,9 @@ export async function startRunner(deps: {
   studioJobs: DesktopRunnerOptions['studio']
   publishVisualLanguage(workspaceSlug: string): void
 }) {
-  const { auth, catalog, gate, launch, scope, window } = deps
-  const { platform, runtime } = launch
-  const { userData } = platform.app.paths
+  const { auth, catalog, launch, scope, window } = deps
+  const { desktop, gate, runtime } = launch
+  const { userData } = desktop.app.paths
   const deviceId = await readDeviceId(userData, launch.randomId)
   const settings = await openDeviceSettings(userData)
 
@@ -53,7 +53,7 @@ export async function startRunner(deps: {
         apiUrl: launch.apiOrigin,
         sessionToken,
         deviceId,
-        appVersion: platform.app.version,
+        appVersion: desktop.app.version,
         onOperation,
         turnNotice: async ({ workspaceId, request }) =>
           runtime.staleFolderNotice(await rootForWorkspace(workspaceId), request.workingDirectory),
@@ -68,11 +68,11 @@ export async function startRunner(deps: {
     },
     onReport: report => window.push('runner:onStatus', report),
   })
-  platform.power.onSuspend(connection.suspend)
-  platform.power.onResume(connection.resume)
+  desktop.power.onSuspend(connection.suspend)
+  desktop.power.onResume(connection.resume)
   registerRunnerStatusIpc(gate, connection)
 
-  const keepAwake = createKeepAwake(platform.power, () => connection.isBusy() && settings.read().keepAwake)
+  const keepAwake = createKeepAwake(desktop.power, () => connection.isBusy() && settings.read().keepAwake)
   keepAwake.watch()
   registerDeviceIpc(gate, settings, keepAwake)
   return { connection, deviceId, keepAwake, settings }

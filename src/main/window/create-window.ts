@@ -20,8 +20,8 @@ export interface WindowSettings {
 
 const mac = process.platform === 'darwin'
 
-/** Creates, guards and loads a window. */
-export function createWindow(settings: WindowSettings): DesktopWindow {
+/** Creates, guards and loads a window; `loaded` fails when it never came to show anything. */
+export function createWindow(settings: WindowSettings): { window: DesktopWindow; loaded: Promise<void> } {
   const { desktop, developmentRenderer } = settings
   if (!existsSync(settings.bridgeScript)) {
     console.error(
@@ -41,12 +41,15 @@ export function createWindow(settings: WindowSettings): DesktopWindow {
     bridgeScript: settings.bridgeScript,
     arguments: [`${API_ORIGIN_ARGUMENT}${settings.apiOrigin}`],
   })
+  let hasShown = false
   const loadPage = () =>
-    void window.load(developmentRenderer ?? `${APP_ORIGIN}/index.html`).catch(error => {
+    window.load(developmentRenderer ?? `${APP_ORIGIN}/index.html`).catch(error => {
+      if (!hasShown) throw error
       if (!window.isDestroyed()) console.error('[desktop] The window could not load its page.', error)
     })
 
   window.onReadyToShow(() => {
+    hasShown = true
     if (settings.shown !== 'never') window.show({ focus: settings.shown === 'focused' })
   })
   window.onNewWindow(url => {
@@ -61,11 +64,12 @@ export function createWindow(settings: WindowSettings): DesktopWindow {
     if (!isTrustedRenderer(target, developmentRenderer)) attempt.cancel()
   })
   window.onPageGone(() => {
-    if (!window.isDestroyed()) loadPage()
+    if (!window.isDestroyed()) void loadPage().catch(reportLost)
   })
-  loadPage()
-  return window
+  return { window, loaded: loadPage() }
 }
+
+const reportLost = (error: unknown) => console.error('[desktop] The window lost its page.', error)
 
 /** The window's ground follows the colour mode that the page reports. */
 export function followTheme(gate: DesktopGate, window: ApplicationWindow) {

@@ -1,0 +1,57 @@
+// Who is signed in, what is kept for them, and what the gate asks before it lets a page do anything.
+import path from 'node:path'
+import { createDeepSeekCredentials, modelKeyFile, registerModelKeyIpc } from '../auth/model-keys.ts'
+import { createDesktopAuthService, type DesktopAuthService } from '../auth/sign-in.ts'
+import { createWorkspaceCatalog, type WorkspaceCatalog } from '../security/workspace-catalog.ts'
+import { createProtectedTokenStore } from '../storage/protected-token-store.ts'
+import type { DesktopStorageScope } from '../storage/storage-scope.ts'
+import type { Launch } from './application.ts'
+
+const accountOf = (auth: DesktopAuthService) => () => auth.snapshot()?.user.id ?? null
+
+/** Starts with the saved sign-in, or signed out when there is none that can be read. */
+export async function openSignIn({ apiFetch, apiOrigin, desktop }: Launch): Promise<DesktopAuthService> {
+  const file = path.join(desktop.app.paths.userData, 'desktop-auth.bin')
+  const auth = createDesktopAuthService({
+    apiOrigin,
+    store: createProtectedTokenStore(desktop.strings, file, apiOrigin),
+    fetch: apiFetch,
+  })
+  await auth.initialize().catch(() => {
+    console.warn('[desktop] Saved sign-in is unavailable; sign in again.')
+  })
+  return auth
+}
+
+export function openModelKeys(
+  { apiOrigin, desktop, fetch, gate, runtime }: Launch,
+  auth: DesktopAuthService,
+) {
+  const keys = createDeepSeekCredentials({
+    accountId: accountOf(auth),
+    store(account) {
+      const { file, identity } = modelKeyFile(desktop.app.paths.userData, apiOrigin, account)
+      return createProtectedTokenStore(desktop.strings, file, identity)
+    },
+    request: fetch,
+  })
+  runtime.setDeepSeekKeyReader(keys.read)
+  registerModelKeyIpc(gate, keys)
+}
+
+export function authorizeAccount(
+  { apiFetch, gate, now, request }: Launch,
+  auth: DesktopAuthService,
+  scope: DesktopStorageScope,
+): WorkspaceCatalog {
+  const catalog = createWorkspaceCatalog({
+    request,
+    session: auth.snapshot,
+    token: auth.getToken,
+    fetch: apiFetch,
+    scope,
+    now,
+  })
+  gate.configureIpcAuthorization(catalog.refreshCatalog, accountOf(auth))
+  return catalog
+}
