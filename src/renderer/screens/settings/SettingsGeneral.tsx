@@ -8,6 +8,7 @@ import { useSurfaceCounts } from '../../data/usage.data.ts'
 import { authClient } from '../../lib/auth-client.ts'
 import { useBannerFailure, useBannersEnabled } from '../../lib/banners.ts'
 import { type ColorChoice, useColorChoice } from '../../lib/color-mode.ts'
+import { desktopBridge } from '../../lib/desktop.ts'
 import { OPTIONAL_STUDIOS, railShown, useRailChoices } from '../../lib/rail-choices.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import styles from './Settings.module.css'
@@ -56,14 +57,16 @@ function ThisDevice() {
             ariaLabel="Appearance"
           />
         </Choice>
-        <Choice label="System notifications" note={failure && <p className={styles.failure}>{failure}</p>}>
-          {failure && (
-            <Button variant="quiet" onClick={openSettings}>
-              Open system settings
-            </Button>
-          )}
-          <Switch checked={banners} onChange={setBanners} ariaLabel="System notifications" />
-        </Choice>
+        {desktopBridge() && (
+          <Choice label="System notifications" note={failure && <p className={styles.failure}>{failure}</p>}>
+            {failure && (
+              <Button variant="quiet" onClick={openSettings}>
+                Open system settings
+              </Button>
+            )}
+            <Switch checked={banners} onChange={setBanners} ariaLabel="System notifications" />
+          </Choice>
+        )}
       </ul>
     </Section>
   )
