@@ -60,6 +60,7 @@ export class Publication {
       renameSync(temporary, recordPath)
       flushFolder(join(project, 'checkpoints', 'versions'))
     }
+    flushFolder(project)
     renameSync(waiting, join(project, 'set.json'))
     quietly(() => flushFolder(project))
   }

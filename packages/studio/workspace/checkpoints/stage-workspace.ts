@@ -1,8 +1,8 @@
 import { linkSync, mkdirSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { CANVAS_STATE_FILE } from '../canvases/canvas-state.ts'
-import { entryAt, flushFolder, writeFlushed } from '../files/durable.ts'
-import { knownHash, readHashed } from '../files/hashed.ts'
+import { entryAt, writeFlushed } from '../files/durable.ts'
+import { knownHashOfLinked, readHashed } from '../files/hashed.ts'
 import { readBlob } from './blobs.ts'
 import { type BlobReference, type BlobReferences, pathInside } from './record.ts'
 
@@ -34,7 +34,6 @@ export function stageWorkspace(stage: string, workspace: string, blobs: string, 
     }
     keepCanvasState(workspace, stage, add)
   })
-  for (const folder of folders) flushFolder(folder)
 }
 
 /** A folder reached through a link is somebody else's, and so are the files in it. */
@@ -53,7 +52,7 @@ function ownFolders(workspace: string): (folder: string) => boolean {
 function holds(path: string, reference: BlobReference): boolean {
   const entry = entryAt(path)
   if (!entry?.isFile() || entry.nlink > 1 || entry.size !== reference.bytes) return false
-  return (knownHash(path, entry) ?? readHashed(path).sha256) === reference.sha256
+  return (knownHashOfLinked(path, entry) ?? readHashed(path).sha256) === reference.sha256
 }
 
 /** The saved arrangement of an imported canvas belongs to the project, though no checkpoint records it. */

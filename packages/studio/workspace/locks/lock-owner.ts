@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { lstatSync, readFileSync, unlinkSync } from 'node:fs'
 import { z } from 'zod'
+import { entryAt } from '../files/durable.ts'
 
 export const LOCK_KINDS = [
   'project-manifest',
@@ -86,7 +87,15 @@ export function observedRegularFile(path: string): ObservedFile | undefined {
 export const sameFile = (a: ObservedFile | undefined, b: Omit<ObservedFile, 'size'>): boolean =>
   a?.device === b.device && a.inode === b.inode
 
-/** Deletes the file only while it is still the observed one. */
+/** Deletes the file only while it is still the observed one; a disk that is busy for a moment gets a second try. */
 export function removeObserved(path: string, observed: Omit<ObservedFile, 'size'>): void {
-  if (sameFile(observedRegularFile(path), observed)) unlinkSync(path)
+  const remove = () => {
+    const entry = entryAt(path)
+    if (entry?.isFile() && entry.dev === observed.device && entry.ino === observed.inode) unlinkSync(path)
+  }
+  try {
+    remove()
+  } catch {
+    remove()
+  }
 }

@@ -130,7 +130,9 @@ export function withQuorvaneFileLock<T>(path: string, kind: LockKind, label: str
   try {
     return action()
   } finally {
-    // The action's outcome stands; a lock that could not be removed is taken over by this process's next one.
+    // The action's outcome stands. A release that could not prove its lock does nothing, so it gets a second try;
+    // what is left after that is taken over by this process's next lock.
+    quietly(() => releaseQuorvaneLock(lock))
     quietly(() => releaseQuorvaneLock(lock))
   }
 }

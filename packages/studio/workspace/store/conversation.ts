@@ -141,7 +141,7 @@ function publishImage(path: string, bytes: Buffer): void {
   try {
     writeFlushed(add => add(temporary, bytes))
     linkSync(temporary, path)
-    flushFolder(folder)
+    quietly(() => flushFolder(folder))
   } catch (error) {
     if (codeOf(error) !== 'EEXIST') throw error
   } finally {
