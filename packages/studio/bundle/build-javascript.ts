@@ -66,17 +66,28 @@ export async function buildJavascript(policy: ModulePolicy): Promise<JavascriptB
     const first = diagnostics[0] ? `: ${diagnostics[0].message}` : ''
     throw new WorkspaceBundleError(`Workspace bundle failed${first}`, diagnostics)
   })
-  checkGraphSize(result.metafile, assets)
+  const inputs = inputsOf(result.metafile)
+  checkGraphSize(inputs, assets)
   return {
     ...outputTexts(result.outputFiles),
     baseHref: pathToFileURL(path.dirname(policy.entryPath) + path.sep).href,
-    inputPaths: inputPaths(policy, result.metafile, assets),
-    inputs: result.metafile.inputs,
+    inputPaths: inputPaths(policy, inputs, assets),
+    inputs,
     warnings: bundleDiagnostics(result.warnings, policy.workspaceRoot),
   }
 }
 
-function checkGraphSize({ inputs }: Metafile, assets: BuildInProgress['assets']): void {
+/** Icons that only other screens name were read, but are no part of this one. */
+function inputsOf({ inputs, outputs }: Metafile): Metafile['inputs'] {
+  const used = new Set(Object.values(outputs).flatMap(output => Object.keys(output.inputs)))
+  return Object.fromEntries(
+    Object.entries(inputs).filter(
+      ([name]) => used.has(name) || !/lucide-react\/dist\/esm\/icons\//.test(name),
+    ),
+  )
+}
+
+function checkGraphSize(inputs: Metafile['inputs'], assets: BuildInProgress['assets']): void {
   const files = Object.values(inputs)
   if (files.length > MAX_GRAPH_FILES)
     throw new WorkspaceBundleError(`Studio module graph exceeds ${MAX_GRAPH_FILES} files`)
@@ -93,7 +104,11 @@ function outputTexts(outputs: OutputFile[]) {
   return { javascript: scripts[0]!.text, css: styles[0]?.text ?? '' }
 }
 
-function inputPaths(policy: ModulePolicy, { inputs }: Metafile, assets: BuildInProgress['assets']): string[] {
+function inputPaths(
+  policy: ModulePolicy,
+  inputs: Metafile['inputs'],
+  assets: BuildInProgress['assets'],
+): string[] {
   const paths = new Set<string>()
   for (const name of [...Object.keys(inputs), ...assets.keys()]) {
     if (VIRTUAL_MODULE.test(name)) continue

@@ -16,7 +16,8 @@ export const iconPackageEntry = (packageRoot: string) => path.join(packageRoot, 
 
 export function iconModule(workspaceRoot: string, packageRoot: string): string {
   exportLines ??= readExportLines(iconPackageEntry(packageRoot))
-  const lines: string[] = []
+  // A module without a single export would answer undefined for any name.
+  const lines = ['export {};']
   for (const name of namedIcons(workspaceRoot)) {
     const line = exportLines.get(name)
     if (line) lines.push(line)

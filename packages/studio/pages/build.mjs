@@ -39,6 +39,7 @@ const texts = {
   PAGE_BRIDGE_SCRIPT: await script('page-bridge.ts'),
   BROWSER_CHROME_FUNCTION: await pageFunction('browser-bar.ts', 'drawBrowserBar'),
   PHONE_CHROME_FUNCTION: await pageFunction('phone-chrome.ts', 'drawPhoneChrome'),
+  KEEP_ON_PAGE_FUNCTION: await pageFunction('keep-on-page.ts', 'keepOnPage'),
   MOUNT_SCREENS_FUNCTION: await pageFunction('mount-screens.ts', 'mountScreens'),
   COLLECT_DESIGN_CHECKS_FUNCTION: await pageFunction('design-checks/collect.ts', 'collectDesignChecks'),
   SETTLE_DOCUMENT_FUNCTION: await pageFunction('preview-steps.ts', 'settleDocument'),

@@ -1,27 +1,7 @@
-// A screen written as a plain page: links, forms and new windows lead nowhere, and the page knows its frame's size.
-const isOnThisPage = (address: string) => {
-  if (!/^#./.test(address)) return false
-  const id = address.slice(1)
-  try {
-    return Boolean(document.getElementById(id) ?? document.getElementById(decodeURIComponent(id)))
-  } catch {
-    return false
-  }
-}
+// The support layer of a screen written as a plain page, which knows its frame's size from two properties.
+import { keepOnPage } from './keep-on-page.ts'
 
-document.addEventListener(
-  'click',
-  event => {
-    const target = event.composedPath().find(place => place instanceof Element)
-    const address = target?.closest('a[href]')?.getAttribute('href')
-    if (address == null || isOnThisPage(address)) return
-    event.preventDefault()
-    event.stopPropagation()
-  },
-  true,
-)
-document.addEventListener('submit', event => event.preventDefault(), true)
-window.open = () => null
+keepOnPage(true)
 
 const tellSize = () => {
   const { style } = document.documentElement

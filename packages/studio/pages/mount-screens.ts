@@ -1,6 +1,7 @@
 // Draws the component screens of a page, each in a shadow root of its own host.
 import type { ComponentType, createElement } from 'react'
 import type { createRoot } from 'react-dom/client'
+import { keepOnPage } from './keep-on-page.ts'
 import type { scopeOperations } from './page-scope.ts'
 
 type MountedScreen = [id: string, load: () => { default: ComponentType }]
@@ -27,6 +28,7 @@ export function mountScreens(
   runtime: { createElement: typeof createElement; createRoot: typeof createRoot },
   screens: MountedScreen[],
 ): void {
+  keepOnPage()
   const status: Record<string, unknown> = {}
   window.__quorvanePageStatus = status
   const base = sheetOf(BASE)
