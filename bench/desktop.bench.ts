@@ -4,9 +4,9 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { chromium, type Page } from 'playwright-core'
-import { findBrowser } from '../packages/desktop-platform/browser/find-browser.ts'
+import type { Page } from 'playwright-core'
 import { ended, openApplication } from '../tests/open-application.ts'
+import { launchPlainBrowser } from './plain-browser.ts'
 
 type Report = (line: { name: string; value: string; aim?: string }) => void
 
@@ -46,18 +46,6 @@ async function serve() {
   return { server, address: `http://127.0.0.1:${(server.address() as AddressInfo).port}` }
 }
 
-const launchBrowser = () =>
-  chromium.launch({
-    executablePath: findBrowser(),
-    chromiumSandbox: process.getuid?.() !== 0,
-    args: [
-      '--disable-background-networking',
-      '--disable-component-update',
-      '--disable-sync',
-      '--no-first-run',
-    ],
-  })
-
 async function timed(action: () => Promise<unknown>) {
   const start = performance.now()
   await action()
@@ -68,10 +56,10 @@ async function reportStart(report: Report, home: string, address: string) {
   const empty: number[] = []
   const signIn: number[] = []
   for (let run = 0; run < RUNS; run++) {
-    let browser: Awaited<ReturnType<typeof launchBrowser>>
+    let browser: Awaited<ReturnType<typeof launchPlainBrowser>>
     empty.push(
       await timed(async () => {
-        browser = await launchBrowser()
+        browser = await launchPlainBrowser()
         await (await browser.newPage()).goto(address)
       }),
     )
@@ -188,7 +176,7 @@ export default async function measure(report: Report) {
   const home = mkdtempSync(path.join(tmpdir(), 'quorvane-bench-'))
   await reportStart(report, home, address)
 
-  const plainBrowser = await launchBrowser()
+  const plainBrowser = await launchPlainBrowser()
   const plain = await plainBrowser.newPage()
   await plain.goto(address)
   const { application, page } = await openApplication(home, address)

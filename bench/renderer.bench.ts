@@ -2,8 +2,8 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import { gzipSync } from 'node:zlib'
-import { chromium, type Page } from 'playwright-core'
-import { findBrowser } from '../packages/desktop-platform/browser/find-browser.ts'
+import type { Page } from 'playwright-core'
+import { launchPlainBrowser } from './plain-browser.ts'
 import { serveStub } from './stub-server.ts'
 
 type Report = (line: { name: string; value: string; aim?: string }) => void
@@ -74,16 +74,7 @@ const longestScrollTask = (page: Page) =>
 export default async function measure(report: Report) {
   reportSize(report)
   const server = await serveStub(RENDERER, { initiatives: INITIATIVES })
-  const browser = await chromium.launch({
-    executablePath: findBrowser(),
-    chromiumSandbox: process.getuid?.() !== 0,
-    args: [
-      '--disable-background-networking',
-      '--disable-component-update',
-      '--disable-sync',
-      '--no-first-run',
-    ],
-  })
+  const browser = await launchPlainBrowser()
   try {
     const page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
     const starts = await repeat(async () => {
