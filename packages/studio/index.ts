@@ -68,4 +68,5 @@ export {
 } from './theme/runtime.ts'
 export { StudioStore, type StudioStoreHooks } from './theme/studio-store.ts'
 export { THEME_TEMPLATE_CSS } from './theme/template.ts'
+export { commitWorkspace } from './workspace/checkpoints/commit.ts'
 export { WorkspaceStore } from './workspace/store/workspace-store.ts'

@@ -7,11 +7,13 @@ import os from 'node:os'
 import path from 'node:path'
 import { openTestApplication, type TestApplication } from '@quorvane/desktop-platform/testing'
 import {
+  commitWorkspace,
   type ExecutePreview,
   executePreviewDocumentOn,
   type PreviewResult,
   previewWorkspace,
   renderWorkspaceContactSheet,
+  WorkspaceStore,
 } from '@quorvane/studio'
 import sharp from 'sharp'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
@@ -263,6 +265,27 @@ test.each<[string, string, object, Partial<PreviewResult>]>([
   const result = await preview(source, wishes)
   expect(result).toMatchObject({ ok: false, ...expected })
   expect(result.screenshot).toBeUndefined()
+})
+
+test('an accepted screen finds the accepted files of its project alone', async () => {
+  const store = new WorkspaceStore(path.join(folder, 'studio'))
+  const id = store.createSet('Accepted', 'acme').id
+  fs.copyFileSync(path.join(workspaceRoot, 'red dot.png'), store.workspacePath(id, 'dot.png'))
+  const none = { screens: [], projectionDocuments: {} }
+  commitWorkspace(store, id, { instruction: '', receipt: '', reviewStatus: 'unreviewed', ...none })
+  fs.rmSync(store.workspacePath(id, 'dot.png'))
+  const result = await execute({
+    document: `<head><base data-quorvane-workspace-base href="quorvane-studio://${id}/screens/"></head>
+      <img src="../dot.png"><img src="quorvane-studio://set-other/dot.png">`,
+    sourcePath: 'screens/a.tsx',
+    workspaceRoot: null,
+    committedProject: { id, store },
+    viewport: { width: 300, height: 200, scale: 1 },
+    vision: false,
+    probe: '[...document.images].map(image => image.naturalWidth)',
+  })
+  expect(result.probeResult).toEqual([30, 0])
+  expect(result.assetErrors).toEqual([{ url: '<blocked-quorvane-studio>', status: 0, type: 'image' }])
 })
 
 test('screenshots stand side by side on a contact sheet', async () => {
