@@ -1,6 +1,8 @@
-import { screen, waitFor } from '@testing-library/react'
+import { act, screen, waitFor } from '@testing-library/react'
 import { expect, test } from 'vitest'
+import { MenuNavigation } from './MenuNavigation.tsx'
 import { AppRoutes } from './routes.tsx'
+import { stubDesktop } from './testing/desktop-stub.ts'
 import { renderScreen } from './testing/render-screen.tsx'
 import { SHELL_ANSWERS } from './testing/shell-answers.ts'
 
@@ -43,4 +45,12 @@ test('an account without workspaces creates one, outside the shell', async () =>
   expect(called('createWorkspace')[0]?.input).toMatchObject({ name: 'Northwind' })
   expect(address()).toBe('/workspaces/new')
   expect(screen.queryByRole('navigation')).toBeNull()
+})
+
+test('the application menu opens routes, and nothing else', () => {
+  const { push } = stubDesktop()
+  const { address } = renderScreen(<MenuNavigation />)
+  act(() => push('app:onNavigate', '/company/discussions?new=1'))
+  act(() => push('app:onNavigate', 'https://example.com'))
+  expect(address()).toBe('/company/discussions?new=1')
 })

@@ -1,11 +1,27 @@
 // The only file that knows every screen; each loads when it is first shown.
-import { type ComponentType, lazy } from 'react'
+import { type ComponentType, type LazyExoticComponent, lazy } from 'react'
 import { Navigate, Route, Routes, useLocation } from 'react-router'
 import { RequireWorkspace } from './gates/RequireWorkspace.tsx'
 import { Shell } from './shell/Shell.tsx'
 
-const screen = <Name extends string>(name: Name, load: () => Promise<Record<Name, ComponentType>>) =>
-  lazy(() => load().then(file => ({ default: file[name] })))
+function screen<Name extends string>(name: Name, load: () => Promise<Record<Name, ComponentType>>) {
+  let Screen = fresh()
+  function fresh(): LazyExoticComponent<ComponentType> {
+    return lazy<ComponentType>(() =>
+      load().then(
+        file => ({ default: file[name] }),
+        cause => {
+          // React keeps the failure for ever. Once the pane shows it, "Try again" may load anew.
+          setTimeout(() => {
+            Screen = fresh()
+          }, 100)
+          throw cause
+        },
+      ),
+    )
+  }
+  return () => <Screen />
+}
 
 const CreateWorkspace = screen('CreateWorkspace', () => import('./screens/setup/CreateWorkspace.tsx'))
 const ConnectSources = screen('ConnectSources', () => import('./screens/setup/ConnectSources.tsx'))
