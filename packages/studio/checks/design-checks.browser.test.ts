@@ -1,22 +1,13 @@
-import { type Browser, chromium, type Page } from 'playwright-core'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import type { Page } from 'playwright-core'
+import { beforeAll, describe, expect, test } from 'vitest'
+import { useChromium } from '../testing/chromium.ts'
 import { type DesignCheckOptions, type DesignChecks, designChecksScript } from './design-checks.ts'
 
-let browser: Browser
+const browser = useChromium()
 let page: Page
 beforeAll(async () => {
-  browser = await chromium.launch({
-    executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
-    args: [
-      '--disable-background-networking',
-      '--disable-component-update',
-      '--disable-sync',
-      '--no-first-run',
-    ],
-  })
-  page = await browser.newPage()
+  page = await browser().newPage()
 })
-afterAll(() => browser.close())
 
 async function check(html: string, options: Partial<DesignCheckOptions> = {}) {
   const viewportWidth = options.viewportWidth ?? 390

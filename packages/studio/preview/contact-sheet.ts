@@ -1,5 +1,6 @@
 // Several screenshots on one picture.
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
+import { escapeHtml } from '../html/escape.ts'
 import type { ExecutePreview, PreviewResult } from './preview.ts'
 import { PNG_DATA } from './screenshots.ts'
 
@@ -7,9 +8,6 @@ export interface ContactSheetItem {
   screen: Pick<WorkspaceScreen, 'name' | 'width' | 'height'>
   preview: PreviewResult
 }
-
-const escapeHtml = (text: string) =>
-  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;')
 
 const figure = ({ screen, preview }: ContactSheetItem) => {
   const name = escapeHtml(screen.name)

@@ -1,9 +1,10 @@
 // The only way a proposed theme becomes the workspace's theme.
 import { lstatSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { sha256 } from '../workspace/files/hashed.ts'
 import type { ActiveTheme, ThemeMetadata } from './metadata.ts'
 import { isFontExtension, servableTheme, themeMetadata } from './metadata.ts'
 import { placeholderNames, type ThemeChange } from './questions.ts'
-import { sha256, themeRevision } from './revision.ts'
+import { themeRevision } from './revision.ts'
 import type { StudioStore } from './studio-store.ts'
 import { formatTheme, parseTheme } from './stylesheet.ts'
 

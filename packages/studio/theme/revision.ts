@@ -1,6 +1,6 @@
 // The revision of a theme travels between machines, so the hashed text must come out the same on every one: keys sort
 // by one fixed collation, never by the founder's language.
-import { createHash } from 'node:crypto'
+import { sha256 } from '../workspace/files/hashed.ts'
 import type { ThemeFontFace } from './metadata.ts'
 
 const collator = new Intl.Collator('en')
@@ -19,8 +19,6 @@ export function canonicalJson(value: unknown): string {
     .sort(byKey)
   return `{${members.map(([key, member]) => `${JSON.stringify(key)}:${canonicalJson(member)}`).join(',')}}`
 }
-
-export const sha256 = (data: string | Uint8Array): string => createHash('sha256').update(data).digest('hex')
 
 export const themeRevision = (css: string, fontFaces: readonly ThemeFontFace[]): string =>
   sha256(canonicalJson({ css, fontFaces }))

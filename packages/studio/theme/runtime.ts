@@ -1,10 +1,11 @@
 // The stored theme as every rendered document receives it: fonts inlined, both colour modes in one stylesheet.
 
+import { escapeHtml } from '../html/escape.ts'
 import { type HtmlTag, insertAt, insertFirstInHead, replaceTags, scanTags } from '../html/tags.ts'
 import { getHtmlAttribute } from '../redaction/attribute.ts'
+import { sha256 } from '../workspace/files/hashed.ts'
 import { type ActiveTheme, FONT_MEDIA_TYPES, type ThemeFontFace } from './metadata.ts'
 import { darkMediaBlock, THEME_CONTRACT } from './questions.ts'
-import { sha256 } from './revision.ts'
 
 export interface ThemeRuntime {
   revision: string
@@ -53,15 +54,12 @@ const firstTag = (document: string, wanted: (tag: HtmlTag) => boolean): HtmlTag 
 }
 const has = (tag: HtmlTag, attribute: string) => getHtmlAttribute(tag.attributes, attribute) !== null
 
-const escapeAttribute = (text: string) =>
-  text.replaceAll('&', '&amp;').replaceAll('"', '&quot;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
-
 export function injectWorkspaceTheme(
   document: string,
   theme: Pick<ThemeRuntime, 'revision' | 'css'>,
 ): string {
   const css = theme.css.replace(/<(\/style)/gi, '<\\$1')
-  const style = `<style data-quorvane-theme data-revision="${escapeAttribute(theme.revision)}">${css}</style>`
+  const style = `<style data-quorvane-theme data-revision="${escapeHtml(theme.revision)}">${css}</style>`
   const bare = replaceTags(document, tag =>
     tag.kind === 'start' && tag.name === 'style' && has(tag, 'data-quorvane-theme') ? '' : undefined,
   )

@@ -2,6 +2,7 @@ import { BOARD_STYLE as STYLE } from '@shared/studio/board.ts'
 import type { StudioBoardLayout } from '@shared/studio/board-layout.ts'
 import { ROUTE_LABEL } from '@shared/studio/board-routes.ts'
 import { boardTextHeight } from '@shared/studio/board-text.ts'
+import { escapeHtml } from '../../html/escape.ts'
 
 export interface BoardDocument {
   width: number
@@ -34,15 +35,6 @@ export function buildWorkspaceBoardDocument({
   const height = Math.min(MOST_PIXELS, Math.ceil(layout.height * scale))
   return { width, height, scale, document: boardHtml(layout, screenshots, { width, height, scale }) }
 }
-
-const ESCAPES: Record<string, string> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#39;',
-}
-const escapeHtml = (text: string): string => text.replace(/[&<>"']/g, character => ESCAPES[character]!)
 
 const POLICY =
   "default-src 'none'; img-src data:; style-src 'unsafe-inline'; base-uri 'none'; form-action 'none'"
