@@ -68,5 +68,4 @@ export {
 } from './theme/runtime.ts'
 export { StudioStore, type StudioStoreHooks } from './theme/studio-store.ts'
 export { THEME_TEMPLATE_CSS } from './theme/template.ts'
-export { commitWorkspace } from './workspace/checkpoints/commit.ts'
-export { WorkspaceStore } from './workspace/store/workspace-store.ts'
+export * from './workspace/index.ts'

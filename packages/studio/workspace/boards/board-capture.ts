@@ -11,7 +11,7 @@ import type { ThemeRuntime } from '../../theme/runtime.ts'
 import { canvasModeInput } from '../canvases/canvas-mode.ts'
 import { readWorkspacePages } from '../pages/page-manifest.ts'
 import { type ScreenColorModes, workspaceScreenColorModes } from '../screens/color-modes.ts'
-import { discoverWorkspaceScreens } from '../screens/discover.ts'
+import { discoverImportedScreens, discoverWorkspaceScreens } from '../screens/discover.ts'
 import { buildWorkspaceBoardDocument, isPngDataUrl } from './board-document.ts'
 
 export interface BoardPreviewRequest {
@@ -145,10 +145,13 @@ function selectScreens(request: BoardPreviewRequest): Selection {
   const { workspaceRoot, pageId, sectionId, renderMode = 'light', medium, existingScreens = [] } = request
   if (![medium.width, medium.minHeight].every(size => Number.isFinite(size) && size > 0))
     throw new Error('Screen viewport dimensions must be positive finite numbers')
-  const page = requirePage(workspaceRoot, pageId)
-  const onPage = discoverWorkspaceScreens(workspaceRoot, medium, existingScreens).filter(
-    screen => screen.page?.id === pageId,
-  )
+  const pages = readWorkspacePages(workspaceRoot)
+  const page = requirePage(workspaceRoot, pages, pageId)
+  // Another page may name whole imported pages, which only the discovery of imported projects finds.
+  const screensOfProject = pages.every(isGenerated)
+    ? discoverWorkspaceScreens(workspaceRoot, medium, existingScreens)
+    : discoverImportedScreens(workspaceRoot, existingScreens, medium)
+  const onPage = screensOfProject.filter(screen => screen.page?.id === pageId)
   const modes = workspaceScreenColorModes(onPage)
   const variant = (id: string) => modes.get(id)?.[renderMode] ?? id
   const board = remapStudioBoard(
@@ -164,14 +167,16 @@ function selectScreens(request: BoardPreviewRequest): Selection {
     : { ...onlySection(screens, board, sectionId, pageId), modes }
 }
 
-function requirePage(workspaceRoot: string, pageId: string): WorkspacePage {
-  const page = readWorkspacePages(workspaceRoot).find(page => page.id === pageId)
+const isGenerated = (page: WorkspacePage) => page.screens.every(source => source.startsWith('screens/'))
+
+function requirePage(workspaceRoot: string, pages: readonly WorkspacePage[], pageId: string): WorkspacePage {
+  const page = pages.find(page => page.id === pageId)
   if (!page) {
     const hasHtml = readdirSync(workspaceRoot).some(name => /\.html?$/i.test(name))
     const hint = hasHtml ? ' For imported root HTML, use render_workspace instead.' : ''
     throw new Error(`Page "${pageId}" was not found in pages.json.${hint}`)
   }
-  if (!page.screens.every(source => source.startsWith('screens/')))
+  if (!isGenerated(page))
     throw new Error(
       'Imported root HTML is already a complete page; use render_workspace instead of composing a board.',
     )

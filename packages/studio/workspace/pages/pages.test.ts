@@ -1,0 +1,188 @@
+import { symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { WorkspacePage } from '@shared/studio/page.ts'
+import { expect, test } from 'vitest'
+import { listWorkspaceCheckpoints } from '../checkpoints/reads.ts'
+import { newProject, screen, temporaryFolder } from '../testing/project.ts'
+import { applyWorkspacePages } from './apply-pages.ts'
+import { STUDIO_PAGE_GUIDANCE } from './page-guidance.ts'
+import { listWorkspacePages, readWorkspaceProjection } from './page-list.ts'
+import { parseWorkspacePages, readWorkspacePages, uniquePageId } from './page-manifest.ts'
+import { saveWorkspacePages } from './save-pages.ts'
+
+const page = (more: object = {}) => ({
+  id: 'home',
+  name: 'Home',
+  screens: ['screens/A.tsx', 'B.html'],
+  ...more,
+})
+const parse = (...pages: object[]) => parseWorkspacePages(JSON.stringify({ pages }))
+const phone = { platform: 'mobile', width: 390, height: 844 } as const
+
+const IDENTITY = 'Each page needs a unique stable id, a name, and a screens list'
+const SOURCE = 'Each page screen must be a unique existing screen source path'
+test.each<[string, object[]]>([
+  [IDENTITY, [page({ id: 'Home' })]],
+  [IDENTITY, [page(), page({ screens: [] })]],
+  [IDENTITY, [page({ name: ' ' })]],
+  [SOURCE, [page(), page({ id: 'two', screens: ['screens/A.tsx'] })]],
+  [SOURCE, [page({ screens: ['screens/parts/A.tsx'] })]],
+  [SOURCE, [page({ screens: ['screens/A.md'] })]],
+  ['Viewport must contain a platform, width and height', [page({ viewport: null })]],
+  ['Page viewports must map screen sources to viewport settings', [page({ viewports: [] })]],
+  ['Viewport settings reference a screen outside this page', [page({ viewports: { 'C.html': phone } })]],
+  ['Device settings reference a screen outside this page', [page({ devices: { 'C.html': {} } })]],
+  ['Board fields must be objects', [page({ board: null })]],
+  [
+    'Board references a screen outside this page: C.html',
+    [page({ board: { notes: [{ text: 'N', screen: 'C.html' }] } })],
+  ],
+])('says "%s" about pages %j', (refusal, pages) => {
+  expect(() => parse(...pages)).toThrow(refusal)
+  expect(parse(page({ colour: 'red', viewport: phone }))).toEqual([page({ colour: 'red', viewport: phone })])
+})
+
+test('reads a page manifest that is a small regular file', () => {
+  const root = temporaryFolder()
+  expect(readWorkspacePages(root)).toEqual([])
+  const text = (bytes: number) => '{"pages":[]}'.padEnd(bytes)
+  writeFileSync(join(root, 'pages.json'), text(262144))
+  expect(readWorkspacePages(root)).toEqual([])
+  writeFileSync(join(root, 'pages.json'), text(262145))
+  expect(() => readWorkspacePages(root)).toThrow('pages.json must be a regular file smaller than 256 KiB')
+  const linked = temporaryFolder()
+  symlinkSync(join(root, 'pages.json'), join(linked, 'pages.json'))
+  expect(() => readWorkspacePages(linked)).toThrow('pages.json must be a regular file smaller than 256 KiB')
+  for (const other of ['[]', 'null', '{"pages":{}}'])
+    expect(() => parseWorkspacePages(other)).toThrow('pages.json must contain a pages array')
+})
+
+test.each([
+  ['Über uns', [], 'ber-uns'],
+  ['!?', [], 'page'],
+  ['Checkout', ['checkout', 'checkout-2'], 'checkout-3'],
+])('makes a page id from "%s"', (name, taken, id) => {
+  expect(uniquePageId(name, taken)).toBe(id)
+})
+
+test('applies pages: artboards first, then unpaged screens, then pages in flow order', () => {
+  const raised = screen('A', { height: 1200, viewport: phone, device: { platform: 'android' } })
+  const board = { sections: [{ id: 's', title: 'S', screens: [{ screen: 'screens/A.tsx' }] }] }
+  const screens = [raised, screen('B'), screen('C'), screen('D', { artboard: { section: 's', id: 'd' } })]
+  const apply = (more: Partial<WorkspacePage>) =>
+    applyWorkspacePages(screens, [
+      { id: 'p', name: 'P', screens: ['screens/C.tsx', 'screens/A.tsx'], ...more },
+    ])
+  const applied = apply({ viewport: phone, board })
+  expect(applied.map(({ name }) => name)).toEqual(['D', 'B', 'C', 'A'])
+  expect(applied[3]).toEqual({
+    ...screen('A', { height: 1200, viewport: phone }),
+    page: {
+      id: 'p',
+      name: 'P',
+      board: { sections: [{ id: 's', title: 'S', screens: [{ screen: 'screen-a' }] }] },
+    },
+  })
+  expect(apply({ viewport: { ...phone, height: 900 } })[3]!.height).toBe(900)
+  const web = { ...phone, platform: 'web' } as const
+  expect(apply({ viewport: web, device: { platform: 'ios' } })[3]!.device).toEqual({ platform: 'none' })
+  expect(apply({ viewport: web, device: { platform: 'browser' } })[3]!.device).toEqual({
+    platform: 'browser',
+  })
+  expect(() => apply({ screens: ['x.html'] })).toThrow('Page "P" references a missing screen: x.html')
+})
+
+const artboard = (id: string) => ({ sourcePath: 'Canvas.html', artboard: { section: 's', id } })
+
+test('saves an organisation of pages without other edits, and removes a source with its last screen', () => {
+  const { store, id, commit, write, read, files } = newProject({
+    'Canvas.html': 'canvas',
+    'screens/A.tsx': 'a',
+    'notes.md': 'old',
+  })
+  commit([screen('A'), screen('X', artboard('x')), screen('Y', artboard('y')), screen('Z', artboard('z'))])
+  write({ 'notes.md': 'unsaved' })
+  const pages = [{ id: 'empty', name: 'Later', screens: [], colour: 'red' } as WorkspacePage]
+  saveWorkspacePages(store, id, pages, ['screen-x'])
+  expect(files()).toContain('Canvas.html')
+  saveWorkspacePages(store, id, pages, ['screen-y', 'screen-z'])
+  expect(files()).toEqual(['notes.md', 'pages.json', 'screens/A.tsx'])
+  expect(read('pages.json')).toContain('"colour": "red"')
+  const head = listWorkspaceCheckpoints(store, id).at(-1)!
+  expect(head).toMatchObject({ n: 3, instruction: 'Update design page organization' })
+  expect(Object.keys(head.files)).toEqual(['notes.md', 'pages.json', 'screens/A.tsx'])
+  expect(head.files['notes.md']!.bytes).toBe(3)
+  expect(Object.keys(head.projections)).toEqual(['screen-a'])
+})
+
+test('refuses to organise pages over unsaved work, and puts everything back when it can not finish', () => {
+  const { store, id, commit, write, read, files } = newProject({ 'screens/A.tsx': 'a' })
+  commit([screen('A')])
+  const save = () => saveWorkspacePages(store, id, [], ['screen-a'])
+  store.withProjectManifestLock(id, () => expect(save).toThrow('Workspace checkpoint conflict'))
+  expect(files()).toEqual(['screens/A.tsx'])
+  expect(read('screens/A.tsx')).toBe('a')
+  write({ 'screens/A.tsx': 'b' })
+  expect(save).toThrow('Save or restore the current page source changes before organizing pages')
+  store.beginDraft(id, 'x')
+  expect(save).toThrow('Finish the current design draft before organizing pages')
+})
+
+test('lists screens with their histories and empty pages', () => {
+  const { store, id, commit, write } = newProject()
+  expect(listWorkspacePages(store, id)).toEqual([])
+  write({ 'pages.json': JSON.stringify({ pages: [{ id: 'later', name: 'Later', screens: [] }] }) })
+  const onPage = { id: 'p', name: 'P' }
+  const render = (document: string, name = 'Home') =>
+    commit(
+      [
+        screen(name, { id: 'screen-home' }),
+        screen('Paged', { page: onPage, width: 400 }),
+        screen('HomeDark'),
+      ],
+      {
+        projectionDocuments: { 'screen-home': document, 'screen-paged': document, 'screen-homedark': '' },
+      },
+    )
+  const checkpoints = ['A', 'A', 'B', 'B', 'A'].map(document => render(document))
+  store.patchScreenMetadata(id, 'screen-home', { name: 'Start', x: 7 })
+  const [home, paged, dark, empty] = listWorkspacePages(store, id)
+  const history = (entry: typeof home) => entry!.versions.map(({ n, active }) => [n, active])
+  expect(home).toMatchObject({
+    name: 'Start',
+    x: 7,
+    device: { platform: 'ios' },
+    updatedAt: checkpoints[4]!.at,
+  })
+  expect(history(home)).toEqual([
+    [1, true],
+    [3, false],
+  ])
+  expect(history(paged)).toEqual([
+    [4, false],
+    [5, true],
+  ])
+  expect(dark!.colorModes).toEqual({ light: 'screen-home', dark: 'screen-homedark' })
+  expect(empty).toMatchObject({
+    id: 'page:later',
+    projectionKind: 'empty-page',
+    width: 390,
+    versions: [],
+    updatedAt: checkpoints[0]!.at,
+  })
+  expect(readWorkspaceProjection(store, id, 'screen-home')).toBe('A')
+  expect(() => readWorkspaceProjection(store, id, 'screen-x')).toThrow('Workspace screen not found')
+  write({ 'pages.json': '{' })
+  render('A')
+  expect(listWorkspacePages(store, id).map(({ projectionKind }) => projectionKind)).not.toContain(
+    'empty-page',
+  )
+})
+
+test('tells the author about pages in ten paragraphs with the official artboards', () => {
+  expect(STUDIO_PAGE_GUIDANCE).toContain(
+    '- iPhone: "viewport":{"platform":"mobile","width":390,"height":844}',
+  )
+  const example = /An example page: (\{.*?\})\. All/.exec(STUDIO_PAGE_GUIDANCE)![1]!
+  expect(parse(JSON.parse(example))).toHaveLength(1)
+})
