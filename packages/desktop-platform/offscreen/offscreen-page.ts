@@ -9,13 +9,6 @@ import type { OffscreenRequests } from './requests.ts'
 type Level = 'log' | 'info' | 'warning' | 'error'
 const LEVELS: Record<string, Level> = { error: 'error', assert: 'error', warning: 'warning', info: 'info' }
 
-// The page stays where it is. Refusing the request alone would leave it loading for ever, and a blank or a blob page
-// needs no request at all.
-const STAY = `open = () => null
-if (window === top) navigation.addEventListener('navigate', event => {
-  if (!event.destination.sameDocument) event.preventDefault()
-})`
-
 export class ChromiumOffscreenPage implements OffscreenPage {
   readonly #devtools: DevToolsSession
   readonly #addresses: AddressTranslation
@@ -66,11 +59,11 @@ export class ChromiumOffscreenPage implements OffscreenPage {
       this.#devtools.send('Page.enable'),
       this.#devtools.send('Runtime.enable'),
       this.#devtools.send('Log.enable'),
-      this.#devtools.send('Page.addScriptToEvaluateOnNewDocument', { source: STAY }),
+      this.#devtools.send('Page.addScriptToEvaluateOnNewDocument', { source: 'open = () => null' }),
       this.#devtools.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
       this.#devtools.send('Page.addScriptToEvaluateOnNewDocument', {
         worldName: 'quorvane',
-        source: `if (self === top && location.protocol === 'https:') (${stayOnPage})()`,
+        source: `if (self === top) (${stayOnPage})({ guarded: false })`,
       }),
       this.resize({ width, height }),
     ])
@@ -81,6 +74,7 @@ export class ChromiumOffscreenPage implements OffscreenPage {
     const loaded = new Promise<void>(done => {
       const stop = this.#loaded.on(() => {
         stop()
+        this.#requests.expect(undefined)
         done()
       })
     })

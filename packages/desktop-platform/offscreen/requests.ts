@@ -27,8 +27,8 @@ export class OffscreenRequests {
     })
   }
 
-  /** The one navigation that the page may make. */
-  expect(document: { url: string; html: string }): void {
+  /** The one navigation that the page may make, until it is loaded; the browser may ask for it more than once. */
+  expect(document: { url: string; html: string } | undefined): void {
     this.#document = document
   }
 
@@ -80,7 +80,6 @@ export class OffscreenRequests {
   #takeDocument(url: string): Response | 'block' {
     const document = this.#document
     if (document?.url !== url) return 'block'
-    this.#document = undefined
     return new Response(document.html, { headers: { 'content-type': 'text/html; charset=utf-8' } })
   }
 

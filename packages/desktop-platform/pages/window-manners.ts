@@ -38,6 +38,17 @@ export function watchKeys({ send, accelerators, swallowed }) {
   })
 }
 
+/**
+ * Blank pages and those that a script makes up ask the network for nothing, so its guard never sees them. Where no
+ * navigation is wanted at all, this also spares the page from waiting for a refused one.
+ */
+export function stayOnPage({ guarded }) {
+  navigation.addEventListener('navigate', event => {
+    const leaves = !event.destination.sameDocument
+    if (leaves && !(guarded && /^https?:/.test(event.destination.url))) event.preventDefault()
+  })
+}
+
 /** In the page itself, before its scripts: no window opens, the address is reported instead. */
 export function reportNewWindows(channel) {
   window.open = url => {

@@ -41,8 +41,13 @@ export function translateAddresses(schemes: string[]): AddressTranslation {
     fromPage,
     policyToPage: policy => toPage(policy).replace(wholeScheme, 'https://*.$1.localhost'),
     addressFromPage: url => fromPage(url).replace(insideEncoded, '$2%3A%2F%2F$1'),
-    streamToPage: () => byteTranslation(toPage, mayBeMore),
-    streamFromPage: () => byteTranslation(fromPage, mayBeMorePage),
+    streamToPage: () =>
+      byteTranslation(
+        toPage,
+        schemes.map(scheme => `${scheme}://`),
+        mayBeMore,
+      ),
+    streamFromPage: () => byteTranslation(fromPage, ['.localhost'], mayBeMorePage),
     isPageHost: host => pageHost.test(host),
   }
 }
@@ -55,13 +60,21 @@ function beginningOf(starts: string[], host: string): RegExp {
 }
 
 /** Both forms are plain ASCII, so bytes can be treated as Latin-1 without harm to any other character. */
-function byteTranslation(translate: (text: string) => string, mayBeMore: RegExp): ByteTranslation {
+function byteTranslation(
+  translate: (text: string) => string,
+  signs: string[],
+  mayBeMore: RegExp,
+): ByteTranslation {
   const LONGEST = 300
   let kept = ''
   return {
     push(chunk) {
-      const text = kept + Buffer.from(chunk.buffer, chunk.byteOffset, chunk.byteLength).toString('latin1')
-      const tail = mayBeMore.exec(text.slice(-LONGEST))?.[0] ?? ''
+      const bytes = Buffer.from(chunk.buffer, chunk.byteOffset, chunk.byteLength)
+      const tail =
+        mayBeMore.exec((kept + bytes.subarray(-LONGEST).toString('latin1')).slice(-LONGEST))?.[0] ?? ''
+      // Most of what passes holds no address at all.
+      if (!kept && !tail && !signs.some(sign => bytes.includes(sign))) return chunk
+      const text = kept + bytes.toString('latin1')
       kept = tail
       return Buffer.from(translate(text.slice(0, text.length - tail.length)), 'latin1')
     },

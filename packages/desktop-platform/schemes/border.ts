@@ -61,6 +61,8 @@ export async function openBorder(addresses: AddressTranslation, certificate: Cer
       const origin = http2.createSecureServer({
         key: certificate.key,
         cert: certificate.cert,
+        // In megabytes, for all streams together; a session over it refuses every new request.
+        maxSessionMemory: 1024,
         settings: { initialWindowSize: WINDOW, maxConcurrentStreams: 1000 },
       })
       origin.on('session', session => {

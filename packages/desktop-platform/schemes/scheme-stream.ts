@@ -7,6 +7,7 @@ import { type AddressTranslation, type ByteTranslation, isTranslated } from './a
 export type SchemeHandler = (request: SchemeRequest) => Promise<Response>
 
 const UPLOAD_AHEAD = 256 * 1024
+const PIECE = 256 * 1024
 
 export async function answerStream(
   stream: ServerHttp2Stream,
@@ -26,8 +27,6 @@ export async function answerStream(
       response.body?.cancel().catch(() => {})
       stream.end()
     } else await send(response.body, stream, translated ? addresses.streamToPage() : undefined)
-    // The answer is complete: an upload that nobody reads any more is called off.
-    stream.once('finish', () => stream.readableEnded || stream.close(http2.constants.NGHTTP2_NO_ERROR))
   } catch (error) {
     if (stream.destroyed) return
     if (stream.headersSent) return stream.close(http2.constants.NGHTTP2_INTERNAL_ERROR)
@@ -77,10 +76,10 @@ function initiatorOf(headers: Headers, own: string): string | null {
 }
 
 function receive(stream: ServerHttp2Stream, translation?: ByteTranslation): ReadableStream<Uint8Array> {
+  let over = false
   return new ReadableStream<Uint8Array>(
     {
       start(controller) {
-        let over = false
         const finish = (end: () => void) => {
           if (!over) end()
           over = true
@@ -100,12 +99,18 @@ function receive(stream: ServerHttp2Stream, translation?: ByteTranslation): Read
           }),
         )
         stream.on('close', () => finish(() => controller.error(new Error('The page gave up the request.'))))
+        // Once the answer is complete nobody reads on; the rest must still be taken off the line.
+        stream.on('finish', () => {
+          finish(() => controller.error(new Error('The request was answered.')))
+          stream.resume()
+        })
       },
       pull() {
         stream.resume()
       },
       cancel() {
-        stream.pause()
+        over = true
+        stream.resume()
       },
     },
     new ByteLengthQueuingStrategy({ highWaterMark: UPLOAD_AHEAD }),
@@ -124,15 +129,22 @@ async function send(
     reader.cancel().catch(() => {})
     wake()
   })
+  const write = async (bytes: Uint8Array) => {
+    // A whole file in one chunk would take the memory that the session keeps for all its streams.
+    for (let start = 0; start < bytes.length && !stream.destroyed; start += PIECE) {
+      if (stream.write(bytes.subarray(start, start + PIECE))) continue
+      await new Promise<void>(resume => {
+        wake = resume
+        if (stream.destroyed) resume()
+      })
+    }
+  }
   for (;;) {
     const { done, value } = await reader.read()
-    if (stream.destroyed) return
     const bytes = done ? translation?.end() : translation ? translation.push(value) : value
-    if (done) return void stream.end(bytes)
-    if (!bytes!.length || stream.write(bytes)) continue
-    await new Promise<void>(resume => {
-      wake = resume
-    })
+    if (bytes) await write(bytes)
+    if (stream.destroyed) return
+    if (done) return void stream.end()
   }
 }
 

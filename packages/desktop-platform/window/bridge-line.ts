@@ -5,7 +5,7 @@ import { pageError } from '../browser/page-error.ts'
 import { startBridgeRuntime } from '../pages/bridge-runtime.ts'
 import { exposeObjects, receiveExposedObjects } from '../pages/exposed-object.ts'
 import { createWindowFace } from '../pages/window-face.ts'
-import { reportNewWindows, startWindowManners, watchKeys } from '../pages/window-manners.ts'
+import { reportNewWindows, startWindowManners, stayOnPage, watchKeys } from '../pages/window-manners.ts'
 import type { AddressTranslation } from '../schemes/addresses.ts'
 import type { BridgeChannels } from './bridge-host.ts'
 import type { FrameTree } from './frames.ts'
@@ -110,6 +110,7 @@ export class BridgeLine {
       this.#devtools.send('Page.addScriptToEvaluateOnNewDocument', {
         worldName: WORLD,
         source: `if (self === top && /\\.localhost$/.test(location.hostname)) {
+(${stayOnPage})({ guarded: true });
 const line = (${startBridgeRuntime})(${settings}, (${exposeObjects})(${channel}));
 globalThis.${WINDOW} = { ...(${startWindowManners})(line, ${channel}), ...(${createWindowFace})() };
 try {
