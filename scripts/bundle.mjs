@@ -1,4 +1,5 @@
 // How our TypeScript becomes something Node.js runs: our own rooms are bundled, installed packages stay outside.
+import { rmSync } from 'node:fs'
 import path from 'node:path'
 import { build } from 'esbuild'
 import { root } from './prepare.mjs'
@@ -15,8 +16,10 @@ const installedPackagesStayOutside = {
 }
 
 /** @param {{ entries: Record<string, string>, outdir: string, define?: Record<string, string> }} options */
-export const bundleForNode = ({ entries, outdir, define }) =>
-  build({
+export function bundleForNode({ entries, outdir, define }) {
+  // Shared parts are named by their content: those of older builds would stay for ever.
+  rmSync(path.resolve(root, outdir), { recursive: true, force: true })
+  return build({
     absWorkingDir: root,
     entryPoints: entries,
     outdir,
@@ -24,6 +27,8 @@ export const bundleForNode = ({ entries, outdir, define }) =>
     bundle: true,
     platform: 'node',
     format: 'esm',
+    // What is imported late is also loaded late.
+    splitting: true,
     target: 'node20',
     sourcemap: true,
     metafile: true,
@@ -31,6 +36,7 @@ export const bundleForNode = ({ entries, outdir, define }) =>
     tsconfig: path.join(root, 'tsconfig.node.json'),
     plugins: [installedPackagesStayOutside],
   })
+}
 
 /** A classic script that stands alone, for a page. */
 export const bundleForPage = ({ entries, outdir, define }) =>

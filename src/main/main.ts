@@ -1,11 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import path from 'node:path'
 import { createChromiumPlatform, createUpdateClient } from '@quorvane/desktop-platform'
-import * as runtime from '@quorvane/native-runtime'
 import { APP_VERSION, PACKAGED } from './build-settings.ts'
 import { launch } from './start/launch.ts'
 import { resolveDesktopAssetPaths } from './start/launch-settings.ts'
-import { apiFetch } from './transport/api-fetch.ts'
 import { groundFor } from './window/ground.ts'
 
 const mainScript = import.meta.url
@@ -24,8 +22,13 @@ const platform = createChromiumPlatform({
 
 launch({
   platform,
-  runtime,
-  apiFetch,
+  async loadConnections() {
+    const [runtime, { apiFetch }] = await Promise.all([
+      import('@quorvane/native-runtime'),
+      import('./transport/api-fetch.ts'),
+    ])
+    return { runtime, apiFetch }
+  },
   fetch,
   environment: process.env,
   console,

@@ -8,13 +8,18 @@ import type { DesktopAssetPaths } from './launch-settings.ts'
 
 export type Desktop = Omit<DesktopPlatform, 'bridge'>
 
-/** Everything the application takes from outside, so that a test can start it whole. */
-export interface Surroundings {
-  platform: DesktopPlatform
+/** What takes a while to load, and is not needed before the platform is ready. */
+export interface Connections {
   runtime: NativeRuntime
   /** API calls, which declare the application's origin. */
   apiFetch: ApiFetch
-  /** Everything else on the network. */
+}
+
+/** Everything the application takes from outside, so that a test can start it whole. */
+export interface Surroundings {
+  platform: DesktopPlatform
+  loadConnections(): Promise<Connections>
+  /** What goes elsewhere than to the API server. */
   fetch: (request: Request) => Promise<Response>
   environment: NodeJS.ProcessEnv
   /** Mirrored into the log file. */
@@ -25,7 +30,7 @@ export interface Surroundings {
 }
 
 /** What is settled before the platform is ready, and never changes afterwards. */
-export interface Launch extends Omit<Surroundings, 'platform'> {
+export interface Settings extends Omit<Surroundings, 'platform' | 'loadConnections'> {
   /** The platform without its bridge: pages reach the main process through the gate alone. */
   desktop: Desktop
   gate: DesktopGate
@@ -39,3 +44,5 @@ export interface Launch extends Omit<Surroundings, 'platform'> {
   /** Given by the development tooling; none when the renderer is served from its built files. */
   developmentRenderer: string | null
 }
+
+export type Launch = Settings & Connections

@@ -4,10 +4,9 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { installFileLog } from '../diagnostics/file-log.ts'
 import { createDesktopGate } from '../security/gate.ts'
-import { WORKSPACE_PROTOCOL_REGISTRATION } from '../studio/index.ts'
-import { APP_PROTOCOL_REGISTRATION } from '../transport/app-scheme.ts'
+import { APP_PROTOCOL_REGISTRATION, WORKSPACE_PROTOCOL_REGISTRATION } from '../security/privileged-schemes.ts'
 import { ApplicationWindow } from '../window/application-window.ts'
-import type { Launch, Surroundings } from './application.ts'
+import type { Settings, Surroundings } from './application.ts'
 import { acquireInstanceLock } from './instance-lock.ts'
 import {
   chooseApiOrigin,
@@ -15,7 +14,6 @@ import {
   chooseUserData,
   resolveDesktopAssetPaths,
 } from './launch-settings.ts'
-import { startServices } from './services.ts'
 
 /** How long a relaunch waits for a process that is still draining, which takes five seconds at most. */
 const RELAUNCH_WAIT_MS = 8000
@@ -44,7 +42,12 @@ export async function launch(surroundings: Surroundings): Promise<void> {
 
   try {
     await app.whenReady()
-    await startServices(settings, window)
+    // The platform is starting its browser now: time enough to load everything else.
+    const [{ startServices }, connections] = await Promise.all([
+      import('./services.ts'),
+      surroundings.loadConnections(),
+    ])
+    await startServices({ ...settings, ...connections }, window)
   } catch (error) {
     console.error('[desktop] Startup failed.', error)
     if (settings.smokeDirectory) recordFailedSmoke(settings.smokeDirectory, error)
@@ -69,8 +72,8 @@ function answerSecondLaunches({ platform, now }: Surroundings, window: Applicati
 }
 
 /** Fails before anything exists when this build is set up in a way that must not start. */
-function prepare(surroundings: Surroundings): Launch {
-  const { platform, ...others } = surroundings
+function prepare(surroundings: Surroundings): Settings {
+  const { platform, loadConnections: _, ...others } = surroundings
   const { environment, mainScript } = others
   const { bridge, ...desktop } = platform
   const { app } = desktop

@@ -82,8 +82,7 @@ export async function startApplication({
   const runner = fakeRuntime()
   await launch({
     platform: desktop.platform,
-    runtime: runner.runtime,
-    apiFetch: api.fetch,
+    loadConnections: async () => ({ runtime: runner.runtime, apiFetch: api.fetch }),
     fetch: api.fetch,
     environment,
     console: { ...console },

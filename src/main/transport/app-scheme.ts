@@ -1,19 +1,10 @@
 // Serves the application's own scheme: the renderer's files, and under /api/ the API server as the signed-in
 // founder may see it.
-import type { SchemePrivileges, SchemeRequest } from '@quorvane/desktop-platform'
+import type { SchemeRequest } from '@quorvane/desktop-platform'
 import { APP_ORIGIN } from '@shared/addresses.ts'
 import { type ApiForwardingSettings, createApiForwarding } from './api-forwarding.ts'
 import { blocked } from './refusals.ts'
 import { serveRendererFile } from './renderer-files.ts'
-
-export const APP_PROTOCOL_REGISTRATION: SchemePrivileges = {
-  scheme: 'quorvane-app',
-  standard: true,
-  secure: true,
-  fetch: true,
-  cors: true,
-  stream: true,
-}
 
 export interface AppProtocolHandler {
   (request: SchemeRequest): Promise<Response>
