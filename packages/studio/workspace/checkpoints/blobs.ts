@@ -47,14 +47,15 @@ export function proveBlob(
 const blobEntry = (folder: string, { sha256 }: BlobReference) => entryAt(join(folder, sha256))
 
 /**
- * Stores every content once. New blobs are flushed in the incoming folder and then linked to their names, so a
- * partial one never stands there; one that is there already is kept, and fails the caller when it is damaged.
+ * Stores every content of some groups once and answers a map for each group. New blobs are flushed in the incoming
+ * folder and then linked to their names, so a partial one never stands there; one that is there already is kept, and
+ * fails the caller when it is damaged.
  */
 export function writeBlobs(
   folder: string,
   incoming: string,
-  files: readonly CheckpointFile[],
-): BlobReference[] {
+  groups: readonly (readonly CheckpointFile[])[],
+): BlobReferences[] {
   const stored = new Set<string>()
   const isStored = (reference: BlobReference) => {
     if (stored.has(reference.sha256)) return true
@@ -66,24 +67,25 @@ export function writeBlobs(
   }
   const added: BlobReference[] = []
   fs.mkdirSync(incoming)
-  const references = files.map(({ sha256, bytes }) => (sha256 ? { sha256, bytes } : undefined))
+  let references: BlobReferences[] = []
   writeFlushed(add => {
-    for (const [index, file] of files.entries()) {
-      const known = references[index]
-      if (known && isStored(known)) continue
+    const store = (file: CheckpointFile): BlobReference => {
+      const known = file.sha256 ? { sha256: file.sha256, bytes: file.bytes } : undefined
+      if (known && isStored(known)) return known
       const { bytes, sha256 } = file.read()
       const reference = { sha256, bytes: bytes.length }
-      references[index] = reference
-      if (isStored(reference)) continue
+      if (isStored(reference)) return reference
       stored.add(sha256)
       added.push(reference)
       const temporary = join(incoming, sha256)
       add(temporary, bytes, () => publish(temporary, join(folder, sha256)))
+      return reference
     }
+    references = groups.map(files => Object.fromEntries(files.map(file => [file.path, store(file)])))
   })
   flushFolder(folder)
   for (const reference of added) proveBlob(folder, reference)
-  return references as BlobReference[]
+  return references
 }
 
 function publish(temporary: string, path: string): void {
@@ -94,8 +96,3 @@ function publish(temporary: string, path: string): void {
   }
   fs.unlinkSync(temporary)
 }
-
-export const referenceMap = (
-  files: readonly CheckpointFile[],
-  references: readonly BlobReference[],
-): BlobReferences => Object.fromEntries(files.map((file, index) => [file.path, references[index]!]))

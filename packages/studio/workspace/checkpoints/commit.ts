@@ -6,7 +6,7 @@ import { jsonText } from '../files/json.ts'
 import { assertWorkspaceSet, type ReviewStatus, type WorkspaceSet } from '../store/records.ts'
 import type { WorkspaceStore } from '../store/workspace-store.ts'
 import { scanWorkspace } from '../tree/scan.ts'
-import { blobFolder, type CheckpointFile, referenceMap, writeBlobs } from './blobs.ts'
+import { blobFolder, type CheckpointFile, writeBlobs } from './blobs.ts'
 import {
   checkpointFilesFromDocuments,
   type Documents,
@@ -16,7 +16,13 @@ import {
 } from './documents.ts'
 import { Publication, settleProject, versionFile } from './publication.ts'
 import { headCheckpointOf, listWorkspaceCheckpoints } from './reads.ts'
-import { assertCheckpoint, MAX_CHECKPOINT_BYTES, sumBytes, type WorkspaceCheckpoint } from './record.ts'
+import {
+  assertCheckpoint,
+  type BlobReferences,
+  MAX_CHECKPOINT_BYTES,
+  sumBytes,
+  type WorkspaceCheckpoint,
+} from './record.ts'
 
 export interface CommitInput {
   instruction: string
@@ -63,62 +69,53 @@ export function commitWorkspaceUnlocked(
 
   // Numbers are never reused, also after the head went back.
   const n = (listWorkspaceCheckpoints(store, setId).at(-1)?.n ?? 0) + 1
-  const { record, next } = nextRecords(set, n, input, projections)
   const publication = new Publication(project, 'commit')
   try {
     mkdirSync(store.checkpointPath(setId, 'versions'), { recursive: true })
     flushFolder(store.checkpointPath(setId))
-    const contents = [...files, ...projections, ...pages]
-    const references = writeBlobs(blobFolder(store, setId), publication.incoming, contents)
-    record.files = referenceMap(files, references)
-    if (pages.length) record.pages = referenceMap(pages, references.slice(files.length + projections.length))
+    const blobs = writeBlobs(blobFolder(store, setId), publication.incoming, [files, projections, pages])
+    const record = newRecord(n, input, blobs)
+    const { frameOrder, screens, reviewStatus } = record.setManifest
+    const next: WorkspaceSet = {
+      ...set,
+      updatedAt: record.at,
+      frameOrder,
+      screens,
+      headCheckpoint: n,
+      reviewStatus,
+      draft: null,
+    }
+    // What their readers refuse would make the project unreadable.
+    assertCheckpoint(record, versionFile(n))
+    assertWorkspaceSet(next)
     stageProjections(publication.stage('projections'), projections)
     publication.publish(next, ['projections'], { n, text: jsonText(record) })
+    quietly(() => settleProject(project))
+    return record
   } catch (error) {
     quietly(() => settleProject(project))
     if (set.draft) quietly(() => store.markDraftRecoverableWhileLocked(setId, 'checkpoint_publish'))
     throw error
   }
-  quietly(() => settleProject(project))
-  return record
 }
 
-/** The record, still without its files, and the manifest; both pass the checks of their readers. */
-function nextRecords(
-  set: WorkspaceSet,
+function newRecord(
   n: number,
-  input: CommitInput,
-  projections: readonly CheckpointFile[],
-) {
-  const { instruction, receipt, reviewStatus } = input
-  const at = new Date().toISOString()
-  const screens = [...input.screens]
+  { instruction, receipt, reviewStatus, screens }: CommitInput,
+  [files = {}, projections = {}, pages = {}]: BlobReferences[],
+): WorkspaceCheckpoint {
   const frameOrder = screens.map(screen => screen.id)
-  const record: WorkspaceCheckpoint = {
+  return {
     n,
-    at,
+    at: new Date().toISOString(),
     instruction,
     receipt,
     reviewStatus,
-    setManifest: { frameOrder, screens, reviewStatus },
-    files: {},
-    projections: referenceMap(
-      projections,
-      projections.map(({ sha256, bytes }) => ({ sha256: sha256!, bytes })),
-    ),
+    setManifest: { frameOrder, screens: [...screens], reviewStatus },
+    files,
+    projections,
+    ...(Object.keys(pages).length > 0 && { pages }),
   }
-  assertCheckpoint(record, versionFile(n))
-  const next: WorkspaceSet = {
-    ...set,
-    updatedAt: at,
-    frameOrder,
-    screens,
-    headCheckpoint: n,
-    reviewStatus,
-    draft: null,
-  }
-  assertWorkspaceSet(next)
-  return { record, next }
 }
 
 /** One folder for each screen id, holding its document. */

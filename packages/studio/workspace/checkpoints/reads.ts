@@ -30,7 +30,7 @@ export function listWorkspaceCheckpoints(store: WorkspaceStore, setId: string): 
 }
 
 // A project's history only grows: its older records are checked once, and shared, so nobody may change them.
-const records = new FileMemory<WorkspaceCheckpoint>(1000)
+const records = new FileMemory<WorkspaceCheckpoint>(5000)
 
 function readRecord(
   folder: string,

@@ -47,10 +47,8 @@ export function restoreWorkspaceCheckpointUnlocked(
     )
     const next = withHead(store.requireSet(setId), n, checkpoint.setManifest)
     publication.publish(next, ['workspace', 'projections'])
-  } catch (error) {
+    return structuredClone(checkpoint)
+  } finally {
     quietly(() => settleProject(project))
-    throw error
   }
-  quietly(() => settleProject(project))
-  return structuredClone(checkpoint)
 }
