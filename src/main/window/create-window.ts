@@ -41,12 +41,8 @@ export function createWindow(settings: WindowSettings): { window: DesktopWindow;
     bridgeScript: settings.bridgeScript,
     arguments: [`${API_ORIGIN_ARGUMENT}${settings.apiOrigin}`],
   })
+  const loadPage = () => window.load(developmentRenderer ?? `${APP_ORIGIN}/index.html`)
   let hasShown = false
-  const loadPage = () =>
-    window.load(developmentRenderer ?? `${APP_ORIGIN}/index.html`).catch(error => {
-      if (!hasShown) throw error
-      if (!window.isDestroyed()) console.error('[desktop] The window could not load its page.', error)
-    })
 
   window.onReadyToShow(() => {
     hasShown = true
@@ -64,12 +60,15 @@ export function createWindow(settings: WindowSettings): { window: DesktopWindow;
     if (!isTrustedRenderer(target, developmentRenderer)) attempt.cancel()
   })
   window.onPageGone(() => {
-    if (!window.isDestroyed()) void loadPage().catch(reportLost)
+    if (window.isDestroyed()) return
+    loadPage().catch(error => console.error('[desktop] The window lost its page.', error))
   })
-  return { window, loaded: loadPage() }
+  // A founder may close the window while its page still loads.
+  const loaded = loadPage().catch(error => {
+    if (!hasShown) throw error
+  })
+  return { window, loaded }
 }
-
-const reportLost = (error: unknown) => console.error('[desktop] The window lost its page.', error)
 
 /** The window's ground follows the colour mode that the page reports. */
 export function followTheme(gate: DesktopGate, window: ApplicationWindow) {
