@@ -1,5 +1,5 @@
 // How our TypeScript becomes something Node.js runs: our own rooms are bundled, installed packages stay outside.
-import { rmSync } from 'node:fs'
+import { readdirSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import { build } from 'esbuild'
 import { root } from './prepare.mjs'
@@ -16,10 +16,8 @@ const installedPackagesStayOutside = {
 }
 
 /** @param {{ entries: Record<string, string>, outdir: string, define?: Record<string, string> }} options */
-export function bundleForNode({ entries, outdir, define }) {
-  // Shared parts are named by their content: those of older builds would stay for ever.
-  rmSync(path.resolve(root, outdir), { recursive: true, force: true })
-  return build({
+export async function bundleForNode({ entries, outdir, define }) {
+  const built = await build({
     absWorkingDir: root,
     entryPoints: entries,
     outdir,
@@ -36,6 +34,14 @@ export function bundleForNode({ entries, outdir, define }) {
     tsconfig: path.join(root, 'tsconfig.node.json'),
     plugins: [installedPackagesStayOutside],
   })
+  // Shared parts are named by their content: those of older builds would stay for ever.
+  const folder = path.resolve(root, outdir)
+  const written = new Set(Object.keys(built.metafile.outputs).map(file => path.resolve(root, file)))
+  for (const name of readdirSync(folder)) {
+    const file = path.join(folder, name)
+    if (!written.has(file)) rmSync(file, { recursive: true })
+  }
+  return built
 }
 
 /** A classic script that stands alone, for a page. */
