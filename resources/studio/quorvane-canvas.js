@@ -157,7 +157,7 @@
                     boxShadow: "0 10px 30px rgba(50,35,20,.12)"
                   }
                 },
-                artboard.content
+                h(ArtboardBoundary, null, artboard.content)
               )
             )
           )

@@ -1,5 +1,5 @@
 import type { DeviceChrome } from '../../chrome/device-chrome.ts'
-import { DARK_INK, IN_FRONT, LIGHT_INK, roundedClip } from '../../chrome/measures.ts'
+import { DARK_INK, IN_FRONT, LIGHT_INK } from '../../chrome/measures.ts'
 import { drawBrowserBar } from '../browser-bar.ts'
 import { drawPhoneMarks } from '../phone-marks.ts'
 import { CHROME_TAG, screenHosts } from './hosts.ts'
@@ -13,7 +13,8 @@ export function dressHosts(): void {
 }
 
 function dress(host: HTMLElement, inside: ParentNode, chrome: DeviceChrome): void {
-  host.style.clipPath = roundedClip(host.clientWidth, host.clientHeight, chrome.radius)
+  // Its paint containment clips the host to these corners; a clip path would halve the speed of a zoom.
+  host.style.borderRadius = `${chrome.radius}px`
   const overlay = document.createElement(CHROME_TAG)
   overlay.setAttribute('aria-hidden', 'true')
   overlay.style.cssText = `position:absolute;inset:0;pointer-events:none;z-index:${IN_FRONT}`

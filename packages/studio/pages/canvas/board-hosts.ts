@@ -10,7 +10,7 @@ const FAILURE_STYLE = {
 }
 
 /** One failing artboard leaves the others standing. */
-class ArtboardBoundary extends React.Component<{ children?: ReactNode }, { failure?: string }> {
+export class ArtboardBoundary extends React.Component<{ children?: ReactNode }, { failure?: string }> {
   override state: { failure?: string } = {}
 
   static getDerivedStateFromError(error: unknown) {

@@ -1,3 +1,4 @@
+import { ArtboardBoundary } from './board-hosts.ts'
 import type { DrawnSection } from './collect-sections.ts'
 import { h } from './react.ts'
 
@@ -43,7 +44,7 @@ export const StaticBoard = ({ sections }: { sections: DrawnSection[] }) =>
                     boxShadow: '0 10px 30px rgba(50,35,20,.12)',
                   },
                 },
-                artboard.content,
+                h(ArtboardBoundary, null, artboard.content),
               ),
             ),
           ),

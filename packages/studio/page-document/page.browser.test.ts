@@ -1,0 +1,276 @@
+// A page document as the canvas shows it: in a frame, spoken to by messages.
+import type { CanvasToPageMessage, PageToCanvasMessage } from '@shared/page-bridge.ts'
+import type { Frame, Page } from 'playwright-core'
+import { afterEach, expect, test } from 'vitest'
+import { build, hostModules } from '../bundle/bundler.ts'
+import { readStudioHarness } from '../page-bridge/studio-harness.ts'
+import { useChromium } from '../testing/chromium.ts'
+import { workingTree } from '../testing/working-tree.ts'
+import { composeCanvasPage } from './build-page-documents.ts'
+import { bundlePageEntry, type PlacedScreen } from './bundle-page-entry.ts'
+
+const browser = useChromium()
+let page: Page
+afterEach(() => page?.close())
+
+interface Canvas {
+  frame: Frame
+  tell(message: CanvasToPageMessage | Record<string, unknown>): Promise<unknown>
+  /** The messages of one type so far. */
+  heard<Type extends PageToCanvasMessage['type']>(
+    type: Type,
+  ): Promise<Extract<PageToCanvasMessage, { type: Type }>[]>
+}
+
+async function onCanvas(document: string): Promise<Canvas> {
+  page = await browser().newPage({ viewport: { width: 1000, height: 700 } })
+  await page.setContent(`<body style="margin:0"><iframe style="border:0;width:1000px;height:700px"></iframe>`)
+  await page.evaluate('heard = []; addEventListener("message", event => heard.push(event.data))')
+  await page.evaluate(`document.querySelector('iframe').srcdoc = ${JSON.stringify(document)}`)
+  const frame = page.frames()[1]!
+  const heard = async (type: string) =>
+    (await page.evaluate<PageToCanvasMessage[]>('heard')).filter(message => message.type === type)
+  await expect.poll(() => heard('quorvane:page-ready')).not.toHaveLength(0)
+  return {
+    frame,
+    heard: heard as Canvas['heard'],
+    tell: message => page.evaluate(`frames[0].postMessage(${JSON.stringify(message)}, '*')`),
+  }
+}
+
+const SCREENS: Record<string, string> = {
+  'plain.tsx': `import './plain.css'
+    import { useState } from 'react'
+    export default function Plain() {
+      const [presses, press] = useState(0)
+      return <main><button onClick={() => press(presses + 1)}>Pressed {presses} times</button><a href="#">Away</a>
+        <p style={{ height: '50vh' }}>Half</p><div style={{ height: 3000 }} /></main>
+    }`,
+  'plain.css': `@font-face { font-family: F; src: local("x") }
+    :root { --ink: rgb(1, 2, 3) } html { background: rgb(9, 9, 9) } body { color: var(--ink); min-height: 100vh }
+    [data-theme="dark"] { --ink: rgb(250, 250, 250) } main { padding-top: 60px }`,
+  'other.tsx': "import './other.css'\nexport default () => <main>Other</main>",
+  'other.css': '@font-face { font-family: F; src: local("x") } main { color: rgb(4, 5, 6) }',
+  'late.tsx': `import { useEffect, useState } from 'react'
+    export default function Late() {
+      const [failed, fail] = useState(false)
+      useEffect(() => { const wait = setTimeout(() => fail(true), 300); return () => clearTimeout(wait) }, [])
+      if (failed) throw new Error('too late')
+      return <p>Fine so far</p>
+    }`,
+  'loads.tsx': 'throw new Error("at once")\nexport default () => null',
+}
+
+async function screensPage(more: Partial<PlacedScreen> = {}) {
+  const { document } = await bundlePageEntry({
+    workspaceRoot: workingTree(SCREENS),
+    stampSource: true,
+    layout: { width: 4000, height: 900 },
+    screens: ['plain', 'other', 'late', 'loads'].map((id, place) => ({
+      id,
+      name: id,
+      sourcePath: `${id}.tsx`,
+      x: 20 + place * 420,
+      y: 20,
+      width: 400,
+      height: 600,
+      device: { platform: 'ios' },
+      document: '',
+      ...more,
+    })),
+  })
+  return onCanvas(document)
+}
+
+/** Reads inside a screen's shadow root, where `screen` is its root element. */
+const inScreen = (frame: Frame, id: string, expression: string) =>
+  frame.evaluate(
+    `(host => { const screen = host.shadowRoot.querySelector('.quorvane-screen'); return ${expression} })(document.querySelector('[data-quorvane-screen="${id}"]'))`,
+  )
+
+test('reports how each screen fared, and again when one fails later', async () => {
+  const { heard } = await screensPage()
+  const [first] = await heard('quorvane:page-ready')
+  expect(first?.screens).toMatchObject({
+    plain: { state: 'rendered' },
+    other: { state: 'rendered' },
+    loads: { state: 'error', message: 'at once' },
+  })
+  await expect
+    .poll(async () => (await heard('quorvane:page-ready')).at(-1)?.screens.late)
+    .toEqual({ state: 'error', message: 'too late' })
+})
+
+test('styles written for a document dress their own screen and no other', async () => {
+  const { frame, tell } = await screensPage()
+  const color = (id: string) => inScreen(frame, id, "getComputedStyle(screen.querySelector('main')).color")
+  expect([await color('plain'), await color('other')]).toEqual(['rgb(1, 2, 3)', 'rgb(4, 5, 6)'])
+  expect(await inScreen(frame, 'plain', 'getComputedStyle(host).backgroundColor')).toBe('rgb(9, 9, 9)')
+  expect(await inScreen(frame, 'plain', 'getComputedStyle(screen).minHeight')).toBe('600px')
+  await expect.poll(() => inScreen(frame, 'plain', "screen.querySelector('p').offsetHeight")).toBe(300)
+  expect(
+    await frame.evaluate("document.querySelector('[data-quorvane-fonts]').textContent.split('@').length"),
+  ).toBe(2)
+  await tell({ type: 'quorvane:theme', mode: 'dark' })
+  await expect.poll(() => color('plain')).toBe('rgb(250, 250, 250)')
+})
+
+test('the active screen keeps its presses and its scrolling, the canvas gets the rest', async () => {
+  const { frame, tell, heard } = await screensPage()
+  const text = () => inScreen(frame, 'plain', "screen.querySelector('button').textContent")
+  await page.mouse.click(60, 90)
+  expect(await text()).toBe('Pressed 0 times')
+  expect((await heard('quorvane:page-pointer')).map(message => message.kind)).toEqual(
+    expect.arrayContaining(['pointerdown', 'pointerup']),
+  )
+  await page.mouse.wheel(0, 40)
+  await expect.poll(() => heard('quorvane:page-wheel')).toMatchObject([{ deltaY: 40, ctrlKey: false }])
+
+  await tell({ type: 'quorvane:activate', screenId: 'plain' })
+  const presses = (await heard('quorvane:page-pointer')).length
+  await expect
+    .poll(() =>
+      frame.evaluate(`document.querySelector('[data-quorvane-screen="plain"]').hasAttribute('data-inert')`),
+    )
+    .toBe(false)
+  await page.mouse.click(60, 90)
+  await expect.poll(text).toBe('Pressed 1 times')
+  await page.mouse.wheel(0, 40)
+  await expect.poll(() => inScreen(frame, 'plain', 'screen.scrollTop')).toBe(40)
+  await page.keyboard.down('Control')
+  await page.mouse.wheel(0, 10)
+  await page.keyboard.up('Control')
+  await expect
+    .poll(() => heard('quorvane:canvas-wheel'))
+    .toMatchObject([{ bridgeId: 'plain', ctrlKey: true }])
+  expect(await heard('quorvane:page-wheel')).toHaveLength(1)
+  expect(await heard('quorvane:page-pointer')).toHaveLength(presses)
+  await page.keyboard.press('Escape')
+  await expect.poll(() => heard('quorvane:canvas-escape')).toMatchObject([{ bridgeId: 'plain' }])
+  // A link of a screen must not take the whole page away.
+  const press = "new MouseEvent('click', { bubbles: true, cancelable: true, composed: true })"
+  expect(await inScreen(frame, 'plain', `screen.querySelector('a').dispatchEvent(${press})`)).toBe(false)
+})
+
+test('select mode names the source of what the founder points at', async () => {
+  const { tell, heard } = await screensPage()
+  await tell({ type: 'quorvane:select-mode', on: true, color: 'rgb(200, 0, 0)' })
+  await page.mouse.move(60, 90)
+  await page.mouse.click(60, 90)
+  await page.mouse.click(500, 400)
+  await expect
+    .poll(() => heard('quorvane:element-selected'))
+    .toMatchObject([
+      { screenId: 'plain', src: 'plain.tsx:5', tag: 'button', label: 'Pressed 0 times' },
+      { screenId: 'other' },
+    ])
+  expect(await heard('quorvane:page-pointer')).toEqual([])
+})
+
+test('follows the canvas, and leaves screens far outside unpainted', async () => {
+  const { frame, tell } = await screensPage()
+  const state = () =>
+    frame.evaluate(
+      "[document.body.style.transform, ...[...document.querySelectorAll('[data-quorvane-screen]')].map(host => host.style.contentVisibility)]",
+    )
+  // "plain" ends 250 px left of the frame, "other" 150 px right of its start.
+  await tell({ type: 'quorvane:canvas-view', x: -670, y: 0, scale: 1 })
+  const moved = ['translate(-670px, 0px) scale(1)', 'hidden', 'visible', 'visible', 'visible']
+  await expect.poll(state).toEqual(moved)
+  for (const view of [
+    { x: 0, y: 0, scale: 0 },
+    { x: 'a', y: 0, scale: 1 },
+    { x: null, y: 0, scale: 1 },
+  ])
+    await tell({ type: 'quorvane:canvas-view', ...view })
+  await frame.evaluate("postMessage({ type: 'quorvane:canvas-view', x: 5, y: 5, scale: 1 }, '*')")
+  await tell({ type: 'quorvane:canvas-view', x: -570, y: 0, scale: 1 })
+  await expect
+    .poll(state)
+    .toEqual(['translate(-570px, 0px) scale(1)', 'visible', 'visible', 'visible', 'visible'])
+})
+
+const IMPORTED = `function Broken() { throw new Error('a broken artboard') }
+const { createElement: h } = React
+ReactDOM.createRoot(document.getElementById('root')).render(
+  h(DesignCanvas, null, h(React.Fragment, null,
+    h(DCSection, { id: 'flow', title: 'Flow', subtitle: 7 },
+      h(DCArtboard, { id: 'one', label: 'First', width: 300, height: 500 }, h('h1', null, 'One')),
+      h(DCArtboard, { label: 'two' }, h('h1', null, 'Two')),
+      h(DCArtboard, { id: 'three' }, h(Broken)),
+      h(DCPostIt, null, 'Mind the gap'), null, false),
+    h(DCSection, { title: { not: 'text' } }))))`
+
+async function importedPage(mode: unknown): Promise<string> {
+  const runtime = await build({
+    stdin: {
+      contents: "globalThis.React = require('react'); globalThis.ReactDOM = require('react-dom/client')",
+      resolveDir: import.meta.dirname,
+    },
+    bundle: true,
+    write: false,
+    format: 'iife',
+    define: { 'process.env.NODE_ENV': '"production"' },
+    plugins: [hostModules()],
+  })
+  const harness = await readStudioHarness(
+    new URL('../../../resources/studio/quorvane-canvas.js', import.meta.url).pathname,
+  )
+  const scripts = [
+    runtime.outputFiles[0]!.text,
+    `__quorvaneCanvasMode=${JSON.stringify(mode ?? null)}`,
+    harness,
+    IMPORTED,
+  ]
+  return `<!doctype html><head></head><body><div id="root"></div>${scripts.map(text => `<script>${text}</script>`).join('')}</body>`
+}
+
+test('the canvas harness reports, draws one artboard, or draws the plain board', async () => {
+  const open = async (mode: unknown) => {
+    await page?.close()
+    page = await browser().newPage()
+    await page.setContent(await importedPage(mode))
+  }
+  const artboard = (id: string, more = {}) => ({ id, label: id, width: 390, height: 844, ...more })
+  const saved = { title: 'Saved', order: ['three', 'one'], labels: { one: 'Start' }, hidden: ['two'] }
+  const registry = (artboards: unknown[]) => ({
+    sections: [{ id: 'flow', title: 'Saved', subtitle: '7', artboards, notes: ['Mind the gap'] }],
+  })
+  const one = artboard('one', { label: 'Start', width: 300, height: 500 })
+  await open({ probe: true, state: { sections: { flow: { ...saved, srcKey: 'one\u001ftwo\u001fthree' } } } })
+  await expect
+    .poll(() => page.evaluate('__quorvaneCanvasRegistry'))
+    .toEqual(registry([artboard('three'), one]))
+  await open({ probe: true, state: { sections: { flow: { ...saved, srcKey: 'another source' } } } })
+  await expect
+    .poll(() => page.evaluate('__quorvaneCanvasRegistry'))
+    .toEqual(registry([artboard('three'), one, artboard('two')]))
+  await open({ artboard: 'flow/two' })
+  await expect.poll(() => page.innerText('body')).toBe('Two')
+  await open(undefined)
+  await expect.poll(() => page.innerText('body')).toMatch(/Flow\s+7\s+First\s+One[\s\S]+a broken artboard/)
+})
+
+test('an imported canvas becomes a page whose failing artboard is named', async () => {
+  const host = (artboard: string, x: number) => ({
+    id: `screen-${artboard}`,
+    section: 'flow',
+    artboard,
+    x,
+    y: 0,
+    width: 300,
+    height: 500,
+    chrome: null,
+  })
+  const board = [host('one', 0), host('three', 340), host('gone', 680)]
+  const { heard, frame } = await onCanvas(
+    composeCanvasPage(await importedPage({ board }), { width: 980, height: 500.2 }),
+  )
+  const [ready] = await heard('quorvane:page-ready')
+  expect(ready?.screens).toEqual({
+    'screen-one': { state: 'rendered' },
+    'screen-three': { state: 'error', message: 'a broken artboard' },
+    'screen-gone': { state: 'error', message: 'Screen rendered nothing' },
+  })
+  expect(await frame.evaluate('[document.body.offsetWidth, document.body.offsetHeight]')).toEqual([980, 501])
+})
