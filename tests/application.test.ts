@@ -63,7 +63,7 @@ test('a second launch leaves the first one running and ends by itself', async ()
 
 test('a studio document in the page reaches neither the bridge nor the API', async () => {
   const { page } = await open()
-  await page.waitForFunction('document.readyState === "complete"')
+  await page.getByRole('button').first().waitFor()
   const seen = await page.evaluate(`new Promise(done => {
     const frame = document.createElement('iframe')
     frame.sandbox = 'allow-scripts'
