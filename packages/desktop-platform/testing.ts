@@ -1,5 +1,7 @@
 // A small application for the tests and benchmarks of this package.
+import { once } from 'node:events'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
 import os from 'node:os'
 import path from 'node:path'
 import type { ChromiumPlatform, ChromiumPlatformOptions } from './chromium-platform.ts'
@@ -12,6 +14,14 @@ export const html = (body: string, headers: Record<string, string> = {}) =>
   new Response(`<!doctype html><title>Test</title><link rel="icon" href="data:,">${body}`, {
     headers: { 'content-type': 'text/html', ...headers },
   })
+
+export async function freePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  server.close()
+  return port
+}
 
 export interface TestApplication {
   platform: ChromiumPlatform

@@ -37,7 +37,6 @@ const QUIET = [
   '--disable-component-update',
   '--disable-component-extensions-with-background-pages',
   '--disable-default-apps',
-  '--disable-extensions',
   '--disable-domain-reliability',
   '--disable-breakpad',
   '--disable-sync',

@@ -25,6 +25,8 @@ export interface RunningEngine {
   /** The window's own way through the border. */
   client: BorderClient
   addresses: AddressTranslation
+  /** The browser's own folder. */
+  profile: string
 }
 
 export interface PageTarget {
@@ -102,9 +104,10 @@ export class Engine implements UrlSchemes {
     const border = await openBorder(addresses, certificate)
     const client = border.admit(request => this.#answer(request))
     const style = `:root{color-scheme:light dark;background:light-dark(${ground.light},${ground.dark})}`
+    const profile = path.join(userData(), 'browser')
     const browser = await openBrowser({
       program: findBrowser(),
-      profile: path.join(userData(), 'browser'),
+      profile,
       headless,
       proxyPort: border.port,
       pin: certificate.pin,
@@ -127,7 +130,7 @@ export class Engine implements UrlSchemes {
       flatten: true,
       filter: [{ type: 'page' }],
     })
-    return { browser, border, certificate, client, addresses }
+    return { browser, border, certificate, client, addresses, profile }
   }
 
   async #answer(request: SchemeRequest): Promise<Response> {

@@ -20,7 +20,8 @@ export function createWindowFace() {
     [role=menu] { position: absolute; top: calc(100% + 6px); left: -4px; min-width: 232px; padding: 5px;
       border: 1px solid light-dark(#d8d2ca, #3d3935); border-radius: 10px; background: light-dark(#fffdfa, #262320);
       box-shadow: 0 12px 32px rgb(0 0 0 / .22) }
-    [role=menu] button { display: flex; justify-content: space-between; gap: 32px; width: 100%; padding: 5px 10px }
+    [role=menu] button { display: flex; justify-content: space-between; gap: 32px; width: 100%; padding: 5px 10px;
+      white-space: nowrap }
     [role=menu] span { color: light-dark(#6b645c, #aaa299) }
     hr { margin: 5px 8px; border: 0; border-top: 1px solid light-dark(#e7e1d9, #3a3632) }
     .message { margin: auto; padding: 22px 24px 18px; width: min(380px, 80vw) }

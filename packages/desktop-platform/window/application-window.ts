@@ -90,6 +90,7 @@ export class ApplicationWindow implements DesktopWindow {
         frames.follow(frame)
         readFrameKeys(frame, news)
         frame.tell('Page.enable')
+        frame.tell('Runtime.enable')
         watchFrameKeys(frame, keys).catch(() => {})
         guardNavigation(frame, frames, addresses, client, guard).catch(() => {})
       }),
@@ -162,7 +163,9 @@ export class ApplicationWindow implements DesktopWindow {
 
   /** Runs a step once the page exists; a window that closed meanwhile needs it no more. */
   #then(step: (page: OpenPage) => unknown): void {
-    this.#page.then(step).catch(() => {})
+    this.#page.then(step).catch((error: Error) => {
+      if (!this.#destroyed) console.warn(`[desktop] The window could not follow: ${error.message}`)
+    })
   }
 
   async load(url: string): Promise<void> {

@@ -1,6 +1,7 @@
 import type { DevToolsSession } from '../browser/devtools.ts'
 import type { RunningEngine } from '../browser/engine.ts'
 import type { StandardCommand } from './menu-commands.ts'
+import { zoomPage } from './page-zoom.ts'
 
 export interface CommandPlace extends RunningEngine {
   targetId: string
@@ -38,7 +39,12 @@ export async function runWindowCommand(role: StandardCommand, page: CommandPlace
       const windowState = bounds.windowState === wanted ? 'normal' : wanted
       return browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState } })
     }
+    case 'resetZoom':
+    case 'zoomIn':
+    case 'zoomOut':
+      return zoomPage(role, page)
     default:
+      // The rest belongs to the application, or to a menu bar of macOS that this window has not.
       return
   }
 }
