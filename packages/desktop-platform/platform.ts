@@ -113,6 +113,7 @@ export interface NavigationAttempt {
 }
 
 export interface DesktopWindow {
+  /** Resolves once the page has loaded, or the window was closed and needs none; fails when it can't be loaded. */
   load(url: string): Promise<void>
   reload(): Promise<void>
   show(options?: { focus?: boolean }): void

@@ -173,17 +173,13 @@ export class ApplicationWindow implements DesktopWindow {
     const { devtools, addresses, browser } = await this.#page
     this.#own = url
     const pageUrl = addresses.toPage(url)
-    const loaded = new Promise<void>((done, failed) => {
-      const stops = [
-        this.onFinishedLoading(() => finish(done)),
-        this.onClosed(() => finish(() => failed(new Error('The window was closed.')))),
-      ]
-      const finish = (end: () => void) => {
+    const loaded = new Promise<void>(done => {
+      const finish = () => {
         for (const stop of stops) stop()
-        end()
+        done()
       }
+      const stops = [this.onFinishedLoading(finish), this.onClosed(finish)]
     })
-    loaded.catch(() => {})
     browser.devtools.tell('Browser.grantPermissions', {
       origin: new URL(pageUrl).origin,
       permissions: ['notifications', 'clipboardReadWrite', 'clipboardSanitizedWrite'],

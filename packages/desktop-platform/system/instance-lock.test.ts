@@ -1,0 +1,48 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import os from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { InstanceLock } from './instance-lock.ts'
+
+let folder: string
+beforeEach(() => {
+  folder = mkdtempSync(path.join(os.tmpdir(), 'quorvane-lock-'))
+})
+afterEach(() => rmSync(folder, { recursive: true, force: true }))
+
+/** Another process that takes the lock as this module does and holds it until it is killed. */
+async function otherProcess() {
+  const script = `
+    import Database from 'better-sqlite3'
+    const lock = new Database(process.argv[1], { timeout: 0 })
+    lock.exec('BEGIN EXCLUSIVE')
+    console.log('held')
+    setInterval(() => lock.open, 1000)`
+  const child = spawn(
+    process.execPath,
+    ['--input-type=module', '-e', script, path.join(folder, 'instance.lock')],
+    { stdio: ['ignore', 'pipe', 'inherit'] },
+  )
+  await once(child.stdout, 'data')
+  return child
+}
+
+test('a lock held elsewhere is refused at once and free as soon as its process was killed', async () => {
+  const other = await otherProcess()
+  const lock = new InstanceLock()
+  expect(lock.take(folder, () => {})).toBe(false)
+  other.kill('SIGKILL')
+  await once(other, 'exit')
+  expect(lock.take(folder, () => {})).toBe(true)
+})
+
+test('the holder hears of a second launch, once however often that one tries', async () => {
+  const [first, second] = [new InstanceLock(), new InstanceLock()]
+  let heard = 0
+  expect(first.take(folder, () => heard++)).toBe(true)
+  for (let attempt = 0; attempt < 3; attempt++) expect(second.take(folder, () => {})).toBe(false)
+  await expect.poll(() => heard, { timeout: 10_000 }).toBe(1)
+  expect(first.take(folder, () => {})).toBe(true)
+})
