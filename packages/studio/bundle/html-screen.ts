@@ -21,12 +21,17 @@ export function refuseInPageCompiler(sourcePath: string, html: string): void {
   }
 }
 
+export const withoutOwnPolicy = (html: string) =>
+  replaceTags(html, ({ kind, name, attributes }) =>
+    kind === 'start' && name === 'meta' && isNamed(attributes, 'http-equiv', 'content-security-policy')
+      ? ''
+      : undefined,
+  )
+
 export function normalizeHtmlDocument(html: string, baseHref: string): string {
-  const ownHeadRemoved = replaceTags(html, ({ kind, name, attributes }) => {
-    if (kind === 'end') return undefined
-    const policy = name === 'meta' && isNamed(attributes, 'http-equiv', 'content-security-policy')
-    return policy || name === 'base' ? '' : undefined
-  })
+  const ownHeadRemoved = replaceTags(withoutOwnPolicy(html), ({ kind, name }) =>
+    kind === 'start' && name === 'base' ? '' : undefined,
+  )
   return insertFirstInHead(ownHeadRemoved, previewHead(baseHref))
 }
 

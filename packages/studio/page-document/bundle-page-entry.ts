@@ -1,6 +1,7 @@
 import path from 'node:path'
 import { buildJavascript } from '../bundle/build-javascript.ts'
 import type { BundleDiagnostic } from '../bundle/bundle-error.ts'
+import { withoutOwnPolicy } from '../bundle/html-screen.ts'
 import { isScriptEntry } from '../bundle/module-kinds.ts'
 import { type ModulePolicy, readModuleText } from '../bundle/module-policy.ts'
 import { isSelfMounted, prepareModuleSource } from '../bundle/module-source.ts'
@@ -15,7 +16,8 @@ import {
 import { stamped } from '../bundle/source-stamp.ts'
 import { trustedPackageRoots } from '../bundle/trusted-packages.ts'
 import { deviceChromeMetrics } from '../chrome/device-chrome.ts'
-import { MOUNT_SCREENS_FUNCTION } from '../page-scripts/built.ts'
+import { insertFirstInHead } from '../html/tags.ts'
+import { EMBEDDED_SCREEN_SCRIPT, MOUNT_SCREENS_FUNCTION } from '../page-scripts/built.ts'
 import { type PageHost, pageDocument } from './page-document.ts'
 import { readsViewport } from './reads-viewport.ts'
 import { buildScreenStyles } from './screen-styles.ts'
@@ -81,7 +83,7 @@ export async function bundlePageEntry(input: PageBundleInput): Promise<PageBundl
     const { id, x, y, width, height, device, tabTitle, name } = screen
     const place = { id, x, y, width, height }
     const module = shared.get(id)
-    if (!module) return { ...place, embedded: screen.document }
+    if (!module) return { ...place, embedded: embeddedDocument(screen.document) }
     const chrome = deviceChromeMetrics(device, { width, height }, tabTitle ?? name)
     return { ...place, chrome, styles: stylesOf(module.file) }
   })
@@ -91,6 +93,13 @@ export async function bundlePageEntry(input: PageBundleInput): Promise<PageBundl
     warnings,
   }
 }
+
+/** A frame inherits the page's policy, which names the project; the document's own would speak of no project. */
+const embeddedDocument = (document: string) =>
+  insertFirstInHead(
+    withoutOwnPolicy(document),
+    `<script data-quorvane-embedded>${EMBEDDED_SCREEN_SCRIPT}</script>`,
+  )
 
 /** Nothing for a screen that can't share a document. */
 function screenModule(

@@ -115,6 +115,24 @@ test('styles written for a document dress their own screen and no other', async 
   await expect.poll(() => color('plain')).toBe('rgb(250, 250, 250)')
 })
 
+test('the theme reaches screens in frames too', async () => {
+  const own = '<style>p { color: var(--ink, red) }</style><p>In a frame</p>'
+  const { document } = await bundlePageEntry({
+    workspaceRoot: workingTree({ 'a.html': own }),
+    layout: { width: 400, height: 600 },
+    screens: [
+      { id: 'a', name: 'a', sourcePath: 'a.html', x: 0, y: 0, width: 400, height: 600, document: own },
+    ],
+  })
+  const theme =
+    '<style data-quorvane-theme>:root{--ink:rgb(1,1,1)}[data-theme="dark"]{--ink:rgb(2,2,2)}</style></head>'
+  const { tell } = await onCanvas(document.replace('</head>', theme))
+  const color = () => page.frames()[2]!.evaluate("getComputedStyle(document.querySelector('p')).color")
+  await expect.poll(color).toBe('rgb(1, 1, 1)')
+  await tell({ type: 'quorvane:theme', mode: 'dark' })
+  await expect.poll(color).toBe('rgb(2, 2, 2)')
+})
+
 test('the active screen keeps its presses and its scrolling, the canvas gets the rest', async () => {
   const { frame, tell, heard } = await screensPage()
   const text = () => inScreen(frame, 'plain', "screen.querySelector('button').textContent")

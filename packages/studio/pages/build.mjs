@@ -35,6 +35,7 @@ const pageFunction = async (entry, name) =>
 
 const texts = {
   HTML_SCREEN_SCRIPT: await script('html-screen.ts'),
+  EMBEDDED_SCREEN_SCRIPT: await script('embedded-screen.ts'),
   PAGE_SCOPE_SCRIPT: await script('page-scope.ts'),
   PAGE_BRIDGE_SCRIPT: await script('page-bridge.ts'),
   BROWSER_CHROME_FUNCTION: await pageFunction('browser-bar.ts', 'drawBrowserBar'),

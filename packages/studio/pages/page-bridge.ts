@@ -5,23 +5,14 @@ import { cullHosts, showCanvasView } from './bridge/canvas-view.ts'
 import { dressHosts } from './bridge/dress-hosts.ts'
 import { activate, screenHosts } from './bridge/hosts.ts'
 import { reportPageStatus } from './bridge/page-status.ts'
+import { answerFrame, applyTheme, tellFrames } from './bridge/page-theme.ts'
 import { followPointer, namePick, setSelectMode } from './bridge/select-mode.ts'
 
 function start(): void {
   dressHosts()
+  tellFrames()
   // By the second frame the screens have painted.
   requestAnimationFrame(() => requestAnimationFrame(reportPageStatus))
-}
-
-function applyTheme(mode: unknown): void {
-  if (mode !== 'light' && mode !== 'dark') return
-  const root = document.documentElement
-  root.dataset.theme = mode
-  root.style.colorScheme = mode
-  for (const host of screenHosts()) {
-    host.dataset.theme = mode
-    host.querySelector('iframe')?.contentWindow?.postMessage({ type: 'quorvane:theme', mode }, '*')
-  }
 }
 
 /** What arrives may be anything: the names are checked here, the values where they are used. */
@@ -42,6 +33,7 @@ function receive(message: Partial<CanvasToPageMessage> | null | undefined) {
 
 addEventListener('message', event => {
   if (event.source === parent) receive(event.data)
+  else answerFrame(event.source, event.data)
 })
 addEventListener('quorvane:status-changed', reportPageStatus)
 addEventListener('resize', cullHosts)

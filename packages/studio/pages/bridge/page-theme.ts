@@ -1,0 +1,35 @@
+// The theme of the page, for its hosts and for the screens that it shows in frames, which see no style of the page.
+import { screenHosts } from './hosts.ts'
+
+const frameIn = (host: HTMLElement) => host.querySelector('iframe')?.contentWindow
+
+const themeMessage = () => ({
+  type: 'quorvane:theme',
+  mode: document.documentElement.dataset.theme,
+  css: document.querySelector('style[data-quorvane-theme]')?.textContent ?? undefined,
+})
+
+/** Frames that could listen before this page did have asked in vain. */
+export function tellFrames(): void {
+  for (const host of screenHosts()) frameIn(host)?.postMessage(themeMessage(), '*')
+}
+
+export function applyTheme(mode: unknown): void {
+  if (mode !== 'light' && mode !== 'dark') return
+  const root = document.documentElement
+  root.dataset.theme = mode
+  root.style.colorScheme = mode
+  for (const host of screenHosts()) host.dataset.theme = mode
+  tellFrames()
+}
+
+/** A screen's frame asks once it can listen. */
+export function answerFrame(source: MessageEventSource | null, message: unknown): void {
+  const asks = (message as { type?: unknown } | null)?.type === 'quorvane:theme-wanted'
+  const frame = asks
+    ? screenHosts()
+        .map(frameIn)
+        .find(window => window && window === source)
+    : undefined
+  frame?.postMessage(themeMessage(), '*')
+}

@@ -1,0 +1,21 @@
+// Runs in a screen that a page shows in a frame of its own: the page's theme reaches it by message.
+function receive({ mode, css }: { mode?: unknown; css?: unknown }): void {
+  const root = document.documentElement
+  if (mode === 'light' || mode === 'dark') {
+    root.dataset.theme = mode
+    root.style.colorScheme = mode
+  }
+  if (typeof css !== 'string') return
+  let style = document.querySelector('style[data-quorvane-theme]')
+  if (!style) {
+    style = document.createElement('style')
+    style.setAttribute('data-quorvane-theme', '')
+    document.head.append(style)
+  }
+  if (style.textContent !== css) style.textContent = css
+}
+
+addEventListener('message', ({ source, data }) => {
+  if (source === parent && data?.type === 'quorvane:theme') receive(data)
+})
+addEventListener('DOMContentLoaded', () => parent.postMessage({ type: 'quorvane:theme-wanted' }, '*'))
