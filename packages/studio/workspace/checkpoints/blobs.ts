@@ -66,7 +66,6 @@ export function writeBlobs(
     return true
   }
   const added: BlobReference[] = []
-  fs.mkdirSync(incoming)
   let references: BlobReferences[] = []
   writeFlushed(add => {
     const store = (file: CheckpointFile): BlobReference => {

@@ -14,8 +14,8 @@ import {
   validatePageDocuments,
   validateProjectionDocuments,
 } from './documents.ts'
-import { Publication, settleProject, versionFile } from './publication.ts'
-import { headCheckpointOf, listWorkspaceCheckpoints } from './reads.ts'
+import { Publication, settleProject } from './publication.ts'
+import { findCheckpoint, listWorkspaceCheckpoints, versionFile } from './reads.ts'
 import {
   assertCheckpoint,
   type BlobReferences,
@@ -36,6 +36,8 @@ export interface CommitInput {
   pageDocuments?: Documents<string>
   /** Recorded instead of a scan of the working tree. */
   sourceDocuments?: Documents<Uint8Array>
+  /** New contents of working-tree files, or null for those that go: they change with the head or not at all. */
+  treeChanges?: ReadonlyMap<string, string | null>
 }
 
 /** Turns the working tree into the project's next checkpoint and makes it the head, all or nothing. */
@@ -69,8 +71,8 @@ export function commitWorkspaceUnlocked(
 
   // Numbers are never reused, also after the head went back.
   const n = (listWorkspaceCheckpoints(store, setId).at(-1)?.n ?? 0) + 1
-  const publication = new Publication(project, 'commit')
   try {
+    const publication = new Publication(project)
     mkdirSync(store.checkpointPath(setId, 'versions'), { recursive: true })
     flushFolder(store.checkpointPath(setId))
     const blobs = writeBlobs(blobFolder(store, setId), publication.incoming, [files, projections, pages])
@@ -88,8 +90,15 @@ export function commitWorkspaceUnlocked(
     // What their readers refuse would make the project unreadable.
     assertCheckpoint(record, versionFile(n))
     assertWorkspaceSet(next)
-    stageProjections(publication.stage('projections'), projections)
-    publication.publish(next, ['projections'], { n, text: jsonText(record) })
+    stageProjections(publication, projections)
+    writeFlushed(add => {
+      add(publication.add(`checkpoints/versions/${versionFile(n)}`), jsonText(record))
+      for (const [path, contents] of input.treeChanges ?? []) {
+        publication.remove(`workspace/${path}`)
+        if (contents) add(publication.add(`workspace/${path}`), contents)
+      }
+    })
+    publication.publish(next)
     quietly(() => settleProject(project))
     return record
   } catch (error) {
@@ -119,7 +128,9 @@ function newRecord(
 }
 
 /** One folder for each screen id, holding its document. */
-export function stageProjections(stage: string, projections: readonly CheckpointFile[]): void {
+export function stageProjections(publication: Publication, projections: readonly CheckpointFile[]): void {
+  publication.remove('projections')
+  const stage = publication.add('projections')
   mkdirSync(stage)
   writeFlushed(add => {
     for (const projection of projections) {
@@ -133,7 +144,8 @@ export function stageProjections(stage: string, projections: readonly Checkpoint
 /** Working-tree paths that differ from the accepted checkpoint, whoever wrote them. */
 export function workspaceChangesSinceHead(store: WorkspaceStore, setId: string): string[] {
   const set = store.requireSet(setId)
-  const accepted = new Map(Object.entries(headCheckpointOf(store, set)?.files ?? {}))
+  const head = set.headCheckpoint === null ? undefined : findCheckpoint(store, setId, set.headCheckpoint)
+  const accepted = new Map(Object.entries(head?.files ?? {}))
   const changed = scanWorkspace(store.workspacePath(setId))
     .filter(file => {
       const before = accepted.get(file.path)?.sha256

@@ -1,5 +1,6 @@
 import * as fs from 'node:fs'
 import { join } from 'node:path'
+import { entryAt } from '../files/durable.ts'
 import { FileMemory } from '../files/file-memory.ts'
 import type { WorkspaceSet } from '../store/records.ts'
 import type { WorkspaceStore } from '../store/workspace-store.ts'
@@ -13,12 +14,13 @@ import {
 } from './record.ts'
 
 const VERSION_FILE = /^\d{4,}\.json$/
+export const versionFile = (n: number) => `${String(n).padStart(4, '0')}.json`
 
 /** Ascending by number. One bad record fails the whole listing; nothing is skipped silently. */
 export function listWorkspaceCheckpoints(store: WorkspaceStore, setId: string): WorkspaceCheckpoint[] {
   store.requireSet(setId)
   const folder = store.checkpointPath(setId, 'versions')
-  if (!fs.lstatSync(folder, { throwIfNoEntry: false })) return []
+  if (!entryAt(folder)) return []
   const names = fs
     .readdirSync(folder, { withFileTypes: true })
     .filter(entry => entry.isFile() && VERSION_FILE.test(entry.name))
@@ -32,11 +34,7 @@ export function listWorkspaceCheckpoints(store: WorkspaceStore, setId: string): 
 // A project's history only grows: its older records are checked once, and shared, so nobody may change them.
 const records = new FileMemory<WorkspaceCheckpoint>(5000)
 
-function readRecord(
-  folder: string,
-  name: string,
-  previous: WorkspaceCheckpoint | undefined,
-): WorkspaceCheckpoint {
+function readRecord(folder: string, name: string, previous?: WorkspaceCheckpoint): WorkspaceCheckpoint {
   const path = join(folder, name)
   const readAt = Date.now()
   const entry = fs.lstatSync(path)
@@ -76,10 +74,21 @@ const requireProject = (store: WorkspaceStore, projectId: string): WorkspaceSet 
   return set
 }
 
+/** One checkpoint, whatever the others look like; nothing when there is none of that number. */
+export function findCheckpoint(
+  store: WorkspaceStore,
+  setId: string,
+  n: number,
+): WorkspaceCheckpoint | undefined {
+  const folder = store.checkpointPath(setId, 'versions')
+  const name = versionFile(n)
+  return entryAt(join(folder, name))?.isFile() ? readRecord(folder, name) : undefined
+}
+
 /** The checkpoint that a manifest's head names. */
 export function headCheckpointOf(store: WorkspaceStore, set: WorkspaceSet): WorkspaceCheckpoint | undefined {
   if (set.headCheckpoint === null) return undefined
-  const head = listWorkspaceCheckpoints(store, set.id).find(({ n }) => n === set.headCheckpoint)
+  const head = findCheckpoint(store, set.id, set.headCheckpoint)
   if (!head) throw new Error('Workspace accepted checkpoint is missing')
   return head
 }
@@ -97,7 +106,7 @@ export function validateWorkspaceCheckpoint(
   n: number,
 ): WorkspaceCheckpoint {
   requireProject(store, projectId)
-  const checkpoint = listWorkspaceCheckpoints(store, projectId).find(checkpoint => checkpoint.n === n)
+  const checkpoint = findCheckpoint(store, projectId, n)
   if (!checkpoint) throw new Error('Prepared workspace checkpoint is missing')
   const folder = blobFolder(store, projectId)
   for (const reference of referencesOf(checkpoint)) readBlob(folder, reference)

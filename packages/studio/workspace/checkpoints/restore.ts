@@ -4,7 +4,7 @@ import { restoreContextWritable } from '../tree/context-lock.ts'
 import { blobFolder, proveBlob, readBlob } from './blobs.ts'
 import { stageProjections } from './commit.ts'
 import { Publication, settleProject } from './publication.ts'
-import { listWorkspaceCheckpoints } from './reads.ts'
+import { findCheckpoint } from './reads.ts'
 import type { WorkspaceCheckpoint } from './record.ts'
 import { stageWorkspace } from './stage-workspace.ts'
 
@@ -22,11 +22,12 @@ export function restoreWorkspaceCheckpointUnlocked(
   setId: string,
   n: number,
 ): WorkspaceCheckpoint {
+  store.requireSet(setId)
   const project = store.setPath(setId)
   settleProject(project)
   const workspace = store.workspacePath(setId)
   restoreContextWritable(workspace)
-  const checkpoint = listWorkspaceCheckpoints(store, setId).find(checkpoint => checkpoint.n === n)
+  const checkpoint = findCheckpoint(store, setId, n)
   if (!checkpoint) throw new Error('Workspace checkpoint not found')
   const blobs = blobFolder(store, setId)
   const { files, projections } = checkpoint
@@ -34,11 +35,11 @@ export function restoreWorkspaceCheckpointUnlocked(
   for (const reference of [...Object.values(files), ...Object.values(projections)])
     proveBlob(blobs, reference)
 
-  const publication = new Publication(project, 'restore')
   try {
-    stageWorkspace(publication.stage('workspace'), workspace, blobs, files)
+    const publication = new Publication(project)
+    stageWorkspace(publication, workspace, blobs, files)
     stageProjections(
-      publication.stage('projections'),
+      publication,
       Object.entries(projections).map(([path, reference]) => ({
         path,
         bytes: reference.bytes,
@@ -46,7 +47,7 @@ export function restoreWorkspaceCheckpointUnlocked(
       })),
     )
     const next = withHead(store.requireSet(setId), n, checkpoint.setManifest)
-    publication.publish(next, ['workspace', 'projections'])
+    publication.publish(next)
     return structuredClone(checkpoint)
   } finally {
     quietly(() => settleProject(project))

@@ -1,67 +1,101 @@
-import { linkSync, mkdirSync, readFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { mkdirSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { CANVAS_STATE_FILE } from '../canvases/canvas-state.ts'
-import { entryAt, writeFlushed } from '../files/durable.ts'
-import { knownHashOfLinked, readHashed } from '../files/hashed.ts'
+import { entryAt, removeTree, writeFlushed } from '../files/durable.ts'
+import { knownHash, readHashed } from '../files/hashed.ts'
+import { makeWritable } from '../tree/context-lock.ts'
 import { readBlob } from './blobs.ts'
+import type { Publication } from './publication.ts'
 import { type BlobReference, type BlobReferences, pathInside } from './record.ts'
 
 /**
- * Builds a checkpoint's working tree beside the current one. Files that the current tree already holds are linked
- * instead of written: most restores change a few files among many. The current tree goes once the new one stands.
+ * Makes a checkpoint's files the working tree when the publication is done. Most restores change a few files among
+ * many, so what is right already stays where it is.
  */
-export function stageWorkspace(stage: string, workspace: string, blobs: string, files: BlobReferences): void {
-  const isOwnFolder = ownFolders(workspace)
-  const reusable = new Set(
-    Object.entries(files)
-      .filter(([path, reference]) => {
-        const current = pathInside(workspace, path)
-        return isOwnFolder(dirname(current)) && holds(current, reference)
-      })
-      .map(([path]) => path),
-  )
-  mkdirSync(stage)
-  const folders = new Set([stage])
+export function stageWorkspace(
+  publication: Publication,
+  workspace: string,
+  blobs: string,
+  files: BlobReferences,
+): void {
+  // Through a link the restore would reach somebody else's files.
+  if (!entryAt(workspace)?.isDirectory()) removeTree(workspace)
+  mkdirSync(workspace, { recursive: true })
+  const { unwanted, missing } = compareFolder(workspace, folderOf(workspace, files))
+  for (const path of unwanted) publication.remove(`workspace/${path}`)
   writeFlushed(add => {
-    for (const [path, reference] of Object.entries(files)) {
-      const target = pathInside(stage, path)
-      if (!folders.has(dirname(target))) {
-        mkdirSync(dirname(target), { recursive: true })
-        folders.add(dirname(target))
-      }
-      if (reusable.has(path)) linkSync(pathInside(workspace, path), target)
-      else add(target, readBlob(blobs, reference))
+    const build = (target: string, wanted: Wanted) => {
+      if (!(wanted instanceof Map)) return add(target, readBlob(blobs, wanted))
+      mkdirSync(target)
+      for (const [name, inner] of wanted) build(join(target, name), inner)
     }
-    keepCanvasState(workspace, stage, add)
+    for (const [path, wanted] of missing) build(publication.add(`workspace/${path}`), wanted)
   })
 }
 
-/** A folder reached through a link is somebody else's, and so are the files in it. */
-function ownFolders(workspace: string): (folder: string) => boolean {
-  const known = new Map<string, boolean>()
-  const isOwn = (folder: string): boolean => {
-    const found = known.get(folder)
-    if (found !== undefined) return found
-    const own = Boolean(entryAt(folder)?.isDirectory()) && (folder === workspace || isOwn(dirname(folder)))
-    known.set(folder, own)
-    return own
+/** A file's contents, or a folder with its entries by name. */
+type Wanted = BlobReference | Folder
+type Folder = Map<string, Wanted>
+
+function folderOf(workspace: string, files: BlobReferences): Folder {
+  const root: Folder = new Map()
+  for (const [path, reference] of Object.entries(files)) {
+    pathInside(workspace, path)
+    const names = path.split('/')
+    const fileName = names.pop()!
+    let folder = root
+    for (const name of names) {
+      const inner = folder.get(name) ?? new Map()
+      if (!(inner instanceof Map)) throw new Error('Invalid checkpoint path')
+      folder.set(name, inner)
+      folder = inner
+    }
+    folder.set(fileName, reference)
   }
-  return isOwn
+  return root
 }
 
-function holds(path: string, reference: BlobReference): boolean {
+interface Differences {
+  unwanted: string[]
+  missing: [path: string, wanted: Wanted][]
+  keepsSomething: boolean
+}
+
+/** A folder of which nothing can stay is replaced as one. */
+function compareFolder(folder: string, wanted: Folder, prefix = ''): Differences {
+  const differences: Differences = { unwanted: [], missing: [], keepsSomething: false }
+  const names = new Set(wanted.keys())
+  for (const entry of readdirSync(folder, { withFileTypes: true })) {
+    const { name } = entry
+    const path = join(folder, name)
+    const next = wanted.get(name)
+    // A read-only folder can neither be changed nor moved.
+    if (entry.isDirectory()) makeWritable(path)
+    if (next instanceof Map && entry.isDirectory()) {
+      const inner = compareFolder(path, next, `${prefix}${name}/`)
+      if (inner.keepsSomething) {
+        names.delete(name)
+        differences.unwanted = differences.unwanted.concat(inner.unwanted)
+        differences.missing = differences.missing.concat(inner.missing)
+        differences.keepsSomething = true
+        continue
+      }
+    } else if (entry.isFile() && (next ? holds(path, next) : prefix + name === CANVAS_STATE_FILE)) {
+      // The saved arrangement of an imported canvas belongs to the project, though no checkpoint records it.
+      names.delete(name)
+      differences.keepsSomething = true
+      continue
+    }
+    differences.unwanted.push(prefix + name)
+  }
+  for (const name of names) differences.missing.push([prefix + name, wanted.get(name)!])
+  return differences
+}
+
+/** A file that has a second name elsewhere could be changed through it. */
+function holds(path: string, wanted: Wanted): boolean {
+  if (wanted instanceof Map) return false
   const entry = entryAt(path)
-  if (!entry?.isFile() || entry.nlink > 1 || entry.size !== reference.bytes) return false
-  return (knownHashOfLinked(path, entry) ?? readHashed(path).sha256) === reference.sha256
-}
-
-/** The saved arrangement of an imported canvas belongs to the project, though no checkpoint records it. */
-function keepCanvasState(
-  workspace: string,
-  stage: string,
-  add: (path: string, contents: Buffer) => void,
-): void {
-  const state = join(workspace, CANVAS_STATE_FILE)
-  const kept = join(stage, CANVAS_STATE_FILE)
-  if (entryAt(state)?.isFile() && !entryAt(kept)) add(kept, readFileSync(state))
+  if (!entry?.isFile() || entry.nlink > 1 || entry.size !== wanted.bytes) return false
+  return (knownHash(path, entry) ?? readHashed(path).sha256) === wanted.sha256
 }

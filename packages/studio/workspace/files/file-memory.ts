@@ -10,9 +10,9 @@ export class FileMemory<T> {
 
   constructor(private readonly most: number) {}
 
-  recall(path: string, entry: FileVersion, isSame = sameVersion): T | undefined {
+  recall(path: string, entry: FileVersion): T | undefined {
     const found = this.known.get(path)
-    return found && isSame(found.version, entry) ? found.learnt : undefined
+    return found && sameVersion(found.version, entry) ? found.learnt : undefined
   }
 
   /** `entry` is the file as it was just before it was read, at the time `readAt`. */

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import * as fs from 'node:fs'
 import { quietly } from './durable.ts'
 import { FileMemory } from './file-memory.ts'
-import { type FileVersion, sameIdentity } from './operations.ts'
+import type { FileVersion } from './operations.ts'
 
 // Hashing 40 MB again on every commit would make a one-word change as slow as the first commit.
 const hashes = new FileMemory<string>(100_000)
@@ -14,10 +14,6 @@ export const sha256 = (contents: Uint8Array | string): string =>
 
 /** The hash of a file that is unchanged since it was last read here. */
 export const knownHash = (path: string, entry: FileVersion): string | undefined => hashes.recall(path, entry)
-
-/** The same for a file that has been linked since, which changes its status time but not its contents. */
-export const knownHashOfLinked = (path: string, entry: FileVersion): string | undefined =>
-  hashes.recall(path, entry, (a, b) => sameIdentity(a, b) && a.size === b.size && a.mtimeMs === b.mtimeMs)
 
 /** Reads a file whole, never through a link. */
 export function readHashed(path: string): { bytes: Buffer; sha256: string } {

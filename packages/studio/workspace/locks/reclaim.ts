@@ -14,7 +14,7 @@ import {
 } from './lock-owner.ts'
 
 /** Only a missing process is dead; one that may not be signalled is alive. */
-function processIsDefinitelyDead(pid: number): boolean {
+export function processIsDefinitelyDead(pid: number): boolean {
   try {
     process.kill(pid, 0)
     return false

@@ -1,9 +1,10 @@
-import { readFileSync, rmSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import type { WorkspacePage } from '@shared/studio/page.ts'
-import { commitWorkspace } from '../checkpoints/commit.ts'
+import { commitWorkspaceUnlocked } from '../checkpoints/commit.ts'
 import { readAcceptedWorkspaceFiles, readAcceptedWorkspaceProjections } from '../checkpoints/reads.ts'
-import { entryAt, quietly, replaceFile } from '../files/durable.ts'
+import { entryAt } from '../files/durable.ts'
 import { jsonText } from '../files/json.ts'
+import type { WorkspaceSet } from '../store/records.ts'
 import type { WorkspaceStore } from '../store/workspace-store.ts'
 import { applyWorkspacePages } from './apply-pages.ts'
 import { PAGES_FILE, parseWorkspacePages } from './page-manifest.ts'
@@ -18,8 +19,23 @@ export function saveWorkspacePages(
   pages: readonly WorkspacePage[],
   removedScreenIds: readonly string[] = [],
 ): void {
+  requireFinishedSet(store, setId)
+  store.withProjectManifestLock(setId, () => savePagesUnlocked(store, setId, pages, removedScreenIds))
+}
+
+function requireFinishedSet(store: WorkspaceStore, setId: string): WorkspaceSet {
   const set = store.readSet(setId)
   if (!set || set.draft) throw new Error('Finish the current design draft before organizing pages')
+  return set
+}
+
+function savePagesUnlocked(
+  store: WorkspaceStore,
+  setId: string,
+  pages: readonly WorkspacePage[],
+  removedScreenIds: readonly string[],
+): void {
+  const set = requireFinishedSet(store, setId)
   const manifest = jsonText({ pages })
   const parsed = parseWorkspacePages(manifest)
   const isRemoved = (id: string) => removedScreenIds.includes(id)
@@ -38,37 +54,30 @@ export function saveWorkspacePages(
       .filter(screen => isRemoved(screen.id) && !inUse.has(screen.sourcePath))
       .map(screen => screen.sourcePath),
   )
-  const before = [PAGES_FILE, ...removedSources].map(path => {
-    const file = store.workspacePath(setId, path)
-    return { file, contents: unchangedContents(file, sourceDocuments.get(path)) }
-  })
+  for (const path of [PAGES_FILE, ...removedSources])
+    assertUnchanged(store.workspacePath(setId, path), sourceDocuments.get(path))
   sourceDocuments.set(PAGES_FILE, Buffer.from(manifest))
   for (const source of removedSources) sourceDocuments.delete(source)
 
-  try {
-    replaceFile(store.workspacePath(setId, PAGES_FILE), manifest)
-    for (const source of removedSources) rmSync(store.workspacePath(setId, source), { force: true })
-    commitWorkspace(store, setId, {
-      instruction: 'Update design page organization',
-      receipt: 'Updated named pages and their screens; retained existing screen renders.',
-      reviewStatus: set.reviewStatus,
-      screens,
-      projectionDocuments,
-      sourceDocuments,
-    })
-  } catch (error) {
-    for (const { file, contents } of before)
-      quietly(() => (contents ? replaceFile(file, contents) : rmSync(file, { force: true })))
-    throw error
-  }
+  commitWorkspaceUnlocked(store, setId, {
+    instruction: 'Update design page organization',
+    receipt: 'Updated named pages and their screens; retained existing screen renders.',
+    reviewStatus: set.reviewStatus,
+    screens,
+    projectionDocuments,
+    sourceDocuments,
+    treeChanges: new Map([
+      [PAGES_FILE, manifest],
+      ...Array.from(removedSources, source => [source, null] as const),
+    ]),
+  })
 }
 
-/** The file's bytes, or nothing for a missing one, provided that the head checkpoint holds the same. */
-function unchangedContents(file: string, accepted: Buffer | undefined): Buffer | undefined {
+/** What the head checkpoint doesn't hold would be lost or taken into the history. */
+function assertUnchanged(file: string, accepted: Buffer | undefined): void {
   const entry = entryAt(file)
   if (entry && !entry.isFile()) throw new Error('Cannot organize a non-regular workspace file')
   const contents = entry && readFileSync(file)
   if (contents && accepted ? !contents.equals(accepted) : contents !== accepted)
     throw new Error('Save or restore the current page source changes before organizing pages')
-  return contents
 }

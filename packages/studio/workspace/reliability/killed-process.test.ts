@@ -34,7 +34,7 @@ test.each(everyChange)(
         const moment = `${end.kind} at ${end.at} ${end.name}`
         if (!states.includes(found)) wrong.push(`${moment}: ${found}`)
         if (left.length) wrong.push(`${moment} left ${left}`)
-        if (store.listSets().length) changes.rename(store)
+        if (change !== 'delete') changes.rename(store)
         rmSync(root, { recursive: true, force: true })
       }
     }

@@ -6,6 +6,7 @@ import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { commitWorkspace } from '../checkpoints/commit.ts'
 import { listWorkspaceCheckpoints, validateWorkspaceCheckpoint } from '../checkpoints/reads.ts'
 import { restoreWorkspaceCheckpoint } from '../checkpoints/restore.ts'
+import { saveWorkspacePages } from '../pages/save-pages.ts'
 import { WorkspaceStore } from '../store/workspace-store.ts'
 
 const home: WorkspaceScreen = {
@@ -27,8 +28,8 @@ function write(store: WorkspaceStore, id: string, files: Record<string, string>)
   }
 }
 
-export const commit = (store: WorkspaceStore, instruction: string) =>
-  commitWorkspace(store, only(store), {
+export const commit = (store: WorkspaceStore, instruction: string, id = main(store)) =>
+  commitWorkspace(store, id, {
     instruction,
     receipt: 'Done',
     reviewStatus: 'passed',
@@ -44,9 +45,14 @@ const message = (content: string) => ({
   createdAt: '2026-01-01T00:00:00.000Z',
 })
 
-/** A project with two checkpoints, an edit that isn't in them, and a conversation. */
+const ORGANISED = 'Organised'
+
+/** A project with two checkpoints, an edit that isn't in them, and a conversation; and one without a draft. */
 export function prepare(root: string): void {
   const store = new WorkspaceStore(root)
+  const organised = store.createSet(ORGANISED).id
+  write(store, organised, { 'screens/Home.tsx': 'home' })
+  commit(store, 'First', organised)
   const { id } = store.createSet('Shop')
   write(store, id, { 'screens/Home.tsx': 'first', 'styles/app.css': 'same' })
   commit(store, 'First')
@@ -57,17 +63,24 @@ export function prepare(root: string): void {
   write(store, id, { 'styles/app.css': 'edited', '.design-canvas.state.json': '{}' })
 }
 
-const only = (store: WorkspaceStore): string => store.listSets()[0]!.id
+const main = (store: WorkspaceStore): string => store.listSets().find(({ name }) => name !== ORGANISED)!.id
+
+/** Names a page and deletes the one screen, which also changes two files of the working tree. */
+function organise(store: WorkspaceStore): void {
+  const { id } = store.listSets().find(({ name }) => name === ORGANISED)!
+  saveWorkspacePages(store, id, [{ id: 'blank', name: 'Blank', screens: [] }], [home.id])
+}
 
 export const changes = {
   create: store => void store.createSet('Another'),
   commit: store => void commit(store, 'Third'),
-  restore: store => void restoreWorkspaceCheckpoint(store, only(store), 1),
-  rename: store => void store.renameSet(only(store), 'Renamed'),
-  append: store => void store.appendConversation(only(store), message('More')),
+  restore: store => void restoreWorkspaceCheckpoint(store, main(store), 1),
+  rename: store => void store.renameSet(main(store), 'Renamed'),
+  append: store => void store.appendConversation(main(store), message('More')),
   'save image': store =>
-    void store.saveConversationImages(only(store), [{ name: 'a', mediaType: 'image/png', dataUrl: PNG }]),
-  delete: store => store.deleteSet(only(store)),
+    void store.saveConversationImages(main(store), [{ name: 'a', mediaType: 'image/png', dataUrl: PNG }]),
+  organise,
+  delete: store => store.deleteSet(main(store)),
 } satisfies Record<string, (store: WorkspaceStore) => void>
 export type Change = keyof typeof changes
 
@@ -100,7 +113,11 @@ export function describe(store: WorkspaceStore): string {
     conversation: store.readConversation(set.id).map(({ content }) => content),
     images: imagesOf(store, set.id),
   }))
-  return JSON.stringify(projects, null, 1)
+  return JSON.stringify(
+    projects.sort((a, b) => (a.name < b.name ? -1 : 1)),
+    null,
+    1,
+  )
 }
 
 function imagesOf(store: WorkspaceStore, id: string): string[] {
@@ -118,12 +135,10 @@ function imagesOf(store: WorkspaceStore, id: string): string[] {
 }
 
 /** What an interrupted change may leave beside a project's own folders: nothing, once the store was opened. */
-export const leftovers = (store: WorkspaceStore): string[] =>
-  store.listSets().flatMap(({ id }) =>
-    fs
-      .readdirSync(store.setPath(id))
-      .concat(fs.readdirSync(store.checkpointPath(id, 'versions').replace(/versions$/, '')))
-      .filter(name =>
-        /^(?:workspace|projections)\.|^incoming|[0-9a-f]{12}\.tmp$|\.lock$|lock-tmp/.test(name),
-      ),
-  )
+export const leftovers = (store: WorkspaceStore): string[] => [
+  ...fs.readdirSync(join(store.root, 'sets')).filter(name => !name.startsWith('set-')),
+  ...store
+    .listSets()
+    .flatMap(({ id }) => fs.readdirSync(store.setPath(id)))
+    .filter(name => /^incoming|[0-9a-f]{12}\.tmp$|\.lock$|lock-tmp/.test(name)),
+]

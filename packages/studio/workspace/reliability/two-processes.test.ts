@@ -12,7 +12,7 @@ test('two processes make 1,000 commits in turn: none is lost and no lock is left
   const root = harness.copy()
   await Promise.all(['Ada', 'Grace'].map(name => harness.ask('commitInTurns', root, 500, name)))
   const store = new WorkspaceStore(root)
-  const [set] = store.listSets()
+  const set = store.listSets().find(({ name }) => name === 'Shop')
   const checkpoints = listWorkspaceCheckpoints(store, set!.id)
   expect(checkpoints.map(({ n }) => n)).toEqual(Array.from({ length: 1002 }, (_, index) => index + 1))
   expect(new Set(checkpoints.map(({ instruction }) => instruction)).size).toBe(1002)

@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto'
-import { mkdirSync, readdirSync, renameSync } from 'node:fs'
+import { mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
-import { entryAt, flushFolder, quietly, removeTree } from '../files/durable.ts'
+import { entryAt } from '../files/durable.ts'
 import { readJson, writeJson } from '../files/json.ts'
 import { restoreContextWritable } from '../tree/context-lock.ts'
 import { containedPath, symlinkSafeContainedPath } from './contained-path.ts'
 import * as conversation from './conversation.ts'
 import { SCREEN_ID, SET_ID, WORKSPACE_SLUG } from './identifiers.ts'
-import { DELETED_PROJECT, settleInterruptedWork, withProjectLock } from './open-store.ts'
+import { createProject, deleteProject, settleInterruptedWork, withProjectLock } from './project-folders.ts'
 import {
   assertWorkspaceSet,
   type ConversationAttachment,
@@ -111,12 +111,7 @@ export class WorkspaceStore {
       reviewStatus: 'unreviewed',
       draft: null,
     }
-    mkdirSync(this.workspacePath(set.id), { recursive: true })
-    mkdirSync(this.contextPath(set.id), { recursive: true })
-    mkdirSync(this.checkpointPath(set.id, 'blobs'), { recursive: true })
-    mkdirSync(this.setPath(set.id, 'projections'), { recursive: true })
-    flushFolder(join(this.root, 'sets'))
-    writeJson(this.setPath(set.id, 'set.json'), set)
+    createProject(join(this.root, 'sets'), set)
     return set
   }
 
@@ -210,13 +205,10 @@ export class WorkspaceStore {
     return updated
   }
 
-  /** Gone as soon as its folder has another name; files that can't be removed now go at the next start. */
   deleteSet(setId: string): void {
     this.requireSet(setId)
     restoreContextWritable(this.workspacePath(setId))
-    const deleted = join(this.root, 'sets', `${DELETED_PROJECT}${randomUUID()}`)
-    renameSync(this.setPath(setId), deleted)
-    quietly(() => removeTree(deleted))
+    deleteProject(this.setPath(setId))
   }
 
   // Drafts

@@ -36,12 +36,16 @@ export function lockWorkspaceContext(root: string): () => void {
   }
 }
 
+/** Lets the owner change a file or the entries of a folder. */
+export function makeWritable(path: string): void {
+  const permissions = (entryAt(path)?.mode ?? OWNER_WRITE) & 0o777
+  if (!(permissions & OWNER_WRITE)) chmodSync(path, permissions | OWNER_WRITE)
+}
+
 /** Gives the owner's write permission back after a run that never reached its undo. */
 export function restoreContextWritable(root: string): void {
-  visitContext(root, (path, permissions, isAlone) => {
-    if (permissions & OWNER_WRITE) return
-    const open = () => chmodSync(path, permissions | OWNER_WRITE)
-    if (isAlone) quietly(open)
-    else open()
+  visitContext(root, (path, _permissions, isAlone) => {
+    if (isAlone) quietly(() => makeWritable(path))
+    else makeWritable(path)
   })
 }
