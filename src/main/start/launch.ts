@@ -2,6 +2,7 @@
 // chosen and the single-instance lock taken before any service exists.
 import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
+import type { AppLifecycle } from '@quorvane/desktop-platform'
 import { installFileLog } from '../diagnostics/file-log.ts'
 import { createDesktopGate } from '../security/gate.ts'
 import { APP_PROTOCOL_REGISTRATION, WORKSPACE_PROTOCOL_REGISTRATION } from '../security/privileged-schemes.ts'
@@ -26,9 +27,6 @@ export async function launch(surroundings: Surroundings): Promise<void> {
     schemes.registerPrivileged([WORKSPACE_PROTOCOL_REGISTRATION, APP_PROTOCOL_REGISTRATION])
 
   if (settings.isDev) registerSchemes()
-  app.onAllWindowsClosed(() => {
-    if (process.platform !== 'darwin') app.quit()
-  })
   const owned = await acquireInstanceLock(() => app.tryInstanceLock(), {
     waitMs: settings.isDev ? RELAUNCH_WAIT_MS : 0,
   })
@@ -40,6 +38,10 @@ export async function launch(surroundings: Surroundings): Promise<void> {
   if (!settings.isDev) registerSchemes()
   answerSecondLaunches(surroundings, window)
 
+  let isQuitting = false
+  app.onQuitRequest(() => {
+    isQuitting = true
+  })
   try {
     await app.whenReady()
     // The platform is starting its browser now: time enough to load everything else.
@@ -48,11 +50,21 @@ export async function launch(surroundings: Surroundings): Promise<void> {
       surroundings.loadConnections(),
     ])
     await startServices({ ...settings, ...connections }, window)
+    quitWithLastWindow(app, window)
   } catch (error) {
+    // Whatever a start still wanted when it was called off is no failure.
+    if (isQuitting) return
     console.error('[desktop] Startup failed.', error)
     if (settings.smokeDirectory) recordFailedSmoke(settings.smokeDirectory, error)
     app.exit(1)
   }
+}
+
+/** On macOS an application outlives its windows. */
+function quitWithLastWindow(app: AppLifecycle, window: ApplicationWindow) {
+  if (process.platform === 'darwin') return
+  app.onAllWindowsClosed(() => app.quit())
+  if (!window.current) app.quit()
 }
 
 function recordFailedSmoke(folder: string, error: unknown) {

@@ -7,7 +7,6 @@ import { registerCompanyIpc } from '../company-channels.ts'
 import { installApplicationMenu } from '../menu/application-menu.ts'
 import { registerNotificationsIpc } from '../notifications/notifications.ts'
 import { createVisualLanguageUpload } from '../runner/visual-language.ts'
-import { runPackagedSmoke } from '../smoke/smoke-test.ts'
 import { DesktopStorageScope } from '../storage/storage-scope.ts'
 import { createScopedStudioServices } from '../storage/studio-services.ts'
 import { buildWorkspaceStudio } from '../storage/workspace-studio.ts'
@@ -142,6 +141,7 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
   const first = openWindow()
   await first.loaded
   if (smokeDirectory) {
+    const { runPackagedSmoke } = await import('../smoke/smoke-test.ts')
     const { rendererPage } = assets
     await runPackagedSmoke({ window: first.window, app: desktop.app, userData, rendererPage })
     return

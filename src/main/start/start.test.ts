@@ -130,6 +130,19 @@ describe('starting', () => {
     expect(readdirSync(userData).sort()).toEqual(['desktop-device-id', 'logs'])
   })
 
+  test.each([
+    ['a window that cannot open fails the start', false, 'exit 1'],
+    ['a start that the founder calls off does not fail', true, 'quit'],
+  ])('%s', async (_name, quits, end) => {
+    const { log } = await startApplication({
+      async loadPage({ app }) {
+        if (quits) app.quit()
+        throw new Error('The browser is closed.')
+      },
+    })
+    await vi.waitFor(() => expect(log.at(-1)).toBe(end))
+  })
+
   test('a second launch quits, and the first shows its window once for all its attempts', async () => {
     let clock = 0
     const { events, windows, log } = await startApplication({ now: () => clock })

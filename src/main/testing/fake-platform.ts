@@ -31,7 +31,7 @@ export const RENDERER_FRAME: BridgeEvent = {
 export type FakeWindow = ReturnType<typeof fakeWindow>
 export type FakePlatform = ReturnType<typeof fakePlatform>
 
-export function fakeWindow(options?: Partial<WindowOptions>, log: string[] = []) {
+export function fakeWindow(options: WindowOptions, log: string[], loadPage: () => Promise<void>) {
   const events = {
     readyToShow: event(),
     finishedLoading: event(),
@@ -41,10 +41,13 @@ export function fakeWindow(options?: Partial<WindowOptions>, log: string[] = [])
     mainFrame: event<[NavigationAttempt]>(),
     subFrame: event<[NavigationAttempt]>(),
   }
-  const state = { destroyed: false, minimized: false, background: options?.background, overlay: '' }
+  const state = { destroyed: false, minimized: false, background: options.background, overlay: '' }
   const pushed: { channel: string; payload: unknown }[] = []
   const window: DesktopWindow = {
-    load: async url => void log.push(`load ${url}`),
+    load(url) {
+      log.push(`load ${url}`)
+      return loadPage()
+    },
     reload: async () => void log.push('reload'),
     show: shown => void log.push(shown?.focus === false ? 'show unfocused' : 'show'),
     restore() {
@@ -82,10 +85,13 @@ export function fakePlatform({
   userData,
   packaged = false,
   switches = {},
+  loadPage = async () => {},
 }: {
   userData: string
   packaged?: boolean
   switches?: Record<string, string>
+  /** What happens while the window loads its page. */
+  loadPage?: (platform: DesktopPlatform) => Promise<void>
 }) {
   /** What the application did to its surroundings, in order. */
   const log: string[] = []
@@ -147,7 +153,7 @@ export function fakePlatform({
     },
     windows: {
       create(options) {
-        const window = fakeWindow(options, log)
+        const window = fakeWindow(options, log, () => loadPage(platform))
         log.push('window')
         windows.push(window)
         return window

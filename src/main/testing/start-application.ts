@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
+import type { DesktopPlatform } from '@quorvane/desktop-platform'
 import type { DesktopRunnerOptions, RuntimeProbe } from '@quorvane/native-runtime'
 import { afterAll } from 'vitest'
 import type { NativeRuntime } from '../runner/native-runtime.ts'
@@ -69,6 +70,7 @@ export async function startApplication({
   environment = {},
   accounts = [ADA, BEN],
   now = Date.now,
+  loadPage,
 }: {
   userData?: string
   packaged?: boolean
@@ -76,8 +78,9 @@ export async function startApplication({
   environment?: Record<string, string>
   accounts?: FakeAccount[]
   now?: () => number
+  loadPage?: (platform: DesktopPlatform) => Promise<void>
 } = {}) {
-  const desktop = fakePlatform({ userData, packaged, switches })
+  const desktop = fakePlatform({ userData, packaged, switches, loadPage })
   const api = fakeApi(...accounts)
   const runner = fakeRuntime()
   await launch({

@@ -20,7 +20,7 @@ export interface WindowSettings {
 
 const mac = process.platform === 'darwin'
 
-/** Creates, guards and loads a window; `loaded` fails when it never came to show anything. */
+/** Creates, guards and loads a window; `loaded` fails when its page can't be shown. */
 export function createWindow(settings: WindowSettings): { window: DesktopWindow; loaded: Promise<void> } {
   const { desktop, developmentRenderer } = settings
   if (!existsSync(settings.bridgeScript)) {
@@ -42,10 +42,8 @@ export function createWindow(settings: WindowSettings): { window: DesktopWindow;
     arguments: [`${API_ORIGIN_ARGUMENT}${settings.apiOrigin}`],
   })
   const loadPage = () => window.load(developmentRenderer ?? `${APP_ORIGIN}/index.html`)
-  let hasShown = false
 
   window.onReadyToShow(() => {
-    hasShown = true
     if (settings.shown !== 'never') window.show({ focus: settings.shown === 'focused' })
   })
   window.onNewWindow(url => {
@@ -63,11 +61,7 @@ export function createWindow(settings: WindowSettings): { window: DesktopWindow;
     if (window.isDestroyed()) return
     loadPage().catch(error => console.error('[desktop] The window lost its page.', error))
   })
-  // A founder may close the window while its page still loads.
-  const loaded = loadPage().catch(error => {
-    if (!hasShown) throw error
-  })
-  return { window, loaded }
+  return { window, loaded: loadPage() }
 }
 
 /** The window's ground follows the colour mode that the page reports. */
