@@ -1,7 +1,8 @@
 // The icon package has well over a thousand modules. A build gets a small module instead, with exactly the icons that
 // the project's sources name.
-import { type Dirent, readdirSync, readFileSync } from 'node:fs'
+import { lstatSync, readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
+import { FileMemory } from '../workspace/files/file-memory.ts'
 
 const NAMESPACE_IMPORT = /\bimport\s+(?:type\s+)?\*\s*as\s+[\w$]+\s+from\s*['"]lucide-react['"]/
 const NAMED_IMPORT =
@@ -40,25 +41,45 @@ function readExportLines(packageEntry: string): Map<string, string> {
 function namedIcons(workspaceRoot: string): Set<string> {
   const names = new Set<string>()
   for (const file of sourceFiles(workspaceRoot)) {
-    const source = readFileSync(file, 'utf8')
-    if (!source.includes('lucide-react')) continue
-    if (NAMESPACE_IMPORT.test(source))
-      throw new Error('Import icons from lucide-react by name, not as a namespace')
-    for (const [, list] of source.matchAll(NAMED_IMPORT)) {
-      for (const entry of list!.replace(/\/\*[\s\S]*?\*\/|\/\/.*/g, '').split(',')) {
-        const [name] = entry
-          .trim()
-          .replace(/^type\s+/, '')
-          .split(/\s/)
-        if (name) names.add(name)
-      }
-    }
+    const named = iconsOf(file)
+    if (named === 'all') throw new Error('Import icons from lucide-react by name, not as a namespace')
+    for (const name of named) names.add(name)
   }
   return names
 }
 
+/** A project's many screens are built one after another, so most of its files were read a moment ago. */
+const remembered = new FileMemory<string[] | 'all'>(5_000)
+
+function iconsOf(file: string): string[] | 'all' {
+  const entry = lstatSync(file)
+  const known = remembered.recall(file, entry)
+  if (known) return known
+  const readAt = Date.now()
+  const icons = importedIcons(readFileSync(file, 'utf8'))
+  remembered.keep(file, entry, readAt, icons)
+  return icons
+}
+
+function importedIcons(source: string): string[] | 'all' {
+  if (!source.includes('lucide-react')) return []
+  if (NAMESPACE_IMPORT.test(source)) return 'all'
+  return [...source.matchAll(NAMED_IMPORT)].flatMap(([, list]) =>
+    list!
+      .replace(/\/\*[\s\S]*?\*\/|\/\/.*/g, '')
+      .split(',')
+      .flatMap(
+        entry =>
+          entry
+            .trim()
+            .replace(/^type\s+/, '')
+            .split(/\s/)[0] || [],
+      ),
+  )
+}
+
 function* sourceFiles(folder: string): Generator<string> {
-  for (const entry of readdirSync(folder, { withFileTypes: true }) as Dirent<string>[]) {
+  for (const entry of readdirSync(folder, { withFileTypes: true })) {
     const place = path.join(folder, entry.name)
     if (entry.isDirectory() && !SKIPPED_FOLDERS.has(entry.name)) yield* sourceFiles(place)
     else if (entry.isFile() && SOURCE_FILE.test(entry.name)) yield place

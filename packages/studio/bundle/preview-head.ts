@@ -1,4 +1,4 @@
-import { escapeAttribute } from './source-stamp.ts'
+import { escapeAttribute } from '../html/escape.ts'
 
 /** Files of this machine for the offscreen preview, project files for the canvas, and never the network. */
 export const PREVIEW_CSP = [

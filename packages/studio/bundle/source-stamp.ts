@@ -1,5 +1,6 @@
 import path from 'node:path'
 import type { Node } from 'typescript'
+import { escapeAttribute } from '../html/escape.ts'
 import { isComponentModule } from './module-kinds.ts'
 import { sourceCompiler } from './source-compiler.ts'
 
@@ -38,5 +39,3 @@ export function stamped(workspaceRoot: string, file: string, source: string): st
   if (!isComponentModule(file)) return source
   return stampJsxSource(source, path.relative(workspaceRoot, file).split(path.sep).join('/'))
 }
-
-export const escapeAttribute = (value: string) => value.replaceAll('&', '&amp;').replaceAll('"', '&quot;')

@@ -1,4 +1,5 @@
 import path from 'node:path'
+import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { buildJavascript } from '../bundle/build-javascript.ts'
 import type { BundleDiagnostic } from '../bundle/bundle-error.ts'
 import { withoutOwnPolicy } from '../bundle/html-screen.ts'
@@ -25,14 +26,9 @@ import { buildScreenStyles } from './screen-styles.ts'
 /** At the project's root, so that asset addresses of a page start there. */
 export const PAGE_ENTRY = 'quorvane-page.tsx'
 
-export interface PlacedScreen {
-  id: string
-  name: string
-  sourcePath: string
-  x: number
-  y: number
-  width: number
-  height: number
+type ScreenPlace = Pick<WorkspaceScreen, 'id' | 'name' | 'sourcePath' | 'x' | 'y' | 'width' | 'height'>
+
+export interface PlacedScreen extends ScreenPlace {
   device?: unknown
   /** The name of the screen's page, for the tab of a browser. */
   tabTitle?: string

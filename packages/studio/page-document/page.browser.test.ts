@@ -58,6 +58,7 @@ const SCREENS: Record<string, string> = {
       if (failed) throw new Error('too late')
       return <p>Fine so far</p>
     }`,
+  'missing.tsx': 'const parts = {}\nexport default () => <parts.Chart />',
   'loads.tsx': 'throw new Error("at once")\nexport default () => null',
 }
 
@@ -66,7 +67,7 @@ async function screensPage(more: Partial<PlacedScreen> = {}) {
     workspaceRoot: workingTree(SCREENS),
     stampSource: true,
     layout: { width: 4000, height: 900 },
-    screens: ['plain', 'other', 'late', 'loads'].map((id, place) => ({
+    screens: ['plain', 'other', 'late', 'loads', 'missing'].map((id, place) => ({
       id,
       name: id,
       sourcePath: `${id}.tsx`,
@@ -99,6 +100,9 @@ test('reports how each screen fared, and again when one fails later', async () =
   await expect
     .poll(async () => (await heard('quorvane:page-ready')).at(-1)?.screens.late)
     .toEqual({ state: 'error', message: 'too late' })
+  expect((await heard('quorvane:page-ready')).at(-1)?.screens.missing).toMatchObject({
+    message: expect.stringMatching(/^A component that does not exist/),
+  })
 })
 
 test('styles written for a document dress their own screen and no other', async () => {
@@ -193,7 +197,7 @@ test('follows the canvas, and leaves screens far outside unpainted', async () =>
     )
   // "plain" ends 250 px left of the frame, "other" 150 px right of its start.
   await tell({ type: 'quorvane:canvas-view', x: -670, y: 0, scale: 1 })
-  const moved = ['translate(-670px, 0px) scale(1)', 'hidden', 'visible', 'visible', 'visible']
+  const moved = ['translate(-670px, 0px) scale(1)', 'hidden', 'visible', 'visible', 'visible', 'visible']
   await expect.poll(state).toEqual(moved)
   for (const view of [
     { x: 0, y: 0, scale: 0 },
@@ -205,7 +209,7 @@ test('follows the canvas, and leaves screens far outside unpainted', async () =>
   await tell({ type: 'quorvane:canvas-view', x: -570, y: 0, scale: 1 })
   await expect
     .poll(state)
-    .toEqual(['translate(-570px, 0px) scale(1)', 'visible', 'visible', 'visible', 'visible'])
+    .toEqual(['translate(-570px, 0px) scale(1)', 'visible', 'visible', 'visible', 'visible', 'visible'])
 })
 
 const IMPORTED = `function Broken() { throw new Error('a broken artboard') }

@@ -3,6 +3,7 @@ import type { ComponentType, createElement } from 'react'
 import type { createRoot } from 'react-dom/client'
 import { keepOnPage } from './keep-on-page.ts'
 import type { scopeOperations } from './page-scope.ts'
+import { screenErrorText } from './screen-error.ts'
 
 type MountedScreen = [id: string, load: () => { default: ComponentType }]
 
@@ -39,7 +40,7 @@ export function mountScreens(
     const host = document.querySelector<HTMLElement>(`[data-quorvane-screen="${CSS.escape(id)}"]`)
     if (!host) continue
     const fail = (error: unknown) => {
-      status[id] = error instanceof Error ? error.message : String(error)
+      status[id] = screenErrorText(error)
     }
     try {
       const shadow = host.attachShadow({ mode: 'open' })
