@@ -1,6 +1,2 @@
 export { desktopStudioHost } from './studio-host.ts'
-export {
-  guardWorkspaceFrameNavigation,
-  registerWorkspaceProtocol,
-  WORKSPACE_PROTOCOL_REGISTRATION,
-} from './studio-scheme.ts'
+export { guardWorkspaceFrameNavigation, registerWorkspaceProtocol } from './studio-scheme.ts'

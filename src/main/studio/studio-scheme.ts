@@ -1,5 +1,5 @@
 // quorvane-studio:// serves the canvas: each project's loader page and the files of its working tree.
-import type { NavigationAttempt, SchemePrivileges, UrlSchemes } from '@quorvane/desktop-platform'
+import type { NavigationAttempt, UrlSchemes } from '@quorvane/desktop-platform'
 import {
   responseForCanvasFrame,
   responseForWorkspaceAsset,
@@ -8,15 +8,6 @@ import {
   workspaceSetIdFromUrl,
 } from '@quorvane/studio'
 import { CANVAS_FRAME_PATH } from '@shared/canvas-frame.ts'
-
-export const WORKSPACE_PROTOCOL_REGISTRATION: SchemePrivileges = {
-  scheme: WORKSPACE_PROTOCOL_SCHEME,
-  standard: true,
-  secure: true,
-  fetch: true,
-  cors: true,
-  stream: true,
-}
 
 const blocked = () => new Response('Blocked', { status: 403 })
 
