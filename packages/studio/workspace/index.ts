@@ -39,6 +39,7 @@ export {
 export { type CommitInput, commitWorkspace, workspaceChangesSinceHead } from './checkpoints/commit.ts'
 export {
   listWorkspaceCheckpoints,
+  prepareWorkspaceCheckpoints,
   readAcceptedWorkspaceFiles,
   readAcceptedWorkspacePageDocument,
   readAcceptedWorkspaceProjections,

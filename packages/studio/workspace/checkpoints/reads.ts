@@ -1,5 +1,6 @@
 import * as fs from 'node:fs'
 import { join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import { entryAt } from '../files/durable.ts'
 import { FileMemory } from '../files/file-memory.ts'
 import type { WorkspaceSet } from '../store/records.ts'
@@ -16,19 +17,40 @@ import {
 const VERSION_FILE = /^\d{4,}\.json$/
 export const versionFile = (n: number) => `${String(n).padStart(4, '0')}.json`
 
-/** Ascending by number. One bad record fails the whole listing; nothing is skipped silently. */
-export function listWorkspaceCheckpoints(store: WorkspaceStore, setId: string): WorkspaceCheckpoint[] {
+/** One bad record fails the whole listing; nothing is skipped silently. */
+function* readRecords(store: WorkspaceStore, setId: string): Generator<WorkspaceCheckpoint> {
   store.requireSet(setId)
   const folder = store.checkpointPath(setId, 'versions')
-  if (!entryAt(folder)) return []
+  if (!entryAt(folder)) return
   const names = fs
     .readdirSync(folder, { withFileTypes: true })
     .filter(entry => entry.isFile() && VERSION_FILE.test(entry.name))
     .map(entry => entry.name)
     .sort()
-  const checkpoints: WorkspaceCheckpoint[] = []
-  for (const name of names) checkpoints.push(readRecord(folder, name, checkpoints.at(-1)))
-  return checkpoints.sort((a, b) => a.n - b.n)
+  let previous: WorkspaceCheckpoint | undefined
+  for (const name of names) {
+    previous = readRecord(folder, name, previous)
+    yield previous
+  }
+}
+
+/** Ascending by number. */
+export const listWorkspaceCheckpoints = (store: WorkspaceStore, setId: string): WorkspaceCheckpoint[] =>
+  [...readRecords(store, setId)].sort((a, b) => a.n - b.n)
+
+const SLICE_MS = 8
+
+/**
+ * Hundreds of large records take seconds to read for the first time after a start. Awaited when a project is opened,
+ * this reads them while everything else goes on; whatever lists them afterwards is quick.
+ */
+export async function prepareWorkspaceCheckpoints(store: WorkspaceStore, setId: string): Promise<void> {
+  let sliceEnd = performance.now() + SLICE_MS
+  for (const _ of readRecords(store, setId)) {
+    if (performance.now() < sliceEnd) continue
+    await setImmediate()
+    sliceEnd = performance.now() + SLICE_MS
+  }
 }
 
 // A project's history only grows: its older records are checked once, and shared, so nobody may change them.

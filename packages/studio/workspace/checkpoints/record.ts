@@ -1,6 +1,5 @@
-import { isAbsolute, posix, resolve } from 'node:path'
+import { isAbsolute, posix } from 'node:path'
 import { isRecord } from '@shared/studio/record.ts'
-import { isWithin } from '../files/confinement.ts'
 import { SCREEN_ID, SHA256 } from '../store/identifiers.ts'
 import { isCheckpointScreen, isReviewStatus, type ReviewStatus } from '../store/records.ts'
 import type { SetManifest } from '../store/workspace-store.ts'
@@ -84,14 +83,6 @@ const CLIMBING = /(?:^|\/)\.{0,2}(?:\/|$)/
 
 export function assertRelativePath(path: string, label: string): void {
   if (CLIMBING.test(path) || path.includes('\\') || isAbsolute(path)) throw new Error(`Invalid ${label} path`)
-}
-
-/** Where a checkpoint's path lies below a folder. */
-export function pathInside(root: string, path: string): string {
-  assertRelativePath(path, 'checkpoint')
-  const target = resolve(root, path)
-  if (!isWithin(resolve(root), target)) throw new Error('Invalid checkpoint path')
-  return target
 }
 
 export const sumBytes = (contents: Iterable<{ bytes: number }>): number => {

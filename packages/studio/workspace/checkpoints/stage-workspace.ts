@@ -6,7 +6,7 @@ import { knownHash, readHashed } from '../files/hashed.ts'
 import { makeWritable } from '../tree/context-lock.ts'
 import { readBlob } from './blobs.ts'
 import type { Publication } from './publication.ts'
-import { type BlobReference, type BlobReferences, pathInside } from './record.ts'
+import { assertRelativePath, type BlobReference, type BlobReferences } from './record.ts'
 
 /**
  * Makes a checkpoint's files the working tree when the publication is done. Most restores change a few files among
@@ -21,7 +21,7 @@ export function stageWorkspace(
   // Through a link the restore would reach somebody else's files.
   if (!entryAt(workspace)?.isDirectory()) removeTree(workspace)
   mkdirSync(workspace, { recursive: true })
-  const { unwanted, missing } = compareFolder(workspace, folderOf(workspace, files))
+  const { unwanted, missing } = compareFolder(workspace, folderOf(files))
   for (const path of unwanted) publication.remove(`workspace/${path}`)
   writeFlushed(add => {
     const build = (target: string, wanted: Wanted) => {
@@ -37,10 +37,10 @@ export function stageWorkspace(
 type Wanted = BlobReference | Folder
 type Folder = Map<string, Wanted>
 
-function folderOf(workspace: string, files: BlobReferences): Folder {
+function folderOf(files: BlobReferences): Folder {
   const root: Folder = new Map()
   for (const [path, reference] of Object.entries(files)) {
-    pathInside(workspace, path)
+    assertRelativePath(path, 'checkpoint')
     const names = path.split('/')
     const fileName = names.pop()!
     let folder = root

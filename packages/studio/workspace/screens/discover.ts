@@ -63,7 +63,6 @@ export function discoverImportedScreens(
   const knownArtboards = new Map(
     existing.filter(screen => screen.artboard).map(screen => [screen.id, screen]),
   )
-  const claimed = new Set<string>()
   let cursor = 0
   /** Keeps a known place and puts anything else at the end of the row. */
   const place = (screen: WorkspaceScreen, known: WorkspaceScreen | undefined): WorkspaceScreen => {
@@ -72,17 +71,20 @@ export function discoverImportedScreens(
     return placed
   }
 
-  const topLevel = topLevelPages(workspaceRoot)
-  const screens = [...topLevel, ...generatedSources(workspaceRoot, pages)].flatMap((source, index) => {
-    const registry =
-      index < topLevel.length ? readCanvasRegistryEntry(workspaceRoot, source)?.registry : undefined
-    if (registry && registryHasArtboards(registry))
-      return canvasScreens(source, registry, claimed).map(screen =>
-        place(screen, knownArtboards.get(screen.id)),
-      )
-    const known = knownSources.get(source)
-    if (known) claimed.add(known.id)
-    return [place(known ?? newScreen(source, pages, medium, existing, claimed), known)]
-  })
+  const canvasOf = (source: string) => {
+    const registry = readCanvasRegistryEntry(workspaceRoot, source)?.registry
+    return registry && registryHasArtboards(registry) ? registry : undefined
+  }
+  const sources = [
+    ...topLevelPages(workspaceRoot).map(source => ({ source, canvas: canvasOf(source) })),
+    ...generatedSources(workspaceRoot, pages).map(source => ({ source, canvas: undefined })),
+  ].map(found => ({ ...found, known: found.canvas ? undefined : knownSources.get(found.source) }))
+  // A new page that comes first must not take the id of a known screen.
+  const claimed = new Set(sources.flatMap(({ known }) => known?.id ?? []))
+  const screens = sources.flatMap(({ source, canvas, known }) =>
+    canvas
+      ? canvasScreens(source, canvas, claimed).map(screen => place(screen, knownArtboards.get(screen.id)))
+      : [place(known ?? newScreen(source, pages, medium, existing, claimed), known)],
+  )
   return applyWorkspacePages(screens, pages)
 }

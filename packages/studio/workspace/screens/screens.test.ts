@@ -90,7 +90,8 @@ test('refuses linked screens', () => {
 test('keeps known imported pages where they are and adds new ones to the row', () => {
   const root = tree(['b.html', 'A.htm', '.hidden.html', 'screens/New.tsx'])
   mkdirSync(join(root, 'folder.html'))
-  const known = { ...screen('Known'), sourcePath: 'b.html', x: 2000 }
+  // A.htm comes first and would like the same id.
+  const known = { ...screen('A'), sourcePath: 'b.html', x: 2000 }
   const found = discoverImportedScreens(root, [known], MEDIA.web)
   expect(found.map(({ sourcePath, x }) => [sourcePath, x])).toEqual([
     ['A.htm', 0],
@@ -98,6 +99,7 @@ test('keeps known imported pages where they are and adds new ones to the row', (
     ['screens/New.tsx', 2430],
   ])
   expect(found[1]).toEqual(known)
+  expect(new Set(found.map(({ id }) => id)).size).toBe(3)
 })
 
 const canvas = (artboards: object[]) => ({
