@@ -8,7 +8,6 @@ import { startTestServer, type TestServer } from '../packages/api-server/testing
 import { findBrowser } from '../packages/desktop-platform/browser/find-browser.ts'
 
 const ROUTES: [route: string, title: string][] = [
-  ['/', 'CIC'],
   ['/decisions', 'Decisions'],
   ['/brief', 'Brief'],
   ['/brief/b', 'Brief'],
@@ -57,6 +56,8 @@ const ROUTES: [route: string, title: string][] = [
   ['/notifications', 'Notifications'],
   ['/operations', 'Operations'],
   ['/operations/notes', 'Support notes'],
+  // Last, when its lists have been read.
+  ['/', 'CIC'],
 ]
 
 let server: TestServer
@@ -139,10 +140,13 @@ test.concurrent.each([
       location.hash = to
     }, route)
     await heading(page, title)
-    const overflow = await page.evaluate(
-      () => document.documentElement.scrollWidth - document.documentElement.clientWidth,
+    // What the pane cuts off at its side can't be reached: it scrolls only downwards.
+    const overflow = await page.evaluate(() =>
+      [document.documentElement, document.querySelector('main')!].map(
+        element => element.scrollWidth - element.clientWidth,
+      ),
     )
-    expect([route, overflow]).toEqual([route, 0])
+    expect([route, ...overflow]).toEqual([route, 0, 0])
   }
   expect(failures).toEqual([])
 })
@@ -204,6 +208,18 @@ test('the shell works without a mouse, and gives the focus back', async () => {
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
   await heading(page, 'Decisions')
+  // A screen that takes the focused control with it leaves the keyboard's place to the next.
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('settings')
+  await page.keyboard.press('Enter')
+  await page.getByRole('switch', { name: 'Video' }).focus()
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('initiatives')
+  await page.keyboard.press('Enter')
+  await heading(page, 'Initiatives')
+  await expect.poll(() => page.evaluate(() => document.activeElement?.localName)).toBe('main')
+  await page.keyboard.press('Tab')
+  expect(await focused()).toContain('New Initiative')
 })
 
 test('a chosen mode is there before the application starts', async () => {

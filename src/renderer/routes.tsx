@@ -15,7 +15,7 @@ function screen<Name extends string>(name: Name, load: () => Promise<Record<Name
           setTimeout(() => {
             Screen = fresh()
           }, 100)
-          throw cause
+          throw new Error('It could not be loaded. Check your connection and try again.', { cause })
         },
       ),
     )

@@ -47,6 +47,8 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
               className={styles.form}
               onSubmit={event => {
                 event.preventDefault()
+                // React would carry it on to a form that the dialog was opened from.
+                event.stopPropagation()
                 if (matches && !busy) onConfirm()
               }}
             >

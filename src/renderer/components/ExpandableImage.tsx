@@ -16,6 +16,7 @@ export function ExpandableImage({ alt = '', className, onPointerDown, ...image }
   const [open, setOpen] = useState(false)
   const pressedAt = useRef<{ x: number; y: number } | null>(null)
   const { src } = image
+  const expand = () => setOpen(Boolean(src))
 
   const press = (event: PointerEvent<HTMLImageElement>) => {
     pressedAt.current = { x: event.clientX, y: event.clientY }
@@ -26,13 +27,13 @@ export function ExpandableImage({ alt = '', className, onPointerDown, ...image }
     const from = pressedAt.current
     pressedAt.current = null
     const dragged = from && Math.hypot(event.clientX - from.x, event.clientY - from.y) > DRAG_PX
-    if (!dragged) setOpen(true)
+    if (!dragged) expand()
   }
   const key = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' && event.key !== ' ') return
     event.preventDefault()
     event.stopPropagation()
-    setOpen(true)
+    expand()
   }
   return (
     <>

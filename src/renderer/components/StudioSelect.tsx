@@ -50,7 +50,8 @@ export function StudioSelect({
   return (
     <Select.Root
       value={selected ? toKey(selected.value) : ''}
-      onValueChange={key => onChange(key.slice(1))}
+      // Inside a form the library also reports that its own hidden field was emptied.
+      onValueChange={key => key && onChange(key.slice(1))}
       disabled={disabled}
     >
       <Select.Trigger

@@ -51,6 +51,8 @@ export function TooltipLayer() {
       },
       focusout: hide,
       pointerdown: hide,
+      // A press by keyboard may change what the control does, or take it away.
+      click: hide,
       keydown: (event: Event) => {
         if ((event as KeyboardEvent).key === 'Escape') hide()
       },

@@ -34,7 +34,8 @@ export function useSessionCommands(sessionId: string | null | undefined, active:
   const clear = useMutation(trpc.clearMissionSession.mutationOptions({ onSuccess }))
   const compact = useMutation(trpc.compactMissionSession.mutationOptions({ onSuccess }))
 
-  const failure = list.error && (apiErrorMessage(list.error) || 'Commands could not be read.')
+  const { error } = list
+  const failure = error && (error.message ? apiErrorMessage(error) : 'Commands could not be read.')
   return {
     commands: {
       items: list.data?.commands ?? NO_COMMANDS,

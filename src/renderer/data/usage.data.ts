@@ -1,6 +1,8 @@
 import type { PlanUsage, SurfaceCounts } from '@quorvane/api-server'
 import { skipToken, useQuery } from '@tanstack/react-query'
+import { useEffect, useMemo } from 'react'
 import { useTRPC } from '../lib/api.ts'
+import { readStored, writeStored } from '../lib/stored.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 
 const FRESH_FOR = 60_000
@@ -11,12 +13,30 @@ const NO_RECORDS: SurfaceCounts = { video: 0, assets: 0, growth: 0, sales: 0 }
 export const usePlanUsage = (): PlanUsage =>
   useQuery(useTRPC().getPlanUsage.queryOptions(undefined, { staleTime: FRESH_FOR })).data ?? NO_READING
 
-/** How many records each optional studio holds. */
+const keyOf = (workspaceId: string) => `qv:surface-counts:${workspaceId}`
+
+function lastCounts(workspaceId: string): SurfaceCounts {
+  try {
+    return { ...NO_RECORDS, ...JSON.parse(readStored(keyOf(workspaceId)) ?? '{}') }
+  } catch {
+    return NO_RECORDS
+  }
+}
+
+/** How many records each optional studio holds; until that is read, how many it held when last seen here. */
 export function useSurfaceCounts(): SurfaceCounts {
   const workspace = useWorkspace()
-  const counts = useTRPC().listSurfaceCounts.queryOptions(
-    workspace ? { workspaceSlug: workspace.workspaceSlug } : skipToken,
-    { staleTime: FRESH_FOR },
+  const workspaceId = workspace?.workspaceId
+  const { data } = useQuery(
+    useTRPC().listSurfaceCounts.queryOptions(
+      workspace ? { workspaceSlug: workspace.workspaceSlug } : skipToken,
+      { staleTime: FRESH_FOR },
+    ),
   )
-  return useQuery(counts).data ?? NO_RECORDS
+  // Without it the rail's entries would move at every start.
+  const last = useMemo(() => (workspaceId ? lastCounts(workspaceId) : NO_RECORDS), [workspaceId])
+  useEffect(() => {
+    if (workspaceId && data) writeStored(keyOf(workspaceId), JSON.stringify(data))
+  }, [workspaceId, data])
+  return data ?? last
 }

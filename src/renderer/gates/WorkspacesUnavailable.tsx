@@ -1,9 +1,16 @@
+import { useState } from 'react'
 import { Button } from '../components/Button.tsx'
 import { authClient } from '../lib/auth-client.ts'
 import styles from './GatePage.module.css'
 import { GatePage } from './GatePage.tsx'
 
-export function WorkspacesUnavailable({ error, onRetry }: { error: string; onRetry(): void }) {
+export function WorkspacesUnavailable({ error, onRetry }: { error: string; onRetry(): Promise<unknown> }) {
+  const [reading, setReading] = useState(false)
+  async function retry() {
+    setReading(true)
+    await onRetry()
+    setReading(false)
+  }
   return (
     <GatePage>
       <p className={styles.note}>Workspaces unavailable</p>
@@ -13,7 +20,7 @@ export function WorkspacesUnavailable({ error, onRetry }: { error: string; onRet
       </p>
       <div className={styles.row}>
         <Button onClick={() => void authClient.signOut().catch(() => {})}>Sign out</Button>
-        <Button variant="primary" onClick={onRetry}>
+        <Button variant="primary" busy={reading} onClick={retry}>
           Try again
         </Button>
       </div>

@@ -20,7 +20,7 @@ export interface WorkspaceContext {
   /** The latest read of the list succeeded. */
   loaded: boolean
   error: string | null
-  retry(): void
+  retry(): Promise<unknown>
   switchTo(slug: string): void
 }
 
@@ -32,7 +32,7 @@ const Context = createContext<WorkspaceContext>({
   all: NO_WORKSPACES,
   loaded: false,
   error: null,
-  retry() {},
+  retry: async () => {},
   switchTo() {},
 })
 
@@ -84,9 +84,13 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
     return () => window.removeEventListener('keydown', onKey)
   }, [all, switchTo])
 
-  const error = list.error ? apiErrorMessage(list.error) : null
+  // While a list that failed is asked for again the failure stands; its screen would vanish for that moment.
+  const [error, setError] = useState<string | null>(null)
+  const latest = list.error ? apiErrorMessage(list.error) : list.isPending ? error : null
+  if (latest !== error) setError(latest)
+
   const value = useMemo(
-    () => ({ active, all, loaded, error, retry: () => void refetch(), switchTo }),
+    () => ({ active, all, loaded, error, retry: () => refetch(), switchTo }),
     [active, all, loaded, error, refetch, switchTo],
   )
   return <Context value={value}>{children}</Context>

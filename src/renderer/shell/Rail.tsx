@@ -119,7 +119,7 @@ function RailLink({
 
 function Inert({ label, icon: Icon }: Pick<Destination, 'label' | 'icon'>) {
   return (
-    <button type="button" disabled aria-label={label} className={styles.entry}>
+    <button type="button" disabled aria-label={label} data-tooltip={label} className={styles.entry}>
       <Icon size={16} strokeWidth={1.75} aria-hidden="true" />
     </button>
   )

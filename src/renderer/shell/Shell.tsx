@@ -1,4 +1,4 @@
-import { Suspense, useEffect, useMemo, useRef, useState } from 'react'
+import { Suspense, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { Navigate, Outlet, useLocation, useNavigate } from 'react-router'
 import { LoadingIndicator } from '../components/LoadingIndicator.tsx'
 import { useCommandCenterStatus } from '../data/command-center.data.ts'
@@ -8,6 +8,7 @@ import { usePlanUsage, useSurfaceCounts } from '../data/usage.data.ts'
 import { railShown, useRailChoices } from '../lib/rail-choices.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { setZen, useZen } from '../lib/zen.ts'
+import { useArrivalFocus } from './arrival-focus.ts'
 import { CommandPalette } from './CommandPalette.tsx'
 import { useCollapsedRail } from './collapsed-rail.ts'
 import { ErrorBoundary } from './ErrorBoundary.tsx'
@@ -58,7 +59,7 @@ function ShellChrome() {
 /** Only the design screens may hide the rail; leaving them brings it back. */
 function useZenOfDesign(pathname: string) {
   const zen = useZen()
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!pathname.startsWith('/design')) setZen(false)
   }, [pathname])
   return zen
@@ -99,6 +100,7 @@ function ShellRail({
 function Pane({ pathname, gate }: { pathname: string; gate: ReturnType<typeof gateFor> }) {
   const pane = useRef<HTMLElement>(null)
   useScrollMemory(pane)
+  useArrivalFocus(pane, pathname)
   return (
     <main ref={pane} tabIndex={-1} className={styles.pane} data-mode={paneMode(pathname)}>
       <SetupReturnLink />

@@ -34,6 +34,7 @@ export function WorkspaceSwitch() {
             <DropdownMenu.Item
               key={workspaceSlug}
               className={classes(floating.item, styles.row)}
+              title={workspaceName}
               aria-current={workspaceSlug === active.workspaceSlug || undefined}
               onSelect={() => switchTo(workspaceSlug)}
             >

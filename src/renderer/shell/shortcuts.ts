@@ -19,7 +19,7 @@ export function useShortcuts(enabled: boolean, run: (shortcut: Shortcut) => void
     const shortcut = press.isComposing ? null : shortcutFor(press)
     if (!shortcut) return
     press.preventDefault()
-    run(shortcut)
+    if (!press.repeat) run(shortcut)
   })
   useEffect(() => {
     if (!enabled) return
