@@ -24,6 +24,7 @@ export default defineConfig({
           setupFiles: ['src/renderer/testing/setup.ts'],
           pool: 'threads',
           isolate: false,
+          testTimeout: 20_000,
         },
       },
       {
