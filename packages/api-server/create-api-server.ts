@@ -9,8 +9,9 @@ import { answerJson } from './http/answers.ts'
 import { blocked, requestOrigin } from './http/origin-rule.ts'
 import { serveRenderer } from './http/renderer-files.ts'
 import { tokenOf } from './http/session-token.ts'
+import { dropOrphanedFiles } from './media/orphaned-files.ts'
 import { serveLogo, serveMedia } from './media/serve-media.ts'
-import { dropUnfinishedUploads, receiveUpload } from './media/uploads.ts'
+import { receiveUpload } from './media/uploads.ts'
 import { appRouter } from './router.ts'
 import { RunnerHub } from './runner/hub.ts'
 import { Store } from './store/store.ts'
@@ -63,7 +64,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
 
   const answer = async (request: IncomingMessage, response: ServerResponse): Promise<unknown> => {
     const path = new URL(request.url ?? '/', 'http://server').pathname
-    const refusal = blocked(request)
+    const refusal = blocked(request, path)
     if (refusal) return answerJson(response, 403, { message: refusal, error: refusal })
     if (path.startsWith('/api/auth/')) return auth(path.slice('/api/auth/'.length), request, response)
     const account = () => {
@@ -121,7 +122,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
   return {
     services,
     async listen() {
-      await dropUnfinishedUploads(store)
+      await dropOrphanedFiles(store)
       await new Promise<void>((resolve, reject) => {
         server.once('error', reject)
         server.listen(options.port ?? 0, '127.0.0.1', resolve)

@@ -1,4 +1,5 @@
 import { TRPCError } from '@trpc/server'
+import type { ZodError, ZodType, z } from 'zod'
 
 export type Reason =
   'CLIENT_UPDATE_REQUIRED' | 'SESSION_CAN_CONTINUE_IN_CLOUD' | 'SESSION_CAN_CONTINUE_ON_MAC'
@@ -15,3 +16,17 @@ export class Refusal extends TRPCError {
 }
 
 export const notFound = (what: string) => new Refusal('NOT_FOUND', `This ${what} was not found.`)
+
+/** The first fault of an input, in one line. */
+export function faultOf(error: ZodError): string {
+  const [issue] = error.issues
+  const field = issue?.path.join('.')
+  return (issue?.message ?? 'This request is not valid.') + (field ? ` (${field})` : '')
+}
+
+/** For what a procedure's own input schema can't check, since it depends on the records. */
+export function checked<Schema extends ZodType>(schema: Schema, value: unknown): z.output<Schema> {
+  const result = schema.safeParse(value)
+  if (!result.success) throw new Refusal('BAD_REQUEST', faultOf(result.error))
+  return result.data
+}

@@ -25,14 +25,7 @@ const mailer = env.QUORVANE_SMTP_URL
 
 const port = Number(env.QUORVANE_PORT || 3200)
 const clock = sampleClock()
-const server = createApiServer({
-  folder: dataFolder(),
-  port,
-  renderer: existsSync(join(renderer, 'index.html')) ? renderer : null,
-  mailer,
-  minimumClientVersion: env.QUORVANE_MINIMUM_CLIENT || undefined,
-  now: clock.now,
-})
+const server = openServer()
 if (process.argv.includes('--sample')) await createSample(server.services, clock)
 
 const address = await server.listen().catch((cause: NodeJS.ErrnoException) => {
@@ -43,6 +36,25 @@ const address = await server.listen().catch((cause: NodeJS.ErrnoException) => {
 console.log(`Quorvane’s API server is ready at ${address}`)
 if (mailer === terminalMailer) console.log('Sign-in codes appear here.')
 if (process.argv.includes('--sample')) console.log(`To see the sample company, sign in as ${SAMPLE_FOUNDER}.`)
+
+function openServer() {
+  const folder = dataFolder()
+  try {
+    return createApiServer({
+      folder,
+      port,
+      renderer: existsSync(join(renderer, 'index.html')) ? renderer : null,
+      mailer,
+      minimumClientVersion: env.QUORVANE_MINIMUM_CLIENT || undefined,
+      now: clock.now,
+    })
+  } catch (cause) {
+    const { code, message } = cause as NodeJS.ErrnoException
+    const why = code === 'SQLITE_BUSY' ? 'Another Quorvane server is using them.' : message
+    console.error(`The records in ${folder} can’t be opened. ${why}`)
+    process.exit(1)
+  }
+}
 
 let stopping = false
 function stop() {

@@ -3,7 +3,7 @@ import { ZodError, z } from 'zod'
 import { requireCurrentClient } from './client-version.ts'
 import type { Context } from './context.ts'
 import { findConversation } from './missions/conversation.ts'
-import { Refusal } from './refusal.ts'
+import { faultOf, Refusal } from './refusal.ts'
 import { findWorkspace, findWorkspaceById } from './workspaces/workspace.ts'
 
 const t = initTRPC.context<Context>().create({
@@ -16,11 +16,7 @@ const t = initTRPC.context<Context>().create({
 })
 
 function sentence(error: Error & { code: string }): string {
-  if (error.cause instanceof ZodError) {
-    const [issue] = error.cause.issues
-    const field = issue?.path.join('.')
-    return field ? `${issue!.message} (${field})` : (issue?.message ?? 'This request is not valid.')
-  }
+  if (error.code === 'BAD_REQUEST' && error.cause instanceof ZodError) return faultOf(error.cause)
   if (error.code === 'INTERNAL_SERVER_ERROR') return 'Something went wrong on the server. Try again.'
   return error.message
 }

@@ -32,6 +32,12 @@ export async function issueCode(store: Store, email: string): Promise<string | n
   const codeHash = (await slowHash(code, salt, 32)).toString('hex')
   return store.write(() => {
     const now = store.now()
+    // Anyone may ask for a code to any address; those who never come back leave nothing behind.
+    store.run(
+      'DELETE FROM sign_in_codes WHERE expires_at < ? AND first_sent_at < ?',
+      now.toISOString(),
+      new Date(now.getTime() - WINDOW).toISOString(),
+    )
     const earlier = codeOf(store, email)
     const sameWindow = !!earlier && now.getTime() - Date.parse(earlier.first_sent_at) < WINDOW
     if (sameWindow && earlier.sent >= SENT_A_WINDOW) return null

@@ -23,7 +23,7 @@ export function initiativeBuilds(store: Store, missionId: string): InitiativeBui
     missionId,
   )
   return builds.map(build => {
-    const tasks = build.task_id ? tasksUnder(store, build.task_id) : []
+    const tasks = build.task_id ? tasksUnder(store, build.workspace_id, build.task_id) : []
     const inStatus = (status: string) => tasks.filter(task => task.status === status)
     return {
       id: build.id,
@@ -44,11 +44,12 @@ export function initiativeBuilds(store: Store, missionId: string): InitiativeBui
 const isOpen = (status: RunStatus | null) => ['Queued', 'Running', 'AwaitingInput'].includes(status ?? '')
 
 /** The task a Build was started for and what lies below it. */
-const tasksUnder = (store: Store, taskId: string) =>
+const tasksUnder = (store: Store, workspaceId: string, taskId: string) =>
   store.all<Task>(
     `WITH RECURSIVE below (id) AS (SELECT ? UNION SELECT t.id FROM work_items t JOIN below b
        ON t.parent_id = b.id)
      SELECT t.id, json_extract(t.document, '$.title') AS title, t.status FROM work_items t JOIN below USING (id)
-     WHERE t.status <> 'cancelled' ORDER BY t.created_at, t.rowid`,
+     WHERE t.workspace_id = ? AND t.status <> 'cancelled' ORDER BY t.created_at, t.rowid`,
     taskId,
+    workspaceId,
   )

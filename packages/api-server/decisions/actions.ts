@@ -5,7 +5,7 @@ import type { JsonObject } from '../records.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { actionHash, canonicalJson } from './action-hash.ts'
 import { actionName } from './action-names.ts'
-import { canExecute } from './execute-action.ts'
+import { canExecute, requirePayload } from './execute-action.ts'
 import type { ActionRecord, ActionStatus, ActionType, LedgerAction, Risk } from './records.ts'
 
 export interface ActionRow {
@@ -38,6 +38,7 @@ export function propose(
   missionId: string | null,
   { type, risk, payload }: Proposal,
 ): string {
+  requirePayload(type, payload)
   const id = randomUUID()
   const text = canonicalJson(payload)
   store.insert('actions', {

@@ -35,13 +35,7 @@ export const decideAction = signedIn
         requireDecidable(action, input)
         const result =
           input.decision === 'approve'
-            ? executeAction({
-                services: ctx,
-                accountId: account.id,
-                touch,
-                action,
-                payload: JSON.parse(action.payload),
-              })
+            ? executeAction({ services: ctx, accountId: account.id, touch, action })
             : null
         store.run(
           `UPDATE actions SET status = ?, failure = NULL, rejection_reason = ?, result_summary = ?, decided_at = ?

@@ -10,14 +10,16 @@ const LOCAL_HOST = /^(127\.0\.0\.1|localhost|\[::1\])(:\d+)?$/
 export const requestOrigin = (request: IncomingMessage) => `http://${request.headers.host}`
 
 /** Why the request is refused, or none. */
-export function blocked(request: IncomingMessage): string | null {
-  const { host = '', origin, cookie } = request.headers
+export function blocked(request: IncomingMessage, path: string): string | null {
+  const { host = '', origin, cookie, 'sec-fetch-site': site = '' } = request.headers
   if (!LOCAL_HOST.test(host)) return 'This address is not the server’s own.'
-  if (request.method === 'GET' || request.method === 'HEAD') return null
-  if (origin)
-    return origin === DESKTOP || origin === requestOrigin(request)
-      ? null
-      : 'Calls from other sites are refused.'
-  // Browsers name the origin of every such call; without one, cookies prove nothing.
-  return cookie ? 'This call does not say where it comes from.' : null
+  // Reads count too: opening a stream takes agent work. To a browser every port of this machine is the same site
+  // and gets the founder's cookie, so only a link to the application itself may come from elsewhere.
+  const isForeign = origin
+    ? origin !== DESKTOP && origin !== requestOrigin(request)
+    : ['same-site', 'cross-site'].includes(String(site)) && path !== '/'
+  if (isForeign) return 'Calls from other sites are refused.'
+  // Browsers name the origin of every call that changes something; without one, cookies prove nothing.
+  const isRead = request.method === 'GET' || request.method === 'HEAD'
+  return cookie && !origin && !isRead ? 'This call does not say where it comes from.' : null
 }

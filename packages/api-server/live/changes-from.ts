@@ -1,6 +1,9 @@
 import type { ChangeLog, LoggedChange } from '../store/change-log.ts'
 
-/** The log after a given point, then whatever is added to it, until the signal ends it. */
+/**
+ * The log after a given point, then whatever is added to it, until the signal ends it. Where changes are missing
+ * that are no longer held, as for a listener that slept too long, "resync" stands for them.
+ */
 export async function* changesFrom(
   log: ChangeLog,
   workspaceId: string,
@@ -17,6 +20,10 @@ export async function* changesFrom(
       const changed = new Promise<void>(resolve => {
         wake = resolve
       })
+      if (!log.holds(workspaceId, from)) {
+        from = log.latest(workspaceId)
+        yield { seq: from, entity: 'resync', id: null, missionId: null }
+      }
       const changes = log.after(workspaceId, from)
       for (const change of changes) {
         yield change

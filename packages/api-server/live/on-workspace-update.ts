@@ -13,14 +13,14 @@ export const onWorkspaceUpdate = inWorkspace.input(z.object({ lastEventId })).su
   signal,
 }) {
   const idOf = (seq: number) => `${seq}.${workspace.id}`
-  const nothing = { id: null, missionId: null }
-  const [seq, workspaceId] = input.lastEventId?.split('.') ?? []
   const { changes } = store
-  let from = Number(seq)
-  if (workspaceId !== workspace.id || !changes.holds(workspace.id, from)) {
-    from = changes.latest(workspace.id)
-    const entity = input.lastEventId ? 'resync' : 'connected'
-    yield tracked(idOf(from), { entity, ...nothing } as WorkspaceChange)
+  let from = changes.latest(workspace.id)
+  if (input.lastEventId) {
+    const [seq, workspaceId] = input.lastEventId.split('.')
+    from = workspaceId === workspace.id ? Number(seq) : Number.NaN
+  } else {
+    const connected: WorkspaceChange = { entity: 'connected', id: null, missionId: null }
+    yield tracked(idOf(from), connected)
   }
   for await (const { seq, ...change } of changesFrom(changes, workspace.id, from, signal!))
     yield tracked(idOf(seq), change as WorkspaceChange)

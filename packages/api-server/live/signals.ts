@@ -12,7 +12,7 @@ export const onMissionUpdate = inConversation.subscription(async function* ({
   const { id, workspace_id } = conversation
   const from = store.changes.latest(workspace_id)
   for await (const change of changesFrom(store.changes, workspace_id, from, signal!))
-    if ((change.entity === 'mission' || change.entity === 'build') && change.id === id)
+    if (change.entity === 'resync' || (['mission', 'build'].includes(change.entity) && change.id === id))
       yield { changed: 'mission' as const }
 })
 
@@ -21,5 +21,6 @@ export const onNotifications = signedIn
   .subscription(async function* ({ ctx: { store, account }, input, signal }) {
     const { id } = findWorkspaceById(store, account.id, input.workspaceIds[0]!)
     for await (const change of changesFrom(store.changes, id, store.changes.latest(id), signal!))
-      if (change.entity === 'notification') yield { changed: 'notification' as const }
+      if (change.entity === 'resync' || change.entity === 'notification')
+        yield { changed: 'notification' as const }
   })

@@ -15,11 +15,9 @@ import { findWorkspace } from '../workspaces/workspace.ts'
 
 const LARGEST = 1024 ** 3
 
-export const uploadFolder = (store: Store, workspaceId: string) => join(store.folder, 'files', workspaceId)
-const incoming = (store: Store) => join(store.folder, 'incoming')
-
-/** Whatever was still coming in when the server stopped will not be finished. */
-export const dropUnfinishedUploads = (store: Store) => rm(incoming(store), { recursive: true, force: true })
+export const filesFolder = (store: Store) => join(store.folder, 'files')
+export const uploadFolder = (store: Store, workspaceId: string) => join(filesFolder(store), workspaceId)
+export const incomingFolder = (store: Store) => join(store.folder, 'incoming')
 
 export async function receiveUpload(
   store: Store,
@@ -27,9 +25,9 @@ export async function receiveUpload(
   request: IncomingMessage,
   response: ServerResponse,
 ) {
-  const file = join(incoming(store), randomUUID())
+  const file = join(incomingFolder(store), randomUUID())
   try {
-    const { workspaceSlug, kind, declared } = await receive(request, incoming(store), file)
+    const { workspaceSlug, kind, declared } = await receive(request, incomingFolder(store), file)
     if (kind !== 'media') throw new Refusal('BAD_REQUEST', 'This kind of file is not accepted.')
     const workspace = findWorkspace(store, account.id, workspaceSlug)
     const { mimeType, bytes } = await inspect(file, declared)

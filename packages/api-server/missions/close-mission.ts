@@ -1,10 +1,8 @@
 import { z } from 'zod'
 import { Refusal } from '../refusal.ts'
-import type { Store, Touch } from '../store/store.ts'
 import { inConversation } from '../trpc.ts'
-import { stopTurns } from '../turns/stop-turns.ts'
-import { touchConversation } from '../turns/touch-conversation.ts'
 import { type ConversationRow, isClosed } from './conversation.ts'
+import { endWork } from './end-work.ts'
 import { addEvent } from './events.ts'
 import type { Verdict } from './records.ts'
 
@@ -62,38 +60,4 @@ function requireOpen(conversation: ConversationRow) {
   if (conversation.kind === 'build')
     throw new Refusal('BAD_REQUEST', 'A Build is marked complete, not closed.')
   if (isClosed(conversation)) throw new Refusal('CONFLICT', 'This is already closed.')
-}
-
-/** Nothing of a closed initiative goes on: its turns, its unfinished Builds and what it asked of the founder. */
-function endWork(store: Store, touch: Touch, conversation: ConversationRow): string[] {
-  const { id, workspace_id: workspaceId } = conversation
-  const at = store.now().toISOString()
-  const builds = store.all<{ id: string }>(
-    'SELECT id FROM conversations WHERE initiative_id = ? AND completed_at IS NULL',
-    id,
-  )
-  const stopped = [id, ...builds.map(build => build.id)].flatMap(one => stopTurns(store, touch, one, 'close'))
-  store.run(
-    'UPDATE conversations SET completed_at = ? WHERE initiative_id = ? AND completed_at IS NULL',
-    at,
-    id,
-  )
-  const withdrawn = store.run(
-    `UPDATE actions SET status = 'Rejected', rejection_reason = 'The initiative was closed.', decided_at = ?
-     WHERE mission_id = ? AND status = 'Pending'`,
-    at,
-    id,
-  )
-  const designs = store.all<{ id: string }>(
-    `SELECT id FROM design_jobs WHERE mission_id = ? AND status IN ('queued', 'running')`,
-    id,
-  )
-  store.run(
-    `UPDATE design_jobs SET status = 'failed', summary = 'The initiative was closed.' WHERE mission_id = ?
-     AND status IN ('queued', 'running', 'review')`,
-    id,
-  )
-  if (withdrawn) touch({ workspaceId, entity: 'action', missionId: id })
-  touchConversation(store, touch, conversation)
-  return [...stopped, ...designs.map(design => design.id)]
 }

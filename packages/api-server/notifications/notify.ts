@@ -31,13 +31,14 @@ export function notify(
   touch({ workspaceId, entity: 'notification', id })
 }
 
-/** What the founder has answered is no news any more. */
-export function settle(store: Store, touch: Touch, workspaceId: string, answered: string) {
+/** What the founder has answered, or need not answer any more, is no news. */
+export function settle(store: Store, touch: Touch, workspaceId: string, ...answered: string[]) {
   const changed = store.run(
-    'UPDATE notifications SET read_at = ? WHERE workspace_id = ? AND waits_for = ? AND read_at IS NULL',
+    `UPDATE notifications SET read_at = ? WHERE workspace_id = ? AND read_at IS NULL
+     AND waits_for IN (SELECT value FROM json_each(?))`,
     store.now().toISOString(),
     workspaceId,
-    answered,
+    JSON.stringify(answered),
   )
   if (changed) touch({ workspaceId, entity: 'notification' })
 }

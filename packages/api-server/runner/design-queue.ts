@@ -4,14 +4,15 @@ import { notify } from '../notifications/notify.ts'
 import type { Store } from '../store/store.ts'
 import type { RunnerWork } from './records.ts'
 
-type DesignWork = Extract<RunnerWork, { kind: 'design' }>
+export type DesignWork = Extract<RunnerWork, { kind: 'design' }>
 
-export const waitingDesigns = (store: Store, workspaceId: string): DesignWork[] =>
+/** Those of a workspace, or the one of an id. */
+export const waitingDesigns = (store: Store, by: 'workspace_id' | 'id', value: string): DesignWork[] =>
   store
     .all<{ id: string; slug: string }>(
       `SELECT d.id, w.slug FROM design_jobs d JOIN workspaces w ON w.id = d.workspace_id
-       WHERE d.workspace_id = ? AND d.status = 'queued' ORDER BY d.created_at`,
-      workspaceId,
+       WHERE d.${by} = ? AND d.status = 'queued' ORDER BY d.created_at`,
+      value,
     )
     // A job is worked on once at a time, so its own id serves as the execution's.
     .map(row => ({ kind: 'design', executionId: row.id, workspaceSlug: row.slug, jobId: row.id }))

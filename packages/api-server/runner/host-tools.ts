@@ -144,7 +144,7 @@ export function useHostTool(
         created_at: at,
         updated_at: at,
       })
-      touch({ workspaceId, entity: 'mission', id, work: true })
+      touch({ workspaceId, entity: 'mission', id, work: jobId })
       return { jobId }
     }
     case 'intake-completed':

@@ -6,10 +6,10 @@ import { EventEmitter, on } from 'node:events'
 import type { Engine } from '../records.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
-import { failDesign, startedDesign, waitingDesigns } from './design-queue.ts'
+import { type DesignWork, failDesign, startedDesign, waitingDesigns } from './design-queue.ts'
 import { hindrance, NO_DEVICE } from './hindrance.ts'
 import type { EngineProbe, RunnerWork } from './records.ts'
-import { failTurn, startedTurn, waitingTurns } from './turn-queue.ts'
+import { failTurn, startedTurn, type TurnWork, waitingTurns } from './turn-queue.ts'
 
 export interface DeviceInfo {
   deviceId: string
@@ -44,7 +44,7 @@ export class RunnerHub {
   constructor(store: Store, grace: number) {
     this.#store = store
     this.#grace = grace
-    store.changes.onWork(workspaceId => this.#handOut(workspaceId))
+    store.changes.onWork((workspaceId, id) => this.#handOut(workspaceId, waiting(store, 'id', id)))
   }
 
   /** After a start: what waited goes on waiting, what a device had in hand is given up unless it comes back. */
@@ -53,7 +53,7 @@ export class RunnerHub {
       `SELECT workspace_id FROM runs WHERE finished_at IS NULL
        UNION SELECT workspace_id FROM design_jobs WHERE status IN ('queued', 'running')`,
     )
-    for (const { workspace_id } of open) this.#handOut(workspace_id)
+    for (const { workspace_id: id } of open) this.#handOut(id, waiting(this.#store, 'workspace_id', id))
     this.#giveUpLater(null)
   }
 
@@ -74,7 +74,8 @@ export class RunnerHub {
     try {
       yield { kind: 'connected' } as RunnerWork
       this.#reclaim(device, running)
-      for (const workspaceId of this.#workspacesOf(accountId)) this.#handOut(workspaceId)
+      for (const id of this.#workspacesOf(accountId))
+        this.#handOut(id, waiting(this.#store, 'workspace_id', id))
       for await (const [work] of inbox) yield work as RunnerWork
     } catch (cause) {
       if (!signal.aborted && !ended.signal.aborted) throw cause
@@ -138,35 +139,32 @@ export class RunnerHub {
       .map(row => row.id)
   }
 
-  #handOut(workspaceId: string) {
-    const store = this.#store
-    const turns = waitingTurns(store, workspaceId)
-    const designs = waitingDesigns(store, workspaceId)
-    if (!turns.length && !designs.length) return
+  #handOut(workspaceId: string, work: Waiting[]) {
+    if (!work.length) return
     const device = this.deviceOf(this.#ownerOf(workspaceId))
-    for (const turn of turns) {
-      if (hindrance(device, 'agent', turn.request.engine)) this.#failLater(turn.executionId, workspaceId)
-      else {
-        startedTurn(store, turn.executionId, device!.deviceId)
-        device!.outbox.emit('work', turn)
+    for (const one of work) {
+      if (one.kind === 'turn') {
+        if (hindrance(device, 'agent', one.request.engine)) {
+          this.#failLater(workspaceId, one.executionId)
+          continue
+        }
+        startedTurn(this.#store, one.executionId, device!.deviceId)
+      } else {
+        // A design waits for the founder's desktop as long as it takes; the room says so.
+        if (!device?.capabilities.includes('studio')) continue
+        startedDesign(this.#store, one.executionId, device.deviceId)
       }
-    }
-    for (const design of designs) {
-      // A design waits for the founder's desktop as long as it takes; the room says so.
-      if (!device?.capabilities.includes('studio')) continue
-      startedDesign(store, design.executionId, device.deviceId)
-      device.outbox.emit('work', design)
+      device!.outbox.emit('work', one)
     }
   }
 
-  #failLater(runId: string, workspaceId: string) {
+  #failLater(workspaceId: string, runId: string) {
     this.#after(this.#grace, () => {
-      const turn = waitingTurns(this.#store, workspaceId).find(waiting => waiting.executionId === runId)
+      const [turn] = waitingTurns(this.#store, 'id', runId)
       if (!turn) return
-      const device = this.deviceOf(this.#ownerOf(workspaceId))
-      const why = hindrance(device, 'agent', turn.request.engine)
+      const why = hindrance(this.deviceOf(this.#ownerOf(workspaceId)), 'agent', turn.request.engine)
       if (why) failTurn(this.#store, runId, why)
-      else this.#handOut(workspaceId)
+      else this.#handOut(workspaceId, [turn])
     })
   }
 
@@ -208,6 +206,13 @@ export class RunnerHub {
     else failDesign(this.#store, id, 'The device stopped during this design. Ask for it again.')
   }
 }
+
+type Waiting = TurnWork | DesignWork
+
+const waiting = (store: Store, by: 'workspace_id' | 'id', value: string): Waiting[] => [
+  ...waitingTurns(store, by, value),
+  ...waitingDesigns(store, by, value),
+]
 
 interface WorkInHand {
   id: string

@@ -6,7 +6,7 @@ import { endTurn, type RunRow } from '../turns/end-turn.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 import type { RunnerWork, TurnRequest } from './records.ts'
 
-type TurnWork = Extract<RunnerWork, { kind: 'turn' }>
+export type TurnWork = Extract<RunnerWork, { kind: 'turn' }>
 
 type Waiting = ConversationRow & { run_id: string; run_model: string; run_engine: Engine; slug: string }
 
@@ -15,17 +15,18 @@ const KIND: Record<string, TurnRequest['conversation']> = {
   company_discussion: 'discussion',
 }
 
-export function waitingTurns(store: Store, workspaceId: string): TurnWork[] {
+/** Those of a workspace, or the one of an id. */
+export function waitingTurns(store: Store, by: 'workspace_id' | 'id', value: string): TurnWork[] {
   const rows = store.all<Waiting>(
     `SELECT c.*, r.id AS run_id, r.model AS run_model, r.engine AS run_engine, w.slug
      FROM runs r JOIN conversations c ON c.id = r.conversation_id JOIN workspaces w ON w.id = r.workspace_id
-     WHERE r.workspace_id = ? AND r.status = 'Queued' ORDER BY r.created_at`,
-    workspaceId,
+     WHERE r.${by} = ? AND r.status = 'Queued' AND r.finished_at IS NULL ORDER BY r.created_at`,
+    value,
   )
   return rows.map(row => ({
     kind: 'turn',
     executionId: row.run_id,
-    workspaceId,
+    workspaceId: row.workspace_id,
     workspaceSlug: row.slug,
     request: {
       sessionId: row.id,

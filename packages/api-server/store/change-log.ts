@@ -6,6 +6,7 @@ import type { Store, Touched } from './store.ts'
 
 /** How many changes of a workspace are kept for streams that come back. */
 const KEPT = 5000
+const PRUNED_EVERY = 500
 
 export interface LoggedChange extends WorkspaceChange {
   seq: number
@@ -22,7 +23,8 @@ export class ChangeLog {
   readonly #store: Store
   readonly #listeners = new EventEmitter().setMaxListeners(0)
   readonly #work = new EventEmitter()
-  #appended = 0
+  /** The first write after a start prunes too, or short sessions would never do it. */
+  #sincePruned = PRUNED_EVERY
 
   constructor(store: Store) {
     this.#store = store
@@ -33,36 +35,38 @@ export class ChangeLog {
     const at = this.#store.now().toISOString()
     for (const { workspaceId, entity, id, missionId } of touched)
       this.#store.run(
-        'INSERT INTO changes (workspace_id, entity, record_id, mission_id, created_at) VALUES (?, ?, ?, ?, ?)',
-        workspaceId,
+        // A workspace that was just deleted has no log any more; its streams are woken all the same.
+        `INSERT INTO changes (workspace_id, entity, record_id, mission_id, created_at)
+         SELECT id, ?, ?, ?, ? FROM workspaces WHERE id = ?`,
         entity,
         id ?? null,
         missionId ?? null,
         at,
+        workspaceId,
       )
-    this.#appended += touched.length
-    if (this.#appended < 500) return
-    this.#appended = 0
-    for (const workspaceId of new Set(touched.map(change => change.workspaceId)))
+    this.#sincePruned += touched.length
+    if (this.#sincePruned >= PRUNED_EVERY) this.#prune()
+  }
+
+  #prune() {
+    this.#sincePruned = 0
+    for (const { id } of this.#store.all<{ id: string }>('SELECT id FROM workspaces'))
       this.#store.run(
         `DELETE FROM changes WHERE workspace_id = ? AND seq <=
           (SELECT seq FROM changes WHERE workspace_id = ? ORDER BY seq DESC LIMIT 1 OFFSET ${KEPT})`,
-        workspaceId,
-        workspaceId,
+        id,
+        id,
       )
   }
 
   announce(touched: Touched[]) {
     for (const workspaceId of new Set(touched.map(change => change.workspaceId)))
       this.#listeners.emit(workspaceId)
-    for (const workspaceId of new Set(
-      touched.filter(change => change.work).map(change => change.workspaceId),
-    ))
-      this.#work.emit('waits', workspaceId)
+    for (const { workspaceId, work } of touched) if (work) this.#work.emit('waits', workspaceId, work)
   }
 
   /** Calls back when agent work of a workspace waits for a device. */
-  onWork(handOut: (workspaceId: string) => void) {
+  onWork(handOut: (workspaceId: string, work: string) => void) {
     this.#work.on('waits', handOut)
   }
 
@@ -80,9 +84,12 @@ export class ChangeLog {
     return row?.seq ?? 0
   }
 
-  /** Whether the stream can go on after this change: it is of this workspace and everything since is held. */
+  /** Whether a stream can go on after this change: it is of this workspace and everything since is held. */
   holds(workspaceId: string, seq: number): boolean {
-    return !!this.#store.get('SELECT 1 FROM changes WHERE workspace_id = ? AND seq = ?', workspaceId, seq)
+    return (
+      !!this.#store.get('SELECT 1 FROM changes WHERE workspace_id = ? AND seq = ?', workspaceId, seq) ||
+      seq === this.latest(workspaceId)
+    )
   }
 
   after(workspaceId: string, seq: number): LoggedChange[] {

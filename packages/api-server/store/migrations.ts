@@ -1,4 +1,5 @@
-// Each entry is applied once, in order, and never edited after a release: add a new one instead.
+// The schema of the records, step by step. Founders have folders written by each of them: a step is never edited,
+// only followed by a new one. `user_version` in the file counts the steps it has taken.
 export const MIGRATIONS = [
   `
   CREATE TABLE accounts (
@@ -156,5 +157,11 @@ export const MIGRATIONS = [
     entity TEXT NOT NULL, record_id TEXT, mission_id TEXT, created_at TEXT NOT NULL
   );
   CREATE INDEX changes_of_workspace ON changes (workspace_id, seq);
+  `,
+  `
+  CREATE INDEX messages_of_run ON messages (run_id);
+  CREATE INDEX prompts_of_run ON prompts (run_id);
+  CREATE INDEX prompts_of_conversation ON prompts (conversation_id);
+  CREATE INDEX media_of_upload ON media (storage_key);
   `,
 ]

@@ -12,8 +12,8 @@ export interface Touched {
   entity: Exclude<ChangedEntity, 'resync' | 'connected'>
   id?: string | null
   missionId?: string | null
-  /** Agent work now waits for a device. */
-  work?: boolean
+  /** The run or design that now waits for a device. */
+  work?: string
 }
 export type Touch = (change: Touched) => void
 
@@ -31,24 +31,30 @@ export class Store {
   ) {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
     this.#db = new Database(join(folder, 'records.sqlite'))
+    // One server a folder: a second one would not hear of this one's changes. The lock ends with the process.
+    this.#db.pragma('locking_mode = EXCLUSIVE')
     this.#db.pragma('journal_mode = WAL')
     this.#db.pragma('synchronous = FULL')
-    this.#db.pragma('foreign_keys = ON')
-    this.#db.pragma('busy_timeout = 5000')
     this.#migrate()
     this.changes = new ChangeLog(this)
   }
 
   #migrate() {
+    // While they are on, a step that replaces a table would delete every row that refers to it.
+    this.#db.pragma('foreign_keys = OFF')
     this.#db
       .transaction(() => {
         const done = this.#db.pragma('user_version', { simple: true }) as number
         if (done > MIGRATIONS.length)
-          throw new Error('These records were written by a newer Quorvane. Update it, then start again.')
+          throw new Error('They were written by a newer Quorvane. Update it, then start again.')
+        if (done === MIGRATIONS.length) return
         for (const step of MIGRATIONS.slice(done)) this.#db.exec(step)
+        const [broken] = this.#db.pragma('foreign_key_check') as unknown[]
+        if (broken) throw new Error(`The new version does not fit them: ${JSON.stringify(broken)}`)
         this.#db.pragma(`user_version = ${MIGRATIONS.length}`)
       })
       .immediate()
+    this.#db.pragma('foreign_keys = ON')
   }
 
   #prepare(sql: string) {

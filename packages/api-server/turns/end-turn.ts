@@ -1,5 +1,5 @@
 import { type ConversationRow, conversationById, nameOf } from '../missions/conversation.ts'
-import { notify } from '../notifications/notify.ts'
+import { notify, settle } from '../notifications/notify.ts'
 import type { RunStatus } from '../records.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { startTurn } from './speak.ts'
@@ -46,8 +46,8 @@ export function endTurn(store: Store, touch: Touch, runId: string, end: TurnEnd)
     at,
     runId,
   )
-  store.run('UPDATE prompts SET answered_at = ? WHERE run_id = ? AND answered_at IS NULL', at, runId)
   const conversation = conversationById(store, run.conversation_id)
+  withdrawPrompts(store, touch, run)
   if (!(end.status === 'Stopped' && end.by === 'close'))
     notify(store, touch, run.workspace_id, {
       kind: KIND[end.status],
@@ -62,6 +62,22 @@ export function endTurn(store: Store, touch: Touch, runId: string, end: TurnEnd)
   if (waiting && end.status === 'Completed') startTurn(store, touch, conversation, 'queued message')
   else touchConversation(store, touch, conversation)
   return true
+}
+
+/** Nobody listens any more to the answers that the turn waited for. */
+function withdrawPrompts(store: Store, touch: Touch, run: RunRow) {
+  const open = store.all<{ id: string }>(
+    'SELECT id FROM prompts WHERE run_id = ? AND answered_at IS NULL',
+    run.id,
+  )
+  if (!open.length) return
+  store.run(
+    'UPDATE prompts SET answered_at = ? WHERE run_id = ? AND answered_at IS NULL',
+    store.now().toISOString(),
+    run.id,
+  )
+  settle(store, touch, run.workspace_id, ...open.map(prompt => prompt.id))
+  touch({ workspaceId: run.workspace_id, entity: 'action', missionId: run.conversation_id })
 }
 
 /** A reply is Markdown; a notification is one plain line. */

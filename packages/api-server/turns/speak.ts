@@ -52,6 +52,5 @@ export function startTurn(store: Store, touch: Touch, conversation: Conversation
     id,
     conversation.id,
   )
-  touchConversation(store, touch, conversation, true)
-  return id
+  touchConversation(store, touch, conversation, id)
 }

@@ -2,7 +2,7 @@ import type { ConversationRow } from '../missions/conversation.ts'
 import type { Store, Touch } from '../store/store.ts'
 
 /** Marks a conversation as changed now; a Build also changes the initiative that it works for. */
-export function touchConversation(store: Store, touch: Touch, row: ConversationRow, work = false) {
+export function touchConversation(store: Store, touch: Touch, row: ConversationRow, work?: string) {
   const at = store.now().toISOString()
   const workspaceId = row.workspace_id
   store.run('UPDATE conversations SET updated_at = ? WHERE id = ?', at, row.id)

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import type { ActionRow } from '../decisions/actions.ts'
 import type { JsonObject } from '../records.ts'
-import { notFound, Refusal } from '../refusal.ts'
+import { checked, notFound, Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { EMPTY_WORK, type WorkDocument, workDocument } from './work-document.ts'
 
@@ -15,7 +15,7 @@ interface WorkRow {
 export const lockPlan = (store: Store, missionId: string) =>
   store.run('UPDATE work_items SET locked = 1 WHERE mission_id = ?', missionId)
 
-const planChange = z.looseObject({
+export const planChange = z.looseObject({
   edits: z.array(
     z.looseObject({
       op: z.enum(['update', 'create', 'archive']),
@@ -27,8 +27,12 @@ const planChange = z.looseObject({
 })
 
 /** Applies every edit or none; a task that moved on since the proposal refuses the whole change. */
-export function applyPlanChange(store: Store, touch: Touch, action: ActionRow, payload: unknown): number {
-  const { edits } = planChange.parse(payload)
+export function applyPlanChange(
+  store: Store,
+  touch: Touch,
+  action: ActionRow,
+  edits: z.infer<typeof planChange>['edits'],
+) {
   for (const { op, recordId, title, changes } of edits) {
     const after = Object.fromEntries(Object.entries(changes).map(([field, change]) => [field, change.after]))
     if (op === 'create') {
@@ -50,7 +54,6 @@ export function applyPlanChange(store: Store, touch: Touch, action: ActionRow, p
         )
     saveWork(store, touch, action, row.id, op === 'archive' ? { archived: true, status: 'cancelled' } : after)
   }
-  return edits.length
 }
 
 /** Creates a task of an initiative or changes some of its fields. */
@@ -67,7 +70,7 @@ export function saveWork(
     mission_id,
   )
   const earlier = row ? workDocument.parse(JSON.parse(row.document)) : EMPTY_WORK
-  const document = workDocument.parse({
+  const document = checked(workDocument, {
     ...earlier,
     ...fields,
     missionId: mission_id,

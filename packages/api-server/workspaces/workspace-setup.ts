@@ -1,11 +1,11 @@
 import { z } from 'zod'
 import { type ConversationRow, findConversation } from '../missions/conversation.ts'
+import { endWork } from '../missions/end-work.ts'
 import { openMission } from '../missions/start-mission.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { setupEngine } from '../runner/native-runtimes.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { stopTurns } from '../turns/stop-turns.ts'
 import type { WorkspaceSetup } from './records.ts'
 import type { WorkspaceRow } from './workspace.ts'
 
@@ -54,7 +54,7 @@ export const restartWorkspaceSetup = inWorkspace
     if (intake.surface !== 'company_setup')
       throw new Refusal('BAD_REQUEST', 'Only the setup conversation can be restarted.')
     const { sessionId, stopped } = store.write(touch => {
-      const stopped = stopTurns(store, touch, intake.id, 'close')
+      const stopped = endWork(store, touch, intake)
       store.run(`UPDATE conversations SET stage = 'Abandoned' WHERE id = ?`, intake.id)
       store.run(
         `DELETE FROM links WHERE ref IN (SELECT id FROM artifacts WHERE workspace_id = ? AND type = 'company_profile')`,

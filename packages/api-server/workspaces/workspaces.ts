@@ -67,7 +67,10 @@ export const deleteWorkspace = inWorkspace.mutation(async ({ ctx }): Promise<voi
     'SELECT id FROM runs WHERE workspace_id = ? AND finished_at IS NULL',
     workspace.id,
   )
-  store.write(() => void store.run('DELETE FROM workspaces WHERE id = ?', workspace.id))
+  store.write(touch => {
+    store.run('DELETE FROM workspaces WHERE id = ?', workspace.id)
+    touch({ workspaceId: workspace.id, entity: 'workspace', id: workspace.id })
+  })
   for (const { id } of open) runners.tell(account.id, { kind: 'cancel', executionId: id })
   await rm(uploadFolder(store, workspace.id), { recursive: true, force: true })
 })

@@ -1,0 +1,27 @@
+import { readdir, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Store } from '../store/store.ts'
+import { filesFolder, incomingFolder } from './uploads.ts'
+
+const DAY = 24 * 60 * 60 * 1000
+
+/**
+ * Removes what no record will ever name: halves of uploads, uploads that nobody made use of for a day, and what a
+ * crash left of deleted workspaces. Only before the server listens, since files come in ahead of their record.
+ */
+export async function dropOrphanedFiles(store: Store) {
+  await rm(incomingFolder(store), { recursive: true, force: true })
+  const yesterday = new Date(store.now().getTime() - DAY).toISOString()
+  store.write(() =>
+    store.run(
+      'DELETE FROM uploads WHERE created_at < ? AND key NOT IN (SELECT storage_key FROM media)',
+      yesterday,
+    ),
+  )
+  const kept = new Set(store.all<{ key: string }>('SELECT key FROM uploads').map(upload => upload.key))
+  for (const workspaceId of await readdir(filesFolder(store)).catch(() => [])) {
+    const folder = join(filesFolder(store), workspaceId)
+    for (const name of await readdir(folder))
+      if (!kept.has(name)) await rm(join(folder, name), { force: true })
+  }
+}
