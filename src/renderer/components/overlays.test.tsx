@@ -52,6 +52,20 @@ describe('ConfirmDialog', () => {
     expect(confirmed).not.toHaveBeenCalled()
   })
 
+  test('confirms without submitting the form it was opened from', async () => {
+    const user = userEvent.setup()
+    const submitted = vi.fn()
+    render(
+      <form onSubmit={submitted}>
+        <Deleting />
+      </form>,
+    )
+    await user.click(screen.getByRole('button', { name: 'Delete…' }))
+    await user.click(screen.getByRole('button', { name: 'Delete workspace' }))
+    expect(confirmed).toHaveBeenCalledOnce()
+    expect(submitted).not.toHaveBeenCalled()
+  })
+
   test('stays while busy, and Enter alone destroys nothing', async () => {
     const user = userEvent.setup()
     const { rerender } = render(<Deleting />)

@@ -81,7 +81,7 @@ it('counts what moves, without the conversations that are no initiatives', async
 it('shows the founder’s message at once, until the server’s copy replaces it', async () => {
   const record = missionRecord()
   let deliver = () => {}
-  const { result } = renderAccessor(() => ({ ...useMission('mission-1'), ...useMissionActions() }), {
+  const opened = renderAccessor(() => ({ ...useMission('mission-1'), ...useMissionActions() }), {
     getMission: () => record,
     steerMission: () =>
       new Promise(resolve => {
@@ -91,6 +91,7 @@ it('shows the founder’s message at once, until the server’s copy replaces it
         }
       }),
   })
+  const { result, stream, called } = opened
   await waitFor(() => expect(result.current.mission).not.toBeNull())
   let sent: Promise<void> | undefined
   act(() => {
@@ -101,6 +102,11 @@ it('shows the founder’s message at once, until the server’s copy replaces it
       { title: 'Go on', label: 'FOUNDER', pending: true },
     ]),
   )
+  // The agent goes on working: a read that the message has not reached yet.
+  act(() => stream('onMissionUpdate').emit({}))
+  await waitFor(() => expect(called('getMission')).toHaveLength(2))
+  await act(async () => {})
+  expect(result.current.mission?.graph).toMatchObject([{ title: 'Go on', pending: true }])
   deliver()
   await act(async () => sent)
   await waitFor(() => expect(result.current.mission?.graph).toMatchObject([{ id: 'message-1' }]))

@@ -10,6 +10,7 @@ import { loadState } from './load-state.ts'
 import { useMissionDetail } from './mission-board.data.ts'
 import { useMissionSignals } from './mission-signals.ts'
 import { answersTo, useRefresh } from './refresh.ts'
+import { untilAnswered } from './unanswered-messages.ts'
 import { pickWorkingDirectory } from './working-directory.ts'
 
 export function useMission(id: string | null | undefined) {
@@ -107,8 +108,11 @@ export function useMissionActions() {
       return (await start.mutateAsync({ ...selection, workspaceSlug, objective })).sessionId
     },
     async send(sessionId: string, content: string, mediaIds: string[] = []) {
-      showMessage(sessionId, founderMessage(content, mediaIds))
-      await steer.mutateAsync({ sessionId, content, ...(mediaIds.length > 0 && { mediaIds }) })
+      const message = founderMessage(content, mediaIds)
+      showMessage(sessionId, message)
+      await untilAnswered(message.id, () =>
+        steer.mutateAsync({ sessionId, content, ...(mediaIds.length > 0 && { mediaIds }) }),
+      )
     },
     async close(sessionId: string, outcome?: string) {
       await close.mutateAsync({ sessionId, ...(outcome && { outcome }) })

@@ -4,6 +4,7 @@ import { useTRPC } from '../lib/api.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { type BoardMission, mapBoardMission } from './initiatives.model.ts'
 import { loadState } from './load-state.ts'
+import { replaceConversation } from './unanswered-messages.ts'
 
 /** Conversations that share the initiatives' record and have screens of their own. */
 const OFF_THE_BOARD = new Set<string | null>(['company_setup', 'company_discussion'])
@@ -27,7 +28,11 @@ export const useMissions = () => useMissionBoard().missions
 
 /** The raw record, as the cache holds it for the room and the shell alike. */
 export const useMissionDetail = (id: string | null | undefined) =>
-  useQuery(useTRPC().getMission.queryOptions(id ? { sessionId: id } : skipToken))
+  useQuery(
+    useTRPC().getMission.queryOptions(id ? { sessionId: id } : skipToken, {
+      structuralSharing: replaceConversation,
+    }),
+  )
 
 /** Undefined until it is known, null for an initiative or when the read failed. */
 export function useMissionSurface(id: string | null | undefined): string | null | undefined {

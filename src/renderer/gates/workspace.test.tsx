@@ -1,4 +1,4 @@
-import { act, fireEvent, screen } from '@testing-library/react'
+import { act, fireEvent, screen, waitFor } from '@testing-library/react'
 import { Link, Route, Routes } from 'react-router'
 import { expect, it } from 'vitest'
 import { useWorkspace } from '../lib/workspace.tsx'
@@ -93,13 +93,17 @@ it('sends an account without workspaces to make one, once that is known', async 
 
 it('says when the workspaces cannot be read, and only while none is known', async () => {
   let fails = true
-  const { user, queryClient } = open({
+  const { user, queryClient, shown } = open({
     listWorkspaces: () => {
       if (fails) throw refusal('INTERNAL_SERVER_ERROR', 'The database rests.')
       return [WORKSPACE]
     },
   })
   expect(await screen.findByRole('alert')).toHaveTextContent('The database rests.')
+  const before = shown.length
+  await user.click(screen.getByRole('button', { name: 'Try again' }))
+  await waitFor(() => expect(screen.getByRole('button', { name: 'Try again' })).toBeEnabled())
+  expect(shown.slice(before)).toEqual([])
   fails = false
   await user.click(screen.getByRole('button', { name: 'Try again' }))
   await screen.findByText(/Screen of Northwind/)

@@ -1,4 +1,5 @@
 import type { PlanUsage } from '@quorvane/api-server'
+import { formatTime } from '../lib/dates.ts'
 import type { Tone } from '../lib/tone.ts'
 
 /** Agents stop continuing on their own at 90 % of a window. */
@@ -18,14 +19,9 @@ const WINDOW_NAMES = new Map([
 ])
 export const windowName = (label: string) => WINDOW_NAMES.get(label) ?? label
 
-const RESET = new Intl.DateTimeFormat('en-US', {
-  weekday: 'short',
-  hour: 'numeric',
-  minute: '2-digit',
-  hour12: true,
-})
+const WEEKDAY = new Intl.DateTimeFormat('en-US', { weekday: 'short' })
 
 export function resets(resetsAt: string | null): string {
   const time = resetsAt === null ? Number.NaN : Date.parse(resetsAt)
-  return Number.isNaN(time) ? 'Reset time unknown' : `Resets ${RESET.format(time).replace(/\u202f/g, ' ')}`
+  return Number.isNaN(time) ? 'Reset time unknown' : `Resets ${WEEKDAY.format(time)} ${formatTime(time)}`
 }
