@@ -41,7 +41,20 @@ const QUIET = [
   '--disable-breakpad',
   '--disable-sync',
   '--disable-search-engine-choice-screen',
-  '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,GlobalMediaControls',
+  `--disable-features=${[
+    'Translate',
+    'MediaRouter',
+    'OptimizationHints',
+    'AutofillServerCommunication',
+    'GlobalMediaControls',
+    // Every browser context is a window of its own to Chromium, which would load these parts of its address bar, and
+    // a process in reserve, for each offscreen page: half of the page's cost.
+    'WebUIOmniboxPopup',
+    'WebUIOmniboxAimPopup',
+    'WebUIOmniboxFullPopup',
+    'PreloadTopChromeWebUI',
+    'SpareRendererForSitePerProcess',
+  ]}`,
   '--metrics-recording-only',
   '--no-service-autorun',
   // Without it a bar across the window warns of the flags that this file needs.

@@ -41,6 +41,7 @@ export class Engine implements UrlSchemes {
   readonly #windowWaiting: ((page: PageTarget) => void)[] = []
   #schemes: string[] = []
   #running: Promise<RunningEngine> | undefined
+  #prepared: Promise<unknown> = Promise.resolve()
 
   constructor(settings: EngineSettings) {
     this.#settings = settings
@@ -74,6 +75,11 @@ export class Engine implements UrlSchemes {
   /** Ends the browser at once, for an exit that waits for nothing. */
   kill(): void {
     this.#running?.then(({ browser }) => browser.process.kill('SIGKILL')).catch(() => {})
+  }
+
+  /** Pages get no answer before the window that will show them is prepared. */
+  answerAfter(prepared: Promise<unknown>): void {
+    this.#prepared = prepared.catch(() => {})
   }
 
   /** The page of a new application window. */
@@ -134,6 +140,7 @@ export class Engine implements UrlSchemes {
   }
 
   async #answer(request: SchemeRequest): Promise<Response> {
+    await this.#prepared
     const handler = this.#handlers.get(request.url.slice(0, request.url.indexOf(':')))
     return handler ? handler(request) : new Response('Not found', { status: 404 })
   }

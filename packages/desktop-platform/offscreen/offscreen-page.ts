@@ -119,6 +119,7 @@ export class ChromiumOffscreenPage implements OffscreenPage {
         fullPage && !clip ? (await this.#devtools.send('Page.getLayoutMetrics')).cssContentSize : clip
       return this.#devtools.send('Page.captureScreenshot', {
         format: 'png',
+        optimizeForSpeed: true,
         captureBeyondViewport: Boolean(whole),
         ...(whole && { clip: { ...whole, scale: 1 } }),
       })

@@ -7,6 +7,7 @@ import type { Border, BorderClient } from '../schemes/border.ts'
 import { Signal } from '../signals.ts'
 
 const TICKET = 'x-quorvane-ticket'
+const LONGEST_OVER_PIPE = 8 * 1024 * 1024
 
 export class OffscreenRequests {
   readonly failed = new Signal<[OffscreenRequest & { blocked: boolean }]>()
@@ -58,11 +59,22 @@ export class OffscreenRequests {
     devtools.on('Fetch.requestPaused', async ({ requestId, request, resourceType, frameId }) => {
       const url = this.#addresses.fromPage(request.url)
       const navigation = resourceType === 'Document' && frameId === mainFrame
+      // The browser's own wish, not the page's.
+      if (resourceType === 'Other' && url.endsWith('/favicon.ico'))
+        return devtools.tell('Fetch.fulfillRequest', { requestId, responseCode: 204 })
       const answer = navigation ? this.#takeDocument(url) : await this.#answer(url, resourceType)
       if (answer === 'block')
         return devtools.tell('Fetch.failRequest', {
           requestId,
           errorReason: navigation ? 'Aborted' : 'BlockedByClient',
+        })
+      const short = this.#shortText(answer, navigation)
+      if (short !== undefined)
+        return devtools.tell('Fetch.fulfillRequest', {
+          requestId,
+          responseCode: answer.status,
+          responseHeaders: [...answer.headers].map(([name, value]) => ({ name, value })),
+          body: Buffer.from(this.#addresses.toPage(short)).toString('base64'),
         })
       this.#answers.set(requestId, answer)
       const headers = Object.entries(request.headers).map(([name, value]) => ({ name, value }))
@@ -81,6 +93,13 @@ export class OffscreenRequests {
     const document = this.#document
     if (document?.url !== url) return 'block'
     return new Response(document.html, { headers: { 'content-type': 'text/html; charset=utf-8' } })
+  }
+
+  /** Usual documents and empty answers go over the pipe: most pages then never open a connection. */
+  #shortText(answer: Response, isDocument: boolean): string | undefined {
+    if (!answer.body) return ''
+    const html = isDocument ? this.#document?.html : undefined
+    return html && html.length <= LONGEST_OVER_PIPE ? html : undefined
   }
 
   async #answer(url: string, kind: string): Promise<Response | 'block'> {

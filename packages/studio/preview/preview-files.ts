@@ -36,8 +36,6 @@ export function previewFiles(input: {
     document: buildWorkspaceCanvasDocument(document, null, project?.id ?? setId),
     fromPage: text => (files ? text.replaceAll(own, files) : text),
     answer(url) {
-      // Browsers ask for it unasked; a page is not at fault for having none.
-      if (url === `${own}favicon.ico`) return new Response(null, { status: 204 })
       if (project && url.startsWith(`${projectOrigin(project.id)}/`))
         return responseForCommittedAsset(url, project.store)
       return root && url.startsWith(own) ? workspaceFile(root, url.slice(own.length)) : 'block'
