@@ -63,7 +63,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
   )
 
   const answer = async (request: IncomingMessage, response: ServerResponse): Promise<unknown> => {
-    const path = new URL(request.url ?? '/', 'http://server').pathname
+    const [path = ''] = (request.url ?? '').split('?')
     const refusal = blocked(request, path)
     if (refusal) return answerJson(response, 403, { message: refusal, error: refusal })
     if (path.startsWith('/api/auth/')) return auth(path.slice('/api/auth/'.length), request, response)

@@ -59,7 +59,7 @@ describe('the client version', () => {
 it('refuses bad input with a sentence, not with a dump', async () => {
   const answer = await server.post('/trpc/createWorkspace', { name: ' ', timezone: 'UTC' }, headers)
   expect(await answer.json()).toMatchObject({
-    error: { message: 'Name the workspace. (name)', data: { code: 'BAD_REQUEST' } },
+    error: { message: 'Name the workspace.', data: { code: 'BAD_REQUEST' } },
   })
 })
 
@@ -71,12 +71,22 @@ it('serves the application under a policy that lets in no foreign script', async
     expect((await fetch(`${server.address}${path}`)).status).toBe(404)
 })
 
-it('does not answer under a name that is not its own', async () => {
-  const { port } = new URL(server.address)
-  const status = await new Promise(resolve =>
-    request({ port, host: '127.0.0.1', headers: { ...headers, host: `rebound.example:${port}` } }, answer =>
-      resolve(answer.statusCode),
-    ).end(),
-  )
-  expect(status).toBe(403)
+describe('a read with the founder’s cookie', () => {
+  // What browsers send along; every port of this machine is the same site to them.
+  it.each<[string, string, Record<string, string>, number]>([
+    ['from the application', '/trpc/listWorkspaces', { 'sec-fetch-site': 'same-origin' }, 200],
+    ['from a picture on another local page', '/trpc/listWorkspaces', { 'sec-fetch-site': 'same-site' }, 403],
+    ['from a script of another local page', '/trpc/listWorkspaces', { origin: 'http://localhost:5999' }, 403],
+    ['under a name that is not the server’s own', '/trpc/listWorkspaces', { host: 'rebound.example' }, 403],
+    ['by a link to the application', '/', { 'sec-fetch-site': 'cross-site' }, 200],
+  ])('%s', async (_from, path, sent, status) => {
+    const { port } = new URL(server.address)
+    const cookie = headers.authorization!.replace('Bearer ', 'quorvane-session=')
+    const answered = new Promise(resolve =>
+      request({ port, path, host: '127.0.0.1', headers: { cookie, ...sent } }, answer =>
+        resolve(answer.statusCode),
+      ).end(),
+    )
+    expect(await answered).toBe(status)
+  })
 })

@@ -17,11 +17,10 @@ export class Refusal extends TRPCError {
 
 export const notFound = (what: string) => new Refusal('NOT_FOUND', `This ${what} was not found.`)
 
-/** The first fault of an input, in one line. */
-export function faultOf(error: ZodError): string {
-  const [issue] = error.issues
-  const field = issue?.path.join('.')
-  return (issue?.message ?? 'This request is not valid.') + (field ? ` (${field})` : '')
+/** The first fault of an input. Our own sentences stand alone; the library's need the name of the field. */
+export function faultOf({ issues: [issue] }: ZodError): string {
+  if (!issue) return 'This request is not valid.'
+  return issue.message.endsWith('.') ? issue.message : `${issue.message} (${issue.path.join('.')})`
 }
 
 /** For what a procedure's own input schema can't check, since it depends on the records. */

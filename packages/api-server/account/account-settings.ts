@@ -17,7 +17,8 @@ export const updateAccountTimezone = signedIn
 
 function isTimezone(name: string) {
   try {
-    return !!new Intl.DateTimeFormat('en-US', { timeZone: name }) && /^(UTC|[A-Za-z_]+\/)/.test(name)
+    // A bare offset like "+01:00" is accepted too, but knows no summer time.
+    return !!new Intl.DateTimeFormat('en-US', { timeZone: name }) && /^[A-Za-z]/.test(name)
   } catch {
     return false
   }

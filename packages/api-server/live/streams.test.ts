@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { caller } from '../testing/fill-workspace.ts'
 import { type Client, connect, startTestServer, type TestServer, until } from '../testing/test-server.ts'
 import type { WorkspaceChange } from './records.ts'
 
@@ -63,6 +64,25 @@ it('says resync for an event that it no longer holds, or that is of another work
     stream.unsubscribe()
     expect(stream.items[0]!.data.entity).toBe('resync')
   }
+})
+
+it('says resync to a listener that slept for longer than changes are kept', async () => {
+  const { services } = server.server
+  const ending = new AbortController()
+  const stream = await caller(services, 'ada@example.com', ending.signal).onWorkspaceUpdate({
+    workspaceSlug: founder.workspaceSlug,
+  })
+  const items = stream[Symbol.asyncIterator]()
+  const next = async () => ((await items.next()).value as unknown as [string, WorkspaceChange])[1].entity
+  expect(await next()).toBe('connected')
+  services.store.write(touch => {
+    for (let count = 0; count < 6000; count++)
+      touch({ workspaceId: founder.workspace.id, entity: 'artifact' })
+  })
+  expect(await next()).toBe('resync')
+  services.store.write(touch => touch({ workspaceId: founder.workspace.id, entity: 'notification' }))
+  expect(await next()).toBe('notification')
+  ending.abort()
 })
 
 it('signals a room and the notifications, each only for its own', async () => {

@@ -124,6 +124,25 @@ describe('with a device', () => {
     await expect(client.answerRunPrompt.mutate({ id: 'p1', decision: 'allow' })).rejects.toThrow(/no longer/)
   })
 
+  it('asks nothing more of the founder once it was stopped, and says so to open queues', async () => {
+    const { client, workspaceSlug, workspace } = founder
+    await connectDevice(client)
+    const sessionId = await start()
+    const executionId = (await read(sessionId)).run!.id
+    const prompt = { kind: 'prompt', id: 'p2', asks: 'question', toolName: 'Ask', input: {} } as const
+    await client.reportRunnerTurn.mutate({ executionId, entries: [prompt] })
+    const changed: string[] = []
+    const onData = ({ data }: { data: { entity: string } }) => changed.push(data.entity)
+    const stream = client.onWorkspaceUpdate.subscribe({ workspaceSlug }, { onData })
+    await until(() => changed.length)
+    await client.stopMission.mutate({ sessionId })
+    await until(() => changed.includes('action'))
+    stream.unsubscribe()
+    expect(await client.listDecisionQueue.query({ workspaceSlug })).toEqual([])
+    const { items } = await client.listNotifications.query({ workspaceId: workspace.id })
+    expect(items.filter(item => !item.readAt).map(item => item.kind)).toEqual(['run_stopped'])
+  })
+
   it.each([
     ['goes on with', true],
     ['gives up', false],
