@@ -3,7 +3,6 @@
 import crypto from 'node:crypto'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
-import { AsyncEntry } from '@napi-rs/keyring'
 import type { StringProtection } from '../platform.ts'
 
 const KEYCHAIN = 1
@@ -21,6 +20,7 @@ export function createStringProtection({ name, keyFolder }: StringProtectionSett
   let warned = false
 
   async function readKeychain(): Promise<Buffer> {
+    const { AsyncEntry } = await import('@napi-rs/keyring')
     // On Linux the default would fall back to the kernel's keys, which a restart wipes.
     const entry = new AsyncEntry(name, 'string-encryption', { linux: { store: 'secret-service' } })
     const held = await entry.getPassword()

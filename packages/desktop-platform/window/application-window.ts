@@ -68,7 +68,7 @@ export class ApplicationWindow implements DesktopWindow {
     const { devtools } = target
     const { addresses, browser, client } = running
     const news = (event: WindowNews) => this.#hear(event)
-    const frames = new FrameTree(addresses)
+    const frames = new FrameTree(addresses, target.targetId)
     const bridge = new BridgeLine(devtools, addresses, frames, channels, news)
     const guard = {
       isOwn: (url: string) => url === this.#own,
@@ -81,7 +81,7 @@ export class ApplicationWindow implements DesktopWindow {
 
     const script = existsSync(options.bridgeScript) ? readFileSync(options.bridgeScript, 'utf8') : ''
     const keys = { accelerators: menu.face.accelerators, swallowed: swallowedKeys }
-    await Promise.all([
+    const prepared = Promise.all([
       devtools.send('Page.enable'),
       devtools.send('Page.setLifecycleEventsEnabled', { enabled: true }),
       devtools.send('Runtime.enable'),
@@ -94,9 +94,11 @@ export class ApplicationWindow implements DesktopWindow {
         watchFrameKeys(frame, keys).catch(() => {})
         guardNavigation(frame, frames, addresses, client, guard).catch(() => {})
       }),
-      guardNavigation(devtools, frames, addresses, client, guard),
       bridge.install({ script, args: options.arguments, schemes: engine.schemes, keys }),
     ])
+    // The first page is asked for while the browser still makes ready for it, and answered when it is.
+    engine.answerAfter(prepared)
+    await guardNavigation(devtools, frames, addresses, client, guard)
     return { ...running, ...target, bridge }
   }
 

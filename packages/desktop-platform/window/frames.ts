@@ -12,8 +12,11 @@ export class FrameTree {
   readonly #frames = new Map<string, Frame>()
   readonly #addresses: AddressTranslation
 
-  constructor(addresses: AddressTranslation) {
+  readonly #mainId: string
+
+  constructor(addresses: AddressTranslation, mainId: string) {
     this.#addresses = addresses
+    this.#mainId = mainId
   }
 
   /** Frames of other sites live in other processes, each with a session of its own. */
@@ -41,7 +44,7 @@ export class FrameTree {
   }
 
   isMain(frameId: string): boolean {
-    return !this.#frames.get(frameId)?.parentId
+    return frameId === this.#mainId
   }
 
   /**

@@ -1,25 +1,30 @@
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
-import { z } from 'zod'
 import type { DevToolsSession } from '../browser/devtools.ts'
 import type { Signal } from '../signals.ts'
 
-const whole = z.number().int()
-const placeSchema = z.object({
-  x: whole,
-  y: whole,
-  width: whole.min(200),
-  height: whole.min(200),
-  maximized: z.boolean(),
-})
-export type WindowPlace = z.infer<typeof placeSchema>
+export interface WindowPlace {
+  x: number
+  y: number
+  width: number
+  height: number
+  maximized: boolean
+}
+
+/** Checked by hand: this is read before the browser can start, and a schema library takes longer to load. */
+function isPlace(value: unknown): value is WindowPlace {
+  const { x, y, width, height, maximized } = value as WindowPlace
+  const isSize = (size: number) => Number.isInteger(size) && size >= 200
+  return [x, y].every(Number.isInteger) && isSize(width) && isSize(height) && typeof maximized === 'boolean'
+}
 
 const FILE = 'window-place.json'
 
 /** Where the window stood when it was last seen; none at the first start or when the file can't be read. */
 export function readWindowPlace(folder: string): WindowPlace | undefined {
   try {
-    return placeSchema.parse(JSON.parse(readFileSync(path.join(folder, FILE), 'utf8')))
+    const place: unknown = JSON.parse(readFileSync(path.join(folder, FILE), 'utf8'))
+    return isPlace(place) ? place : undefined
   } catch {
     return undefined
   }
