@@ -4,8 +4,12 @@ import { randomBytes } from 'node:crypto'
 import { appendFileSync, cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { commitWorkspace } from '../packages/studio/workspace/checkpoints/commit.ts'
-import { listWorkspaceCheckpoints } from '../packages/studio/workspace/checkpoints/reads.ts'
+import {
+  listWorkspaceCheckpoints,
+  prepareWorkspaceCheckpoints,
+} from '../packages/studio/workspace/checkpoints/reads.ts'
 import { restoreWorkspaceCheckpoint } from '../packages/studio/workspace/checkpoints/restore.ts'
 import { WorkspaceStore } from '../packages/studio/workspace/store/workspace-store.ts'
 
@@ -201,7 +205,10 @@ export default async function (report: Report): Promise<void> {
       )
     repository.addHistory('long', 500)
     await new Promise(resolve => setTimeout(resolve, 100))
-    const cold = timed(project.list)
+    const pauses = monitorEventLoopDelay({ resolution: 1 })
+    pauses.enable()
+    await prepareWorkspaceCheckpoints(project.store, project.id)
+    pauses.disable()
     report({
       name: 'listing 500 checkpoints',
       value: compare(
@@ -211,7 +218,11 @@ export default async function (report: Report): Promise<void> {
       ),
       aim: AIM,
     })
-    report({ name: 'listing them for the first time after a start', value: `${cold.toFixed(0)} ms` })
+    report({
+      name: 'longest pause while they are first read after a start',
+      value: `${(pauses.max / 1e6).toFixed(0)} ms`,
+      aim: 'no task over 50 ms',
+    })
 
     const [small, large] = [20, 100].map(kibibytes => peakMemory(fresh(), kibibytes * 1024)) as [
       number,

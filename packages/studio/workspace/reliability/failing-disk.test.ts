@@ -27,7 +27,10 @@ test.each(['create', 'commit', 'restore', 'organise', 'append', 'save image'] as
     const operations = await harness.ask<FileOperation[]>('logged', harness.copy(), change)
     const contents = new Set<string>()
     const names = new Set<string>()
-    for (const [name, first = '', second = ''] of operations) {
+    for (const {
+      name,
+      paths: [first = '', second = ''],
+    } of operations) {
       if (name === 'writeFileSync') contents.add(first)
       if (name === 'fsyncSync') {
         contents.delete(first)
@@ -38,6 +41,6 @@ test.each(['create', 'commit', 'restore', 'organise', 'append', 'save image'] as
       if (second.endsWith('/set.json')) expect([...contents, ...names]).toEqual([])
       names.add(second)
     }
-    expect(operations.some(([name]) => name === 'fsyncSync')).toBe(true)
+    expect(operations.some(({ name }) => name === 'fsyncSync')).toBe(true)
   },
 )

@@ -47,6 +47,13 @@ const half = {
   },
 }
 
+const isChange = (name, [, flags]) =>
+  name === 'openSync'
+    ? typeof flags === 'number'
+      ? (flags & fs.constants.O_CREAT) !== 0
+      : flags !== 'r'
+    : !READS.includes(name) && name !== 'fsyncSync'
+
 let inside = false
 for (const name of [...READS, ...WRITES, ...CHANGES]) {
   const original = fs[name]
@@ -54,12 +61,13 @@ for (const name of [...READS, ...WRITES, ...CHANGES]) {
     if (inside) return original(...parameters)
     inside = true
     try {
-      // Ending before a read is the same as ending after the change that came last.
-      if (faults.kind !== 'fail' && READS.includes(name)) return original(...parameters)
-      faults.count++
-      if (faults.count === faults.at) strike(name, parameters, original)
+      // Ending before a read or a flush is the same as ending after the change that came last.
+      const changes = isChange(name, parameters)
+      if (changes || faults.kind === 'fail') faults.count++
+      if (faults.count === faults.at && (changes || faults.kind === 'fail'))
+        strike(name, parameters, original)
       const result = original(...parameters)
-      faults.log?.(name, parameters, result)
+      faults.log?.(name, parameters, result, changes)
       return result
     } finally {
       inside = false

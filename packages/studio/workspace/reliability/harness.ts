@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { cpSync, mkdtempSync, rmSync } from 'node:fs'
+import { cpSync, mkdtempSync, rmSync, statfsSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -13,12 +13,28 @@ const run = promisify(execFile)
 
 export const everyChange = Object.keys(changes) as Change[]
 
-/** One operation on files: its name and the paths that it was given. */
-export type FileOperation = [name: string, path?: string, other?: string]
+export interface FileOperation {
+  name: string
+  paths: string[]
+  /** It can leave other files behind than it found. */
+  isChange: boolean
+}
+
+const MEMORY_DISK = '/dev/shm'
+
+/** Memory keeps what a killed process wrote as well as a disk does, and thousands of flushes cost nothing there. */
+function quickDisk(): string {
+  try {
+    const { bavail, bsize } = statfsSync(MEMORY_DISK)
+    return bavail * bsize > 256 * 1024 * 1024 ? MEMORY_DISK : tmpdir()
+  } catch {
+    return tmpdir()
+  }
+}
 
 /** A prepared store, copies of it to work on, and processes whose file operations can be made to fail. */
 export class Harness {
-  private readonly folder = mkdtempSync(join(tmpdir(), 'studio-reliability-'))
+  private readonly folder = mkdtempSync(join(quickDisk(), 'studio-reliability-'))
   private readonly worker = join(this.folder, 'worker.mjs')
   readonly fixture = join(this.folder, 'fixture')
   private copies = 0

@@ -16,10 +16,12 @@ test.each(everyChange)(
   async change => {
     const operations = await harness.ask<FileOperation[]>('logged', harness.copy(), change)
     const states = [harness.before, harness.after(change)]
-    const ends = operations.flatMap(([name], index) => [
-      { kind: 'kill', at: index + 1, name },
-      ...(CAN_STOP_HALF_WAY.includes(name) ? [{ kind: 'half', at: index + 1, name }] : []),
-    ])
+    const ends = operations
+      .filter(operation => operation.isChange)
+      .flatMap(({ name }, index) => [
+        { kind: 'kill', at: index + 1, name },
+        ...(CAN_STOP_HALF_WAY.includes(name) ? [{ kind: 'half', at: index + 1, name }] : []),
+      ])
     expect(ends.length).toBeGreaterThan(1)
 
     const wrong: string[] = []

@@ -1,6 +1,7 @@
 // Runs beside `faults.mjs` in a process of its own.
 import { cpSync, rmSync } from 'node:fs'
 import { WorkspaceStore } from '../store/workspace-store.ts'
+import type { FileOperation } from './harness.ts'
 import { type Change, changes, commit, describe, leftovers } from './scenarios.ts'
 
 declare global {
@@ -9,7 +10,7 @@ declare global {
     at: number
     count: number
     operation: string
-    log: ((name: string, parameters: unknown[], result: unknown) => void) | undefined
+    log: ((name: string, parameters: unknown[], result: unknown, isChange: boolean) => void) | undefined
   }
 }
 
@@ -21,17 +22,14 @@ function interrupted(root: string, change: Change, kind: 'kill' | 'half', at: nu
 }
 
 /** What a whole change does to files, in order, with paths in place of descriptors. */
-function logged(root: string, change: Change): [name: string, ...paths: string[]][] {
+function logged(root: string, change: Change): FileOperation[] {
   const store = new WorkspaceStore(root)
-  const operations: [string, ...string[]][] = []
+  const operations: FileOperation[] = []
   const open = new Map<unknown, string>()
-  faults.log = (name, parameters, result) => {
+  faults.log = (name, parameters, result, isChange) => {
     const paths = parameters.map(parameter => open.get(parameter) ?? parameter)
     if (name === 'openSync') open.set(result, String(parameters[0]))
-    operations.push([
-      name,
-      ...paths.filter(path => typeof path === 'string' && path.startsWith(root)).map(String),
-    ])
+    operations.push({ name, paths: paths.map(String).filter(path => path.startsWith(root)), isChange })
   }
   changes[change](store)
   faults.log = undefined
