@@ -44,6 +44,14 @@ export function proveBlob(
   if (hash !== reference.sha256 || entry?.size !== reference.bytes) readBlob(folder, reference)
 }
 
+/** Contents that an earlier checkpoint recorded, for another use. */
+export const recordedFiles = (folder: string, references: BlobReferences): CheckpointFile[] =>
+  Object.entries(references).map(([path, reference]) => ({
+    path,
+    ...reference,
+    read: () => ({ bytes: readBlob(folder, reference), sha256: reference.sha256 }),
+  }))
+
 const blobEntry = (folder: string, { sha256 }: BlobReference) => entryAt(join(folder, sha256))
 
 /**

@@ -36,9 +36,10 @@ export interface CommitInput {
   pageDocuments?: Documents<string>
   /** Recorded instead of a scan of the working tree. */
   sourceDocuments?: Documents<Uint8Array>
-  /** New contents of working-tree files, or null for those that go: they change with the head or not at all. */
-  treeChanges?: ReadonlyMap<string, string | null>
 }
+
+/** New contents of working-tree files, or null for those that go. */
+export type TreeChanges = ReadonlyMap<string, string | null>
 
 /** Turns the working tree into the project's next checkpoint and makes it the head, all or nothing. */
 export const commitWorkspace = (
@@ -55,12 +56,23 @@ export function commitWorkspaceUnlocked(
   input: CommitInput,
 ): WorkspaceCheckpoint {
   const set = store.requireSet(setId)
-  const project = store.setPath(setId)
-  settleProject(project)
-
+  settleProject(store.setPath(setId))
   const files = input.sourceDocuments
     ? checkpointFilesFromDocuments(input.sourceDocuments)
     : scanWorkspace(store.workspacePath(setId))
+  return publishCheckpoint(store, set, files, input)
+}
+
+/** For a caller that holds the lock of a settled project. The tree changes with the head or not at all. */
+export function publishCheckpoint(
+  store: WorkspaceStore,
+  set: WorkspaceSet,
+  files: readonly CheckpointFile[],
+  input: Omit<CommitInput, 'sourceDocuments'>,
+  treeChanges: TreeChanges = new Map(),
+): WorkspaceCheckpoint {
+  const setId = set.id
+  const project = store.setPath(setId)
   const projections = validateProjectionDocuments(input.screens, input.projectionDocuments)
   const needed = sumBytes(files) + sumBytes(projections)
   if (needed > MAX_CHECKPOINT_BYTES) throw new Error('Checkpoint exceeds 1 GiB')
@@ -93,9 +105,9 @@ export function commitWorkspaceUnlocked(
     stageProjections(publication, projections)
     writeFlushed(add => {
       add(publication.add(`checkpoints/versions/${versionFile(n)}`), jsonText(record))
-      for (const [path, contents] of input.treeChanges ?? []) {
+      for (const [path, contents] of treeChanges) {
         publication.remove(`workspace/${path}`)
-        if (contents) add(publication.add(`workspace/${path}`), contents)
+        if (contents !== null) add(publication.add(`workspace/${path}`), contents)
       }
     })
     publication.publish(next)
@@ -110,7 +122,7 @@ export function commitWorkspaceUnlocked(
 
 function newRecord(
   n: number,
-  { instruction, receipt, reviewStatus, screens }: CommitInput,
+  { instruction, receipt, reviewStatus, screens }: Omit<CommitInput, 'sourceDocuments'>,
   [files = {}, projections = {}, pages = {}]: BlobReferences[],
 ): WorkspaceCheckpoint {
   const frameOrder = screens.map(screen => screen.id)

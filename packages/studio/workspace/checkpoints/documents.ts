@@ -5,7 +5,10 @@ import type { CheckpointFile } from './blobs.ts'
 import { assertRelativePath, byteLimit, MAX_FILE_BYTES, PAGE_DOCUMENT_KEY } from './record.ts'
 
 function heldFile(path: string, contents: Uint8Array | string): CheckpointFile {
-  const bytes = Buffer.from(contents as Uint8Array)
+  const bytes =
+    typeof contents === 'string'
+      ? Buffer.from(contents)
+      : Buffer.from(contents.buffer, contents.byteOffset, contents.byteLength)
   const hash = sha256(bytes)
   return { path, bytes: bytes.length, sha256: hash, read: () => ({ bytes, sha256: hash }) }
 }

@@ -1,7 +1,7 @@
 import { quietly } from '../files/durable.ts'
 import { type WorkspaceStore, withHead } from '../store/workspace-store.ts'
 import { restoreContextWritable } from '../tree/context-lock.ts'
-import { blobFolder, proveBlob, readBlob } from './blobs.ts'
+import { blobFolder, proveBlob, recordedFiles } from './blobs.ts'
 import { stageProjections } from './commit.ts'
 import { Publication, settleProject } from './publication.ts'
 import { findCheckpoint } from './reads.ts'
@@ -38,14 +38,7 @@ export function restoreWorkspaceCheckpointUnlocked(
   try {
     const publication = new Publication(project)
     stageWorkspace(publication, workspace, blobs, files)
-    stageProjections(
-      publication,
-      Object.entries(projections).map(([path, reference]) => ({
-        path,
-        bytes: reference.bytes,
-        read: () => ({ bytes: readBlob(blobs, reference), sha256: reference.sha256 }),
-      })),
-    )
+    stageProjections(publication, recordedFiles(blobs, projections))
     const next = withHead(store.requireSet(setId), n, checkpoint.setManifest)
     publication.publish(next)
     return structuredClone(checkpoint)

@@ -1,11 +1,15 @@
-import { readFileSync } from 'node:fs'
 import type { WorkspacePage } from '@shared/studio/page.ts'
-import { commitWorkspaceUnlocked } from '../checkpoints/commit.ts'
-import { readAcceptedWorkspaceFiles, readAcceptedWorkspaceProjections } from '../checkpoints/reads.ts'
+import { blobFolder, recordedFiles } from '../checkpoints/blobs.ts'
+import { publishCheckpoint } from '../checkpoints/commit.ts'
+import { checkpointFilesFromDocuments } from '../checkpoints/documents.ts'
+import { settleProject } from '../checkpoints/publication.ts'
+import { headCheckpointOf, readAcceptedWorkspaceProjections } from '../checkpoints/reads.ts'
 import { entryAt } from '../files/durable.ts'
+import { readHashed } from '../files/hashed.ts'
 import { jsonText } from '../files/json.ts'
 import type { WorkspaceSet } from '../store/records.ts'
 import type { WorkspaceStore } from '../store/workspace-store.ts'
+import { byName } from '../tree/scan.ts'
 import { applyWorkspacePages } from './apply-pages.ts'
 import { PAGES_FILE, parseWorkspacePages } from './page-manifest.ts'
 
@@ -35,6 +39,7 @@ function savePagesUnlocked(
   pages: readonly WorkspacePage[],
   removedScreenIds: readonly string[],
 ): void {
+  settleProject(store.setPath(setId))
   const set = requireFinishedSet(store, setId)
   const manifest = jsonText({ pages })
   const parsed = parseWorkspacePages(manifest)
@@ -42,8 +47,6 @@ function savePagesUnlocked(
   const remaining = set.screens.filter(screen => !isRemoved(screen.id))
   const screens = applyWorkspacePages(remaining, parsed)
 
-  const hasHead = set.headCheckpoint !== null
-  const sourceDocuments = hasHead ? readAcceptedWorkspaceFiles(store, setId) : new Map<string, Buffer>()
   const projectionDocuments = readAcceptedWorkspaceProjections(store, setId)
   for (const id of removedScreenIds) projectionDocuments.delete(id)
 
@@ -54,30 +57,30 @@ function savePagesUnlocked(
       .filter(screen => isRemoved(screen.id) && !inUse.has(screen.sourcePath))
       .map(screen => screen.sourcePath),
   )
-  for (const path of [PAGES_FILE, ...removedSources])
-    assertUnchanged(store.workspacePath(setId, path), sourceDocuments.get(path))
-  sourceDocuments.set(PAGES_FILE, Buffer.from(manifest))
-  for (const source of removedSources) sourceDocuments.delete(source)
+  const treeChanges = new Map<string, string | null>([[PAGES_FILE, manifest]])
+  for (const source of removedSources) treeChanges.set(source, null)
+  const recorded = recordedFiles(blobFolder(store, setId), headCheckpointOf(store, set)?.files ?? {})
+  for (const path of treeChanges.keys())
+    assertUnchanged(store.workspacePath(setId, path), recorded.find(file => file.path === path)?.sha256)
+  const files = [
+    ...recorded.filter(file => !treeChanges.has(file.path)),
+    ...checkpointFilesFromDocuments({ [PAGES_FILE]: Buffer.from(manifest) }),
+  ].sort((a, b) => byName(a.path, b.path))
 
-  commitWorkspaceUnlocked(store, setId, {
+  const input = {
     instruction: 'Update design page organization',
     receipt: 'Updated named pages and their screens; retained existing screen renders.',
     reviewStatus: set.reviewStatus,
     screens,
     projectionDocuments,
-    sourceDocuments,
-    treeChanges: new Map([
-      [PAGES_FILE, manifest],
-      ...Array.from(removedSources, source => [source, null] as const),
-    ]),
-  })
+  }
+  publishCheckpoint(store, set, files, input, treeChanges)
 }
 
 /** What the head checkpoint doesn't hold would be lost or taken into the history. */
-function assertUnchanged(file: string, accepted: Buffer | undefined): void {
+function assertUnchanged(file: string, acceptedHash: string | undefined): void {
   const entry = entryAt(file)
   if (entry && !entry.isFile()) throw new Error('Cannot organize a non-regular workspace file')
-  const contents = entry && readFileSync(file)
-  if (contents && accepted ? !contents.equals(accepted) : contents !== accepted)
+  if ((entry && readHashed(file).sha256) !== acceptedHash)
     throw new Error('Save or restore the current page source changes before organizing pages')
 }
