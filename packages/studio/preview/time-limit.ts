@@ -12,9 +12,9 @@ export async function withinTime<T>(
   sentence: string,
   signal?: AbortSignal,
 ): Promise<T> {
-  signal?.throwIfAborted()
   // The page's own late failure has no one left to hear it.
   work.catch(() => {})
+  signal?.throwIfAborted()
   let end = () => {}
   const limit = new Promise<never>((_, reject) => {
     const timer = setTimeout(() => reject(new Error(sentence)), limitMs)

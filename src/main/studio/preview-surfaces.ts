@@ -11,13 +11,21 @@ import {
 // A batch of forty screens opened at once would only slow each of them down, past its time limits.
 const MOST_PAGES = 8
 
-/** Lets so many callers in at a time; the others wait in their order. */
+/** Lets so many callers in at a time; the others wait in their order, or until they are cancelled. */
 function createSlots(free: number) {
   const waiting: (() => void)[] = []
   return {
-    async take() {
-      if (free > 0) free--
-      else await new Promise<void>(resolve => waiting.push(resolve))
+    async take(signal?: AbortSignal) {
+      signal?.throwIfAborted()
+      if (free > 0) return void free--
+      await new Promise<void>((enter, cancel) => {
+        waiting.push(enter)
+        signal?.addEventListener('abort', () => {
+          const place = waiting.indexOf(enter)
+          if (place >= 0) waiting.splice(place, 1)
+          cancel(signal.reason)
+        })
+      })
     },
     release() {
       const next = waiting.shift()
@@ -36,10 +44,9 @@ export function offscreenPreviewSurfaces(offscreen: Offscreen): PreviewSurfaces 
   return {
     async open(options): Promise<PreviewSurface> {
       const files = previewFiles(options)
-      await slots.take()
+      await slots.take(options.signal)
       let page: OffscreenPage
       try {
-        options.signal?.throwIfAborted()
         page = await offscreen.open({
           ...options.viewport,
           scale: options.scale,
