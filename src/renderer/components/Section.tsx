@@ -12,7 +12,7 @@ export function Section({
 }) {
   const heading = useId()
   return (
-    <section aria-labelledby={heading}>
+    <section aria-labelledby={heading} className={styles.section}>
       <div className={styles.sectionHead}>
         <h2 id={heading} className={styles.label}>
           {label}

@@ -2,6 +2,7 @@ import { Archive, Bell, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { Button, IconButton } from '../components/Button.tsx'
 import { Chip } from '../components/Chip.tsx'
+import { ColorModeToggle } from '../components/ColorModeToggle.tsx'
 import { ComposerTextarea } from '../components/ComposerTextarea.tsx'
 import { ConfirmDialog } from '../components/ConfirmDialog.tsx'
 import { Exception } from '../components/Exception.tsx'
@@ -13,8 +14,10 @@ import { Section } from '../components/Section.tsx'
 import { StudioSelect } from '../components/StudioSelect.tsx'
 import { Switch } from '../components/Switch.tsx'
 import { TextField } from '../components/TextField.tsx'
+import { WorkspaceLogo } from '../components/WorkspaceLogo.tsx'
 import { TONES } from '../lib/tone.ts'
 import styles from './KitPage.module.css'
+import { Lists } from './Lists.tsx'
 import { WrittenTexts } from './WrittenTexts.tsx'
 
 const OPTIONS = [
@@ -40,6 +43,7 @@ export function KitPage() {
 function Sheet() {
   const [on, setOn] = useState(true)
   const [choice, setChoice] = useState('week')
+  const [mode, setMode] = useState<'light' | 'dark'>('light')
   const [draft, setDraft] = useState('')
   const [asking, setAsking] = useState<'plain' | 'word' | 'busy' | null>(null)
   return (
@@ -54,11 +58,13 @@ function Sheet() {
           </Button>
         }
       />
-      <Section label="Mark">
+      <Section label="Marks">
         <div className={styles.row}>
           {[16, 20, 32, 64].map(size => (
             <ProductMark key={size} size={size} />
           ))}
+          <WorkspaceLogo name="Tidewater" src={null} size={22} />
+          <WorkspaceLogo name="Tidewater" src={PICTURE} size={32} />
         </div>
       </Section>
       <Section label="Buttons" right={<Button size="small">Small</Button>}>
@@ -123,6 +129,8 @@ function Sheet() {
           <StudioSelect value="none" onChange={setChoice} options={OPTIONS} ariaLabel="Nothing chosen" />
           <StudioSelect value={choice} onChange={setChoice} options={OPTIONS} size="chip" ariaLabel="Chip" />
           <StudioSelect value={choice} onChange={setChoice} options={OPTIONS} disabled ariaLabel="Off" />
+          <ColorModeToggle mode={mode} onChange={setMode} />
+          <ColorModeToggle mode={mode} onChange={setMode} disabled />
         </div>
       </Section>
       <Section label="Dialogs and images">
@@ -133,6 +141,7 @@ function Sheet() {
           <ExpandableImage src={PICTURE} alt="A hill at noon" height={60} />
         </div>
       </Section>
+      <Lists />
       <Section label="Waiting">
         <div className={styles.row}>
           Compact <LoadingIndicator compact />
