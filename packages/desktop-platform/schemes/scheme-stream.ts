@@ -1,6 +1,6 @@
 // One request of a page as a web request for the main process, and its web response back: bodies stream both ways,
 // at the speed of the slower side, and either side can give up.
-import http2, { type IncomingHttpHeaders, type ServerHttp2Stream } from 'node:http2'
+import type { IncomingHttpHeaders, OutgoingHttpHeaders, ServerHttp2Stream } from 'node:http2'
 import type { SchemeRequest } from '../platform.ts'
 import { type AddressTranslation, type ByteTranslation, isTranslated } from './addresses.ts'
 
@@ -29,7 +29,8 @@ export async function answerStream(
     } else await send(response.body, stream, translated ? addresses.streamToPage() : undefined)
   } catch (error) {
     if (stream.destroyed) return
-    if (stream.headersSent) return stream.close(http2.constants.NGHTTP2_INTERNAL_ERROR)
+    // Closing it would first end it properly, and the page would take half an answer for a whole one.
+    if (stream.headersSent) return void stream.destroy(error as Error)
     console.error('[desktop] A page request failed.', error)
     stream.respond({ ':status': 500 })
     stream.end()
@@ -101,7 +102,8 @@ function receive(stream: ServerHttp2Stream, translation?: ByteTranslation): Read
         stream.on('close', () => finish(() => controller.error(new Error('The page gave up the request.'))))
         // Once the answer is complete nobody reads on; the rest must still be taken off the line.
         stream.on('finish', () => {
-          finish(() => controller.error(new Error('The request was answered.')))
+          const why = stream.aborted ? 'The page gave up the request.' : 'The request was answered.'
+          finish(() => controller.error(new Error(why)))
           stream.resume()
         })
       },
@@ -152,7 +154,7 @@ async function send(
 const DROPPED = new Set(['connection', 'keep-alive', 'transfer-encoding', 'upgrade', 'proxy-connection'])
 
 function headersToPage(response: Response, addresses: AddressTranslation, translated: boolean) {
-  const headers: http2.OutgoingHttpHeaders = { ':status': response.status }
+  const headers: OutgoingHttpHeaders = { ':status': response.status }
   response.headers.forEach((value, name) => {
     if (DROPPED.has(name) || (translated && (name === 'content-length' || name === 'accept-ranges'))) return
     headers[name] =
