@@ -26,6 +26,13 @@ it('writes, lists, reads and removes inside the workspace', async () => {
   await expect(run('read', { path: 'notes/today.md' })).rejects.toThrow('This file or folder does not exist.')
 })
 
+it('makes the folder of a workspace that holds nothing yet', async () => {
+  root = path.join(outside, 'accounts/a1/workspaces/w2')
+  expect(await run('list', { path: '' })).toEqual([])
+  await run('write', { path: 'today.md', content: encoded('Ship it') })
+  expect(await run('list', { path: '' })).toEqual([{ name: 'today.md', kind: 'file' }])
+})
+
 describe('refuses every way out', () => {
   it.each([
     ['read', { path: '../secret.txt' }],

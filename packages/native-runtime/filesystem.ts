@@ -53,7 +53,10 @@ function ignoreExisting(error: NodeJS.ErrnoException) {
 
 async function list(root: string, parts: string[]) {
   const folder = await walk(root, parts, false)
-  const entries = await readdir(folder, { withFileTypes: true })
+  const entries = await readdir(folder, { withFileTypes: true }).catch(error => {
+    if (folder === root && isMissing(error)) return []
+    throw error
+  })
   return entries
     .filter(entry => entry.isFile() || entry.isDirectory())
     .map(entry => ({ name: entry.name, kind: entry.isFile() ? ('file' as const) : ('folder' as const) }))
@@ -79,6 +82,8 @@ async function read(root: string, folders: string[], name: string) {
 async function write(root: string, folders: string[], name: string, content: string) {
   const bytes = Buffer.from(content, 'base64')
   if (bytes.length > MAX_FILE_BYTES) throw new Error('This file is too large to store.')
+  // The workspace's own folder comes into being with its first file.
+  await mkdir(root, { recursive: true, mode: 0o700 })
   const folder = await walk(root, folders, true)
   const temporary = path.join(folder, `.${name}.${randomUUID()}.tmp`)
   try {

@@ -73,6 +73,7 @@ it('comes back after the server was away', async () => {
 
 it('says which version is asked for when this one is refused, and stops trying', async () => {
   const { token } = await server.founder('ada@example.com')
+  await server.server.close()
   const strict = await startTestServer({ folder: server.folder, minimumClientVersion: '9.0.0' })
   start(token, { apiUrl: strict.address })
   await vi.waitFor(() => expect(reports.at(-1)).toMatch(/^update_required: ./), 10_000)

@@ -12,12 +12,16 @@ export async function openDeviceSettings(userData: string) {
   const settings: DeviceSettings = {
     keepAwake: (saved as Partial<DeviceSettings> | null)?.keepAwake !== false,
   }
+  let writes: Promise<void> = Promise.resolve()
   return {
     read: (): DeviceSettings => ({ ...settings }),
     /** The choice takes effect at once, also when it cannot be written. */
     async setKeepAwake(value: boolean) {
       settings.keepAwake = value
-      await writePrivateFile(file, JSON.stringify(settings))
+      // One after the other, so that the last choice is the one that stays.
+      const write = () => writePrivateFile(file, JSON.stringify(settings))
+      writes = writes.then(write, write)
+      await writes
     },
   }
 }

@@ -27,7 +27,7 @@ export function createWorkspaceCatalog(deps: {
 }): WorkspaceCatalog {
   let readAt = 0
   let account: string | null = null
-  let reading: Promise<void> | null = null
+  let reading: { reader: string; done: Promise<void> } | null = null
   // Counts the moments at which the catalog went stale, so that a read overtaken by one of them ends stale.
   let staleMarks = 0
 
@@ -50,21 +50,31 @@ export function createWorkspaceCatalog(deps: {
     staleMarks++
   }
 
+  async function refreshCatalog(): Promise<void> {
+    const reader = deps.session()?.user.id
+    const token = deps.token()
+    if (!reader || !token) throw new Error('Sign in first.')
+    if (account === reader && readAt > 0 && deps.now() - readAt < FRESH_MS) return
+    // What a former account still waits for says nothing about this one.
+    if (reading && reading.reader !== reader) {
+      await reading.done.catch(() => {})
+      return refreshCatalog()
+    }
+    reading ??= {
+      reader,
+      done: read(reader, token).finally(() => {
+        reading = null
+      }),
+    }
+    return reading.done
+  }
+
   return {
+    refreshCatalog,
     markStale,
     forget() {
       markStale()
       account = null
-    },
-    async refreshCatalog() {
-      const reader = deps.session()?.user.id
-      const token = deps.token()
-      if (!reader || !token) throw new Error('Sign in first.')
-      if (account === reader && readAt > 0 && deps.now() - readAt < FRESH_MS) return
-      reading ??= read(reader, token).finally(() => {
-        reading = null
-      })
-      return reading
     },
   }
 }

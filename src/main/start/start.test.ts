@@ -241,6 +241,24 @@ describe('a change of account', () => {
     expect(api.called('/trpc/listWorkspaces') - before).toBe(2)
   })
 
+  test('an account that signs in while the former one is still being verified is not refused', async () => {
+    const { signIn, invoke, api } = await startApplication()
+    let answer = (_: Response) => {}
+    api.instead.set('/trpc/listWorkspaces', () => {
+      api.instead.clear()
+      return new Promise(done => {
+        answer = done
+      })
+    })
+    await signIn(ADA)
+    await vi.waitFor(() => expect(api.instead.size).toBe(0))
+    await signIn(BEN)
+    const settings = invoke('device:settings')
+    answer(Response.json({ result: { data: ADA.workspaces } }))
+    expect(await settings).toEqual({ keepAwake: true })
+    await expect(invoke('company:codebases', 'northwind')).rejects.toThrow('unavailable')
+  })
+
   test('updating works for a version whose workspaces the server refuses to list', async () => {
     const { signIn, invoke, api } = await startApplication()
     api.instead.set('/trpc/listWorkspaces', () => new Response(null, { status: 412 }))
