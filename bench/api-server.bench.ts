@@ -15,6 +15,7 @@ export default async function apiServer(report: Report) {
     await callsPerSecond(server.address, founder.token, report)
     await writeToEvent(founder.client, founder.workspaceSlug, report)
     await boardCost(server, founder, report)
+    await startsWhileOthersWait(await server.founder('queue@example.com'), report)
   } finally {
     await server.close()
     await rm(folder, { recursive: true, force: true })
@@ -110,6 +111,27 @@ async function boardCost(
   }
   const growth = perKilobyte[2]! / perKilobyte[1]!
   report({ name: 'time a kilobyte, 10,000 / 1,000 initiatives', value: growth.toFixed(2), aim: '≤ 1.2' })
+}
+
+/** Starting an initiative must not take longer because others wait for a device. */
+async function startsWhileOthersWait(
+  { client, workspaceSlug }: { client: Client; workspaceSlug: string },
+  report: Report,
+) {
+  const start = async (count: number) => {
+    const began = performance.now()
+    for (let left = count; left > 0; left--)
+      await client.startMission.mutate({ workspaceSlug, objective: 'Sell more berths' })
+    return (performance.now() - began) / count
+  }
+  const first = await start(200)
+  await start(800)
+  const last = await start(200)
+  report({
+    name: 'startMission, after 1,000 that wait / at first',
+    value: `${last.toFixed(1)} / ${first.toFixed(1)} ms = ${(last / first).toFixed(2)}`,
+    aim: '≤ 1.3',
+  })
 }
 
 type Store = Awaited<ReturnType<typeof startTestServer>>['server']['services']['store']

@@ -1,8 +1,7 @@
 import { TRPCError } from '@trpc/server'
 import type { ZodError, ZodType, z } from 'zod'
 
-export type Reason =
-  'CLIENT_UPDATE_REQUIRED' | 'SESSION_CAN_CONTINUE_IN_CLOUD' | 'SESSION_CAN_CONTINUE_ON_MAC'
+export type Reason = 'CLIENT_UPDATE_REQUIRED'
 
 /** A "no" with a sentence for the founder. Anything else that is thrown is our fault and stays in the log. */
 export class Refusal extends TRPCError {
