@@ -199,6 +199,8 @@ test('reads version files only, and names the bad one', () => {
   put('0003.json', { ...record, n: 4 })
   expect(() => listWorkspaceCheckpoints(store, id)).toThrow('Invalid workspace checkpoint: 0003.json')
   expect(() => commit()).toThrow('Invalid workspace checkpoint: 0003.json')
+  expect(readAcceptedWorkspaceFiles(store, id).size).toBe(0)
+  expect(restoreWorkspaceCheckpoint(store, id, 10).n).toBe(10)
 })
 
 const blob = { sha256: 'a'.repeat(64), bytes: 20 << 20 }
@@ -239,6 +241,26 @@ function flipByte(path: string): void {
     input: bytes,
   })
 }
+
+test('a restore puts right what only looks unchanged, and never follows a link', async () => {
+  const { store, id, tree, commit, write, read, files } = newProject({ 'a.txt': 'one', 'b/c.txt': 'same' })
+  commit()
+  write({ 'a.txt': 'two' })
+  commit()
+  await pause(30)
+  expect(workspaceChangesSinceHead(store, id)).toEqual([])
+  flipByte(join(tree, 'b/c.txt'))
+  expect(workspaceChangesSinceHead(store, id)).toEqual(['b/c.txt'])
+  restoreWorkspaceCheckpoint(store, id, 1)
+  expect([read('a.txt'), read('b/c.txt')]).toEqual(['one', 'same'])
+
+  renameSync(join(tree, 'b'), `${tree}-elsewhere`)
+  symlinkSync(`${tree}-elsewhere`, join(tree, 'b'))
+  write({ 'b/mine.txt': 'mine' })
+  restoreWorkspaceCheckpoint(store, id, 2)
+  expect(files()).toEqual(['a.txt', 'b/c.txt'])
+  expect(readdirSync(`${tree}-elsewhere`)).toEqual(['c.txt', 'mine.txt'])
+})
 
 test.each<[string, (path: string) => void, string]>([
   ['a flipped byte', flipByte, 'Checkpoint blob hash mismatch'],

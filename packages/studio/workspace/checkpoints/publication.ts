@@ -4,8 +4,9 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { entryAt, flushFolder, quietly, removeTree, writeFlushed } from '../files/durable.ts'
+import { entryAt, flushFolder, quietly, writeFlushed } from '../files/durable.ts'
 import { jsonText, readJson } from '../files/json.ts'
+import { removeTree } from '../files/remove-tree.ts'
 import type { WorkspaceSet } from '../store/records.ts'
 
 /** Both paths are relative to the project's folder. */

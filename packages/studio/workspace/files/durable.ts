@@ -62,5 +62,3 @@ export function replaceFile(path: string, contents: Uint8Array | string): void {
   fs.renameSync(temporary, path)
   quietly(() => flushFolder(dirname(path)))
 }
-
-export const removeTree = (path: string): void => fs.rmSync(path, { recursive: true, force: true })

@@ -3,9 +3,9 @@
 import { chmodSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { entryAt, quietly } from '../files/durable.ts'
+import { makeWritable } from '../files/remove-tree.ts'
 
 const WRITE_BITS = 0o222
-const OWNER_WRITE = 0o200
 
 /** Visits the context paths, each folder before its entries; the folder `.quorvane` itself comes first, alone. */
 function visitContext(
@@ -34,12 +34,6 @@ export function lockWorkspaceContext(root: string): () => void {
   return () => {
     for (const [path, permissions] of former.splice(0)) quietly(() => chmodSync(path, permissions))
   }
-}
-
-/** Lets the owner change a file or the entries of a folder. */
-export function makeWritable(path: string): void {
-  const permissions = (entryAt(path)?.mode ?? OWNER_WRITE) & 0o777
-  if (!(permissions & OWNER_WRITE)) chmodSync(path, permissions | OWNER_WRITE)
 }
 
 /** Gives the owner's write permission back after a run that never reached its undo. */
