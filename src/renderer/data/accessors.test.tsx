@@ -1,5 +1,6 @@
 import { act, waitFor } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
+import { useWorkspace } from '../lib/workspace.tsx'
 import { refusal } from '../testing/api-stub.ts'
 import { actionRecord, missionMessage, missionRecord, missionSummary, runPrompt } from '../testing/records.ts'
 import { renderAccessor } from '../testing/render-screen.tsx'
@@ -128,15 +129,15 @@ it('says where to type a folder when there is no picker', async () => {
 })
 
 it('versions the document of exactly the same title', async () => {
-  const { result, called } = renderAccessor(useUpsertCompanyDoc, {
+  const opened = renderAccessor(() => ({ file: useUpsertCompanyDoc(), workspace: useWorkspace() }), {
     listWorkspaceArtifacts: [{ id: 'doc-1', title: 'Design rules' }] as never,
     updateArtifact: {} as never,
     createArtifact: {} as never,
   })
-  await waitFor(() => expect(called('listWorkspaces')).toHaveLength(1))
-  await act(async () => {})
-  await act(() => result.current('Design rules', 'new', ['design']))
-  await act(() => result.current('design rules', 'new', ['design']))
+  const { result, called } = opened
+  await waitFor(() => expect(result.current.workspace).not.toBeNull())
+  await act(() => result.current.file('Design rules', 'new', ['design']))
+  await act(() => result.current.file('design rules', 'new', ['design']))
   expect(called('updateArtifact').map(call => call.input)).toEqual([
     { artifactId: 'doc-1', content: 'new', tags: ['design'] },
   ])
