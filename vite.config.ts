@@ -1,7 +1,8 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
 
-const server = 'http://127.0.0.1:3200'
+/** Keeps the page's own address: the API server refuses calls that seem to come from another site. */
+const server = { target: 'http://127.0.0.1:3200', changeOrigin: false }
 
 // Added after the page was bundled: a plain script that must stay one, to run before the first paint.
 const themeBeforePaint: Plugin = {
@@ -26,5 +27,14 @@ export default defineConfig({
     assetsInlineLimit: 0,
     chunkSizeWarningLimit: 800,
   },
-  server: { proxy: { '/trpc': server, '/api': server, '/media': server } },
+  server: {
+    proxy: {
+      '/trpc': server,
+      '/api': server,
+      '/upload': server,
+      '/media': server,
+      '/users': server,
+      '/workspaces': server,
+    },
+  },
 })
