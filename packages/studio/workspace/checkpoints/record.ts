@@ -1,8 +1,7 @@
 import { isAbsolute, posix } from 'node:path'
 import { isRecord } from '@shared/studio/record.ts'
 import { SCREEN_ID, SHA256 } from '../store/identifiers.ts'
-import { isCheckpointScreen, isReviewStatus, type ReviewStatus } from '../store/records.ts'
-import type { SetManifest } from '../store/workspace-store.ts'
+import { isCheckpointScreen, isReviewStatus, type ReviewStatus, type SetManifest } from '../store/records.ts'
 
 /** One accepted state of a project; never changed once published. */
 export interface WorkspaceCheckpoint {

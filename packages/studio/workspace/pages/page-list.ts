@@ -52,8 +52,18 @@ export interface PageVersion {
 
 type HashFor = (checkpoint: WorkspaceCheckpoint) => string | undefined
 
+// Every snapshot of a project asks for its whole history, whose records never change.
+const pageHashes = new WeakMap<WorkspaceCheckpoint, Map<string, string | undefined>>()
+
 /** Shared by the members of a named page, so that a page has one history however many screens it holds. */
 export function namedPageHash(checkpoint: WorkspaceCheckpoint, pageId: string): string | undefined {
+  const known = pageHashes.get(checkpoint) ?? new Map<string, string | undefined>()
+  pageHashes.set(checkpoint, known)
+  if (!known.has(pageId)) known.set(pageId, hashPage(checkpoint, pageId))
+  return known.get(pageId)
+}
+
+function hashPage(checkpoint: WorkspaceCheckpoint, pageId: string): string | undefined {
   const members = checkpoint.setManifest.screens.filter(screen => screen.page?.id === pageId)
   if (!members.length) return undefined
   return sha256(
@@ -128,19 +138,10 @@ export function listWorkspacePages(store: WorkspaceStore, setId: string): Worksp
   const checkpoints = listWorkspaceCheckpoints(store, setId)
   const screens = visibleScreens(accepted.setManifest.screens)
   const colorModes = workspaceScreenColorModes(screens)
-  const pageHashes = new Map<string, HashFor>()
-  const pageHashFor = (pageId: string): HashFor => {
-    const known = pageHashes.get(pageId)
-    if (known) return known
-    const hashes = new Map(checkpoints.map(checkpoint => [checkpoint.n, namedPageHash(checkpoint, pageId)]))
-    const hashFor: HashFor = checkpoint => hashes.get(checkpoint.n)
-    pageHashes.set(pageId, hashFor)
-    return hashFor
-  }
-
   const entries = screens.map((screen): WorkspacePageEntry => {
     const { id, page, artboard, width, height } = screen
-    const hashFor = page ? pageHashFor(page.id) : (of: WorkspaceCheckpoint) => of.projections[id]?.sha256
+    const hashFor: HashFor = checkpoint =>
+      page ? namedPageHash(checkpoint, page.id) : checkpoint.projections[id]?.sha256
     const chosen = screenDevice(screen)
     const device = resolveDevicePresentation(screen.sourcePath, screen, chosen && { device: chosen })
     const modes = colorModes.get(id)

@@ -26,6 +26,13 @@ export interface WorkspaceSet {
   draft: WorkspaceDraft | null
 }
 
+/** What a checkpoint shows: its screens in frame order, and its review. */
+export interface SetManifest {
+  frameOrder: string[]
+  screens: WorkspaceScreen[]
+  reviewStatus: ReviewStatus
+}
+
 export interface WorkspaceDraft {
   /** A turn is working on the tree; or it stopped, and the tree stays for a retry. */
   status: 'editing' | 'recoverable'

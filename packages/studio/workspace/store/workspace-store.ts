@@ -14,17 +14,10 @@ import {
   type ConversationAttachment,
   type ConversationMessage,
   isWorkspaceSet,
-  type ReviewStatus,
+  type SetManifest,
   type WorkspaceDraft,
   type WorkspaceSet,
 } from './records.ts'
-
-/** What a checkpoint shows: its screens in frame order, and its review. */
-export interface SetManifest {
-  frameOrder: string[]
-  screens: WorkspaceScreen[]
-  reviewStatus: ReviewStatus
-}
 
 export interface ScreenPatch {
   name?: string
