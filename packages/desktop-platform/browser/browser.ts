@@ -1,6 +1,7 @@
 // The installed Chromium as one child process: it shows the window and draws all offscreen pages. It lives and dies
 // with this process: it ends itself when the debugging pipe closes, whatever closed it.
 import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdirSync, readlinkSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import type { Readable, Writable } from 'node:stream'
@@ -24,6 +25,7 @@ export interface Browser {
   readonly pipe: DevToolsPipe
   readonly devtools: DevToolsSession
   readonly process: ChildProcess
+  readonly settings: BrowserSettings
   onClosed(listener: () => void): void
   close(): Promise<void>
 }
@@ -145,6 +147,7 @@ async function start(settings: BrowserSettings): Promise<Browser | null> {
     pipe,
     devtools: pipe.browser,
     process: child,
+    settings,
     onClosed: listener => closed.add(listener),
     async close() {
       pipe.browser.tell('Browser.close')
@@ -153,4 +156,17 @@ async function start(settings: BrowserSettings): Promise<Browser | null> {
       clearTimeout(late)
     },
   }
+}
+
+/** A browser that runs already opens the window for a second launch with its profile. */
+export async function openAnotherWindow({ devtools, settings, onClosed }: Browser): Promise<void> {
+  if (settings.headless) {
+    await devtools.send('Target.createTarget', { url: settings.firstPage, newWindow: true })
+    return
+  }
+  const args = argumentsOf(settings).filter(argument => !argument.startsWith('--remote-debugging'))
+  const launch = spawn(settings.program, args, { stdio: 'ignore' })
+  await once(launch, 'spawn')
+  // Had the running one just left, this launch would become a browser of its own.
+  onClosed(() => launch.kill())
 }

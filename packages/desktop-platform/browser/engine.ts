@@ -4,7 +4,7 @@ import type { SchemePrivileges, SchemeRequest, UrlSchemes } from '../platform.ts
 import { type AddressTranslation, translateAddresses } from '../schemes/addresses.ts'
 import { type Border, type BorderClient, openBorder } from '../schemes/border.ts'
 import { type Certificate, createCertificate } from '../schemes/certificate.ts'
-import { type Browser, openBrowser } from './browser.ts'
+import { type Browser, openAnotherWindow, openBrowser } from './browser.ts'
 import type { DevToolsSession } from './devtools.ts'
 import { findBrowser } from './find-browser.ts'
 
@@ -18,13 +18,17 @@ export interface EngineSettings {
   ground: { light: string; dark: string }
 }
 
-export interface RunningEngine {
-  browser: Browser
+/** What every browser of ours needs to reach the main process. */
+export interface Passage {
   border: Border
   certificate: Certificate
+  addresses: AddressTranslation
+}
+
+export interface RunningEngine extends Passage {
+  browser: Browser
   /** The window's own way through the border. */
   client: BorderClient
-  addresses: AddressTranslation
   /** The browser's own folder. */
   profile: string
 }
@@ -37,10 +41,10 @@ export interface PageTarget {
 export class Engine implements UrlSchemes {
   readonly #settings: EngineSettings
   readonly #handlers = new Map<string, (request: SchemeRequest) => Promise<Response>>()
-  readonly #windowPages: PageTarget[] = []
-  readonly #windowWaiting: ((page: PageTarget) => void)[] = []
   #schemes: string[] = []
+  #passage: Promise<Passage> | undefined
   #running: Promise<RunningEngine> | undefined
+  #firstPage: Promise<PageTarget> | undefined
   #prepared: Promise<unknown> = Promise.resolve()
 
   constructor(settings: EngineSettings) {
@@ -52,7 +56,7 @@ export class Engine implements UrlSchemes {
   }
 
   registerPrivileged(schemes: SchemePrivileges[]): void {
-    if (this.#running) throw new Error('URL schemes are registered before the application is ready.')
+    if (this.#passage) throw new Error('URL schemes are registered before the application is ready.')
     this.#schemes = schemes.map(({ scheme }) => scheme)
   }
 
@@ -61,20 +65,30 @@ export class Engine implements UrlSchemes {
     this.#handlers.set(scheme, handler)
   }
 
+  passage(): Promise<Passage> {
+    this.#passage ??= this.#openPassage()
+    return this.#passage
+  }
+
+  /** Starts the browser with its first window; again when the last one took the browser with it. */
   start(): Promise<RunningEngine> {
-    this.#running ??= this.#start()
-    return this.#running
+    if (this.#running) return this.#running
+    const starting = this.#start()
+    this.#running = starting
+    const forget = () => {
+      if (this.#running === starting) this.#running = undefined
+    }
+    starting.then(({ browser }) => browser.onClosed(forget)).catch(() => {})
+    return starting
   }
 
   async close(): Promise<void> {
-    const running = await this.#running?.catch(() => undefined)
+    const [running, passage] = await Promise.all([
+      this.#running?.catch(() => undefined),
+      this.#passage?.catch(() => undefined),
+    ])
     await running?.browser.close()
-    running?.border.close()
-  }
-
-  /** Ends the browser at once, for an exit that waits for nothing. */
-  kill(): void {
-    this.#running?.then(({ browser }) => browser.process.kill('SIGKILL')).catch(() => {})
+    passage?.border.close()
   }
 
   /** Pages get no answer before the window that will show them is prepared. */
@@ -82,16 +96,23 @@ export class Engine implements UrlSchemes {
     this.#prepared = prepared.catch(() => {})
   }
 
-  /** The page of a new application window. */
-  async windowPage(): Promise<PageTarget> {
-    await this.start()
-    const ready = this.#windowPages.shift()
-    return ready ?? new Promise(done => this.#windowWaiting.push(done))
+  /** The page of a new application window: the one that the browser started with, then further ones. */
+  async windowPage(): Promise<RunningEngine & PageTarget> {
+    for (;;) {
+      const running = await this.start()
+      const page = this.#firstPage ?? nextWindowPage(running.browser)
+      if (!this.#firstPage) await openAnotherWindow(running.browser)
+      this.#firstPage = undefined
+      const closed = new Promise<undefined>(done => running.browser.onClosed(() => done(undefined)))
+      const target = await Promise.race([page, closed])
+      if (target) return { ...running, ...target }
+      // It was just leaving with its last window.
+    }
   }
 
   /** A second browser without a window, behind the same border. */
   async openOffscreenBrowser(): Promise<Browser> {
-    const { border, certificate } = await this.start()
+    const { border, certificate } = await this.passage()
     return openBrowser({
       program: findBrowser(),
       profile: path.join(this.#settings.userData(), 'offscreen'),
@@ -103,11 +124,16 @@ export class Engine implements UrlSchemes {
     })
   }
 
-  async #start(): Promise<RunningEngine> {
-    const { headless, debugPort, ground, size, userData } = this.#settings
+  async #openPassage(): Promise<Passage> {
     const addresses = translateAddresses(this.#schemes)
     const certificate = createCertificate()
-    const border = await openBorder(addresses, certificate)
+    return { addresses, certificate, border: await openBorder(addresses, certificate) }
+  }
+
+  async #start(): Promise<RunningEngine> {
+    const { headless, debugPort, ground, size, userData } = this.#settings
+    const passage = await this.passage()
+    const { border, certificate } = passage
     const client = border.admit(request => this.#answer(request))
     const style = `:root{color-scheme:light dark;background:light-dark(${ground.light},${ground.dark})}`
     const profile = path.join(userData(), 'browser')
@@ -121,14 +147,11 @@ export class Engine implements UrlSchemes {
       size: size() ?? { width: 1440, height: 900 },
       debugPort,
     })
-    browser.devtools.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
-      const devtools = browser.pipe.session(sessionId)
-      if (targetInfo.url.startsWith('data:') && !targetInfo.openerId) {
-        const page = { targetId: targetInfo.targetId, devtools }
-        const waiting = this.#windowWaiting.shift()
-        if (waiting) waiting(page)
-        else this.#windowPages.push(page)
-      }
+    browser.onClosed(() => client.close())
+    this.#firstPage = nextWindowPage(browser)
+    browser.devtools.on('Target.attachedToTarget', ({ targetInfo: { targetId, openerId } }) => {
+      // The page was told that no window opens; one that a frame opened all the same goes at once.
+      if (openerId) browser.devtools.tell('Target.closeTarget', { targetId })
     })
     await browser.devtools.send('Target.setAutoAttach', {
       autoAttach: true,
@@ -136,7 +159,7 @@ export class Engine implements UrlSchemes {
       flatten: true,
       filter: [{ type: 'page' }],
     })
-    return { browser, border, certificate, client, addresses, profile }
+    return { ...passage, browser, client, profile }
   }
 
   async #answer(request: SchemeRequest): Promise<Response> {
@@ -144,4 +167,15 @@ export class Engine implements UrlSchemes {
     const handler = this.#handlers.get(request.url.slice(0, request.url.indexOf(':')))
     return handler ? handler(request) : new Response('Not found', { status: 404 })
   }
+}
+
+/** Windows of ours begin with the ground page, whose address no page can open. */
+function nextWindowPage({ pipe, devtools }: Browser): Promise<PageTarget> {
+  return new Promise(done => {
+    const stop = devtools.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      if (!targetInfo.url.startsWith('data:') || targetInfo.openerId) return
+      stop()
+      done({ targetId: targetInfo.targetId, devtools: pipe.session(sessionId) })
+    })
+  })
 }

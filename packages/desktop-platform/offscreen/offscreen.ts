@@ -54,7 +54,7 @@ export class ChromiumOffscreen implements Offscreen {
   async #open(options: OffscreenOptions): Promise<OffscreenPage> {
     this.#browser ??= this.#start()
     const [{ border, addresses }, { pipe, devtools: browser }] = await Promise.all([
-      this.#engine.start(),
+      this.#engine.passage(),
       this.#browser,
     ])
     const requests = new OffscreenRequests(border, addresses, options.onRequest)

@@ -63,12 +63,10 @@ export class ApplicationWindow implements DesktopWindow {
 
   async #open(options: WindowOptions): Promise<OpenPage> {
     const { engine, channels, menu, swallowedKeys, userData } = this.#around
-    const running = await engine.start()
-    const target = await engine.windowPage()
-    const { devtools } = target
-    const { addresses, browser, client } = running
+    const page = await engine.windowPage()
+    const { addresses, browser, client, devtools, targetId } = page
     const news = (event: WindowNews) => this.#hear(event)
-    const frames = new FrameTree(addresses, target.targetId)
+    const frames = new FrameTree(addresses, targetId)
     const bridge = new BridgeLine(devtools, addresses, frames, channels, news)
     const guard = {
       isOwn: (url: string) => url === this.#own,
@@ -76,8 +74,8 @@ export class ApplicationWindow implements DesktopWindow {
         (where === 'main' ? this.#mainNavigation : this.#subNavigation).emit(attempt),
     }
     frames.follow(devtools)
-    this.#followPage(target, running, frames)
-    keepWindowPlace(userData(), browser.devtools, target.targetId, options, this.#placeChanged)
+    this.#followPage(page, frames)
+    keepWindowPlace(userData(), browser.devtools, targetId, options, this.#placeChanged)
 
     const script = existsSync(options.bridgeScript) ? readFileSync(options.bridgeScript, 'utf8') : ''
     const keys = { accelerators: menu.face.accelerators, swallowed: swallowedKeys }
@@ -99,10 +97,10 @@ export class ApplicationWindow implements DesktopWindow {
     // The first page is asked for while the browser still makes ready for it, and answered when it is.
     engine.answerAfter(prepared)
     await guardNavigation(devtools, frames, addresses, client, guard)
-    return { ...running, ...target, bridge }
+    return { ...page, bridge }
   }
 
-  #followPage({ devtools }: PageTarget, { browser, addresses }: RunningEngine, frames: FrameTree): void {
+  #followPage({ devtools, browser, addresses }: PageTarget & RunningEngine, frames: FrameTree): void {
     let shown = false
     devtools.on('Page.lifecycleEvent', ({ name, frameId }) => {
       if (shown || !this.#own || !frames.isMain(frameId) || (name !== 'firstPaint' && name !== 'load')) return
