@@ -13,7 +13,6 @@ beforeAll(async () => {
 afterAll(() => application.close())
 
 const timeoutMs = 15_000
-const soon = { timeout: 15_000 }
 async function open(options: Partial<OffscreenOptions> = {}): Promise<OffscreenPage> {
   return application.platform.offscreen.open({
     width: 390,
@@ -65,7 +64,7 @@ test('a page reads what it is given, reports what it is refused, and draws at it
     blocked: true,
   })
   expect(said).toContain('warning careful 3')
-  await expect.poll(() => said.find(line => line.startsWith('error Uncaught Error: late')), soon).toBeTruthy()
+  await expect.poll(() => said.find(line => line.startsWith('error Uncaught Error: late'))).toBeTruthy()
   expect(sizeOf(await page.capture({ timeoutMs }))).toEqual([780, 1200])
   expect(sizeOf(await page.capture({ timeoutMs, fullPage: true }))[1]).toBeGreaterThan(1800)
   expect(sizeOf(await page.capture({ timeoutMs, clip: { x: 10, y: 10, width: 50, height: 40 } }))).toEqual([
@@ -130,7 +129,7 @@ test('an endless loop holds up neither the caller nor the machine', async () => 
   const before = busy().length
   abort.abort()
   await page.close()
-  await expect.poll(() => busy().length, soon).toBeLessThan(before)
+  await expect.poll(() => busy().length).toBeLessThan(before)
   await other.load('<p>fine', { url: URL, timeoutMs })
   expect(await other.evaluate('document.body.innerText', { timeoutMs })).toBe('fine')
   await other.close()
