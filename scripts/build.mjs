@@ -61,9 +61,13 @@ function newest(place) {
   )
 }
 
+const latestSource = () => String(Math.max(...SOURCES.map(newest)))
+
+export const isBuilt = () => existsSync(stamp) && readFileSync(stamp, 'utf8') === latestSource()
+
 export async function buildApplication({ force = false } = {}) {
-  const latest = String(Math.max(...SOURCES.map(newest)))
-  if (!force && existsSync(stamp) && readFileSync(stamp, 'utf8') === latest) return
+  if (!force && isBuilt()) return
+  const latest = latestSource()
   await buildRooms({ outdir: path.join(root, 'dist'), packaged: false })
   writeFileSync(stamp, latest)
 }

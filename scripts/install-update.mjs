@@ -19,13 +19,16 @@ for (let waited = 0; isRunning() && waited < 60_000; waited += 100) {
 }
 if (isRunning()) process.exit(1)
 
-renameSync(installed, previous)
 try {
-  renameSync(path.join(staging, 'next'), installed)
-} catch (error) {
-  renameSync(previous, installed)
-  throw error
+  renameSync(installed, previous)
+  try {
+    renameSync(path.join(staging, 'next'), installed)
+  } catch (error) {
+    renameSync(previous, installed)
+    throw error
+  }
 } finally {
+  // Whichever version stands there now: the founder asked for a restart.
   spawn(process.execPath, [path.join(installed, 'main/main.js')], {
     detached: true,
     stdio: 'ignore',

@@ -1,5 +1,5 @@
 // Makes a bare clone ready: the packages of the lock file, and a Chromium. Costs nothing when both are there.
-import { execFileSync, spawnSync } from 'node:child_process'
+import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
@@ -8,6 +8,12 @@ import { fileURLToPath } from 'node:url'
 export const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
 
 const stamp = path.join(root, 'node_modules/.quorvane-lock')
+
+/** Where no prebuilt module can be fetched one is compiled, and needs no download when Node.js came with its headers. */
+function installedHeaders() {
+  const nodedir = path.dirname(path.dirname(process.execPath))
+  return existsSync(path.join(nodedir, 'include/node/node.h')) ? { npm_config_nodedir: nodedir } : {}
+}
 
 function installPackages() {
   const wanted = createHash('sha256')
@@ -18,11 +24,20 @@ function installPackages() {
   console.log('Installing packages…')
   // A clean install would take the packages away under whatever else runs from this folder.
   const way = existsSync(path.join(root, 'node_modules')) ? 'install' : 'ci'
-  execFileSync(process.platform === 'win32' ? 'npm.cmd' : 'npm', [way, '--no-audit', '--no-fund'], {
-    cwd: root,
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
-  })
+  const { status } = spawnSync(
+    process.platform === 'win32' ? 'npm.cmd' : 'npm',
+    [way, '--no-audit', '--no-fund'],
+    {
+      cwd: root,
+      stdio: 'inherit',
+      shell: process.platform === 'win32',
+      env: { ...process.env, ...installedHeaders() },
+    },
+  )
+  if (status !== 0) {
+    console.error('The packages could not be installed. What npm says above names the reason.')
+    process.exit(1)
+  }
   writeFileSync(stamp, wanted)
 }
 

@@ -1,57 +1,67 @@
 // `npm start`: everything a founder needs on one machine, from a bare clone to the open window.
-import { spawn } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import path from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { prepare, root } from './prepare.mjs'
 
 prepare()
-const { buildApplication } = await import('./build.mjs')
-await buildApplication()
+const { isBuilt } = await import('./build.mjs')
+if (!isBuilt()) {
+  console.log('Building…')
+  // In a process of its own: this one stays as long as the window, and need not carry the build tools along.
+  const { status } = spawnSync(process.execPath, [path.join(root, 'scripts/build.mjs')], { stdio: 'inherit' })
+  if (status !== 0) process.exit(1)
+}
 
-const port = process.env.QUORVANE_PORT ?? '3200'
-const address = process.env.QUORVANE_API_URL ?? `http://127.0.0.1:${port}`
-const passedOn = process.argv.slice(2)
+const port = process.env.QUORVANE_PORT || '3200'
+const address = process.env.QUORVANE_API_URL || `http://127.0.0.1:${port}`
 
-const answers = () =>
-  fetch(address, { signal: AbortSignal.timeout(1000) }).then(
-    () => true,
-    () => false,
-  )
-
-/** The machine-local API server, unless one answers already (a second start, or one run by hand). */
-async function startServer() {
-  if (process.env.QUORVANE_API_URL || (await answers())) return undefined
-  const server = spawn(process.execPath, [path.join(root, 'dist/api-server/server.js'), ...passedOn], {
-    stdio: 'inherit',
-    env: { ...process.env, QUORVANE_PORT: port },
+/** The line to the child tells it when this process is gone, even if it was killed: then it ends as well. */
+const run = (program, environment) =>
+  spawn(process.execPath, [path.join(root, 'dist', program), ...process.argv.slice(2)], {
+    stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
+    env: { ...process.env, ...environment },
   })
-  for (let tries = 0; !(await answers()); tries++) {
-    if (server.exitCode !== null || tries > 400) {
+
+/** Whether our own server answers: another program on its port would be handed the founder's session. */
+const answers = () =>
+  fetch(`${address}/api/auth/get-session`, { signal: AbortSignal.timeout(1000) })
+    .then(answer => answer.text())
+    .then(
+      text => text === 'null',
+      () => false,
+    )
+
+let server
+
+/** A server that crashes or is killed while the founder works comes back by itself: its records are on disk. */
+async function startServer() {
+  server = run('api-server/server.js', { QUORVANE_PORT: port })
+  while (!(await answers())) {
+    if (server.exitCode !== null || server.signalCode !== null) {
       console.error('The local API server did not start.')
       process.exit(1)
     }
-    await new Promise(done => setTimeout(done, 25))
+    await wait(25)
   }
-  return server
+  server.once('exit', code => {
+    if (code !== 0) void startServer()
+  })
 }
 
-const server = await startServer()
-const stopServer = () => server?.kill('SIGTERM')
-
+// One that answers already is used: that of a first start, or one run by hand.
+if (!process.env.QUORVANE_API_URL && !(await answers())) await startServer()
 const hasDisplay = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
+const signals = ['SIGINT', 'SIGTERM', 'SIGHUP']
+
 if (!hasDisplay && !process.env.QUORVANE_HEADLESS) {
   console.log(`There is no display here. Open ${address} in a browser.`)
-  if (server) {
-    for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, stopServer)
-    server.on('exit', code => process.exit(code ?? 0))
-  }
+  for (const signal of signals) process.on(signal, () => server?.kill())
 } else {
-  const application = spawn(process.execPath, [path.join(root, 'dist/main/main.js'), ...passedOn], {
-    stdio: 'inherit',
-    env: { ...process.env, QUORVANE_API_URL: address },
-  })
-  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => application.kill(signal))
+  const application = run('main/main.js', { QUORVANE_API_URL: address })
+  for (const signal of signals) process.on(signal, () => application.kill(signal))
   application.on('exit', code => {
-    stopServer()
     process.exitCode = code ?? 1
+    server?.kill()
   })
 }

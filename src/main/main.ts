@@ -20,6 +20,9 @@ const platform = createChromiumPlatform({
     createUpdateClient({ installedFolder: path.dirname(resources), resources, version: APP_VERSION, quit }),
 })
 
+// The line to `npm start`, where that started this process: without it nobody is left to stop the rest.
+process.on('disconnect', () => platform.app.quit())
+
 launch({
   platform,
   async loadConnections() {

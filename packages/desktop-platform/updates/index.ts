@@ -69,6 +69,8 @@ export function createUpdateClient({
     },
     quitAndInstall() {
       if (!ready) throw new Error('There is no downloaded update.')
+      // Asked twice while the application drains, it is still one installation.
+      ready = false
       process.once('exit', () => {
         spawn(
           process.execPath,

@@ -26,7 +26,7 @@ function rotate(live: string) {
 }
 
 export function createFileLog(dir: string): FileLog {
-  mkdirSync(dir, { recursive: true })
+  mkdirSync(dir, { recursive: true, mode: 0o700 })
   const live = path.join(dir, 'quorvane.log')
   return {
     dir,
