@@ -129,8 +129,4 @@ export const operationActionSchema = z.strictObject({
   preparation: operationPreparationSchema,
 })
 
-export type OperationField = z.infer<typeof operationFieldSchema>
-export type OperationContract = z.infer<typeof operationContractSchema>
-export type OperationDefinition = z.infer<typeof operationDefinitionSchema>
-export type OperationPreparation = z.infer<typeof operationPreparationSchema>
 export type OperationAction = z.infer<typeof operationActionSchema>

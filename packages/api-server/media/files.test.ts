@@ -1,3 +1,6 @@
+import { mkdtemp, readdir, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { startTestServer, type TestServer } from '../testing/test-server.ts'
 
@@ -95,4 +98,24 @@ it('serves a workspace’s logo to its owner alone', async () => {
       timezone: 'UTC',
     }),
   ).rejects.toThrow(/must be a PNG/)
+})
+
+it('drops files that nobody made use of for a day, and only those', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'quorvane-files-'))
+  const restarted = async (now: () => Date) => {
+    await server.close()
+    server = await startTestServer({ folder, now })
+    founder = await server.founder('ada@example.com')
+  }
+  await restarted(() => new Date())
+  const path = await saved(png, 'image/png')
+  await upload('unused', 'text/plain')
+  const files = () => readdir(join(folder, 'files'), { recursive: true })
+  expect(await files()).toHaveLength(3)
+  await restarted(() => new Date())
+  expect(await files()).toHaveLength(3)
+  await restarted(() => new Date(Date.now() + 25 * 60 * 60 * 1000))
+  expect(await files()).toHaveLength(2)
+  expect(Buffer.from(await (await get(path)).arrayBuffer())).toEqual(png)
+  await rm(folder, { recursive: true })
 })

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { Refusal } from '../refusal.ts'
 import { inConversation } from '../trpc.ts'
-import { type ConversationRow, isClosed } from './conversation.ts'
+import { type ConversationRow, conversationById, isClosed } from './conversation.ts'
 import { endWork } from './end-work.ts'
 import { addEvent } from './events.ts'
 import type { Verdict } from './records.ts'
@@ -10,7 +10,7 @@ export const closeMission = inConversation
   .input(z.object({ outcome: z.string().max(20_000).optional() }))
   .mutation(({ ctx: { store, runners, account, conversation }, input }): void => {
     const stopped = store.write(touch => {
-      requireOpen(conversation)
+      requireOpen(conversationById(store, conversation.id))
       store.run(
         `UPDATE conversations SET stage = 'Abandoned', outcome = ifnull(?, outcome) WHERE id = ?`,
         input.outcome ?? null,
@@ -37,7 +37,7 @@ export const resolveMission = inConversation
   .mutation(
     ({ ctx: { store, runners, account, conversation }, input }): { verdict: Verdict; overrode: boolean } => {
       const stopped = store.write(touch => {
-        requireOpen(conversation)
+        requireOpen(conversationById(store, conversation.id))
         store.run(
           `UPDATE conversations SET stage = 'Resolved', outcome = ? WHERE id = ?`,
           input.summary,
@@ -56,6 +56,7 @@ export const resolveMission = inConversation
     },
   )
 
+/** Read again inside the write: two windows may close it at once. */
 function requireOpen(conversation: ConversationRow) {
   if (conversation.kind === 'build')
     throw new Refusal('BAD_REQUEST', 'A Build is marked complete, not closed.')

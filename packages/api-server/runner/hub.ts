@@ -44,7 +44,9 @@ export class RunnerHub {
   constructor(store: Store, grace: number) {
     this.#store = store
     this.#grace = grace
-    store.changes.onWork((workspaceId, id) => this.#handOut(workspaceId, waiting(store, 'id', id)))
+    store.changes.onWork((workspaceId, id) =>
+      attempt(() => this.#handOut(workspaceId, waiting(store, 'id', id))),
+    )
   }
 
   /** After a start: what waited goes on waiting, what a device had in hand is given up unless it comes back. */
@@ -127,7 +129,7 @@ export class RunnerHub {
   #after(ms: number, act: () => void) {
     const timer = setTimeout(() => {
       this.#timers.delete(timer)
-      if (!this.#closed) act()
+      if (!this.#closed) attempt(act)
     }, ms)
     this.#timers.add(timer)
     return timer
@@ -204,6 +206,15 @@ export class RunnerHub {
     if (kind === 'turn')
       failTurn(this.#store, id, 'The device stopped during this turn. Send a message to go on.')
     else failDesign(this.#store, id, 'The device stopped during this design. Ask for it again.')
+  }
+}
+
+/** What fails here, as on a full disk, must neither end the server nor undo the answer of a write that is saved. */
+function attempt(act: () => void) {
+  try {
+    act()
+  } catch (cause) {
+    console.error('[runner]', cause)
   }
 }
 

@@ -64,7 +64,9 @@ function freeSlug(store: Store, accountId: string, name: string): string {
 export const deleteWorkspace = inWorkspace.mutation(async ({ ctx }): Promise<void> => {
   const { store, runners, account, workspace } = ctx
   const open = store.all<{ id: string }>(
-    'SELECT id FROM runs WHERE workspace_id = ? AND finished_at IS NULL',
+    `SELECT id FROM runs WHERE workspace_id = ? AND finished_at IS NULL
+     UNION ALL SELECT id FROM design_jobs WHERE workspace_id = ? AND status = 'running'`,
+    workspace.id,
     workspace.id,
   )
   store.write(touch => {
