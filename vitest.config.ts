@@ -38,6 +38,8 @@ export default defineConfig({
           hookTimeout: 60_000,
           expect: { poll: { timeout: 15_000 } },
           maxWorkers: 4,
+          // After the others: these measure patience in seconds and want the cores to themselves.
+          sequence: { groupOrder: 1 },
         },
       },
     ],

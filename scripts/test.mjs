@@ -25,10 +25,5 @@ const checks = await Promise.all([
   run('import directions', ...tool('dependency-cruiser/bin/dependency-cruise.mjs', 'src', 'packages')),
   run('build', process.execPath, [`${root}/scripts/build.mjs`]),
 ])
-// One after the other: the browser tests measure patience in seconds and want the cores to themselves.
-const tests = []
-for (const projects of [['node', 'renderer'], ['browser']]) {
-  const chosen = projects.flatMap(name => ['--project', name])
-  tests.push(await run(`tests: ${projects.join(', ')}`, ...tool('vitest/vitest.mjs', 'run', ...chosen)))
-}
-process.exit([...checks, ...tests].every(Boolean) ? 0 : 1)
+const tests = await run('tests', ...tool('vitest/vitest.mjs', 'run'))
+process.exit([...checks, tests].every(Boolean) ? 0 : 1)
