@@ -9,7 +9,6 @@ let developer: Browser
 let page: Page
 const chosen: string[] = []
 const choose = (name: string) => () => void chosen.push(name)
-const soon = { timeout: 15_000 }
 
 beforeAll(async () => {
   process.env.QUORVANE_DEBUG_PORT = String(await freePort())
@@ -45,39 +44,44 @@ test('shortcuts reach their commands, also from inside a studio document', async
   await page.keyboard.press('Control+n')
   await page.keyboard.press('Control+Shift+N')
   await page.keyboard.press('Control+,')
-  await expect.poll(() => chosen.splice(0), soon).toEqual(['new', 'discussion', 'settings'])
+  await expect.poll(() => chosen.splice(0)).toEqual(['new', 'discussion', 'settings'])
   await page.frameLocator('iframe').locator('#inner').focus()
   await page.keyboard.press('Control+n')
-  await expect.poll(() => chosen.splice(0), soon).toEqual(['new'])
+  await expect.poll(() => chosen.splice(0)).toEqual(['new'])
 })
 
 test('a page can press no shortcut by itself', async () => {
   await window.runScript(`dispatchEvent(new KeyboardEvent('keydown', { key: 'n', ctrlKey: true }))`)
   await page.keyboard.press('Control+,')
-  await expect.poll(() => chosen.splice(0), soon).toEqual(['settings'])
+  await expect.poll(() => chosen.splice(0)).toEqual(['settings'])
 })
 
+const faceShown = () => window.runScript(`document.documentElement.children.length > 2`)
+
+async function openMenu(key: 'Alt' | 'F10') {
+  await page.keyboard.press(key)
+  await expect.poll(faceShown).toBe(true)
+}
+
 test('Alt shows the menu, and the page gets its focus back', async () => {
-  const shown = () => window.runScript(`document.documentElement.children.length > 2`)
   await page.locator('#text').focus()
-  await page.keyboard.press('Alt')
-  await expect.poll(shown, soon).toBe(true)
+  await openMenu('Alt')
   expect(await window.runScript(`document.documentElement.lastElementChild.shadowRoot`)).toBeNull()
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
-  await expect.poll(() => chosen.splice(0), soon).toEqual(['discussion'])
+  await expect.poll(() => chosen.splice(0)).toEqual(['discussion'])
   expect(await window.runScript(`document.activeElement.id`)).toBe('text')
-  expect(await shown()).toBe(false)
+  expect(await faceShown()).toBe(false)
 })
 
 test('editing and zoom commands work from the menu', async () => {
   await window.runScript(`text.select()`)
-  await page.keyboard.press('F10')
+  await openMenu('F10')
   for (const key of ['ArrowRight', 'c', 'Enter']) await page.keyboard.press(key)
-  await expect.poll(() => window.runScript(`text.value`), soon).toBe('')
-  await page.keyboard.press('F10')
+  await expect.poll(() => window.runScript(`text.value`)).toBe('')
+  await openMenu('F10')
   for (const key of ['ArrowLeft', 'Enter']) await page.keyboard.press(key)
-  await expect.poll(() => window.runScript(`devicePixelRatio > 1`), soon).toBe(true)
+  await expect.poll(() => window.runScript(`devicePixelRatio > 1`)).toBe(true)
 })
 
 test('a message stands in its window and gives the button that was pressed', async () => {
@@ -87,7 +91,7 @@ test('a message stands in its window and gives the button that was pressed', asy
     buttons: ['Keep working', 'Stop'],
     window,
   })
-  await expect.poll(() => window.runScript(`document.documentElement.children.length > 2`), soon).toBe(true)
+  await expect.poll(faceShown).toBe(true)
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
   expect(await answer).toBe(1)

@@ -3,7 +3,6 @@ import type { DesktopWindow, SchemeRequest } from './platform.ts'
 import { html, openTestApplication, type TestApplication } from './testing.ts'
 
 const MB = 1024 * 1024
-const soon = { timeout: 15_000 }
 const APP = 'quorvane-app://app'
 
 let application: TestApplication
@@ -54,10 +53,10 @@ test('an answer flows no faster than the page reads, and ends when the page give
     await new Promise(done => setTimeout(done, 300))
     return taken.pieces - before
   }
-  await expect.poll(grown, soon).toBe(0)
+  await expect.poll(grown).toBe(0)
   expect(taken.pieces).toBeLessThan(40)
   await inPage(`reader.cancel()`)
-  await expect.poll(() => [taken.cancelled, signal?.aborted], soon).toEqual([true, true])
+  await expect.poll(() => [taken.cancelled, signal?.aborted]).toEqual([true, true])
 })
 
 test('an upload arrives whole, and one that the page gives up fails for its reader', async () => {
@@ -96,7 +95,7 @@ test('an upload arrives whole, and one that the page gives up fails for its read
   await inPage(`
     window.stop = new AbortController()
     fetch('/up', { method: 'POST', body: ${upload}, signal: stop.signal }).catch(() => {})`)
-  await expect.poll(() => outcome, soon).toBe('The page gave up the request.')
+  await expect.poll(() => outcome).toBe('The page gave up the request.')
 })
 
 test('an upload refused before it was read is answered, and the window goes on', async () => {
@@ -198,8 +197,8 @@ test('the initiator is who really asked', async () => {
       await new Promise(done => { frame.onload = done })
       if (!sandbox) await new Promise(done => setTimeout(done, 500))
     }`)
-  await expect.poll(() => asked.own, soon).toBe(APP)
-  await expect.poll(() => asked['from-frame'], soon).toBe('null')
+  await expect.poll(() => asked.own).toBe(APP)
+  await expect.poll(() => asked['from-frame']).toBe('null')
   expect(asked.picture).toBe('null')
 })
 

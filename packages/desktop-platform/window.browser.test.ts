@@ -66,7 +66,6 @@ beforeAll(async () => {
 })
 afterAll(() => application.close())
 
-const soon = { timeout: 15_000 }
 const inPage = <T>(source: string) => window.runScript<T>(`(async () => { ${source} })()`)
 
 test('the bridge object answers in the page as it stands in its script', async () => {
@@ -104,10 +103,10 @@ test('each subscription hears every push until it is removed', async () => {
     desktop.group.onNews(listener)
     window.stopSecond = desktop.group.onNews(listener)`)
   window.push('news', 1)
-  await expect.poll(() => inPage('return heard'), soon).toEqual([1, 1])
+  await expect.poll(() => inPage('return heard')).toEqual([1, 1])
   await inPage('stopSecond()')
   window.push('news', 2)
-  await expect.poll(() => inPage('return heard'), soon).toEqual([1, 1, 2])
+  await expect.poll(() => inPage('return heard')).toEqual([1, 1, 2])
 })
 
 test('a message without an answer arrives with its sender', async () => {
@@ -141,7 +140,7 @@ test.each([
 test('a cancelled navigation leaves the page as it was', async () => {
   await inPage(`window.mark = 'still here'; location.href = 'https://example.com/away'`)
   await expect
-    .poll(() => navigations.at(-1), soon)
+    .poll(() => navigations.at(-1))
     .toMatchObject({
       where: 'main',
       url: 'https://example.com/away',
@@ -155,7 +154,7 @@ test('a studio document is named as the initiator even when it hides', async () 
   await application.platform.schemes.handle('quorvane-studio', async () => html(tell))
   await inPage(`spare.location = 'quorvane-studio://set-1/start'`)
   await expect
-    .poll(() => navigations.at(-1), soon)
+    .poll(() => navigations.at(-1))
     .toMatchObject({
       where: 'sub',
       url: 'quorvane-studio://set-2/x',
@@ -171,7 +170,7 @@ test('new windows are reported and never open', async () => {
       link.click()
       return window.open('https://example.com/b')`),
   ).toBeNull()
-  await expect.poll(() => opened, soon).toEqual(['https://example.com/a', 'https://example.com/b'])
+  await expect.poll(() => opened).toEqual(['https://example.com/a', 'https://example.com/b'])
 })
 
 test('a page that crashed is reported and can be loaded again', async () => {
