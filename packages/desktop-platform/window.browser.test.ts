@@ -34,16 +34,22 @@ let window: DesktopWindow
 const asked: unknown[][] = []
 const navigations: (NavigationAttempt & { where: string })[] = []
 const opened: string[] = []
+const downloads: string[] = []
 
 beforeAll(async () => {
   application = await openTestApplication({
-    app: ({ url }) =>
-      url === 'quorvane-app://app/index.html'
+    app: ({ url }) => {
+      if (url.endsWith('.pdf')) {
+        downloads.push(url)
+        return new Response('', { status: 404 })
+      }
+      return url === 'quorvane-app://app/index.html'
         ? html('<p>ready</p><iframe name="spare"></iframe>', {
             'content-security-policy':
               "default-src 'self' 'unsafe-inline'; frame-src 'self' quorvane-studio:",
           })
-        : html(url === 'quorvane-app://app/inner.html' ? HOSTILE : 'other'),
+        : html(url === 'quorvane-app://app/inner.html' ? HOSTILE : 'other')
+    },
     studio: ({ url }) => html(url.includes('hostile') ? HOSTILE : '<p>studio</p>'),
   })
   application.platform.bridge.handle('ask', (event, ...args) => {
@@ -147,6 +153,15 @@ test('a cancelled navigation leaves the page as it was', async () => {
       initiator: 'quorvane-app://app/',
     })
   expect(await inPage('return mark')).toBe('still here')
+})
+
+test('a download is no navigation', async () => {
+  const before = navigations.length
+  await inPage(`
+    const link = Object.assign(document.createElement('a'), { href: '/missing.pdf', download: 'plan.pdf' })
+    link.click()`)
+  await expect.poll(() => downloads).toEqual(['quorvane-app://app/missing.pdf'])
+  expect(navigations.length).toBe(before)
 })
 
 test('a studio document is named as the initiator even when it hides', async () => {

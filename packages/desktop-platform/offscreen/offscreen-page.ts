@@ -1,3 +1,4 @@
+import { format } from 'node:util'
 import type { DevToolsSession } from '../browser/devtools.ts'
 import { pageError } from '../browser/page-error.ts'
 import { stayOnPage } from '../pages/window-manners.ts'
@@ -8,6 +9,9 @@ import type { OffscreenRequests } from './requests.ts'
 
 type Level = 'log' | 'info' | 'warning' | 'error'
 const LEVELS: Record<string, Level> = { error: 'error', assert: 'error', warning: 'warning', info: 'info' }
+
+/** Consoles fill in what a first text leaves open: "%s failed", "It". */
+const spoken = ([first = '', ...more]: string[]) => format(first.replace(/%[oOj]/g, '%s'), ...more)
 
 export class ChromiumOffscreenPage implements OffscreenPage {
   readonly #devtools: DevToolsSession
@@ -42,7 +46,7 @@ export class ChromiumOffscreenPage implements OffscreenPage {
     const say = (level: Level, message: string) =>
       this.#console.emit({ level, message: this.#addresses.fromPage(message) })
     devtools.on('Runtime.consoleAPICalled', ({ type, args }) =>
-      say(LEVELS[type] ?? 'log', args.map(arg => String(arg.value ?? arg.description ?? arg.type)).join(' ')),
+      say(LEVELS[type] ?? 'log', spoken(args.map(arg => String(arg.value ?? arg.description ?? arg.type)))),
     )
     devtools.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text } }) =>
       say('error', `${text} ${exception?.description ?? exception?.value ?? ''}`.trim()),

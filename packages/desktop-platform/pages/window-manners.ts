@@ -44,7 +44,7 @@ export function watchKeys({ send, accelerators, swallowed }) {
  */
 export function stayOnPage({ guarded }) {
   navigation.addEventListener('navigate', event => {
-    const leaves = !event.destination.sameDocument
+    const leaves = !event.destination.sameDocument && event.downloadRequest === null
     if (leaves && !(guarded && /^https?:/.test(event.destination.url))) event.preventDefault()
   })
 }

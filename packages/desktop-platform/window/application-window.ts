@@ -103,13 +103,16 @@ export class ApplicationWindow implements DesktopWindow {
   #followPage({ devtools, browser, addresses }: PageTarget & RunningEngine, frames: FrameTree): void {
     let shown = false
     devtools.on('Page.lifecycleEvent', ({ name, frameId }) => {
-      if (shown || !this.#own || !frames.isMain(frameId) || (name !== 'firstPaint' && name !== 'load')) return
+      // The ground page paints and loads too, perhaps only after the application's page was asked for.
+      const url = frames.isMain(frameId) ? frames.sender(frameId)?.url : undefined
+      if (!url || url.startsWith('data:')) return
+      if (name === 'load') {
+        this.#loading = false
+        this.#finishedLoading.emit()
+      }
+      if (shown || (name !== 'firstPaint' && name !== 'load')) return
       shown = true
       this.#readyToShow.emit()
-    })
-    devtools.on('Page.loadEventFired', () => {
-      this.#loading = false
-      this.#finishedLoading.emit()
     })
     devtools.on('Page.windowOpen', ({ url }) => this.#newWindow.emit(addresses.fromPage(url)))
     devtools.on('Inspector.targetCrashed', () => this.#pageGone.emit())

@@ -21,9 +21,18 @@ export async function guardNavigation(
   client: BorderClient,
   rules: NavigationRules,
 ): Promise<void> {
+  // A download asks for a document too, but no frame starts to navigate for it.
+  const started = new Set<string>()
+  let tellsStarts = false
+  devtools.on('Page.frameStartedNavigating', ({ frameId, url }) => {
+    tellsStarts = true
+    started.add(`${frameId} ${url}`)
+  })
   devtools.on('Fetch.requestPaused', ({ requestId, request, frameId }) => {
     const url = addresses.fromPage(request.url)
     const where = frames.isMain(frameId) ? 'main' : 'sub'
+    const isNavigation = started.delete(`${frameId} ${request.url}`) || !tellsStarts
+    if (where === 'main' && !isNavigation) return devtools.tell('Fetch.continueRequest', { requestId })
     let cancelled = false
     const cancel = () => {
       cancelled = true
