@@ -1,6 +1,7 @@
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { BuildOptions, Message, Metafile, OutputFile } from 'esbuild'
+import { KEEP_ON_PAGE_SCRIPT } from '../page-scripts/built.ts'
 import { pathInside } from '../redaction/redact.ts'
 import {
   BUNDLER_FOLDER,
@@ -40,9 +41,18 @@ export const buildOptions = (current: () => BuildInProgress) =>
     logLevel: 'silent',
     jsx: 'automatic',
     treeShaking: true,
-    // The smallest document, with the component runtime in its fast form.
     minify: true,
+    // The runtime's findings speak of components by their names.
+    keepNames: true,
+    define: {
+      // In this form the component runtime says in sentences what is wrong with a screen.
+      'process.env.NODE_ENV': '"development"',
+      // It would recommend its browser extension in every document.
+      __REACT_DEVTOOLS_GLOBAL_HOOK__: '{ "isDisabled": true }',
+    },
     legalComments: 'none',
+    // Before any module of the screen runs.
+    banner: { js: KEEP_ON_PAGE_SCRIPT },
     // A project's own compiler settings could point outside it.
     tsconfigRaw: {},
     outdir: '/quorvane-preview',

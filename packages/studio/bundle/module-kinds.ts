@@ -31,6 +31,7 @@ export const isScriptEntry = (file: string) => SCRIPTS.includes(extension(file))
 export const isHtmlEntry = (file: string) => ['.html', '.htm'].includes(extension(file))
 export const isBinaryAsset = (file: string) => BINARY_ASSETS.includes(extension(file))
 export const isInlineFont = (file: string) => FONTS.includes(extension(file))
+export const isStylesheet = (file: string) => extension(file) === '.css'
 export const isComponentModule = (file: string) => ['.tsx', '.jsx'].includes(extension(file))
 
 export function loaderFor(file: string): Loader {

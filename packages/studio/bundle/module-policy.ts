@@ -1,7 +1,6 @@
 // What one build may read. Made fresh for every build, because the working tree changes between builds.
 import { readFileSync } from 'node:fs'
 import path from 'node:path'
-import { KEEP_ON_PAGE_FUNCTION } from '../page-scripts/built.ts'
 import { WorkspaceBundleError } from './bundle-error.ts'
 import { MAX_FILE_BYTES } from './module-kinds.ts'
 import { isSelfMounted, prepareModuleSource } from './module-source.ts'
@@ -53,8 +52,9 @@ export function makeModulePolicy(
       sourcePath,
       stampSource ? stamped(absoluteRoot, entryPath, source) : source,
     ),
-    virtualSource: `(${KEEP_ON_PAGE_FUNCTION})();
-${isSelfMounted(source) ? `import ${JSON.stringify(`./${sourcePath}`)}` : mountModule(`./${sourcePath}`)}`,
+    virtualSource: isSelfMounted(source)
+      ? `import ${JSON.stringify(`./${sourcePath}`)}`
+      : mountModule(`./${sourcePath}`),
     extraSources: new Map(),
     stampSource,
   }

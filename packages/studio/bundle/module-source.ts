@@ -3,13 +3,15 @@
 import { isHtmlEntry } from './module-kinds.ts'
 
 const MOUNTS_ITSELF = /\b(?:createRoot|ReactDOM\.createRoot|ReactDOM\.render)\s*\(/
-const DEFAULT_EXPORT = /\bexport\s+default\b|\bexport\s*\{[^}]*\bas\s+default\b/
+const DEFAULT_EXPORT = /\bexport\s+default\b|\bexport\s*\{[^}]*\bas\s+default\b|\bmodule\.exports\b/
 const DECLARES_APP = /(?:^|[;\n\r])\s*(?:const|let|var|function|class)\s+App\b/
 const USES_REACT = /\bReact\.|=\s*React\b/
-const DECLARES_REACT_DOM = /(?<!\bdeclare\s+)\b(?:const|let|var|class|function)\s+ReactDOM\b/
 
+/** Whether the source has the name from an import or a declaration of its own, beyond its types. */
 const binds = (source: string, name: string) =>
-  new RegExp(String.raw`\bimport\s+(?:type\s+)?(?:[\w$]+\s*,\s*)?(?:\*\s*as\s+)?${name}\b`).test(source)
+  new RegExp(
+    String.raw`\bimport\s+(?:[\w$]+\s*,\s*)?(?:\*\s*as\s+)?${name}\b|(?<!\bdeclare\s+)\b(?:const|let|var|class|function)\s+${name}\b`,
+  ).test(source)
 
 /** A source that mounts its own root has no component to render. */
 export const isSelfMounted = (source: string) => MOUNTS_ITSELF.test(source)
@@ -27,4 +29,4 @@ export function prepareModuleSource(sourcePath: string, source: string): string 
 }
 
 const needsReactDomClientGlobal = (source: string) =>
-  /\bReactDOM\.createRoot\s*\(/.test(source) && !binds(source, 'ReactDOM') && !DECLARES_REACT_DOM.test(source)
+  /\bReactDOM\.createRoot\s*\(/.test(source) && !binds(source, 'ReactDOM')

@@ -52,6 +52,7 @@ const SHOWS: Record<string, RegExp> = {
   'player.tsx': /Golden Hour/,
   'pricing.htm': /Team £29/,
   'profile.tsx': /Ada Lovelace/,
+  'required.jsx': /Required runtime, 3 stars/,
   'report.tsx': /Revenue by month/,
   'responsive.tsx': /Four/,
   'self-mounted-globals.jsx': /Class component, global runtime/,

@@ -1,7 +1,10 @@
 // The page that every canvas frame loads first. It holds nothing of a project; it takes one document from the canvas
 // that embeds it and becomes that document, still under the policy that it was served with.
+import { MEMORY_STORAGE_SCRIPT } from '../page-scripts/built.ts'
+
 export const CANVAS_FRAME_DOCUMENT = `<!doctype html>
 <meta charset="utf-8">
+<script>${MEMORY_STORAGE_SCRIPT}</script>
 <script>
 addEventListener('message', function take(event) {
   const message = event.data

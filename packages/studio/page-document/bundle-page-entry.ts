@@ -17,6 +17,7 @@ import {
 import { stamped } from '../bundle/source-stamp.ts'
 import { trustedPackageRoots } from '../bundle/trusted-packages.ts'
 import { deviceChromeMetrics } from '../chrome/device-chrome.ts'
+import { presentDeviceDocument } from '../chrome/device-document.ts'
 import { insertFirstInHead } from '../html/tags.ts'
 import { EMBEDDED_SCREEN_SCRIPT, MOUNT_SCREENS_FUNCTION } from '../page-scripts/built.ts'
 import { type PageHost, pageDocument } from './page-document.ts'
@@ -78,10 +79,13 @@ export async function bundlePageEntry(input: PageBundleInput): Promise<PageBundl
   const hosts = input.screens.map((screen): PageHost => {
     const { id, x, y, width, height, device, tabTitle, name } = screen
     const place = { id, x, y, width, height }
+    const title = tabTitle ?? name
+    const chrome = deviceChromeMetrics(device, place, title)
     const module = shared.get(id)
-    if (!module) return { ...place, embedded: embeddedDocument(screen.document) }
-    const chrome = deviceChromeMetrics(device, { width, height }, tabTitle ?? name)
-    return { ...place, chrome, styles: stylesOf(module.file) }
+    if (module) return { ...place, chrome, styles: stylesOf(module.file) }
+    // The frame's own document draws its device.
+    const presented = presentDeviceDocument(screen.document, device, place, title)
+    return { ...place, chrome, embedded: embeddedDocument(presented) }
   })
   return {
     document: pageDocument({ head: previewHead(baseHref), styles, javascript, layout: input.layout, hosts }),

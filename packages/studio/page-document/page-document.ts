@@ -25,9 +25,11 @@ export function hostMarkup({ id, x, y, width, height, chrome, styles, embedded }
     `left:${x}px;top:${y}px;width:${width}px;height:${height}px`,
     `--tessaloom-preview-width:${width}px;--tessaloom-preview-height:${height}px`,
     ...(chrome ? [safeAreaProperties(chrome)] : []),
+    ...(chrome && embedded !== undefined ? [`border-radius:${chrome.radius}px`] : []),
   ].join(';')
   const sheets = styles?.length ? ` data-quorvane-styles="${styles.join(' ')}"` : ''
-  const device = chrome ? ` data-quorvane-device="${attribute(JSON.stringify(chrome))}"` : ''
+  const device =
+    chrome && embedded === undefined ? ` data-quorvane-device="${attribute(JSON.stringify(chrome))}"` : ''
   const frame =
     embedded === undefined
       ? ''

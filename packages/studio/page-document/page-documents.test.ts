@@ -70,6 +70,8 @@ describe('a page document', () => {
     'screens/own.tsx': "import './own.css'\nimport '../shared.css'\nexport default () => <b />",
     'screens/mounts.tsx': "import { createRoot } from 'react-dom/client'\ncreateRoot(document.body)",
     'screens/asks.tsx': "import { wide } from '../wide'\nexport default () => wide",
+    'screens/names.tsx': 'export default () => <img src="./own.png" />',
+    'screens/names-root.tsx': 'export default () => <img src="../own.png" />',
     'wide.ts': "import './media.css'\nexport const wide = 1",
     'media.css': '@media (min-width: 600px) { b { color: red } }',
     'shared.css': 'b { color: green }',
@@ -92,11 +94,13 @@ describe('a page document', () => {
       'mounts.tsx',
       'asks.tsx',
       'gone.tsx',
+      'names.tsx',
+      'names-root.tsx',
       'own.tsx',
     ])
-    expect(embedded).toEqual(['page.html', 'mounts.tsx', 'asks.tsx', 'gone.tsx'])
+    expect(embedded).toEqual(['page.html', 'mounts.tsx', 'asks.tsx', 'gone.tsx', 'names.tsx'])
     const starts = [...scanTags(document)].filter(tag => tag.kind === 'start')
-    expect(starts.filter(tag => tag.name === 'iframe')).toHaveLength(4)
+    expect(starts.filter(tag => tag.name === 'iframe')).toHaveLength(5)
     expect(starts.find(tag => tag.name === 'body')?.attributes).toBe(' style="width:800px;height:900.5px"')
     expect(starts.filter(tag => tag.name === 'script').map(tag => tag.attributes.trim())).toEqual([
       'data-quorvane-page-scope',

@@ -24,7 +24,9 @@ interface Canvas {
 
 async function onCanvas(document: string): Promise<Canvas> {
   page = await browser().newPage({ viewport: { width: 1000, height: 700 } })
-  await page.setContent(`<body style="margin:0"><iframe style="border:0;width:1000px;height:700px"></iframe>`)
+  await page.setContent(
+    `<body style="margin:0"><iframe sandbox="allow-scripts" style="border:0;width:1000px;height:700px"></iframe>`,
+  )
   await page.evaluate('heard = []; addEventListener("message", event => heard.push(event.data))')
   await page.evaluate(`document.querySelector('iframe').srcdoc = ${JSON.stringify(document)}`)
   const frame = page.frames()[1]!
@@ -58,6 +60,13 @@ const SCREENS: Record<string, string> = {
       if (failed) throw new Error('too late')
       return <p>Fine so far</p>
     }`,
+  'form.tsx': `import { useActionState } from 'react'
+    export default function Form() {
+      const [name, send] = useActionState((before, data) => data.get('name'), 'nobody')
+      return <form action={send}>
+        <style>{\`output { display: block; height: \${name === 'Ada' ? 50 : 10}vh }\`}</style>
+        <input name="name" defaultValue="Ada" /><button>Send</button><output>{name}</output></form>
+    }`,
   'missing.tsx': 'const parts = {}\nexport default () => <parts.Chart />',
   'loads.tsx': 'throw new Error("at once")\nexport default () => null',
 }
@@ -67,7 +76,7 @@ async function screensPage(more: Partial<PlacedScreen> = {}) {
     workspaceRoot: workingTree(SCREENS),
     stampSource: true,
     layout: { width: 4000, height: 900 },
-    screens: ['plain', 'other', 'late', 'loads', 'missing'].map((id, place) => ({
+    screens: ['plain', 'other', 'late', 'loads', 'missing', 'form'].map((id, place) => ({
       id,
       name: id,
       sourcePath: `${id}.tsx`,
@@ -100,9 +109,9 @@ test('reports how each screen fared, and again when one fails later', async () =
   await expect
     .poll(async () => (await heard('quorvane:page-ready')).at(-1)?.screens.late)
     .toEqual({ state: 'error', message: 'too late' })
-  expect((await heard('quorvane:page-ready')).at(-1)?.screens.missing).toMatchObject({
-    message: expect.stringMatching(/^A component that does not exist/),
-  })
+  await expect
+    .poll(async () => (await heard('quorvane:page-ready')).at(-1)?.screens.missing)
+    .toMatchObject({ message: expect.stringMatching(/^Element type is invalid/) })
 })
 
 test('styles written for a document dress their own screen and no other', async () => {
@@ -120,7 +129,8 @@ test('styles written for a document dress their own screen and no other', async 
 })
 
 test('the theme reaches screens in frames too', async () => {
-  const own = '<style>p { color: var(--ink, red) }</style><p>In a frame</p>'
+  const own = `<style>p { color: var(--ink, red) }</style><p>In a frame</p>
+    <script>document.querySelector('p').title = localStorage.getItem('seen') ?? 'new here'</script>`
   const { document } = await bundlePageEntry({
     workspaceRoot: workingTree({ 'a.html': own }),
     layout: { width: 400, height: 600 },
@@ -135,6 +145,16 @@ test('the theme reaches screens in frames too', async () => {
   await expect.poll(color).toBe('rgb(1, 1, 1)')
   await tell({ type: 'quorvane:theme', mode: 'dark' })
   await expect.poll(color).toBe('rgb(2, 2, 2)')
+  expect(await page.frames()[2]!.evaluate("document.querySelector('p').title")).toBe('new here')
+})
+
+test('a form is told of its submission, and a style that a screen rewrites stays its own', async () => {
+  const { frame } = await screensPage()
+  const drawn = () =>
+    inScreen(frame, 'form', "(found => [found.value, found.offsetHeight])(screen.querySelector('output'))")
+  await expect.poll(drawn).toEqual(['nobody', 60])
+  await inScreen(frame, 'form', "screen.querySelector('button').click()")
+  await expect.poll(drawn).toEqual(['Ada', 300])
 })
 
 test('the active screen keeps its presses and its scrolling, the canvas gets the rest', async () => {
@@ -142,9 +162,9 @@ test('the active screen keeps its presses and its scrolling, the canvas gets the
   const text = () => inScreen(frame, 'plain', "screen.querySelector('button').textContent")
   await page.mouse.click(60, 90)
   expect(await text()).toBe('Pressed 0 times')
-  expect((await heard('quorvane:page-pointer')).map(message => message.kind)).toEqual(
-    expect.arrayContaining(['pointerdown', 'pointerup']),
-  )
+  await expect
+    .poll(async () => (await heard('quorvane:page-pointer')).map(message => message.kind))
+    .toEqual(expect.arrayContaining(['pointerdown', 'pointerup']))
   await page.mouse.wheel(0, 40)
   await expect.poll(() => heard('quorvane:page-wheel')).toMatchObject([{ deltaY: 40, ctrlKey: false }])
 
@@ -175,8 +195,11 @@ test('the active screen keeps its presses and its scrolling, the canvas gets the
 })
 
 test('select mode names the source of what the founder points at', async () => {
-  const { tell, heard } = await screensPage()
+  const { frame, tell, heard } = await screensPage()
   await tell({ type: 'quorvane:select-mode', on: true, color: 'rgb(200, 0, 0)' })
+  await expect
+    .poll(() => frame.evaluate("document.documentElement.hasAttribute('data-quorvane-select')"))
+    .toBe(true)
   await page.mouse.move(60, 90)
   await page.mouse.click(60, 90)
   await page.mouse.click(500, 400)
@@ -197,7 +220,7 @@ test('follows the canvas, and leaves screens far outside unpainted', async () =>
     )
   // "plain" ends 250 px left of the frame, "other" 150 px right of its start.
   await tell({ type: 'quorvane:canvas-view', x: -670, y: 0, scale: 1 })
-  const moved = ['translate(-670px, 0px) scale(1)', 'hidden', 'visible', 'visible', 'visible', 'visible']
+  const moved = ['translate(-670px, 0px) scale(1)', 'hidden', ...Array(4).fill('visible'), 'hidden']
   await expect.poll(state).toEqual(moved)
   for (const view of [
     { x: 0, y: 0, scale: 0 },
@@ -207,9 +230,7 @@ test('follows the canvas, and leaves screens far outside unpainted', async () =>
     await tell({ type: 'quorvane:canvas-view', ...view })
   await frame.evaluate("postMessage({ type: 'quorvane:canvas-view', x: 5, y: 5, scale: 1 }, '*')")
   await tell({ type: 'quorvane:canvas-view', x: -570, y: 0, scale: 1 })
-  await expect
-    .poll(state)
-    .toEqual(['translate(-570px, 0px) scale(1)', 'visible', 'visible', 'visible', 'visible', 'visible'])
+  await expect.poll(state).toEqual(['translate(-570px, 0px) scale(1)', ...Array(5).fill('visible'), 'hidden'])
 })
 
 const IMPORTED = `function Broken() { throw new Error('a broken artboard') }

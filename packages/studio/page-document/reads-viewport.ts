@@ -2,9 +2,10 @@
 // the whole page, so it gets a frame.
 import { readFileSync } from 'node:fs'
 import path from 'node:path'
-import { isBinaryAsset } from '../bundle/module-kinds.ts'
+import { isBinaryAsset, isStylesheet } from '../bundle/module-kinds.ts'
 import { resolveCandidate } from '../bundle/resolve-module.ts'
 import { isInside } from '../bundle/source-path.ts'
+import { pathInside } from '../redaction/redact.ts'
 
 const MOST_FILES = 50
 const ASKS_WINDOW = /\b(?:matchMedia|innerWidth|innerHeight|visualViewport)\b/
@@ -13,13 +14,24 @@ const ASKS_DOCUMENT = /\bdocument\s*\.\s*(?:body|documentElement|getElement\w+|q
 const CSS_MODULE = /\.module\.css['"]/
 const MEDIA_SIZE = /@media[^{]*(?:width|height)/
 const NEEDS_OWN_DOCUMENT = [ASKS_WINDOW, ASKS_DOCUMENT, CSS_MODULE, MEDIA_SIZE]
+/** A file that the source names itself, rather than importing it. */
+const NEIGHBOUR = /(?<!\b(?:from|import|require)\s*\(?\s*)["'`]((?!\/)[^"'`:\n]+\.\w+)["'`]/g
 const RELATIVE_IMPORT = /\b(?:from|import)\s*\(?\s*['"](\.\.?\/[^'"]+)['"]/g
 
 export function readsViewport(workspaceRoot: string, file: string, source: string): boolean {
+  const folder = path.posix.join('/', pathInside(workspaceRoot, file) ?? '', '..')
+  // Addresses start from the screen's folder in a document of its own, and from the project's root on a page.
+  const namesNeighbour = (text: string) =>
+    [...text.matchAll(NEIGHBOUR)].some(
+      ([, address]) =>
+        (isBinaryAsset(address!) || address!.endsWith('.json')) &&
+        path.posix.join(folder, address!) !== path.posix.join('/', address!),
+    )
   const seen = new Set([file])
   for (const visited of seen) {
     const text = visited === file ? source : readOrNothing(visited)
     if (NEEDS_OWN_DOCUMENT.some(sign => sign.test(text))) return true
+    if (!isStylesheet(visited) && namesNeighbour(text)) return true
     for (const [, specifier] of text.matchAll(RELATIVE_IMPORT)) {
       const imported = resolveCandidate(path.resolve(path.dirname(visited), specifier!))
       const follow = imported && isInside(workspaceRoot, imported) && !isBinaryAsset(imported)

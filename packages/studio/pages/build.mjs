@@ -36,11 +36,12 @@ const pageFunction = async (entry, name) =>
 const texts = {
   HTML_SCREEN_SCRIPT: await script('html-screen.ts'),
   EMBEDDED_SCREEN_SCRIPT: await script('embedded-screen.ts'),
+  KEEP_ON_PAGE_SCRIPT: await script('component-screen.ts'),
+  MEMORY_STORAGE_SCRIPT: await script('memory-storage.ts'),
   PAGE_SCOPE_SCRIPT: await script('page-scope.ts'),
   PAGE_BRIDGE_SCRIPT: await script('page-bridge.ts'),
   BROWSER_CHROME_FUNCTION: await pageFunction('browser-bar.ts', 'drawBrowserBar'),
   PHONE_CHROME_FUNCTION: await pageFunction('phone-chrome.ts', 'drawPhoneChrome'),
-  KEEP_ON_PAGE_FUNCTION: await pageFunction('keep-on-page.ts', 'keepOnPage'),
   MOUNT_SCREENS_FUNCTION: await pageFunction('mount-screens.ts', 'mountScreens'),
   COLLECT_DESIGN_CHECKS_FUNCTION: await pageFunction('design-checks/collect.ts', 'collectDesignChecks'),
   SETTLE_DOCUMENT_FUNCTION: await pageFunction('preview-steps.ts', 'settleDocument'),

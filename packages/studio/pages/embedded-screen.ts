@@ -1,4 +1,6 @@
 // Runs in a screen that a page shows in a frame of its own: the page's theme reaches it by message.
+import './memory-storage.ts'
+
 function receive({ mode, css }: { mode?: unknown; css?: unknown }): void {
   const root = document.documentElement
   if (mode === 'light' || mode === 'dark') {

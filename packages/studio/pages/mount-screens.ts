@@ -1,9 +1,7 @@
 // Draws the component screens of a page, each in a shadow root of its own host.
 import type { ComponentType, createElement } from 'react'
 import type { createRoot } from 'react-dom/client'
-import { keepOnPage } from './keep-on-page.ts'
 import type { scopeOperations } from './page-scope.ts'
-import { screenErrorText } from './screen-error.ts'
 
 type MountedScreen = [id: string, load: () => { default: ComponentType }]
 
@@ -29,7 +27,6 @@ export function mountScreens(
   runtime: { createElement: typeof createElement; createRoot: typeof createRoot },
   screens: MountedScreen[],
 ): void {
-  keepOnPage()
   const status: Record<string, unknown> = {}
   window.__quorvanePageStatus = status
   const base = sheetOf(BASE)
@@ -40,7 +37,7 @@ export function mountScreens(
     const host = document.querySelector<HTMLElement>(`[data-quorvane-screen="${CSS.escape(id)}"]`)
     if (!host) continue
     const fail = (error: unknown) => {
-      status[id] = screenErrorText(error)
+      status[id] = error instanceof Error ? error.message : String(error)
     }
     try {
       const shadow = host.attachShadow({ mode: 'open' })

@@ -1,6 +1,6 @@
 // Screens are written for a document of their own. On a shared page each lives in a shadow root, and its styles are
 // rewritten here so that "the page" means its own host.
-const FONT_FACE = /@font-face\s*\{[^}]*\}/g
+const DOCUMENT_RULE = /@(?:font-face|property\s+--[\w-]+)\s*\{[^}]*\}/g
 const SELECTOR_START = String.raw`(^|[\s,{}>+~])`
 const CONDITION = String.raw`(?:\[[^\]]*\]|:not\([^)]*\)|\.[\w-]+)`
 /** The page in a certain state, such as its dark theme. */
@@ -16,18 +16,18 @@ const toContainerUnits = (css: string) => css.replace(VIEWPORT_UNIT, '$1cq$2')
 
 const hoisted = new Set<string>()
 
-/** Font faces declared inside a shadow root are not loaded, so the document declares them, once. */
+/** Fonts and typed properties declared inside a shadow root have no effect, so the document declares them, once. */
 function hoistFonts(css: string): string {
-  return css.replace(FONT_FACE, face => {
-    if (!hoisted.has(face)) {
-      hoisted.add(face)
+  return css.replace(DOCUMENT_RULE, rule => {
+    if (!hoisted.has(rule)) {
+      hoisted.add(rule)
       let fonts = document.querySelector('style[data-quorvane-fonts]')
       if (!fonts) {
         fonts = document.createElement('style')
         fonts.setAttribute('data-quorvane-fonts', '')
         document.head.append(fonts)
       }
-      fonts.append(face)
+      fonts.append(rule)
     }
     return ''
   })
@@ -49,9 +49,10 @@ function scopeStyleAttribute(element: Element): void {
 
 function scopeElement(element: Element) {
   if (!(element instanceof HTMLStyleElement)) return scopeStyleAttribute(element)
-  if (element.dataset.quorvaneScoped) return
   element.dataset.quorvaneScoped = '1'
-  element.textContent = scope(element.textContent ?? '')
+  const css = element.textContent ?? ''
+  const scoped = scope(css)
+  if (scoped !== css) element.textContent = scoped
 }
 
 function scopeTree(node: Node): void {
@@ -64,9 +65,18 @@ function watch(root: ShadowRoot): void {
   new MutationObserver(changes => {
     for (const { type, target, addedNodes } of changes) {
       if (type === 'attributes') scopeStyleAttribute(target as Element)
-      else addedNodes.forEach(scopeTree)
+      addedNodes.forEach(scopeTree)
+      // A style element may get a new text whenever its screen is drawn again.
+      const style = target instanceof Text ? target.parentElement : target
+      if (style instanceof HTMLStyleElement) scopeElement(style)
     }
-  }).observe(root, { subtree: true, childList: true, attributes: true, attributeFilter: ['style'] })
+  }).observe(root, {
+    subtree: true,
+    childList: true,
+    characterData: true,
+    attributes: true,
+    attributeFilter: ['style'],
+  })
 }
 
 export const scopeOperations = { scope, hoistFonts, scopeStyleAttribute, watch }

@@ -78,9 +78,10 @@ test('a document finds the pictures, fonts and data of its project', async () =>
           width: document.images[0].naturalWidth,
           font: [...document.fonts].map(font => font.status),
           data: await fetch('../data.json').then(answer => answer.json(), String),
+          remembered: (localStorage.mode = 'dark', localStorage.getItem('mode')),
         } }, '*')
       }</script>`),
-  ).toEqual({ width: 7, font: ['loaded'], data: 'own' })
+  ).toEqual({ width: 7, font: ['loaded'], data: 'own', remembered: 'dark' })
 })
 
 test('a hostile document reaches no other project, no application and no network', async () => {
@@ -93,7 +94,6 @@ test('a hostile document reaches no other project, no application and no network
       network: await read('https://example.com'),
       bridge: await attempt(() => parent.desktop.secret),
       ownBridge: await attempt(() => { if (!window.desktop) throw 0; return 'found' }),
-      storage: await attempt(() => localStorage.length),
       top: await attempt(() => { top.location = 'https://example.com' }),
       opened: await attempt(() => { if (!open('about:blank')) throw 0; return 'open' }),
     } }, '*')</script>`)

@@ -252,6 +252,19 @@ test.each<[string, string, object, Partial<PreviewResult>]>([
     },
   ],
   [
+    'a finding of the component runtime',
+    'const Row = () => <li>row</li>\nexport default function List() { return <ul>{[1, 2].map(() => <Row />)}</ul> }',
+    {},
+    {
+      consoleErrors: [
+        {
+          level: 'error',
+          message: expect.stringMatching(/^Each child .* unique "key" prop\.\s+Check .* `List`/),
+        },
+      ] as never,
+    },
+  ],
+  [
     'a disabled button pressed',
     '<button id="b" disabled>Go</button>',
     { actions: [{ type: 'click', selector: '#b' }], vision: true },

@@ -1,0 +1,4 @@
+// Runs before the modules of component screens.
+import { keepOnPage } from './keep-on-page.ts'
+
+keepOnPage()
