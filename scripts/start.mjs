@@ -50,13 +50,14 @@ async function startServer() {
 }
 
 // One that answers already is used: that of a first start, or one run by hand.
-if (!process.env.QUORVANE_API_URL && !(await answers())) await startServer()
+const serverAnswers = process.env.QUORVANE_API_URL || (await answers()) || startServer()
 const hasDisplay = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
 const signals = ['SIGINT', 'SIGTERM', 'SIGHUP']
 
 if (!hasDisplay && !process.env.QUORVANE_HEADLESS) {
-  console.log(`There is no display here. Open ${address} in a browser.`)
   for (const signal of signals) process.on(signal, () => server?.kill())
+  await serverAnswers
+  console.log(`There is no display here. Open ${address} in a browser.`)
 } else {
   const application = run('main/main.js', { QUORVANE_API_URL: address })
   for (const signal of signals) process.on(signal, () => application.kill(signal))
@@ -64,4 +65,7 @@ if (!hasDisplay && !process.env.QUORVANE_HEADLESS) {
     process.exitCode = code ?? 1
     server?.kill()
   })
+  await serverAnswers
+  // The window opens meanwhile, and its page waits for this word.
+  application.send('The API server answers.', () => {})
 }

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { once } from 'node:events'
 import path from 'node:path'
 import { createChromiumPlatform, createUpdateClient } from '@quorvane/desktop-platform'
 import { APP_VERSION, PACKAGED } from './build-settings.ts'
@@ -20,7 +21,9 @@ const platform = createChromiumPlatform({
     createUpdateClient({ installedFolder: path.dirname(resources), resources, version: APP_VERSION, quit }),
 })
 
-// The line to `npm start`, where that started this process: without it nobody is left to stop the rest.
+// Under `npm start` a line leads to the launcher. It says when the API server, started beside this process,
+// answers; and when it breaks nobody is left to stop the rest.
+const serverAnswers = process.connected ? once(process, 'message') : undefined
 process.on('disconnect', () => platform.app.quit())
 
 launch({
@@ -29,6 +32,7 @@ launch({
     const [runtime, { apiFetch }] = await Promise.all([
       import('@quorvane/native-runtime'),
       import('./transport/api-fetch.ts'),
+      serverAnswers,
     ])
     return { runtime, apiFetch }
   },
