@@ -70,5 +70,6 @@ function stop() {
 }
 process.on('SIGTERM', stop)
 process.on('SIGINT', stop)
-// Started by a launcher that is gone: nobody would ever stop this server.
+// Started by a launcher that is gone, perhaps since before this line: nobody would ever stop this server.
 process.on('disconnect', stop)
+if (process.connected === false) stop()

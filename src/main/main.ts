@@ -25,6 +25,7 @@ const platform = createChromiumPlatform({
 // answers; and when it breaks nobody is left to stop the rest.
 const serverAnswers = process.connected ? once(process, 'message') : undefined
 process.on('disconnect', () => platform.app.quit())
+if (process.connected === false) platform.app.exit(1)
 
 launch({
   platform,
