@@ -35,12 +35,17 @@ function withDependencies(names, found = new Set()) {
   }
   return found
 }
+// The C sources and objects of the database: two thirds of its folder.
+const isBuildLeftover =
+  /[/\\]better-sqlite3[/\\](deps|src|build[/\\]Release[/\\](obj|test_extension|sqlite3[.]a))/
 for (const dependency of withDependencies(shipped)) {
   const target = path.join(folder, 'node_modules', dependency)
   cpSync(path.join(root, 'node_modules', dependency), target, {
     recursive: true,
     dereference: true,
-    filter: source => !/[.](map|d[.][cm]?ts)$/.test(source) || source.includes('/typescript/lib/'),
+    filter: source =>
+      !isBuildLeftover.test(source) &&
+      (!/[.](map|d[.][cm]?ts)$/.test(source) || source.includes('/typescript/lib/')),
   })
 }
 

@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react'
 import { Button } from '../../components/Button.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
 import { Section } from '../../components/Section.tsx'
@@ -11,6 +10,8 @@ import { type ColorChoice, useColorChoice } from '../../lib/color-mode.ts'
 import { desktopBridge } from '../../lib/desktop.ts'
 import { OPTIONAL_STUDIOS, railShown, useRailChoices } from '../../lib/rail-choices.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
+import { Choice } from './Choice.tsx'
+import { DesktopSettings } from './DesktopSettings.tsx'
 import styles from './Settings.module.css'
 
 const MODES: { value: ColorChoice; label: string }[] = [
@@ -25,20 +26,9 @@ export function SettingsGeneral() {
       <PageTitle title="General" />
       <ThisDevice />
       <RailStudios />
+      <DesktopSettings />
       <Account />
     </div>
-  )
-}
-
-function Choice({ label, note, children }: { label: string; note?: ReactNode; children: ReactNode }) {
-  return (
-    <li>
-      <div>
-        {label}
-        {note}
-      </div>
-      {children}
-    </li>
   )
 }
 
@@ -58,7 +48,7 @@ function ThisDevice() {
           />
         </Choice>
         {desktopBridge() && (
-          <Choice label="System notifications" note={failure && <p className={styles.failure}>{failure}</p>}>
+          <Choice label="System notifications" failure={failure}>
             {failure && (
               <Button variant="quiet" onClick={openSettings}>
                 Open system settings
@@ -94,7 +84,7 @@ function Account() {
   return (
     <Section label="Account">
       <ul className={styles.choices}>
-        <Choice label={user?.name || 'Signed in'} note={<p className={styles.note}>{user?.email}</p>}>
+        <Choice label={user?.name || 'Signed in'} note={user?.email}>
           <Button onClick={() => void authClient.signOut().catch(() => {})}>Sign out</Button>
         </Choice>
       </ul>

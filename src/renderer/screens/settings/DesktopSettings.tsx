@@ -1,0 +1,147 @@
+// What only the desktop application has: its version, its work on this device, and its report for support.
+import type { DesktopBridge } from '@shared/bridge.ts'
+import type { UpdateState } from '@shared/updates.ts'
+import { useEffect, useState } from 'react'
+import { Button } from '../../components/Button.tsx'
+import { Section } from '../../components/Section.tsx'
+import { Switch } from '../../components/Switch.tsx'
+import { useUpdateState } from '../../data/update-state.ts'
+import { desktopBridge } from '../../lib/desktop.ts'
+import { ipcErrorMessage } from '../../lib/errors.ts'
+import { useWorkspace } from '../../lib/workspace.tsx'
+import { Choice } from './Choice.tsx'
+import styles from './Settings.module.css'
+
+export function DesktopSettings() {
+  const desktop = desktopBridge()
+  if (!desktop) return null
+  return (
+    <Section label="Desktop application">
+      <ul className={styles.choices}>
+        <Updates updates={desktop.updates} />
+        <KeepAwake device={desktop.device} />
+        <Diagnostics diagnostics={desktop.diagnostics} />
+      </ul>
+    </Section>
+  )
+}
+
+/** Runs one call at a time and keeps the sentence of the last one that failed. */
+function useAttempt() {
+  const [busy, setBusy] = useState(false)
+  const [failure, setFailure] = useState<string | null>(null)
+  async function attempt(work: () => Promise<unknown>, fallback: string) {
+    setBusy(true)
+    setFailure(null)
+    try {
+      await work()
+    } catch (cause) {
+      setFailure(ipcErrorMessage(cause, fallback))
+    } finally {
+      setBusy(false)
+    }
+  }
+  return { busy, failure, attempt }
+}
+
+function updateNote({ status, checkedAt, nextVersion = '' }: UpdateState): string | undefined {
+  switch (status) {
+    case 'available':
+      return `Quorvane ${nextVersion} is available.`
+    case 'downloaded':
+      return `Quorvane ${nextVersion} is ready to install. Your work stays as it is.`
+    case 'idle':
+      return checkedAt && 'Up to date.'
+    case 'checking':
+    case 'error':
+      return undefined
+  }
+}
+
+function Updates({ updates }: { updates: DesktopBridge['updates'] }) {
+  const state = useUpdateState()
+  const { busy, failure, attempt } = useAttempt()
+  if (!state) return null
+
+  const label = `Quorvane ${state.version ?? ''}`
+  if (state.supported === false) return <Choice label={label} note="This copy doesn’t update itself." />
+  const next = {
+    available: ['Download', 'Downloading…', updates.download, 'The update could not be downloaded.'],
+    downloaded: ['Install and restart', 'Installing…', updates.install, 'The update could not be installed.'],
+  } as const
+  const [action, atWork, run, fallback] =
+    state.status === 'available' || state.status === 'downloaded'
+      ? next[state.status]
+      : (['Check for updates', 'Checking…', updates.check, 'Could not check for an update.'] as const)
+  return (
+    <Choice
+      label={label}
+      note={updateNote(state)}
+      failure={failure ?? (state.status === 'error' ? state.message : null)}
+    >
+      <Button
+        variant={state.status === 'downloaded' ? 'primary' : 'secondary'}
+        busy={busy || state.status === 'checking'}
+        busyLabel={atWork}
+        onClick={() => void attempt(run, fallback)}
+      >
+        {action}
+      </Button>
+    </Choice>
+  )
+}
+
+function KeepAwake({ device }: { device: DesktopBridge['device'] }) {
+  const [on, setOn] = useState<boolean | null>(null)
+  const { failure, attempt } = useAttempt()
+  useEffect(() => {
+    device.settings().then(
+      ({ keepAwake }) => setOn(keepAwake),
+      () => {},
+    )
+  }, [device])
+  function change(next: boolean) {
+    setOn(next)
+    void attempt(() => device.setKeepAwake(next), 'This choice could not be kept.')
+  }
+  return (
+    <Choice label="Stay awake while agents work on this device" failure={failure}>
+      <Switch
+        checked={on ?? true}
+        disabled={on === null}
+        onChange={change}
+        ariaLabel="Stay awake while agents work on this device"
+      />
+    </Choice>
+  )
+}
+
+function Diagnostics({ diagnostics }: { diagnostics: DesktopBridge['diagnostics'] }) {
+  const workspace = useWorkspace()
+  const [copied, setCopied] = useState(false)
+  const { busy, failure, attempt } = useAttempt()
+  async function copy() {
+    setCopied(false)
+    const { bytes } = await diagnostics.copy(workspace?.workspaceSlug)
+    setCopied(bytes > 0)
+  }
+  return (
+    <Choice
+      label="Diagnostics"
+      note={
+        copied ? 'Copied. Paste the report into your message to support.' : 'A report without your secrets.'
+      }
+      failure={failure}
+    >
+      <Button
+        variant="quiet"
+        onClick={() => void attempt(diagnostics.openLogs, 'The logs could not be opened.')}
+      >
+        Open logs
+      </Button>
+      <Button busy={busy} onClick={() => void attempt(copy, 'The report could not be copied.')}>
+        Copy report
+      </Button>
+    </Choice>
+  )
+}
