@@ -58,6 +58,16 @@ it('performs what the server asks and reports a refusal with its sentence', asyn
   await expect(ask({ path: 'elsewhere' })).rejects.toThrow('Not in this workspace.')
 })
 
+it('stops although something in hand never ends', async () => {
+  const { token } = await server.founder('ada@example.com')
+  start(token, { onOperation: () => new Promise(() => {}) })
+  await connected()
+  ask({ path: '' }).catch(() => {})
+  await vi.waitFor(() => expect(runner?.isBusy()).toBe(true))
+  await runner?.stop()
+  runner = undefined
+})
+
 it('comes back after the server was away', async () => {
   const { token } = await server.founder('ada@example.com')
   start(token)

@@ -12,6 +12,8 @@ type Asked = Exclude<RunnerWork, { kind: 'connected' } | { kind: 'cancel' }>
 
 /** Asking again gets the same answer; a new session starts a new runner. */
 const REFUSED = new Set(['UNAUTHORIZED', 'FORBIDDEN', 'NOT_FOUND', 'BAD_REQUEST'])
+/** How long a stop waits for what is in hand: a line that died asleep answers nothing for minutes. */
+const STOP_MS = 2000
 const retryDelay = (attempt: number) => Math.min(1000 * 2 ** attempt, 5000)
 
 const sentence = (error: unknown) => (error instanceof Error && error.message) || 'The work failed.'
@@ -120,7 +122,8 @@ export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
       stopped.abort()
       clearTimeout(retry)
       subscription?.unsubscribe()
-      await Promise.all([...inHand.values()].map(({ settled }) => settled))
+      const settled = Promise.all([...inHand.values()].map(work => work.settled))
+      await Promise.race([settled, wait(STOP_MS, undefined, { ref: false })])
     },
   }
 }

@@ -33,14 +33,17 @@ export async function startRunner(deps: {
   const deviceId = await readDeviceId(userData, launch.randomId)
   const settings = await openDeviceSettings(userData)
 
-  const rootForWorkspace = async (workspaceId: string) => {
-    await catalog.refreshCatalog()
-    return scope.rootForId(workspaceId)
+  const accountNow = () => auth.snapshot()?.user.id
+
+  /** Finds the folders of the account that is signed in now; once another one is, its runner finds none. */
+  function workspaceFolders() {
+    const account = accountNow()
+    return async (workspaceId: string) => {
+      await catalog.refreshCatalog()
+      if (accountNow() !== account) throw new Error('The account changed.')
+      return scope.rootForId(workspaceId)
+    }
   }
-  const onOperation = createRunnerFilesystem({
-    rootForWorkspace,
-    runFilesystemOperation: runtime.runFilesystemOperation,
-  })
 
   const connection = createRunnerConnection({
     session: auth.snapshot,
@@ -48,19 +51,24 @@ export async function startRunner(deps: {
     studio: deps.studio,
     refreshCatalog: catalog.refreshCatalog,
     forgetAccount: deps.forgetAccount,
-    start: (sessionToken, onStatus) =>
-      runtime.startDesktopRunner({
+    start(sessionToken, onStatus) {
+      const rootForWorkspace = workspaceFolders()
+      return runtime.startDesktopRunner({
         apiUrl: launch.apiOrigin,
         sessionToken,
         deviceId,
         appVersion: desktop.app.version,
-        onOperation,
+        onOperation: createRunnerFilesystem({
+          rootForWorkspace,
+          runFilesystemOperation: runtime.runFilesystemOperation,
+        }),
         turnNotice: async ({ workspaceId, request }) =>
           runtime.staleFolderNotice(await rootForWorkspace(workspaceId), request.workingDirectory),
         capabilities: ['studio'],
         studio: deps.studioJobs,
         onStatus,
-      }),
+      })
+    },
     onConnected() {
       for (const { slug } of scope.catalog()) {
         if (existsSync(path.join(scope.workspaceRoot(slug), 'studio'))) deps.publishVisualLanguage(slug)

@@ -310,6 +310,18 @@ describe('the runner', () => {
   })
 })
 
+test('a runner that is still stopping never works in the folders of the next account', async () => {
+  const { signIn, runner } = await startApplication({
+    accounts: [ADA, { ...BEN, workspaces: ADA.workspaces }],
+  })
+  await signIn(ADA)
+  await vi.waitFor(() => expect(runner.runners).toHaveLength(1))
+  await signIn(BEN)
+  const { onOperation } = runner.runners[0]!.options
+  await expect(onOperation('write', {}, { workspaceId: 'ws_north' })).rejects.toThrow('The account changed.')
+  expect(runner.operations).toEqual([])
+})
+
 describe('quitting', () => {
   test('waits for running work, but never longer than five seconds from the first request', async () => {
     vi.useFakeTimers()
