@@ -41,41 +41,21 @@ function installPackages() {
   writeFileSync(stamp, wanted)
 }
 
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge']
-const PLACES = [
-  '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
-  '/Applications/Chromium.app/Contents/MacOS/Chromium',
-  '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
-  'C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe',
-  'C:\\Program Files (x86)\\Microsoft\\Edge\\Application\\msedge.exe',
-]
+const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge']
 
-function findBrowser() {
-  if (process.env.CHROMIUM) return process.env.CHROMIUM
-  const folders = (process.env.PATH ?? '').split(path.delimiter)
-  const onPath = NAMES.flatMap(name => folders.map(folder => path.join(folder, name)))
-  return [...onPath, ...PLACES].find(place => existsSync(place))
-}
-
+/** On a bare server Debian's Chromium is installed; anywhere else the application says what it misses. */
 function ensureBrowser() {
-  if (findBrowser()) return
-  const mayInstall =
-    process.platform === 'linux' && process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')
-  if (mayInstall) {
-    console.log('Installing Chromium…')
-    const apt = args =>
-      spawnSync('apt-get', args, {
-        stdio: 'inherit',
-        env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-      })
-    apt(['update', '-qq'])
-    apt(['install', '-y', '-qq', '--no-install-recommends', 'chromium'])
-    if (findBrowser()) return
-  }
-  console.error(
-    'Quorvane needs Chromium, Google Chrome or Microsoft Edge. Install one, or name it in CHROMIUM.',
-  )
-  process.exit(1)
+  const folders = (process.env.PATH ?? '').split(path.delimiter)
+  const isOnPath = name => folders.some(folder => existsSync(path.join(folder, name)))
+  if (process.env.CHROMIUM || process.getuid?.() !== 0 || BROWSERS.some(isOnPath) || !isOnPath('apt-get'))
+    return
+  console.log('Installing Chromium…')
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  spawnSync('apt-get', ['update', '-qq'], { stdio: 'inherit', env })
+  spawnSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium'], {
+    stdio: 'inherit',
+    env,
+  })
 }
 
 export function prepare() {
