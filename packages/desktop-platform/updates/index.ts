@@ -9,7 +9,7 @@ import { Readable, Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { promisify } from 'node:util'
 import type { UpdateClient } from '../platform.ts'
-import { type Release, readFeed } from './feed.ts'
+import type { Release } from './feed.ts'
 
 export interface UpdateOptions {
   installedFolder: string
@@ -52,6 +52,8 @@ export function createUpdateClient({
   return {
     supported: existsSync(path.join(resources, 'app-update.yml')),
     async check(feedUrl) {
+      // Loaded at the first check: the application starts without a schema library.
+      const { readFeed } = await import('./feed.ts')
       found = await readFeed(feedUrl, version)
       return found ? { available: true, version: found.version } : { available: false }
     },
