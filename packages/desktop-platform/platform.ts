@@ -60,7 +60,10 @@ export interface SchemeRequest {
   headers: Headers
   body: ReadableStream<Uint8Array> | null
   signal: AbortSignal
-  /** Origin of the document that asked, the window's own included; null for a navigation by the application. */
+  /**
+   * Origin of the document that asked, the window's own included; the text 'null' for one without an origin (a
+   * sandboxed frame), and null for a navigation by the application.
+   */
   initiator: string | null
 }
 
@@ -230,6 +233,7 @@ export type MenuRole =
   | 'zoomOut'
   | 'toggleFullScreen'
 
+/** Installed before the first window is created. */
 export interface MenuHost {
   setAbout(about: { name: string; version: string; website: string }): void
   install(menu: MenuItem[]): void

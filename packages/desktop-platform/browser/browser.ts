@@ -1,6 +1,6 @@
 // The installed Chromium as one child process: it shows the window and draws all offscreen pages. It lives and dies
 // with this process: it ends itself when the debugging pipe closes, whatever closed it.
-import { type ChildProcess, spawn } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, readlinkSync, rmSync } from 'node:fs'
 import path from 'node:path'
@@ -24,7 +24,6 @@ export interface BrowserSettings {
 export interface Browser {
   readonly pipe: DevToolsPipe
   readonly devtools: DevToolsSession
-  readonly process: ChildProcess
   readonly settings: BrowserSettings
   onClosed(listener: () => void): void
   close(): Promise<void>
@@ -146,7 +145,6 @@ async function start(settings: BrowserSettings): Promise<Browser | null> {
   return {
     pipe,
     devtools: pipe.browser,
-    process: child,
     settings,
     onClosed: listener => closed.add(listener),
     async close() {

@@ -27,10 +27,6 @@ export class DevToolsSession {
     this.id = id
   }
 
-  get gone(): boolean {
-    return this.#gone
-  }
-
   send<M extends keyof Commands>(method: M, ...params: Params<M>): Promise<Commands[M]['returnType']> {
     if (this.#gone) return Promise.reject(new Error('The page is closed.'))
     return this.#pipe.send(method, params[0], this.id) as Promise<Commands[M]['returnType']>

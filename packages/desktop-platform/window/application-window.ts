@@ -114,6 +114,11 @@ export class ApplicationWindow implements DesktopWindow {
       shown = true
       this.#readyToShow.emit()
     })
+    // Nobody sees a question of a page without a window, and the page would wait for ever.
+    devtools.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (browser.settings.headless)
+        devtools.tell('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' })
+    })
     devtools.on('Page.windowOpen', ({ url }) => this.#newWindow.emit(addresses.fromPage(url)))
     devtools.on('Inspector.targetCrashed', () => this.#pageGone.emit())
     browser.devtools.on('Target.detachedFromTarget', ({ sessionId }) => {
@@ -174,7 +179,7 @@ export class ApplicationWindow implements DesktopWindow {
   async load(url: string): Promise<void> {
     this.#loading = true
     const { devtools, addresses, browser } = await this.#page
-    this.#own = url
+    this.#own = url.replace(/#.*/, '')
     const pageUrl = addresses.toPage(url)
     const loaded = new Promise<void>(done => {
       const finish = () => {

@@ -22,17 +22,18 @@ export async function guardNavigation(
   rules: NavigationRules,
 ): Promise<void> {
   // A download asks for a document too, but no frame starts to navigate for it.
-  const started = new Set<string>()
+  const starting = new Map<string, string>()
   let tellsStarts = false
   devtools.on('Page.frameStartedNavigating', ({ frameId, url }) => {
     tellsStarts = true
-    started.add(`${frameId} ${url}`)
+    starting.set(frameId, url)
   })
-  devtools.on('Fetch.requestPaused', ({ requestId, request, frameId }) => {
+  devtools.on('Fetch.requestPaused', ({ requestId, request, frameId, redirectedRequestId }) => {
     const url = addresses.fromPage(request.url)
     const where = frames.isMain(frameId) ? 'main' : 'sub'
-    const isNavigation = started.delete(`${frameId} ${request.url}`) || !tellsStarts
-    if (where === 'main' && !isNavigation) return devtools.tell('Fetch.continueRequest', { requestId })
+    const isDownload = tellsStarts && !redirectedRequestId && !starting.get(frameId)?.startsWith(request.url)
+    starting.delete(frameId)
+    if (where === 'main' && isDownload) return devtools.tell('Fetch.continueRequest', { requestId })
     let cancelled = false
     const cancel = () => {
       cancelled = true
