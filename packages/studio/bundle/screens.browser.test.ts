@@ -47,6 +47,7 @@ const SHOWS: Record<string, RegExp> = {
   'lazy.tsx': /December 2026/,
   'login.tsx': /Enter an e-mail address\./,
   'map.tsx': /Bakery, 400 m/,
+  'night.tsx': /Dark in the dark/,
   'orders.tsx': /#1053\s+Alan Turing/,
   'plain.js': /No markup syntax at all/,
   'player.tsx': /Golden Hour/,
@@ -110,6 +111,15 @@ test('links, forms and new windows lead nowhere', async () => {
   await page.click('text=Our story')
   expect(await page.evaluate('window.open("https://example.com")')).toBeNull()
   expect(page.url()).toBe(address)
+  await page.close()
+})
+
+test('the home indicator below a short dark page is light', async () => {
+  const { page } = await open('night.tsx', { platform: 'ios' })
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await page.setViewportSize({ width: 391, height: 844 })
+  const home = "document.querySelector('studio-device-chrome').shadowRoot.getElementById('home')"
+  await expect.poll(() => page.evaluate(`getComputedStyle(${home}).color`)).toBe('rgb(255, 255, 255)')
   await page.close()
 })
 

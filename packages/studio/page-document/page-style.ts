@@ -1,8 +1,9 @@
 import { PAGE_BRIDGE_SCRIPT } from '../page-scripts/built.ts'
 
+// The body is fixed, so that no screen can scroll the page away by showing one of its own elements.
 // A screen that draws itself in a shadow root brings its own ground: a rule here would win over the screen's.
 export const PAGE_STYLE = `html,body{margin:0;background:transparent}
-body{position:relative;overflow:hidden}
+body{position:fixed;left:0;top:0;overflow:hidden}
 [data-quorvane-screen]{position:absolute;contain:layout paint style;box-shadow:0 10px 30px rgba(50,35,20,.12)}
 [data-quorvane-screen]:not([data-quorvane-mounted]){background:#fff}
 [data-quorvane-screen][data-inert]{pointer-events:none;user-select:none}

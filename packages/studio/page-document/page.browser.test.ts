@@ -51,8 +51,11 @@ const SCREENS: Record<string, string> = {
   'plain.css': `@font-face { font-family: F; src: local("x") }
     :root { --ink: rgb(1, 2, 3) } html { background: rgb(9, 9, 9) } body { color: var(--ink); min-height: 100vh }
     [data-theme="dark"] { --ink: rgb(250, 250, 250) } main { padding-top: 60px }`,
-  'other.tsx': "import './other.css'\nexport default () => <main>Other</main>",
-  'other.css': '@font-face { font-family: F; src: local("x") } main { color: rgb(4, 5, 6) }',
+  'other.tsx': `import './other.css'
+    export default () => <main>Other<i className="h-10vh" /></main>`,
+  'other.css': `@font-face { font-family: F; src: local("x") } main { color: rgb(4, 5, 6) }
+    @property --gap { syntax: '<length>'; inherits: false; initial-value: 7px }
+    .h-10vh { display: block; height: 10vh; margin-top: var(--gap); grid-area: body }`,
   'late.tsx': `import { useEffect, useState } from 'react'
     export default function Late() {
       const [failed, fail] = useState(false)
@@ -65,7 +68,7 @@ const SCREENS: Record<string, string> = {
       const [name, send] = useActionState((before, data) => data.get('name'), 'nobody')
       return <form action={send}>
         <style>{\`output { display: block; height: \${name === 'Ada' ? 50 : 10}vh }\`}</style>
-        <input name="name" defaultValue="Ada" /><button>Send</button><output>{name}</output></form>
+        <input name="name" defaultValue="Ada" /><button>Send</button><output ref={output => output?.scrollIntoView()}>{name}</output></form>
     }`,
   'missing.tsx': 'const parts = {}\nexport default () => <parts.Chart />',
   'loads.tsx': 'throw new Error("at once")\nexport default () => null',
@@ -89,7 +92,11 @@ async function screensPage(more: Partial<PlacedScreen> = {}) {
       ...more,
     })),
   })
-  return onCanvas(document)
+  const canvas = await onCanvas(document)
+  // A busy machine draws its screens some time after the page is ready.
+  const drawn = (id: string) => inScreen(canvas.frame, id, "screen.querySelector('main, form') !== null")
+  for (const id of ['plain', 'other', 'form']) await expect.poll(() => drawn(id)).toBe(true)
+  return canvas
 }
 
 /** Reads inside a screen's shadow root, where `screen` is its root element. */
@@ -122,8 +129,13 @@ test('styles written for a document dress their own screen and no other', async 
   expect(await inScreen(frame, 'plain', 'getComputedStyle(screen).minHeight')).toBe('600px')
   await expect.poll(() => inScreen(frame, 'plain', "screen.querySelector('p').offsetHeight")).toBe(300)
   expect(
-    await frame.evaluate("document.querySelector('[data-quorvane-fonts]').textContent.split('@').length"),
+    await frame.evaluate(
+      "document.querySelector('[data-quorvane-fonts]').textContent.split('@font-face').length",
+    ),
   ).toBe(2)
+  const typed =
+    "(({ height, marginTop, gridArea }) => [height, marginTop, gridArea])(getComputedStyle(screen.querySelector('i')))"
+  expect(await inScreen(frame, 'other', typed)).toEqual(['60px', '7px', 'body'])
   await tell({ type: 'quorvane:theme', mode: 'dark' })
   await expect.poll(() => color('plain')).toBe('rgb(250, 250, 250)')
 })
@@ -155,6 +167,8 @@ test('a form is told of its submission, and a style that a screen rewrites stays
   await expect.poll(drawn).toEqual(['nobody', 60])
   await inScreen(frame, 'form', "screen.querySelector('button').click()")
   await expect.poll(drawn).toEqual(['Ada', 300])
+  // Showing an element of its own moves a screen, not the page.
+  expect(await frame.evaluate('[scrollX, scrollY]')).toEqual([0, 0])
 })
 
 test('the active screen keeps its presses and its scrolling, the canvas gets the rest', async () => {

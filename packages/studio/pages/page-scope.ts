@@ -1,7 +1,7 @@
 // Screens are written for a document of their own. On a shared page each lives in a shadow root, and its styles are
 // rewritten here so that "the page" means its own host.
 const DOCUMENT_RULE = /@(?:font-face|property\s+--[\w-]+)\s*\{[^}]*\}/g
-const SELECTOR_START = String.raw`(^|[\s,{}>+~])`
+const SELECTOR_START = String.raw`(^|[\s,>+~]|:(?:is|where)\()`
 const CONDITION = String.raw`(?:\[[^\]]*\]|:not\([^)]*\)|\.[\w-]+)`
 /** The page in a certain state, such as its dark theme. */
 const PAGE_WHEN = new RegExp(
@@ -33,13 +33,15 @@ function hoistFonts(css: string): string {
   })
 }
 
+const scopeSelector = (selector: string) =>
+  selector.replace(PAGE_WHEN, '$1:host($2$3)').replace(PAGE, '$1:host').replace(BODY, '$1.quorvane-screen')
+
+/** Everything before a "{" selects; a grid area may well be called "body", and a class "h-100vh". */
 const scope = (css: string) =>
-  toContainerUnits(
-    hoistFonts(css)
-      .replace(PAGE_WHEN, '$1:host($2$3)')
-      .replace(PAGE, '$1:host')
-      .replace(BODY, '$1.quorvane-screen'),
-  )
+  hoistFonts(css)
+    .split(/([^{};]+)(?={)/)
+    .map((text, part) => (part % 2 && !/^\s*@/.test(text) ? scopeSelector(text) : toContainerUnits(text)))
+    .join('')
 
 function scopeStyleAttribute(element: Element): void {
   const style = element.getAttribute('style')

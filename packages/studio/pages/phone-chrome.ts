@@ -53,8 +53,11 @@ export function drawPhoneChrome(shadow: ShadowRoot, chrome: DeviceChrome): void 
 }
 
 function inkAt(x: number, y: number, chrome: Element): Ink {
-  let element: Element | null =
-    document.elementsFromPoint(x, y).find(found => found !== chrome) ?? document.body
+  // Below a short body nothing but the root is found, which shows the body's colour.
+  const surface = document
+    .elementsFromPoint(x, y)
+    .find(found => found !== chrome && found !== document.documentElement)
+  let element: Element | null = surface ?? document.body
   const gathered = { red: 0, green: 0, blue: 0, alpha: 0 }
   for (; element && gathered.alpha <= OPAQUE; element = element.parentElement) {
     const style = getComputedStyle(element)

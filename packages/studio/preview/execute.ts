@@ -57,6 +57,7 @@ export function executePreviewDocumentOn(
       document,
       viewport: { width: viewport.width, height: viewport.height },
       scale: viewport.scale ?? 2,
+      ...(input.colorMode && { colorMode: input.colorMode }),
       workspaceRoot,
       ...(input.committedProject && { committedProject: input.committedProject }),
       ...(signal && { signal }),

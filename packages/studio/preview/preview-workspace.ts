@@ -11,7 +11,7 @@ export async function previewWorkspace(
   input: WorkspacePreviewInput,
   execute: ExecutePreview,
 ): Promise<PreviewResult> {
-  const { workspaceRoot, theme, viewport, canvasMode, colorMode, device: wanted, ...wishes } = input
+  const { workspaceRoot, theme, viewport, canvasMode, colorMode = 'light', device: wanted, ...wishes } = input
   const bundle = await bundleWorkspaceEntry({
     workspaceRoot,
     sourcePath: input.sourcePath,
@@ -21,12 +21,7 @@ export async function previewWorkspace(
   const themed = theme ? injectWorkspaceTheme(bundle.document, theme) : bundle.document
   const page = readWorkspacePages(workspaceRoot).find(({ screens }) => screens.includes(sourcePath))
   const device = wanted ?? resolveDevicePresentation(sourcePath, viewport, page)
-  const document = presentDeviceDocument(
-    applyColorMode(themed, colorMode ?? 'light'),
-    device,
-    viewport,
-    page?.name,
-  )
+  const document = presentDeviceDocument(applyColorMode(themed, colorMode), device, viewport, page?.name)
 
   const tokenErrors = theme
     ? validateTokenConformance({ workspaceRoot, inputPaths: bundle.inputPaths, contract: theme })
@@ -43,5 +38,5 @@ export async function previewWorkspace(
       metrics: { nodes: 0, width: viewport.width, height: viewport.height, loadMs: 0 },
       reason: `${tokenErrors.length} token conformance errors`,
     }
-  return execute({ ...wishes, document, sourcePath, workspaceRoot, viewport })
+  return execute({ ...wishes, document, sourcePath, workspaceRoot, viewport, colorMode })
 }

@@ -18,6 +18,8 @@ interface PreviewWishes {
   viewport: PreviewViewport
   /** Whether pictures are taken. */
   vision: boolean
+  /** Light when absent. */
+  colorMode?: 'light' | 'dark'
   actions?: PreviewAction[]
   /** On unless turned off. */
   darkModeCheck?: boolean
@@ -33,7 +35,6 @@ export interface WorkspacePreviewInput extends PreviewWishes {
   canvasMode?: CanvasMode
   /** Without one there is no token check. */
   theme?: ThemeRuntime
-  colorMode?: 'light' | 'dark'
   device?: DevicePresentation
 }
 
@@ -88,6 +89,8 @@ export interface PreviewSurfaceOptions {
   document: string
   viewport: { width: number; height: number }
   scale: number
+  /** What the page's media queries are told; light when absent. */
+  colorMode?: 'light' | 'dark'
   workspaceRoot: string | null
   committedProject?: CommittedProject
   signal?: AbortSignal

@@ -65,7 +65,10 @@ export function offscreenPreviewSurfaces(offscreen: Offscreen): PreviewSurfaces 
       })
       return {
         documentUrl: files.fromPage(files.documentUrl),
-        load: () => page.load(files.document, { url: files.documentUrl, timeoutMs: TIME_LIMITS.loadMs }),
+        async load() {
+          if (options.colorMode === 'dark') await page.setColorMode('dark')
+          await page.load(files.document, { url: files.documentUrl, timeoutMs: TIME_LIMITS.loadMs })
+        },
         evaluate: script => page.evaluate(script, step),
         async capture() {
           await page.evaluate(STILLNESS_SCRIPT, step)

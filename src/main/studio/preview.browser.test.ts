@@ -121,6 +121,12 @@ test('a component with a hook, an icon and a picture of its project becomes what
   expect(await colorAt(result.screenshotHiDpi, 20, 20)).toEqual({ size: [600, 400], color: [204, 51, 68] })
 })
 
+test('a dark preview is dark for media queries too', async () => {
+  const source = '<style>@media (prefers-color-scheme: dark) { body { background: #123456 } }</style>'
+  const { screenshot } = await preview(source, { vision: true, colorMode: 'dark' })
+  expect((await colorAt(screenshot, 100, 100)).color).toEqual([0x12, 0x34, 0x56])
+})
+
 describe('a hostile screen', () => {
   /** Runs in the page and gives what it got hold of. */
   const attempt = (code: string) => `(async () => { ${code} })().then(String, () => 'refused')`
