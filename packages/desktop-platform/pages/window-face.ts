@@ -5,31 +5,32 @@
  * above everything that the page shows, and leave nothing behind.
  */
 export function createWindowFace() {
+  // The colours of the application, by value: a page can't change these.
   const sheet = new CSSStyleSheet()
   sheet.replaceSync(`
-    dialog { margin: 0; padding: 0; border: 1px solid light-dark(#d8d2ca, #3d3935); border-radius: 10px;
-      color: light-dark(#1d1b19, #f2eeea); background: light-dark(#fffdfa, #262320);
-      font: 13px/1.4 system-ui, sans-serif; box-shadow: 0 12px 32px rgb(0 0 0 / .22); outline: 0; user-select: none }
+    dialog { margin: 0; padding: 0; border: 1px solid light-dark(#d5d0c5, #46423c); border-radius: 10px;
+      color: light-dark(#211f1b, #ede9e2); background: light-dark(#fffefc, #2a2724);
+      font: 13px/1.4 'Inter Variable', system-ui, sans-serif; box-shadow: 0 12px 32px rgb(0 0 0 / .22); outline: 0; user-select: none }
     dialog::backdrop { background: transparent }
     button { font: inherit; color: inherit; background: none; border: 0; border-radius: 6px; text-align: start }
     .menu { top: 6px; left: 6px; overflow: visible }
     .titles { display: flex; padding: 4px }
     .titles > div { position: relative }
     .titles button { padding: 5px 10px }
-    [aria-expanded=true], [role=menuitem]:focus { outline: 0; background: light-dark(#ece6dd, #3a3632) }
+    [aria-expanded=true], [role=menuitem]:focus { outline: 0; background: light-dark(#ebe8e1, #3b3733) }
     [role=menu] { position: absolute; top: calc(100% + 6px); left: -4px; min-width: 232px; padding: 5px;
-      border: 1px solid light-dark(#d8d2ca, #3d3935); border-radius: 10px; background: light-dark(#fffdfa, #262320);
+      border: 1px solid light-dark(#d5d0c5, #46423c); border-radius: 10px; background: light-dark(#fffefc, #2a2724);
       box-shadow: 0 12px 32px rgb(0 0 0 / .22) }
     [role=menu] button { display: flex; justify-content: space-between; gap: 32px; width: 100%; padding: 5px 10px;
       white-space: nowrap }
-    [role=menu] span { color: light-dark(#6b645c, #aaa299) }
-    hr { margin: 5px 8px; border: 0; border-top: 1px solid light-dark(#e7e1d9, #3a3632) }
+    [role=menu] span { color: light-dark(#686156, #a39b8e) }
+    hr { margin: 5px 8px; border: 0; border-top: 1px solid light-dark(#e3dfd6, #46423c) }
     .message { margin: auto; padding: 22px 24px 18px; width: min(380px, 80vw) }
     .message::backdrop { background: rgb(0 0 0 / .28) }
     .message p { margin: 0 0 18px; white-space: pre-line; user-select: text; font-size: 14px }
     .message div { display: flex; justify-content: flex-end; gap: 8px }
-    .message button { padding: 6px 16px; border: 1px solid light-dark(#d0c9bf, #4a4540) }
-    .message button:focus-visible { outline: 2px solid light-dark(#a4572f, #e0915f); outline-offset: 1px }`)
+    .message button { padding: 6px 16px; border: 1px solid light-dark(#8e877a, #807869) }
+    .message button:focus-visible { outline: 2px solid light-dark(#2f4f9e, #a3b8f0); outline-offset: 1px }`)
 
   const element = (name, properties = {}, children = []) => {
     const made = Object.assign(document.createElement(name), properties)
