@@ -10,7 +10,7 @@ import {
   VIRTUAL_ENTRY,
   WorkspaceBundleError,
 } from './bundle-error.ts'
-import { keptBuilder } from './bundler.ts'
+import { keptBuilder } from './kept-builder.ts'
 import { inMiB, MAX_GRAPH_BYTES, MAX_GRAPH_FILES } from './module-kinds.ts'
 import type { ModulePolicy } from './module-policy.ts'
 import { type BuildInProgress, modulePolicyPlugin } from './module-policy-plugin.ts'

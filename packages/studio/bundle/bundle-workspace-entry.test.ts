@@ -194,6 +194,22 @@ test('an edited file shows in the next build, and builds at the same time keep a
   expect(await texts()).toEqual(trees.map((_, n) => `tree ${n} edited`))
 })
 
+test('a source that ends the bundler fails alone', async () => {
+  const sources = {
+    deep: '('.repeat(1_500_000), sound: 'export default () => null' }
+    sound: 'export default () => null',
+  }
+  const build = (source: string) => bundle({ [SCREEN]: source }).then(() => 'built', String)
+  const together = [sources.sound, sources.deep, sources.sound, sources.sound].map(build)
+  expect(await Promise.all(together)).toEqual([
+    'built',
+    expect.stringContaining('may be nested too deeply'),
+    'built',
+    'built',
+  ])
+  expect(await build(sources.sound)).toBe('built')
+})
+
 test('marks elements with their source when asked', async () => {
   const files = {
     [SCREEN]:

@@ -6,7 +6,7 @@ import { FileMemory } from '../workspace/files/file-memory.ts'
 
 const NAMESPACE_IMPORT = /\bimport\s+(?:type\s+)?\*\s*as\s+[\w$]+\s+from\s*['"]lucide-react['"]/
 const NAMED_IMPORT =
-  /\b(?:import|export)\s+(?:type\s+)?(?:[\w$]+\s*,\s*)?\{([^}]*)\}\s*from\s*['"]lucide-react['"]/g
+  /\b(?:import|export)\s+(?:type\s+)?(?:[\w$]+\s*,\s*)?\{([^{}]{0,20000})\}\s*from\s*['"]lucide-react['"]/g
 const REEXPORT_LINE = /^export\s*\{([^}]*)\}\s*from\s*(['"][^'"]+['"]);?[ \t]*$/gm
 const SOURCE_FILE = /\.(?:tsx?|jsx?|mjs)$/i
 const SKIPPED_FOLDERS = new Set(['.quorvane', 'references', 'node_modules'])

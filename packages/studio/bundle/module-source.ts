@@ -3,8 +3,8 @@
 import { isHtmlEntry } from './module-kinds.ts'
 
 const MOUNTS_ITSELF = /\b(?:createRoot|ReactDOM\.createRoot|ReactDOM\.render)\s*\(/
-const DEFAULT_EXPORT = /\bexport\s+default\b|\bexport\s*\{[^}]*\bas\s+default\b|\bmodule\.exports\b/
-const DECLARES_APP = /(?:^|[;\n\r])\s*(?:const|let|var|function|class)\s+App\b/
+const DEFAULT_EXPORT = /\bexport\s+default\b|\bexport\s*\{[^{}]*\bas\s+default\b|\bmodule\.exports\b/
+const DECLARES_APP = /(?:^|[;\n\r])[ \t]*(?:const|let|var|function|class)\s+App\b/
 const USES_REACT = /\bReact\.|=\s*React\b/
 
 /** Whether the source has the name from an import or a declaration of its own, beyond its types. */

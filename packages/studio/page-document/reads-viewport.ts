@@ -10,20 +10,20 @@ import { pathInside } from '../redaction/redact.ts'
 const MOST_FILES = 50
 const NEEDS_OWN_DOCUMENT = [
   /\b(?:matchMedia|innerWidth|innerHeight|visualViewport)\b/,
-  /@media[^{]*(?:width|height)/,
+  /@media[^{]{0,300}(?:width|height)/,
   /\bdocument\s*\.\s*(?:body|documentElement|getElement\w+|querySelector\w*)\b/,
   // Answered in the pixels of the zoomed canvas.
   /\b(?:getBoundingClientRect|getClientRects|clientX|clientY|pageX|pageY)\b/,
   // A page can tell its frames which colour mode they are in, but not its own media queries.
   /\bprefers-color-scheme\b|\blight-dark\(/,
   // Every "rem" of a document is measured by the font of its root.
-  /(?:^|[\s,}])(?:html|:root)\b[^{}]*\{[^}]*(?<![\w-])font(?:-size)?\s*:(?!\s*(?:16px|100%|1rem))/,
+  /(?:^|[\s,}])(?:html|:root)\b[^{}]{0,100}\{[^{}]*(?<![\w-])font(?:-size)?\s*:(?!\s*(?:16px|100%|1rem))/,
   // The class names of a CSS module are made for one stylesheet of the whole document.
   /\.module\.css['"]/,
 ]
 /** A file that the source names itself, rather than importing it. */
-const NEIGHBOUR = /(?<!\b(?:from|import|require)\s*\(?\s*)["'`]((?!\/)[^"'`:\n]+\.\w+)["'`]/g
-const RELATIVE_IMPORT = /\b(?:from|import)\s*\(?\s*['"](\.\.?\/[^'"]+)['"]/g
+const NEIGHBOUR = /(?<!\b(?:from|import|require)[\s(]*)["'`]((?!\/)[^"'`:\n]+\.\w+)["'`]/g
+const RELATIVE_IMPORT = /\b(?:from|import)[\s(]*['"](\.\.?\/[^'"]+)['"]/g
 
 export function readsViewport(workspaceRoot: string, file: string, source: string): boolean {
   const folder = path.posix.join('/', pathInside(workspaceRoot, file) ?? '', '..')
