@@ -196,7 +196,7 @@ test('an edited file shows in the next build, and builds at the same time keep a
 
 test('a source that ends the bundler fails alone', async () => {
   const sources = {
-    deep: '('.repeat(1_500_000), sound: 'export default () => null' }
+    deep: '('.repeat(1_500_000),
     sound: 'export default () => null',
   }
   const build = (source: string) => bundle({ [SCREEN]: source }).then(() => 'built', String)
