@@ -1,7 +1,7 @@
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { BuildOptions, Message, Metafile, OutputFile } from 'esbuild'
-import { KEEP_ON_PAGE_SCRIPT } from '../page-scripts/built.ts'
+import { COMPONENT_SCREEN_SCRIPT } from '../page-scripts/built.ts'
 import { pathInside } from '../redaction/redact.ts'
 import {
   BUNDLER_FOLDER,
@@ -52,7 +52,7 @@ export const buildOptions = (current: () => BuildInProgress) =>
     },
     legalComments: 'none',
     // Before any module of the screen runs.
-    banner: { js: KEEP_ON_PAGE_SCRIPT },
+    banner: { js: COMPONENT_SCREEN_SCRIPT },
     // A project's own compiler settings could point outside it.
     tsconfigRaw: {},
     outdir: '/quorvane-preview',

@@ -36,7 +36,7 @@ const pageFunction = async (entry, name) =>
 const texts = {
   HTML_SCREEN_SCRIPT: await script('html-screen.ts'),
   EMBEDDED_SCREEN_SCRIPT: await script('embedded-screen.ts'),
-  KEEP_ON_PAGE_SCRIPT: await script('component-screen.ts'),
+  COMPONENT_SCREEN_SCRIPT: await script('component-screen.ts'),
   MEMORY_STORAGE_SCRIPT: await script('memory-storage.ts'),
   PAGE_SCOPE_SCRIPT: await script('page-scope.ts'),
   PAGE_BRIDGE_SCRIPT: await script('page-bridge.ts'),

@@ -1,19 +1,21 @@
 // The canvas shows screens in frames without an origin, where touching the browser's storage is an error. A screen
 // that remembers something there still has to draw, so it gets a storage that lasts as long as its document.
+type Values = Record<string, string>
+
 const methods = {
-  getItem(key: string) {
-    return Object.hasOwn(this, key) ? this[key as never] : null
+  getItem(this: Values, key: string) {
+    return Object.hasOwn(this, key) ? this[key] : null
   },
-  setItem(key: string, value: unknown) {
-    Object.assign(this, { [key]: value })
+  setItem(this: Values, key: string, value: string) {
+    this[key] = value
   },
-  removeItem(key: string) {
-    delete this[key as never]
+  removeItem(this: Values, key: string) {
+    delete this[key]
   },
-  clear() {
-    for (const key of Object.keys(this)) delete this[key as never]
+  clear(this: Values) {
+    for (const key of Object.keys(this)) delete this[key]
   },
-  key(place: number) {
+  key(this: Values, place: number) {
     return Object.keys(this)[place] ?? null
   },
   get length() {
