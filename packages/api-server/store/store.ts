@@ -35,6 +35,8 @@ export class Store {
     this.#db.pragma('locking_mode = EXCLUSIVE')
     this.#db.pragma('journal_mode = WAL')
     this.#db.pragma('synchronous = FULL')
+    // The default of 2 MB makes a large company's board read the same pages again and again.
+    this.#db.pragma('cache_size = -65536')
     this.#migrate()
     this.changes = new ChangeLog(this)
   }
