@@ -1,7 +1,7 @@
 // The runtime's own road to the API server: the session's token in a header, the same procedures as everyone.
 import type { AppRouter } from '@quorvane/api-server'
 import { createTRPCClient, httpLink, httpSubscriptionLink, splitLink } from '@trpc/client'
-import { EventSource } from 'eventsource'
+import { ClosingEventSource } from './closing-event-source.ts'
 
 const APP_ORIGIN = 'quorvane-app://app'
 
@@ -33,7 +33,7 @@ export function createApiClient({ apiUrl, credential, appVersion, fetch: send = 
         condition: operation => operation.type === 'subscription',
         true: httpSubscriptionLink({
           url,
-          EventSource,
+          EventSource: ClosingEventSource,
           eventSourceOptions: {
             fetch: (input, init) =>
               send(input, { ...init, redirect: 'error', headers: { ...init.headers, ...headers } }),

@@ -27,6 +27,9 @@ const serverAnswers = process.connected ? once(process, 'message') : undefined
 process.on('disconnect', () => platform.app.quit())
 if (process.connected === false) platform.app.exit(1)
 
+// A crash ends the process as ever, but the log that a founder can send names its reason.
+process.on('uncaughtExceptionMonitor', error => console.error('[desktop] Quorvane crashed.', error))
+
 launch({
   platform,
   async loadConnections() {
