@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { ended, openApplication } from '../tests/open-application.ts'
-import { launchPlainBrowser } from './plain-browser.ts'
+import { launchPlainBrowser } from '../tests/plain-browser.ts'
 
 type Report = (line: { name: string; value: string; aim?: string }) => void
 

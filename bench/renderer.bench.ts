@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import { gzipSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
-import { launchPlainBrowser } from './plain-browser.ts'
+import { launchPlainBrowser } from '../tests/plain-browser.ts'
 import { serveStub } from './stub-server.ts'
 
 type Report = (line: { name: string; value: string; aim?: string }) => void

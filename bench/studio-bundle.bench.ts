@@ -6,7 +6,7 @@ import { type BuildOptions, build, context } from 'esbuild'
 import type { Page } from 'playwright-core'
 import { bundleWorkspaceEntry } from '../packages/studio/bundle/bundle-workspace-entry.ts'
 import { bundlePageEntry } from '../packages/studio/page-document/bundle-page-entry.ts'
-import { launchPlainBrowser } from './plain-browser.ts'
+import { launchPlainBrowser } from '../tests/plain-browser.ts'
 
 type Report = (line: { name: string; value: string; aim?: string }) => void
 

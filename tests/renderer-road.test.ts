@@ -1,11 +1,11 @@
 // One founder's way through the built application, in a real browser against the real server.
 import path from 'node:path'
-import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
+import type { Browser, BrowserContext, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createSample, SAMPLE_FOUNDER } from '../packages/api-server/sample/create-sample.ts'
 import { sampleClock } from '../packages/api-server/sample/sample-clock.ts'
 import { startTestServer, type TestServer } from '../packages/api-server/testing/test-server.ts'
-import { findBrowser } from '../packages/desktop-platform/browser/find-browser.ts'
+import { launchPlainBrowser } from './plain-browser.ts'
 
 const ROUTES: [route: string, title: string][] = [
   ['/decisions', 'Decisions'],
@@ -68,16 +68,7 @@ beforeAll(async () => {
   const clock = sampleClock()
   server = await startTestServer({ renderer: path.resolve('dist/renderer'), now: clock.now })
   await createSample(server.server.services, clock)
-  browser = await chromium.launch({
-    executablePath: findBrowser(),
-    chromiumSandbox: process.getuid?.() !== 0,
-    args: [
-      '--disable-background-networking',
-      '--disable-component-update',
-      '--disable-sync',
-      '--no-first-run',
-    ],
-  })
+  browser = await launchPlainBrowser()
   const context = await browser.newContext()
   await signIn(await context.newPage(), SAMPLE_FOUNDER)
   founder = await context.storageState()
@@ -114,6 +105,19 @@ async function open(options: Parameters<Browser['newContext']>[0] = {}) {
 }
 const heading = (page: Page, name: string) =>
   page.getByRole('heading', { level: 1, name, exact: true }).waitFor()
+
+/** Faster than any hand, a test may press the keys before the new shell listens: then it presses again. */
+async function goByPalette(page: Page, screen: string) {
+  const field = page.getByRole('combobox')
+  await expect
+    .poll(async () => {
+      if (!(await field.isVisible())) await page.keyboard.press('Control+k')
+      return field.isVisible()
+    })
+    .toBe(true)
+  await page.keyboard.type(screen)
+  await page.keyboard.press('Enter')
+}
 
 /** Keeps the page's text as it stands when each frame is drawn. */
 const recordFrames = (page: Page) =>
@@ -172,9 +176,7 @@ test('another account finds nothing of the first', async () => {
   // A session of its own, because it ends here.
   const page = await browser.newPage()
   await signIn(page, SAMPLE_FOUNDER)
-  await page.keyboard.press('Control+k')
-  await page.keyboard.type('settings')
-  await page.keyboard.press('Enter')
+  await goByPalette(page, 'settings')
   await page.getByRole('button', { name: 'Sign out' }).press('Enter')
   await page.getByLabel('Email').waitFor()
   await recordFrames(page)
@@ -209,13 +211,9 @@ test('the shell works without a mouse, and gives the focus back', async () => {
   await page.keyboard.press('Enter')
   await heading(page, 'Decisions')
   // A screen that takes the focused control with it leaves the keyboard's place to the next.
-  await page.keyboard.press('Control+k')
-  await page.keyboard.type('settings')
-  await page.keyboard.press('Enter')
+  await goByPalette(page, 'settings')
   await page.getByRole('switch', { name: 'Video' }).focus()
-  await page.keyboard.press('Control+k')
-  await page.keyboard.type('initiatives')
-  await page.keyboard.press('Enter')
+  await goByPalette(page, 'initiatives')
   await heading(page, 'Initiatives')
   await expect.poll(() => page.evaluate(() => document.activeElement?.localName)).toBe('main')
   await page.keyboard.press('Tab')

@@ -1,19 +1,12 @@
-import { type Browser, chromium } from 'playwright-core'
+import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll } from 'vitest'
+import { launchPlainBrowser } from '../../../tests/plain-browser.ts'
 
 /** One Chromium for all tests of a file. */
 export function useChromium(): () => Browser {
   let browser: Browser
   beforeAll(async () => {
-    browser = await chromium.launch({
-      executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
-      args: [
-        '--disable-background-networking',
-        '--disable-component-update',
-        '--disable-sync',
-        '--no-first-run',
-      ],
-    })
+    browser = await launchPlainBrowser()
   })
   afterAll(() => browser.close())
   return () => browser
