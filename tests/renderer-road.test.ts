@@ -108,7 +108,7 @@ const heading = (page: Page, name: string) =>
 
 /** Faster than any hand, a test may press the keys before the new shell listens: then it presses again. */
 async function goByPalette(page: Page, screen: string) {
-  const field = page.getByRole('combobox')
+  const field = page.getByRole('combobox', { name: 'Go to a screen or Initiative' })
   await expect
     .poll(async () => {
       if (!(await field.isVisible())) await page.keyboard.press('Control+k')
