@@ -194,7 +194,8 @@ test('an edited file shows in the next build, and builds at the same time keep a
   expect(await texts()).toEqual(trees.map((_, n) => `tree ${n} edited`))
 })
 
-test('a source that ends the bundler fails alone', async () => {
+// The bundler fills a stack of a gigabyte before it gives up.
+test('a source that ends the bundler fails alone', { timeout: 120_000 }, async () => {
   const sources = {
     deep: '('.repeat(1_500_000),
     sound: 'export default () => null',
