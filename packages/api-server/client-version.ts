@@ -3,7 +3,7 @@ import { Refusal } from './refusal.ts'
 
 const numbers = (version: string) => /^(\d+)\.(\d+)\.(\d+)/.exec(version)?.slice(1).map(Number)
 
-export function isOlder(version: string, minimum: string): boolean {
+function isOlder(version: string, minimum: string): boolean {
   const have = numbers(version)
   const need = numbers(minimum)
   if (!need) return false

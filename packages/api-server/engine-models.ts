@@ -7,7 +7,7 @@ const DEFAULT_MODEL: Record<Engine, string> = {
   deepseek: 'deepseek-flash',
 }
 
-export const engineOf = (model: string): Engine =>
+const engineOf = (model: string): Engine =>
   model.startsWith('claude-') ? 'claude' : model.startsWith('deepseek-') ? 'deepseek' : 'codex'
 
 export function chooseModel(engine?: Engine, model?: string): { engine: Engine; model: string } {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Services } from '../context.ts'
 import { chooseModel } from '../engine-models.ts'
-import type { ConversationRow } from '../missions/conversation.ts'
+import { type ConversationRow, nameOf } from '../missions/conversation.ts'
 import { addEvent } from '../missions/events.ts'
 import { addLink } from '../missions/links.ts'
 import type { Engine } from '../records.ts'
@@ -63,7 +63,7 @@ export function startBuild({ store, runners }: Services, touch: Touch, build: Ne
     updated_at: at,
   })
   if (initiative) {
-    const title = build.title ?? build.objective.slice(0, 80)
+    const title = nameOf(build)
     addLink(store, initiative, { kind: 'build', ref: id, title })
     addEvent(store, initiative, {
       type: 'build',

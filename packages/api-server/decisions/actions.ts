@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { nameOf } from '../missions/conversation.ts'
+import { conversationById, nameOf } from '../missions/conversation.ts'
 import { notify } from '../notifications/notify.ts'
 import type { JsonObject } from '../records.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -57,15 +57,12 @@ export function propose(
   notify(store, touch, workspaceId, {
     kind: 'approval_pending',
     title: `Decide on ${actionName(type)}`,
-    body: missionId ? missionName(store, missionId) : '',
+    body: missionId ? nameOf(conversationById(store, missionId)) : '',
     route: missionId ? `/initiatives/${missionId}?review=action-${id}` : '/decisions',
     waitsFor: id,
   })
   return id
 }
-
-const missionName = (store: Store, id: string) =>
-  nameOf(store.get<{ title: string; objective: string }>('SELECT * FROM conversations WHERE id = ?', id)!)
 
 type QueuedRow = ActionRow & { title: string | null; objective: string | null }
 

@@ -18,7 +18,7 @@ export const closeMission = inConversation
       )
       return endWork(store, touch, conversation)
     })
-    for (const executionId of stopped) runners.tell(account.id, { kind: 'cancel', executionId })
+    runners.cancel(account.id, stopped)
   })
 
 const OUTCOME: Record<Verdict, string> = {
@@ -50,7 +50,7 @@ export const resolveMission = inConversation
         })
         return endWork(store, touch, conversation)
       })
-      for (const executionId of stopped) runners.tell(account.id, { kind: 'cancel', executionId })
+      runners.cancel(account.id, stopped)
       // Saved readings will be weighed against the founder's choice once the server keeps them.
       return { verdict: input.verdict, overrode: false }
     },

@@ -1,6 +1,8 @@
 import type { Engine } from '../records.ts'
+import { notFound } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import type { Store } from '../store/store.ts'
+import type { WorkspaceRow } from '../workspaces/workspace.ts'
 import type { MissionStage, Surface } from './records.ts'
 
 /** An initiative, a discussion, the setup intake or a Build: one record, since all are talks with an agent. */
@@ -37,6 +39,13 @@ export interface ConversationRow {
 
 export const findConversation = (store: Store, accountId: string, id: string) =>
   owned<ConversationRow>(store, accountId, 'conversations', id)
+
+/** For a conversation that is named together with its workspace. */
+export function findConversationIn(store: Store, workspace: WorkspaceRow, id: string): ConversationRow {
+  const conversation = findConversation(store, workspace.owner_id, id)
+  if (conversation.workspace_id !== workspace.id) throw notFound('conversation')
+  return conversation
+}
 
 /** A conversation read again inside a write, after its owner was checked. */
 export const conversationById = (store: Store, id: string) =>

@@ -11,7 +11,7 @@ export const stopMission = inConversation.mutation(
       store.run('DELETE FROM messages WHERE conversation_id = ? AND queued = 1', conversation.id)
       return { discarded, stopped: stopTurns(store, touch, conversation.id, 'founder') }
     })
-    for (const executionId of stopped) runners.tell(account.id, { kind: 'cancel', executionId })
+    runners.cancel(account.id, stopped)
     return { discarded }
   },
 )

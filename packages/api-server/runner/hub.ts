@@ -121,6 +121,11 @@ export class RunnerHub {
     for (const device of this.#devices) if (device.accountId === accountId) device.outbox.emit('work', work)
   }
 
+  /** Tells the devices to let go of work that has ended here. */
+  cancel(accountId: string, executionIds: string[]) {
+    for (const executionId of executionIds) this.tell(accountId, { kind: 'cancel', executionId })
+  }
+
   close() {
     this.#closed = true
     for (const timer of this.#timers) clearTimeout(timer)

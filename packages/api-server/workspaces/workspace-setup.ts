@@ -1,8 +1,8 @@
 import { z } from 'zod'
-import { type ConversationRow, findConversation } from '../missions/conversation.ts'
+import { type ConversationRow, findConversationIn } from '../missions/conversation.ts'
 import { endWork } from '../missions/end-work.ts'
 import { openMission } from '../missions/start-mission.ts'
-import { notFound, Refusal } from '../refusal.ts'
+import { Refusal } from '../refusal.ts'
 import { setupEngine } from '../runner/native-runtimes.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
@@ -21,11 +21,10 @@ const intakes = (store: Store, workspaceId: string) =>
 
 export const getWorkspaceSetup = inWorkspace
   .input(z.object({ conversationId: z.string().optional(), withSetup: z.boolean().optional() }))
-  .query(({ ctx: { store, account, workspace }, input }): WorkspaceSetup | null => {
+  .query(({ ctx: { store, workspace }, input }): WorkspaceSetup | null => {
     const [intake] = intakes(store, workspace.id)
     if (!intake) return null
-    const asked = input.conversationId ? findConversation(store, account.id, input.conversationId) : intake
-    if (asked.workspace_id !== workspace.id) throw notFound('conversation')
+    const asked = input.conversationId ? findConversationIn(store, workspace, input.conversationId) : intake
     return {
       conversationId: asked.id,
       intakeId: intake.id,
@@ -49,8 +48,7 @@ export const restartWorkspaceSetup = inWorkspace
   .input(z.object({ sessionId: z.string() }))
   .mutation(({ ctx, input }): { sessionId: string } => {
     const { store, runners, account, workspace } = ctx
-    const intake = findConversation(store, account.id, input.sessionId)
-    if (intake.workspace_id !== workspace.id) throw notFound('conversation')
+    const intake = findConversationIn(store, workspace, input.sessionId)
     if (intake.surface !== 'company_setup')
       throw new Refusal('BAD_REQUEST', 'Only the setup conversation can be restarted.')
     const { sessionId, stopped } = store.write(touch => {
@@ -65,7 +63,7 @@ export const restartWorkspaceSetup = inWorkspace
       touch({ workspaceId: workspace.id, entity: 'artifact' })
       return { stopped, sessionId: openIntake(store, touch, workspace, setupEngine(ctx, account.id)) }
     })
-    for (const executionId of stopped) runners.tell(account.id, { kind: 'cancel', executionId })
+    runners.cancel(account.id, stopped)
     return { sessionId }
   })
 
@@ -79,5 +77,5 @@ const openIntake = (
     title: `Set up ${workspace.name}`,
     objective: OPENING,
     surface: 'company_setup',
-    ...(chosen ?? {}),
+    ...chosen,
   })

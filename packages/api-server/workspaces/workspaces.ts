@@ -73,7 +73,10 @@ export const deleteWorkspace = inWorkspace.mutation(async ({ ctx }): Promise<voi
     store.run('DELETE FROM workspaces WHERE id = ?', workspace.id)
     touch({ workspaceId: workspace.id, entity: 'workspace', id: workspace.id })
   })
-  for (const { id } of open) runners.tell(account.id, { kind: 'cancel', executionId: id })
+  runners.cancel(
+    account.id,
+    open.map(work => work.id),
+  )
   await rm(uploadFolder(store, workspace.id), { recursive: true, force: true })
 })
 
