@@ -1,27 +1,38 @@
 import { openPromptsOf } from '../decisions/prompts.ts'
-import type { ConversationRow } from '../missions/conversation.ts'
-import { nameOf } from '../missions/conversation.ts'
+import { type ConversationRow, nameOf } from '../missions/conversation.ts'
 import { linksOf } from '../missions/links.ts'
 import { currentRun } from '../missions/mission-record.ts'
 import { eventsOf, messagesOf } from '../missions/transcript.ts'
 import type { Store } from '../store/store.ts'
 import type { BuildAgent, BuildSessionRecord, BuildSessionSummary } from './records.ts'
 
-type BuildRow = ConversationRow & { initiative_title: string | null; initiative_objective: string | null }
+type SummaryRow = Pick<
+  ConversationRow,
+  | 'id'
+  | 'title'
+  | 'objective'
+  | 'working_directory'
+  | 'engine'
+  | 'completed_at'
+  | 'updated_at'
+  | 'initiative_id'
+> & { initiative_title: string | null; initiative_objective: string | null }
 
-const BUILDS = `SELECT b.*, i.title AS initiative_title, i.objective AS initiative_objective
+/** Without the diffs, which may be large and which no list shows. */
+const BUILDS = `SELECT b.id, b.title, b.objective, b.working_directory, b.engine, b.completed_at, b.updated_at,
+    b.initiative_id, i.title AS initiative_title, i.objective AS initiative_objective
   FROM conversations b LEFT JOIN conversations i ON i.id = b.initiative_id WHERE b.kind = 'build'`
 
 export const listBuilds = (store: Store, workspaceId: string, completed: boolean): BuildSessionSummary[] =>
   store
-    .all<BuildRow>(
+    .all<SummaryRow>(
       `${BUILDS} AND b.workspace_id = ? AND (b.completed_at IS NOT NULL) = ? ORDER BY b.updated_at DESC, b.rowid DESC`,
       workspaceId,
       completed ? 1 : 0,
     )
     .map(buildSummary)
 
-const buildSummary = (row: BuildRow): BuildSessionSummary => ({
+const buildSummary = (row: SummaryRow): BuildSessionSummary => ({
   id: row.id,
   title: nameOf(row),
   workingDirectory: row.working_directory,
@@ -36,12 +47,12 @@ const buildSummary = (row: BuildRow): BuildSessionSummary => ({
     : null,
 })
 
-export function buildRecord(store: Store, id: string): BuildSessionRecord {
-  const row = store.get<BuildRow>(`${BUILDS} AND b.id = ?`, id)!
+export function buildRecord(store: Store, row: ConversationRow): BuildSessionRecord {
+  const { id } = row
   const run = currentRun(store, id)
   const design = linksOf(store, id).find(link => link.kind === 'design')
   return {
-    ...buildSummary(row),
+    ...buildSummary(store.get<SummaryRow>(`${BUILDS} AND b.id = ?`, id)!),
     objective: row.objective,
     runStatus: run?.status ?? null,
     runFailure: run?.status === 'Failed' ? { message: run.errorMessage ?? '', at: run.finishedAt } : null,

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { effort, model, startOptions, text } from '../engine-input.ts'
 import { chooseModel } from '../engine-models.ts'
 import { requireMedia } from '../media/attached.ts'
-import { findConversation } from '../missions/conversation.ts'
+import { findConversationIn } from '../missions/conversation.ts'
 import { changeConversation } from '../missions/mission-options.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { inConversation, inWorkspace } from '../trpc.ts'
@@ -20,7 +20,7 @@ const inBuild = inConversation.use(({ ctx, next }) => {
   return next()
 })
 
-export const getBuildSession = inBuild.query(({ ctx }) => buildRecord(ctx.store, ctx.conversation.id))
+export const getBuildSession = inBuild.query(({ ctx }) => buildRecord(ctx.store, ctx.conversation))
 
 export const startBuildSession = inWorkspace
   .input(
@@ -34,8 +34,7 @@ export const startBuildSession = inWorkspace
   .mutation(({ ctx, input }): { sessionId: string } => {
     const { store, account, workspace } = ctx
     const { missionId, taskId, ...options } = input
-    const initiative = missionId ? findConversation(store, account.id, missionId) : null
-    if (initiative && initiative.workspace_id !== workspace.id) throw notFound('conversation')
+    const initiative = missionId ? findConversationIn(store, workspace, missionId) : null
     if (!initiative !== !taskId)
       throw new Refusal('BAD_REQUEST', 'Name the initiative together with its task.')
     return store.write(touch => {

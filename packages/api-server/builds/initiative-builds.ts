@@ -4,7 +4,10 @@ import type { Store } from '../store/store.ts'
 import { lastReply } from '../turns/end-turn.ts'
 import type { BuildAgent, InitiativeBuild } from './records.ts'
 
-type Row = ConversationRow & { run_status: RunStatus | null }
+type Row = Pick<
+  ConversationRow,
+  'id' | 'workspace_id' | 'title' | 'objective' | 'task_id' | 'completed_at' | 'activity'
+> & { run_status: RunStatus | null }
 interface Task {
   id: string
   title: string
@@ -13,7 +16,8 @@ interface Task {
 
 export function initiativeBuilds(store: Store, missionId: string): InitiativeBuild[] {
   const builds = store.all<Row>(
-    `SELECT b.*, (SELECT status FROM runs r WHERE r.conversation_id = b.id ORDER BY r.created_at DESC, r.rowid DESC
+    `SELECT b.id, b.workspace_id, b.title, b.objective, b.task_id, b.completed_at, b.activity,
+       (SELECT status FROM runs r WHERE r.conversation_id = b.id ORDER BY r.created_at DESC, r.rowid DESC
        LIMIT 1) AS run_status
      FROM conversations b WHERE b.initiative_id = ? ORDER BY b.created_at, b.rowid`,
     missionId,

@@ -1,4 +1,4 @@
-import type { DesignJobRow, DesignResult } from '../designs/design-job.ts'
+import { type DesignResult, LISTED_DESIGN, type ListedDesign } from '../designs/design-job.ts'
 import { nameOf } from '../missions/conversation.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
@@ -14,12 +14,13 @@ export const listDecisionQueue = inWorkspace.query(({ ctx: { store, workspace } 
   ),
 ])
 
-type Row = DesignJobRow & { mission_title: string | null; objective: string }
+type Row = ListedDesign & { mission_title: string | null; objective: string }
 
 const designsToReview = (store: Store, workspaceId: string): DesignReviewRow[] =>
   store
     .all<Row>(
-      `SELECT d.*, c.title AS mission_title, c.objective FROM design_jobs d JOIN conversations c ON c.id = d.mission_id
+      `SELECT ${LISTED_DESIGN}, c.title AS mission_title, c.objective
+       FROM design_jobs d JOIN conversations c ON c.id = d.mission_id
        WHERE d.workspace_id = ? AND d.status = 'review' ORDER BY d.updated_at`,
       workspaceId,
     )

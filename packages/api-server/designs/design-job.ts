@@ -35,8 +35,16 @@ export function touchDesign(store: Store, touch: Touch, job: DesignJobRow) {
   touchConversation(store, touch, conversationById(store, job.mission_id))
 }
 
+/** A design without its hand-off, whose fonts and renders may take megabytes and which no list shows. */
+export type ListedDesign = Pick<
+  DesignJobRow,
+  'id' | 'mission_id' | 'title' | 'status' | 'summary' | 'project_id' | 'result' | 'created_at' | 'updated_at'
+>
+export const LISTED_DESIGN =
+  'd.id, d.mission_id, d.title, d.status, d.summary, d.project_id, d.result, d.created_at, d.updated_at'
+
 /** Rooms show a design request as a link of its initiative. */
-export const designLink = (job: DesignJobRow): MissionLink => ({
+export const designLink = (job: ListedDesign): MissionLink => ({
   ref: job.id,
   kind: 'design_request',
   title: job.title,

@@ -1,4 +1,4 @@
-import { type DesignJobRow, designLink } from '../designs/design-job.ts'
+import { designLink, LISTED_DESIGN, type ListedDesign } from '../designs/design-job.ts'
 import type { JsonObject } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import type { MissionLink } from './records.ts'
@@ -45,7 +45,7 @@ function read(store: Store, linksWhere: string, designsWhere: string, id: string
     },
   }))
   const designs = store
-    .all<DesignJobRow>(`SELECT * FROM design_jobs WHERE ${designsWhere} ${newest}`, id)
+    .all<ListedDesign>(`SELECT ${LISTED_DESIGN} FROM design_jobs d WHERE ${designsWhere} ${newest}`, id)
     .map(job => ({ conversationId: job.mission_id, at: job.created_at, link: designLink(job) }))
   return [...designs, ...links].sort((a, b) => (a.at < b.at ? 1 : a.at > b.at ? -1 : 0))
 }

@@ -1,16 +1,16 @@
 // What an agent says, does and asks for during its turn. Every entry names its own id, so a report that is sent
 // again completes what it told before.
 import { z } from 'zod'
-import { conversationById } from '../missions/conversation.ts'
+import { type ConversationRow, conversationById } from '../missions/conversation.ts'
 import { addEvent } from '../missions/events.ts'
 import { notify } from '../notifications/notify.ts'
+import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
 import { type RunRow, roomOf } from '../turns/end-turn.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 import { hostTools, useHostTool } from './host-tools.ts'
-import { requireRunning } from './runner-work.ts'
 
 const id = z.string().min(1).max(128)
 const json = z.record(z.string(), z.unknown())
@@ -65,16 +65,23 @@ export const reportRunnerTurn = signedIn
   .mutation(({ ctx: { store, account }, input }): { results: unknown[] } =>
     store.write(touch => {
       const run = owned<RunRow>(store, account.id, 'runs', input.executionId)
-      requireRunning(run)
-      const results = input.entries.map(one => take(store, touch, run, account.id, one) ?? null)
-      touchConversation(store, touch, conversationById(store, run.conversation_id))
+      if (run.finished_at) throw new Refusal('CONFLICT', 'This turn has ended.')
+      const conversation = conversationById(store, run.conversation_id)
+      const results = input.entries.map(one => take(store, touch, run, conversation, account.id, one) ?? null)
+      touchConversation(store, touch, conversation)
       return { results }
     }),
   )
 
 /** Saves one entry; a host tool answers with what it made. */
-function take(store: Store, touch: Touch, run: RunRow, accountId: string, entry: Entry): unknown {
-  const conversation = conversationById(store, run.conversation_id)
+function take(
+  store: Store,
+  touch: Touch,
+  run: RunRow,
+  conversation: ConversationRow,
+  accountId: string,
+  entry: Entry,
+): unknown {
   const at = store.now().toISOString()
   switch (entry.kind) {
     case 'message':
@@ -109,10 +116,12 @@ function take(store: Store, touch: Touch, run: RunRow, accountId: string, entry:
       if (!isNew) return
       store.run(`UPDATE runs SET status = 'AwaitingInput' WHERE id = ?`, run.id)
       touch({ workspaceId: run.workspace_id, entity: 'action', missionId: conversation.id })
+      // An earlier entry of the same report may have named it.
+      const { title, objective } = conversationById(store, conversation.id)
       return notify(store, touch, run.workspace_id, {
         kind: 'prompt_pending',
         title: entry.asks === 'question' ? 'The agent has a question' : 'The agent asks for permission',
-        body: conversation.title ?? conversation.objective,
+        body: title ?? objective,
         route: roomOf(conversation),
         waitsFor: entry.id,
       })

@@ -1,7 +1,6 @@
 // The device's side of agent work: it listens for what to do and reports what came of it.
 import { z } from 'zod'
 import type { DesignJobRow } from '../designs/design-job.ts'
-import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import { signedIn } from '../trpc.ts'
 import { endTurn, type RunRow } from '../turns/end-turn.ts'
@@ -58,8 +57,3 @@ export const answerRunnerWork = signedIn
       ),
     )
   })
-
-/** A running turn or design of the account; anything else takes no more reports. */
-export function requireRunning(run: Pick<RunRow, 'finished_at'>) {
-  if (run.finished_at) throw new Refusal('CONFLICT', 'This turn has ended.')
-}
