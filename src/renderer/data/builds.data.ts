@@ -45,23 +45,16 @@ export function useBuildActions() {
   const workspaceSlug = useWorkspace()?.workspaceSlug
   const list = trpc.listBuildSessions.pathFilter()
   const record = (sessionId: string) => trpc.getBuildSession.queryFilter({ sessionId })
+  const rereadBoth = (_: unknown, { sessionId }: { sessionId: string }) => refresh(record(sessionId), list)
 
   const start = useMutation(trpc.startBuildSession.mutationOptions({ onSuccess: () => refresh(list) }))
-  const steer = useMutation(
-    trpc.steerMission.mutationOptions({
-      onSuccess: (_, { sessionId }) => refresh(record(sessionId), list),
-    }),
-  )
+  const steer = useMutation(trpc.steerMission.mutationOptions({ onSuccess: rereadBoth }))
   const stop = useMutation(
     trpc.stopMission.mutationOptions({
       onSettled: (_, __, { sessionId }) => refresh(record(sessionId), list),
     }),
   )
-  const complete = useMutation(
-    trpc.updateBuildSession.mutationOptions({
-      onSuccess: (_, { sessionId }) => refresh(record(sessionId), list),
-    }),
-  )
+  const complete = useMutation(trpc.updateBuildSession.mutationOptions({ onSuccess: rereadBoth }))
   const setOptions = useMutation(
     trpc.updateBuildSession.mutationOptions({
       onSuccess: (_, { sessionId }) =>

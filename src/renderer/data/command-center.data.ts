@@ -3,6 +3,7 @@ import { skipToken, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useTRPC } from '../lib/api.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
+import { inMotion } from './initiatives.model.ts'
 import { useMissions } from './mission-board.data.ts'
 import { readPutOff } from './put-off.ts'
 
@@ -20,7 +21,7 @@ export function useCommandCenterStatus() {
   )
   const [putOff] = useState(readPutOff)
   return {
-    missionsInMotion: missions.filter(({ stage }) => stage === 'Execute' || stage === 'Release').length,
+    missionsInMotion: missions.filter(inMotion).length,
     pendingApprovals: actions.filter(id => !putOff.includes(id)).length,
   }
 }

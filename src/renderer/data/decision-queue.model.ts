@@ -1,5 +1,6 @@
 import type { ActionRecord, ActionType, DesignReviewRow, JsonObject, Risk } from '@quorvane/api-server'
 import { type OperationAction, operationActionSchema } from '@quorvane/operating-contracts'
+import { counted } from '../lib/counted.ts'
 import { actionTitle } from './action-title.ts'
 import { listOf, numberOf, recordOf, textOf, wordsOf } from './loose.ts'
 import { age, isoTime } from './times.ts'
@@ -89,7 +90,6 @@ export interface QueueItem {
 
 const BLOCKED = 'Business operation execution is paused or this proposal is unavailable.'
 const DOLLARS = new Intl.NumberFormat('en-US', { style: 'currency', currency: 'USD' })
-const counted = (count: number, thing: string) => `${count} ${thing}${count === 1 ? '' : 's'}`
 
 function detailOf(type: ActionType, payload: JsonObject): string {
   switch (type) {

@@ -24,6 +24,13 @@ const STAGES = new Map<string, InitiativeStage>([
 export const stageToBoard = (stage: MissionStage | (string & {})): InitiativeStage =>
   STAGES.get(stage) ?? 'Observe'
 
+/** Being worked on, as the home screen and the rail count it. */
+export const inMotion = ({ stage }: { stage: InitiativeStage }) => stage === 'Execute' || stage === 'Release'
+
+/** Conversations that share the initiatives' record and have screens of their own. */
+export const isDiscussion = (surface: string | null) =>
+  surface === 'company_setup' || surface === 'company_discussion'
+
 export const isClosed = (stage: MissionStage) => stage === 'Resolved' || stage === 'Abandoned'
 
 const TITLE_FROM_OBJECTIVE = 80

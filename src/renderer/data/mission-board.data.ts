@@ -2,16 +2,14 @@ import type { MissionSummary } from '@quorvane/api-server'
 import { skipToken, useQuery } from '@tanstack/react-query'
 import { useTRPC } from '../lib/api.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
-import { type BoardMission, mapBoardMission } from './initiatives.model.ts'
+import { type BoardMission, isDiscussion, mapBoardMission } from './initiatives.model.ts'
 import { loadState } from './load-state.ts'
 import { replaceConversation } from './unanswered-messages.ts'
 
-/** Conversations that share the initiatives' record and have screens of their own. */
-const OFF_THE_BOARD = new Set<string | null>(['company_setup', 'company_discussion'])
 const NO_MISSIONS: BoardMission[] = []
 
 const onBoard = (rows: MissionSummary[]) =>
-  rows.filter(row => !OFF_THE_BOARD.has(row.surface)).map(mapBoardMission)
+  rows.filter(row => !isDiscussion(row.surface)).map(mapBoardMission)
 
 export function useMissionBoard() {
   const workspace = useWorkspace()

@@ -1,4 +1,5 @@
 // Which optional studios the rail shows: a choice of this device and workspace, else whether it holds records.
+import type { SurfaceCounts } from '@quorvane/api-server'
 import { useMemo } from 'react'
 import { readPreference, usePreference, writePreference } from './preference.ts'
 
@@ -10,12 +11,6 @@ export const OPTIONAL_STUDIOS = [
 
 export type OptionalRoute = (typeof OPTIONAL_STUDIOS)[number]['to']
 export type RailChoices = Partial<Record<OptionalRoute, boolean>>
-export interface SurfaceCounts {
-  video: number
-  assets: number
-  growth: number
-  sales: number
-}
 
 const CHANGED = 'qv-rail-change'
 const keyOf = (workspaceId: string) => `qv:rail:${workspaceId}`

@@ -3,6 +3,7 @@ import { Compass, PanelLeftClose, PanelLeftOpen, Settings } from 'lucide-react'
 import { Link } from 'react-router'
 import { moveByArrows } from '../components/arrow-keys.ts'
 import { IconButton } from '../components/Button.tsx'
+import { counted } from '../lib/counted.ts'
 import type { Destination, RailEntry } from './navigation.ts'
 import { PlanUsageRing } from './PlanUsageRing.tsx'
 import styles from './Rail.module.css'
@@ -60,9 +61,7 @@ export function Rail(props: RailProps) {
       </nav>
       <div className={styles.foot}>
         {!narrow && missionsInMotion > 0 && (
-          <p className={styles.motion}>
-            {missionsInMotion} {missionsInMotion === 1 ? 'Initiative' : 'Initiatives'} in motion
-          </p>
+          <p className={styles.motion}>{counted(missionsInMotion, 'Initiative')} in motion</p>
         )}
         <PlanUsageRing usage={usage} collapsed={narrow} />
         {locked ? (

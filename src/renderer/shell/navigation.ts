@@ -18,6 +18,7 @@ import {
   Wrench,
 } from 'lucide-react'
 import { matchPath } from 'react-router'
+import { isDiscussion } from '../data/initiatives.model.ts'
 
 export interface Destination {
   kind: 'btn'
@@ -70,9 +71,7 @@ export type RoomSurface = string | null | undefined
 export function currentEntry(entries: RailEntry[], path: string, surface: RoomSurface): string | null {
   if (openRoom(path)) {
     if (surface === undefined) return null
-    return surface === 'company_setup' || surface === 'company_discussion'
-      ? '/company/discussions'
-      : '/initiatives'
+    return isDiscussion(surface) ? '/company/discussions' : '/initiatives'
   }
   const matches = entries
     .flatMap(entry => (entry.kind === 'btn' ? [entry.to] : []))

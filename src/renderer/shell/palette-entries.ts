@@ -1,3 +1,5 @@
+import { counted } from '../lib/counted.ts'
+
 export interface PaletteEntry {
   label: string
   hint: string
@@ -6,16 +8,17 @@ export interface PaletteEntry {
 
 export const NEW_INITIATIVE = '/initiatives/new'
 
-const count = (n: number, noun: string) =>
-  n === 0 ? `No ${noun}s yet` : n === 1 ? `1 ${noun}` : `${n} ${noun}s`
-
 export function paletteEntries(
   missions: { id: string; title: string; stage: string }[],
   pending: number,
 ): PaletteEntry[] {
   const screens: [label: string, hint: string, route: string][] = [
     ['CIC', pending === 0 ? 'Nothing awaiting approval' : `${pending} awaiting approval`, '/'],
-    ['Initiatives', count(missions.length, 'Initiative'), '/initiatives'],
+    [
+      'Initiatives',
+      missions.length === 0 ? 'No Initiatives yet' : counted(missions.length, 'Initiative'),
+      '/initiatives',
+    ],
     ['New Initiative', 'Start cross-functional work', NEW_INITIATIVE],
     ['Metrics', 'Business metrics and saved readings', '/insights'],
     ['Observe', 'Questions, measures and findings', '/observe'],

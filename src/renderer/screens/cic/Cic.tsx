@@ -4,6 +4,7 @@ import { PageTitle } from '../../components/PageTitle.tsx'
 import { ReadState } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { useDecisionQueue } from '../../data/decisions.data.ts'
+import { inMotion } from '../../data/initiatives.model.ts'
 import { useMissionBoard } from '../../data/mission-board.data.ts'
 import styles from './Cic.module.css'
 
@@ -13,7 +14,7 @@ const RISK_TONE = { HIGH: 'crit', MED: 'mut', LOW: 'dim' } as const
 export function Cic() {
   const queue = useDecisionQueue()
   const { missions, ...board } = useMissionBoard()
-  const moving = missions.filter(({ stage }) => stage === 'Execute' || stage === 'Release')
+  const moving = missions.filter(inMotion)
   return (
     <div className={styles.page}>
       <PageTitle title="CIC" />

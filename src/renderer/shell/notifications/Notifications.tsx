@@ -1,4 +1,3 @@
-import { useNavigate } from 'react-router'
 import { moveByArrows } from '../../components/arrow-keys.ts'
 import { Button } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
@@ -7,20 +6,13 @@ import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
 import { Section } from '../../components/Section.tsx'
 import { useNotificationsContext } from '../../data/notifications.data.tsx'
-import type { NotificationItem } from '../../data/notifications.model.ts'
 import { groupByDay } from './day-groups.ts'
 import { age, SURFACE_LABEL } from './display.ts'
+import { NotificationRow } from './NotificationRow.tsx'
 import styles from './notifications.module.css'
-import { ToneDot } from './ToneDot.tsx'
 
 export function Notifications() {
-  const { items, unreadCount, streamState, isLoading, error, retry, markRead, markAllRead } =
-    useNotificationsContext()
-  const navigate = useNavigate()
-  const choose = (item: NotificationItem) => {
-    if (item.readAt === null) markRead(item.id).catch(() => {})
-    navigate(item.route)
-  }
+  const { items, unreadCount, streamState, isLoading, error, retry, markAllRead } = useNotificationsContext()
   return (
     <div className={styles.page}>
       <PageTitle
@@ -45,24 +37,16 @@ export function Notifications() {
         <Section key={day} label={day}>
           <ul className={styles.day} onKeyDown={moveByArrows}>
             {group.map(item => (
-              <li key={item.id}>
-                <button
-                  type="button"
-                  className={styles.row}
-                  data-unread={item.readAt === null || undefined}
-                  onClick={() => choose(item)}
-                >
-                  <ToneDot tone={item.tone} />
-                  <span className={styles.words}>
-                    <span className={styles.title}>{item.title}</span>
-                    {item.body && <span className={styles.body}>{item.body}</span>}
-                  </span>
-                  <span className={styles.side}>
-                    <Chip>{SURFACE_LABEL[item.surface]}</Chip>
-                    <span className={styles.meta}>{age(item.createdAt)}</span>
-                  </span>
-                </button>
-              </li>
+              <NotificationRow key={item.id} item={item}>
+                <span className={styles.words}>
+                  <span className={styles.title}>{item.title}</span>
+                  {item.body && <span className={styles.body}>{item.body}</span>}
+                </span>
+                <span className={styles.side}>
+                  <Chip>{SURFACE_LABEL[item.surface]}</Chip>
+                  <span className={styles.meta}>{age(item.createdAt)}</span>
+                </span>
+              </NotificationRow>
             ))}
           </ul>
         </Section>

@@ -8,25 +8,20 @@ import { classes } from '../../components/classes.ts'
 import floating from '../../components/floating.module.css'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { useNotificationsContext } from '../../data/notifications.data.tsx'
-import type { NotificationItem } from '../../data/notifications.model.ts'
 import { age, SURFACE_LABEL } from './display.ts'
+import { NotificationRow } from './NotificationRow.tsx'
 import styles from './notifications.module.css'
-import { ToneDot } from './ToneDot.tsx'
 
 const RECENT = 12
 
 export function NotificationsMenu() {
-  const { items, unreadCount, streamState, isLoading, markRead, markAllRead } = useNotificationsContext()
+  const { items, unreadCount, streamState, isLoading, markAllRead } = useNotificationsContext()
   const [open, setOpen] = useState(false)
   const navigate = useNavigate()
 
-  const leaveFor = (route: string) => {
+  const viewAll = () => {
     setOpen(false)
-    navigate(route)
-  }
-  const choose = (item: NotificationItem) => {
-    if (item.readAt === null) markRead(item.id).catch(() => {})
-    leaveFor(item.route)
+    navigate('/notifications')
   }
 
   return (
@@ -71,28 +66,20 @@ export function NotificationsMenu() {
           ) : (
             <ul className={styles.recent} onKeyDown={moveByArrows}>
               {items.slice(0, RECENT).map(item => (
-                <li key={item.id}>
-                  <button
-                    type="button"
-                    className={styles.row}
-                    data-unread={item.readAt === null || undefined}
-                    onClick={() => choose(item)}
-                  >
-                    <ToneDot tone={item.tone} />
-                    <span className={styles.words}>
-                      <span className={styles.title}>{item.title}</span>
-                      {item.body && <span className={styles.line}>{item.body}</span>}
-                      <span className={styles.meta}>
-                        {SURFACE_LABEL[item.surface]} · {age(item.createdAt)}
-                      </span>
+                <NotificationRow key={item.id} item={item} onChoose={() => setOpen(false)}>
+                  <span className={styles.words}>
+                    <span className={styles.title}>{item.title}</span>
+                    {item.body && <span className={styles.line}>{item.body}</span>}
+                    <span className={styles.meta}>
+                      {SURFACE_LABEL[item.surface]} · {age(item.createdAt)}
                     </span>
-                  </button>
-                </li>
+                  </span>
+                </NotificationRow>
               ))}
             </ul>
           )}
           <footer className={styles.foot}>
-            <Button variant="quiet" onClick={() => leaveFor('/notifications')}>
+            <Button variant="quiet" onClick={viewAll}>
               View all
             </Button>
           </footer>

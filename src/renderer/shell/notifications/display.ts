@@ -1,4 +1,5 @@
 import type { NotificationItem } from '../../data/notifications.model.ts'
+import { age as compactAge } from '../../data/times.ts'
 
 export const SURFACE_LABEL: Record<NotificationItem['surface'], string> = {
   initiative: 'Initiative',
@@ -10,11 +11,5 @@ export const SURFACE_LABEL: Record<NotificationItem['surface'], string> = {
   other: 'Quorvane',
 }
 
-/** Compact age to the nearest unit; a room's own ages round down. */
-export function age(iso: string, now = Date.now()): string {
-  const minutes = Math.max(0, Math.round((now - Date.parse(iso)) / 60_000))
-  if (minutes < 1) return 'now'
-  if (minutes < 60) return `${minutes}m`
-  const hours = Math.round(minutes / 60)
-  return hours < 24 ? `${hours}h` : `${Math.round(hours / 24)}d`
-}
+/** To the nearest unit; a room's own ages round down. */
+export const age = (iso: string, now = Date.now()) => compactAge(iso, now, Math.round)

@@ -1,0 +1,2 @@
+/** "1 task", "2 tasks". */
+export const counted = (count: number, thing: string) => `${count} ${thing}${count === 1 ? '' : 's'}`
