@@ -17,8 +17,6 @@ export interface ChromiumPlatformOptions {
   packaged: boolean
   version: string
   name: string
-  /** Folder of the files shipped with the application. */
-  resources: string
   /** Command-line arguments after the script's name. */
   argv: string[]
   /** Ground colours of the window until its page paints. */
@@ -32,7 +30,7 @@ export interface ChromiumPlatform extends DesktopPlatform {
 }
 
 /** Whether a window can be seen at all; without a display the application runs headless. */
-export const hasDisplay = (env = process.env): boolean =>
+const hasDisplay = (env = process.env): boolean =>
   process.platform !== 'linux' || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY)
 
 /** Shortcuts of a browser that would open its own pages in an application's window. */
@@ -42,7 +40,7 @@ const BROWSER_KEYS = ['t', 'shift+t', 'o', 's', 'u', 'j', 'h', 'd', 'shift+o', '
 const DEVELOPER_KEYS = ['f12', 'ctrl+shift+i', 'ctrl+shift+j', 'ctrl+shift+c', 'ctrl+shift+r']
 
 export function createChromiumPlatform(options: ChromiumPlatformOptions): ChromiumPlatform {
-  const { packaged, version, name, resources, argv, ground } = options
+  const { packaged, version, name, argv, ground } = options
   const windows = new Set<ApplicationWindow>()
   const firstWindow = () => [...windows][0]
   const userData = (): string => app.paths.userData
@@ -62,7 +60,6 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
     packaged,
     version,
     name,
-    resources,
     argv,
     // A failure to start is reported by the first window.
     prepare: () => void engine.start().catch(() => {}),

@@ -28,7 +28,6 @@ export interface AppLifecycle {
     userData: string
     readonly appData: string
     readonly logs: string
-    readonly resources: string
   }
   /** The value of a command-line switch `--name=value`; empty when absent. */
   switchValue(name: string): string
@@ -118,7 +117,6 @@ export interface NavigationAttempt {
 export interface DesktopWindow {
   /** Resolves once the page has loaded, or the window was closed and needs none; fails when it can't be loaded. */
   load(url: string): Promise<void>
-  reload(): Promise<void>
   show(options?: { focus?: boolean }): void
   restore(): void
   focus(): void
@@ -167,7 +165,6 @@ export interface OffscreenPage {
   load(html: string, options: { url: string; timeoutMs: number }): Promise<void>
   /** Runs as if the founder had clicked, and awaits a promise. */
   evaluate<T>(source: string, options: { timeoutMs: number }): Promise<T>
-  resize(size: { width: number; height: number }): Promise<void>
   setColorMode(mode: ColorMode): Promise<void>
   /** PNG bytes of the view, the whole page, or a clip of it. */
   capture(options: {

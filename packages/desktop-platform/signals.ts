@@ -4,10 +4,6 @@ import type { Unsubscribe } from './platform.ts'
 export class Signal<A extends unknown[] = []> {
   readonly #listeners = new Set<(...args: A) => void>()
 
-  get size(): number {
-    return this.#listeners.size
-  }
-
   readonly on = (listener: (...args: A) => void): Unsubscribe => {
     const own = (...args: A) => listener(...args)
     this.#listeners.add(own)

@@ -41,7 +41,6 @@ export async function openTestApplication(
     packaged: false,
     version: '1.2.3',
     name: 'Quorvane Test',
-    resources: folder,
     argv: [],
     ground: { light: '#f3f1ec', dark: '#1a1816' },
     updates: () => ({

@@ -14,7 +14,6 @@ const platform = createChromiumPlatform({
   packaged: PACKAGED,
   version: APP_VERSION,
   name: 'Quorvane',
-  resources,
   argv: process.argv.slice(2),
   ground: { light: groundFor('light'), dark: groundFor('dark') },
   updates: quit =>

@@ -46,5 +46,3 @@ export type CanvasToPageMessage =
   | { type: 'quorvane:select-mode'; on: boolean; color?: string }
   /** Anything but a text means that no screen is active. */
   | { type: 'quorvane:activate'; screenId: string | null }
-
-export type PageBridgeMessage = PageToCanvasMessage | CanvasToPageMessage

@@ -1,9 +1,9 @@
 import { format } from 'node:util'
 import type { DevToolsSession } from '../browser/devtools.ts'
-import { pageError } from '../browser/page-error.ts'
+import { evaluate } from '../browser/evaluate.ts'
 import { stayOnPage } from '../pages/window-manners.ts'
 import type { ColorMode, OffscreenOptions, OffscreenPage } from '../platform.ts'
-import { type AddressTranslation, fromPageValue } from '../schemes/addresses.ts'
+import type { AddressTranslation } from '../schemes/addresses.ts'
 import { Signal } from '../signals.ts'
 import type { OffscreenRequests } from './requests.ts'
 
@@ -18,7 +18,6 @@ export class ChromiumOffscreenPage implements OffscreenPage {
   readonly #addresses: AddressTranslation
   readonly #requests: OffscreenRequests
   readonly #end: () => Promise<void>
-  readonly #scale: number
   readonly #console = new Signal<[{ level: Level; message: string }]>()
   readonly #loaded = new Signal()
   readonly onConsole = this.#console.on
@@ -28,13 +27,11 @@ export class ChromiumOffscreenPage implements OffscreenPage {
     devtools: DevToolsSession,
     addresses: AddressTranslation,
     requests: OffscreenRequests,
-    scale: number,
     end: () => Promise<void>,
   ) {
     this.#devtools = devtools
     this.#addresses = addresses
     this.#requests = requests
-    this.#scale = scale
     this.#end = end
     this.onRequestFailed = requests.failed.on
     devtools.on('Page.loadEventFired', () => this.#loaded.emit())
@@ -58,7 +55,7 @@ export class ChromiumOffscreenPage implements OffscreenPage {
     )
   }
 
-  async start({ width, height }: OffscreenOptions): Promise<void> {
+  async start({ width, height, scale }: OffscreenOptions): Promise<void> {
     await Promise.all([
       this.#devtools.send('Page.enable'),
       this.#devtools.send('Runtime.enable'),
@@ -69,7 +66,12 @@ export class ChromiumOffscreenPage implements OffscreenPage {
         worldName: 'quorvane',
         source: `if (self === top) (${stayOnPage})({ guarded: false })`,
       }),
-      this.resize({ width, height }),
+      this.#devtools.send('Emulation.setDeviceMetricsOverride', {
+        width,
+        height,
+        deviceScaleFactor: scale,
+        mobile: false,
+      }),
     ])
   }
 
@@ -91,25 +93,9 @@ export class ChromiumOffscreenPage implements OffscreenPage {
     await within(timeoutMs, navigation, 'The page took too long to load.')
   }
 
-  async evaluate<T>(source: string, { timeoutMs }: { timeoutMs: number }): Promise<T> {
-    const evaluation = this.#devtools.send('Runtime.evaluate', {
-      expression: this.#addresses.toPage(source),
-      awaitPromise: true,
-      returnByValue: true,
-      userGesture: true,
-    })
-    const { result, exceptionDetails } = await within(
-      timeoutMs,
-      evaluation,
-      'The page took too long to answer.',
-    )
-    if (exceptionDetails) throw pageError(exceptionDetails)
-    return fromPageValue<T>(this.#addresses, result.value)
-  }
-
-  async resize({ width, height }: { width: number; height: number }): Promise<void> {
-    const metrics = { width, height, deviceScaleFactor: this.#scale, mobile: false }
-    await this.#devtools.send('Emulation.setDeviceMetricsOverride', metrics)
+  evaluate<T>(source: string, { timeoutMs }: { timeoutMs: number }): Promise<T> {
+    const evaluation = evaluate<T>(this.#devtools, this.#addresses, source)
+    return within(timeoutMs, evaluation, 'The page took too long to answer.')
   }
 
   async setColorMode(mode: ColorMode): Promise<void> {

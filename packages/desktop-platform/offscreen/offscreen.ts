@@ -77,7 +77,7 @@ export class ChromiumOffscreen implements Offscreen {
         this.#leave()
         await end()
       }
-      const page = new ChromiumOffscreenPage(devtools, addresses, requests, options.scale, close)
+      const page = new ChromiumOffscreenPage(devtools, addresses, requests, close)
       await Promise.all([
         page.start(options),
         requests.follow(devtools, targetId),

@@ -88,9 +88,3 @@ const READABLE =
 /** Our own pages, code and records; a founder's file keeps every byte. */
 export const isTranslated = (contentType: string | null | undefined): boolean =>
   READABLE.test(contentType ?? '')
-
-/** A value that a page gave, with its addresses in the form that the main process knows. */
-export function fromPageValue<T>(addresses: AddressTranslation, value: unknown): T {
-  const text = JSON.stringify(value)
-  return text === undefined ? (undefined as T) : JSON.parse(addresses.fromPage(text))
-}

@@ -8,7 +8,6 @@ export interface LifecycleSettings {
   packaged: boolean
   version: string
   name: string
-  resources: string
   argv: string[]
   /** Starts what windows need, so that it is there when the first one is asked for. */
   prepare(): void
@@ -51,14 +50,12 @@ export class Lifecycle implements AppLifecycle {
   }
 
   #paths(): AppLifecycle['paths'] {
-    const { resources } = this.#settings
     const appData = applicationData()
     const isReady = () => this.#ready
     const nameNow = () => this.name
     let chosen: string | undefined
     return {
       appData,
-      resources,
       get userData() {
         return chosen ?? path.join(appData, nameNow())
       },

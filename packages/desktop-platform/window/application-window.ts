@@ -1,9 +1,8 @@
 import { existsSync, readFileSync } from 'node:fs'
 import type { Engine, PageTarget, RunningEngine } from '../browser/engine.ts'
+import { evaluate } from '../browser/evaluate.ts'
 import { followFrames } from '../browser/follow-frames.ts'
-import { pageError } from '../browser/page-error.ts'
 import type { DesktopWindow, NavigationAttempt, WindowOptions } from '../platform.ts'
-import { fromPageValue } from '../schemes/addresses.ts'
 import { Signal } from '../signals.ts'
 import type { ApplicationMenu } from './application-menu.ts'
 import type { BridgeChannels } from './bridge-host.ts'
@@ -200,11 +199,6 @@ export class ApplicationWindow implements DesktopWindow {
     await loaded
   }
 
-  async reload(): Promise<void> {
-    const { devtools } = await this.#page
-    await devtools.send('Page.reload', {})
-  }
-
   show(options?: { focus?: boolean }): void {
     this.restore()
     if (options?.focus !== false) this.focus()
@@ -252,14 +246,7 @@ export class ApplicationWindow implements DesktopWindow {
 
   async runScript<T>(source: string): Promise<T> {
     const { devtools, addresses } = await this.#page
-    const { result, exceptionDetails } = await devtools.send('Runtime.evaluate', {
-      expression: addresses.toPage(source),
-      awaitPromise: true,
-      returnByValue: true,
-      userGesture: true,
-    })
-    if (exceptionDetails) throw pageError(exceptionDetails)
-    return fromPageValue<T>(addresses, result.value)
+    return evaluate<T>(devtools, addresses, source)
   }
 
   push(channel: string, payload: unknown): void {

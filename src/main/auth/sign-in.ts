@@ -77,7 +77,6 @@ export function createDesktopAuthService({
   }
 
   return {
-    apiOrigin,
     getToken: () => token,
     snapshot: () => current,
     clear,

@@ -14,7 +14,6 @@ type Handler<C extends InvokeChannel> = (
 export interface DesktopGate {
   configureIpcBoundary(developmentRenderer: string | null): void
   configureIpcAuthorization(authorize: () => Promise<void>, owner: () => string | null): void
-  isTrusted(event: BridgeEvent): boolean
   handleDesktopIpc<C extends InvokeChannel>(
     channel: C,
     accepts: Accepts<ChannelArgs<C>>,
@@ -37,9 +36,8 @@ export function createDesktopGate(bridge: BridgeHost): DesktopGate {
   let developmentRenderer: string | null = null
   let authorization: { authorize: () => Promise<void>; owner: () => string | null } | null = null
 
-  const isTrusted = (event: BridgeEvent) => isTrustedRenderer(event, developmentRenderer)
   const requireTrustedSender = (event: BridgeEvent) => {
-    if (!isTrusted(event)) throw new Error('Untrusted desktop frame.')
+    if (!isTrustedRenderer(event, developmentRenderer)) throw new Error('Untrusted desktop frame.')
   }
 
   async function admitted<T>(channel: InvokeChannel, run: () => T | Promise<T>): Promise<T> {
@@ -62,7 +60,6 @@ export function createDesktopGate(bridge: BridgeHost): DesktopGate {
   }
 
   return {
-    isTrusted,
     configureIpcBoundary(address) {
       developmentRenderer = address
     },

@@ -8,8 +8,7 @@ import {
   workspaceSetIdFromUrl,
 } from '@quorvane/studio'
 import { CANVAS_FRAME_PATH } from '@shared/canvas-frame.ts'
-
-const blocked = () => new Response('Blocked', { status: 403 })
+import { blocked } from '../transport/refusals.ts'
 
 /** `storeFor` finds the store that holds a project, and fails for one that the account can't reach. */
 export function registerWorkspaceProtocol(

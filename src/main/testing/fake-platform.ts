@@ -48,7 +48,6 @@ export function fakeWindow(options: WindowOptions, log: string[], loadPage: () =
       log.push(`load ${url}`)
       return loadPage()
     },
-    reload: async () => void log.push('reload'),
     show: shown => void log.push(shown?.focus === false ? 'show unfocused' : 'show'),
     restore() {
       state.minimized = false
@@ -119,7 +118,7 @@ export function fakePlatform({
       packaged,
       version: '1.2.3',
       name: '',
-      paths: { userData, appData: `${userData}/app-data`, logs: `${userData}/logs`, resources: userData },
+      paths: { userData, appData: `${userData}/app-data`, logs: `${userData}/logs` },
       switchValue: name => switches[name] ?? '',
       tryInstanceLock: () => lock.free,
       whenReady: async () => void log.push('ready'),

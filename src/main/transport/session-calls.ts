@@ -42,8 +42,4 @@ export class SessionCalls {
     this.#active.clear()
     for (const call of calls) call.abort()
   }
-
-  get size() {
-    return this.#active.size
-  }
 }
