@@ -1,5 +1,4 @@
 import path from 'node:path'
-import { pathToFileURL } from 'node:url'
 import type { BuildOptions, Message, Metafile, OutputFile } from 'esbuild'
 import { COMPONENT_SCREEN_SCRIPT } from '../page-scripts/built.ts'
 import { pathInside } from '../redaction/redact.ts'
@@ -19,8 +18,6 @@ import { trustedPackageOf } from './resolve-module.ts'
 export interface JavascriptBuild {
   javascript: string
   css: string
-  /** The file address of the entry's folder, which relative asset addresses start from. */
-  baseHref: string
   inputPaths: string[]
   /** Everything that was read and what each of it imports, by the bundler's names. */
   inputs: Metafile['inputs']
@@ -80,7 +77,6 @@ export async function buildJavascript(policy: ModulePolicy): Promise<JavascriptB
   checkGraphSize(inputs, assets)
   return {
     ...outputTexts(result.outputFiles),
-    baseHref: pathToFileURL(path.dirname(policy.entryPath) + path.sep).href,
     inputPaths: inputPaths(policy, inputs, assets),
     inputs,
     warnings: bundleDiagnostics(result.warnings, policy.workspaceRoot),

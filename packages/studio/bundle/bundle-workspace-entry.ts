@@ -1,12 +1,10 @@
-import path from 'node:path'
-import { pathToFileURL } from 'node:url'
 import type { CanvasMode } from '@shared/studio/canvas.ts'
 import { injectCanvasMode } from '../workspace/canvases/canvas-mode.ts'
 import { buildJavascript } from './build-javascript.ts'
 import { type BundleDiagnostic, WorkspaceBundleError } from './bundle-error.ts'
 import { normalizeHtmlDocument, refuseInPageCompiler, withHtmlScreenSupport } from './html-screen.ts'
 import { isHtmlEntry, isScriptEntry } from './module-kinds.ts'
-import { makeModulePolicy } from './module-policy.ts'
+import { baseHrefOf, makeModulePolicy } from './module-policy.ts'
 import { bundledDocument } from './preview-head.ts'
 
 export interface BundleInput {
@@ -32,14 +30,14 @@ export async function bundleWorkspaceEntry(input: BundleInput): Promise<Workspac
   if (!isHtml && !isScriptEntry(sourcePath))
     throw new WorkspaceBundleError(`Unsupported preview file type: ${sourcePath}`)
   const policy = makeModulePolicy(workspaceRoot, sourcePath, input.stampSource === true)
+  const baseHref = baseHrefOf(policy)
   if (isHtml) {
     const html = policy.entrySource
     refuseInPageCompiler(sourcePath, html)
     const canvas = input.canvasMode ? injectCanvasMode(html, input.canvasMode) : html
-    const baseHref = pathToFileURL(path.dirname(policy.entryPath) + path.sep).href
     const document = withHtmlScreenSupport(normalizeHtmlDocument(canvas, baseHref))
     return { sourcePath, document, inputPaths: [sourcePath], warnings: [] }
   }
-  const { javascript, css, baseHref, inputPaths, warnings } = await buildJavascript(policy)
+  const { javascript, css, inputPaths, warnings } = await buildJavascript(policy)
   return { sourcePath, document: bundledDocument(javascript, css, baseHref), inputPaths, warnings }
 }

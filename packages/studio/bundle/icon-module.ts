@@ -3,13 +3,13 @@
 import { lstatSync, readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import { FileMemory } from '../workspace/files/file-memory.ts'
+import { SOURCELESS_FOLDERS } from '../workspace/tree/snapshot.ts'
 
 const NAMESPACE_IMPORT = /\bimport\s+(?:type\s+)?\*\s*as\s+[\w$]+\s+from\s*['"]lucide-react['"]/
 const NAMED_IMPORT =
   /\b(?:import|export)\s+(?:type\s+)?(?:[\w$]+\s*,\s*)?\{([^{}]{0,20000})\}\s*from\s*['"]lucide-react['"]/g
 const REEXPORT_LINE = /^export\s*\{([^}]*)\}\s*from\s*(['"][^'"]+['"]);?[ \t]*$/gm
 const SOURCE_FILE = /\.(?:tsx?|jsx?|mjs)$/i
-const SKIPPED_FOLDERS = new Set(['.quorvane', 'references', 'node_modules'])
 
 let exportLines: Map<string, string> | undefined
 
@@ -81,7 +81,7 @@ function importedIcons(source: string): string[] | 'all' {
 function* sourceFiles(folder: string): Generator<string> {
   for (const entry of readdirSync(folder, { withFileTypes: true })) {
     const place = path.join(folder, entry.name)
-    if (entry.isDirectory() && !SKIPPED_FOLDERS.has(entry.name)) yield* sourceFiles(place)
+    if (entry.isDirectory() && !SOURCELESS_FOLDERS.has(entry.name)) yield* sourceFiles(place)
     else if (entry.isFile() && SOURCE_FILE.test(entry.name)) yield place
   }
 }

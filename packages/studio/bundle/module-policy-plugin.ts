@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import type { OnLoadArgs, OnLoadResult, OnResolveArgs, OnResolveResult, Plugin } from 'esbuild'
+import { entryAt } from '../workspace/files/durable.ts'
 import { VIRTUAL_ENTRY } from './bundle-error.ts'
 import { iconModule, iconPackageEntry } from './icon-module.ts'
 import {
@@ -12,7 +13,7 @@ import {
 } from './module-kinds.ts'
 import type { ModulePolicy } from './module-policy.ts'
 import { isForbiddenSpecifier, resolveModule, trustedPackageOf } from './resolve-module.ts'
-import { isInside, statOf } from './source-path.ts'
+import { isInside } from './source-path.ts'
 import { stamped } from './source-stamp.ts'
 
 const ENTRY = 'quorvane-entry'
@@ -81,7 +82,7 @@ function loadModule(build: BuildInProgress, { path: file, namespace }: OnLoadArg
   if (prepared !== undefined) return { ...module, contents: prepared }
   if (trustedPackageOf(policy, file)) return undefined
   if (isBinaryAsset(file)) {
-    if (statOf(file)!.size > MAX_BINARY_FILE_BYTES) throw new Error('Studio binary asset exceeds 32 MiB')
+    if (entryAt(file)!.size > MAX_BINARY_FILE_BYTES) throw new Error('Studio binary asset exceeds 32 MiB')
     return isInlineFont(file)
       ? { ...module, contents: readFileSync(file) }
       : { ...module, contents: recordAsset(build, file), loader: 'text' }
@@ -93,6 +94,6 @@ function loadModule(build: BuildInProgress, { path: file, namespace }: OnLoadArg
 
 /** Notes the file and answers its address, which the document's base element completes. */
 function recordAsset({ policy, assets }: BuildInProgress, file: string): string {
-  assets.set(file, statOf(file)!.size)
+  assets.set(file, entryAt(file)!.size)
   return path.relative(path.dirname(policy.entryPath), file).split(path.sep).map(encodeURIComponent).join('/')
 }

@@ -1,16 +1,12 @@
 // What one build may read. Made fresh for every build, because the working tree changes between builds.
 import { readFileSync } from 'node:fs'
 import path from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { entryAt } from '../workspace/files/durable.ts'
 import { WorkspaceBundleError } from './bundle-error.ts'
 import { MAX_FILE_BYTES } from './module-kinds.ts'
 import { isSelfMounted, prepareModuleSource } from './module-source.ts'
-import {
-  assertNoWorkspaceSymlinks,
-  isInside,
-  statOf,
-  validateSourcePath,
-  workspaceRoots,
-} from './source-path.ts'
+import { assertNoWorkspaceSymlinks, isInside, validateSourcePath, workspaceRoots } from './source-path.ts'
 import { stamped } from './source-stamp.ts'
 import { trustedPackageRoots } from './trusted-packages.ts'
 
@@ -38,7 +34,7 @@ export function makeModulePolicy(
   const entryPath = path.join(absoluteRoot, sourcePath)
   if (!isInside(absoluteRoot, entryPath)) throw new WorkspaceBundleError('Invalid workspace source path')
   assertNoWorkspaceSymlinks(absoluteRoot, entryPath)
-  if (!statOf(entryPath)?.isFile())
+  if (!entryAt(entryPath)?.isFile())
     throw new WorkspaceBundleError('Workspace source file not found', [
       { file: sourcePath, line: 0, column: 0, message: 'Source file not found' },
     ])
@@ -60,8 +56,12 @@ export function makeModulePolicy(
   }
 }
 
+/** The file address of the entry's folder, which relative asset addresses start from. */
+export const baseHrefOf = ({ entryPath }: ModulePolicy): string =>
+  pathToFileURL(path.dirname(entryPath) + path.sep).href
+
 export function readModuleText(file: string): string {
-  if (statOf(file)!.size > MAX_FILE_BYTES) throw new WorkspaceBundleError('Studio module exceeds 10 MiB')
+  if (entryAt(file)!.size > MAX_FILE_BYTES) throw new WorkspaceBundleError('Studio module exceeds 10 MiB')
   return readFileSync(file, 'utf8')
 }
 

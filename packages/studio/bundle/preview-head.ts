@@ -1,4 +1,4 @@
-import { escapeAttribute } from '../html/escape.ts'
+import { escapeAttribute, escapeEmbedded } from '../html/escape.ts'
 
 /** Files of this machine for the offscreen preview, project files for the canvas, and never the network. */
 export const PREVIEW_CSP = [
@@ -21,13 +21,6 @@ export const previewHead = (baseHref: string) =>
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <meta http-equiv="Content-Security-Policy" content="${escapeAttribute(PREVIEW_CSP)}">
 <base data-quorvane-workspace-base href="${escapeAttribute(baseHref)}">`
-
-/** Keeps text that mentions an end tag from ending the element that holds it. */
-export function escapeEmbedded(text: string, tag: 'style' | 'script'): string {
-  const closed = text.replace(new RegExp(`<(/${tag})`, 'gi'), '<\\$1')
-  // After "<!--" and "<script" a browser would run on past the real end tag.
-  return tag === 'script' ? closed.replaceAll('<!--', '\\x3C!--') : closed
-}
 
 export function bundledDocument(javascript: string, css: string, baseHref: string): string {
   const style = css ? `<style data-quorvane-bundle>${escapeEmbedded(css, 'style')}</style>\n` : ''

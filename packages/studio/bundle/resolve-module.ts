@@ -1,9 +1,10 @@
 // Where an import of a screen may lead: into the project, or into one of the trusted packages.
 import { realpathSync } from 'node:fs'
 import path from 'node:path'
+import { entryAt } from '../workspace/files/durable.ts'
 import { byteLimit, inMiB, MODULE_EXTENSIONS } from './module-kinds.ts'
 import type { ModulePolicy } from './module-policy.ts'
-import { assertNoWorkspaceSymlinks, isInside, statOf } from './source-path.ts'
+import { assertNoWorkspaceSymlinks, isInside } from './source-path.ts'
 import { resolveFromApplication } from './trusted-packages.ts'
 
 const OUTSIDE = 'Import is outside the Studio module policy'
@@ -30,7 +31,7 @@ function resolveLocalImport(policy: ModulePolicy, specifier: string, importingFo
     if (!isInside(policy.workspaceRealRoot, realpathSync(file))) throw new Error(OUTSIDE)
   } else if (!trustedPackageOf(policy, realpathSync(file))) throw new Error(OUTSIDE)
   const limit = byteLimit(file)
-  if (statOf(file)!.size > limit) throw new Error(`Studio module exceeds ${inMiB(limit)} MiB`)
+  if (entryAt(file)!.size > limit) throw new Error(`Studio module exceeds ${inMiB(limit)} MiB`)
   return file
 }
 
@@ -42,7 +43,7 @@ export function resolveCandidate(base: string): string | undefined {
     ...MODULE_EXTENSIONS.map(extension => path.join(base, `index${extension}`)),
   ]
   return candidates.find(candidate => {
-    const found = statOf(candidate)
+    const found = entryAt(candidate)
     if (found?.isSymbolicLink()) throw new Error('Workspace symlinks are not allowed')
     return found?.isFile()
   })

@@ -1,14 +1,12 @@
-import { lstatSync, realpathSync } from 'node:fs'
+import { realpathSync } from 'node:fs'
 import path from 'node:path'
 import { pathInside } from '../redaction/redact.ts'
+import { entryAt } from '../workspace/files/durable.ts'
+import { isPlainPath } from '../workspace/store/contained-path.ts'
 import { WorkspaceBundleError } from './bundle-error.ts'
 
 export function validateSourcePath(sourcePath: string): void {
-  const plain =
-    !path.isAbsolute(sourcePath) &&
-    !sourcePath.includes('\\') &&
-    sourcePath.split('/').every(segment => segment !== '' && segment !== '.' && segment !== '..')
-  if (plain) return
+  if (isPlainPath(sourcePath)) return
   throw new WorkspaceBundleError('Invalid workspace source path', [
     { file: sourcePath, line: 0, column: 0, message: 'Invalid source path' },
   ])
@@ -16,13 +14,10 @@ export function validateSourcePath(sourcePath: string): void {
 
 export function workspaceRoots(workspaceRoot: string) {
   const absoluteRoot = path.resolve(workspaceRoot)
-  if (!statOf(absoluteRoot)?.isDirectory())
+  if (!entryAt(absoluteRoot)?.isDirectory())
     throw new WorkspaceBundleError('Workspace root is not a directory')
   return { absoluteRoot, workspaceRealRoot: realpathSync(absoluteRoot) }
 }
-
-/** Like the file system's own answer without following a link; none when there is nothing. */
-export const statOf = (file: string) => lstatSync(file, { throwIfNoEntry: false })
 
 export const isInside = (root: string, file: string) => pathInside(root, file) !== null
 
@@ -30,6 +25,6 @@ export function assertNoWorkspaceSymlinks(root: string, target: string): void {
   let current = root
   for (const segment of path.relative(root, target).split(path.sep)) {
     current = path.join(current, segment)
-    if (statOf(current)?.isSymbolicLink()) throw new Error('Workspace symlinks are not allowed')
+    if (entryAt(current)?.isSymbolicLink()) throw new Error('Workspace symlinks are not allowed')
   }
 }

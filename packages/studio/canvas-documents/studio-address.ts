@@ -1,4 +1,5 @@
 // Addresses of a project's files: quorvane-studio://<set id>/<path>.
+import { isPlainPath } from '../workspace/store/contained-path.ts'
 import { SET_ID } from '../workspace/store/identifiers.ts'
 
 export const WORKSPACE_PROTOCOL_SCHEME = 'quorvane-studio'
@@ -26,8 +27,6 @@ export function parseCommittedAssetUrl(address: string): { setId: string; path: 
   const [, setId, rawPath] = ASSET_ADDRESS.exec(address) ?? []
   if (!setId || rawPath === undefined || !SET_ID.test(setId)) throw new Error('Invalid committed asset URL')
   const path = decoded(rawPath)
-  const steps = path.split('/')
-  if (/[\\\0]/.test(path) || steps.some(step => step === '' || step === '.' || step === '..'))
-    throw new Error('Invalid committed asset path')
+  if (!isPlainPath(path) || path.includes('\0')) throw new Error('Invalid committed asset path')
   return { setId, path }
 }

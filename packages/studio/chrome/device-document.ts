@@ -1,4 +1,5 @@
 // Writes the chrome of a device into one screen's document, as an overlay that the screen never feels.
+import { scriptLiteral } from '../html/escape.ts'
 import { insertAt, replaceTags, scanTags } from '../html/tags.ts'
 import { BROWSER_CHROME_FUNCTION, PHONE_CHROME_FUNCTION } from '../page-scripts/built.ts'
 import { getHtmlAttribute } from '../redaction/attribute.ts'
@@ -63,18 +64,15 @@ const chromeStyle = (chrome: DeviceChrome, { width, height }: Viewport) =>
 function chromeScript(chrome: DeviceChrome, title: string): string {
   const draw =
     chrome.platform === 'browser'
-      ? `(${BROWSER_CHROME_FUNCTION})(shadow,${literal(title)},${literal(chrome.appearance)},"fixed")`
-      : `(${PHONE_CHROME_FUNCTION})(shadow,${literal(chrome)})`
+      ? `(${BROWSER_CHROME_FUNCTION})(shadow,${scriptLiteral(title)},${scriptLiteral(chrome.appearance)},"fixed")`
+      : `(${PHONE_CHROME_FUNCTION})(shadow,${scriptLiteral(chrome)})`
   return `(()=>{
 document.querySelectorAll("[data-quorvane-device-overlay]").forEach(old=>old.remove());
 const overlay=document.createElement("studio-device-chrome");
-overlay.setAttribute("data-quorvane-device-overlay",${literal(chrome.platform)});
+overlay.setAttribute("data-quorvane-device-overlay",${scriptLiteral(chrome.platform)});
 overlay.setAttribute("aria-hidden","true");
 const shadow=overlay.attachShadow({mode:"open"});
 document.documentElement.append(overlay);
 ${draw}
 })()`
 }
-
-/** No page name can end the script element early. */
-const literal = (value: unknown) => JSON.stringify(value).replaceAll('<', '\\u003c')

@@ -4,13 +4,12 @@ import { buildJavascript } from '../bundle/build-javascript.ts'
 import type { BundleDiagnostic } from '../bundle/bundle-error.ts'
 import { withoutOwnPolicy } from '../bundle/html-screen.ts'
 import { isScriptEntry } from '../bundle/module-kinds.ts'
-import { type ModulePolicy, readModuleText } from '../bundle/module-policy.ts'
+import { baseHrefOf, type ModulePolicy, readModuleText } from '../bundle/module-policy.ts'
 import { isSelfMounted, prepareModuleSource } from '../bundle/module-source.ts'
 import { previewHead } from '../bundle/preview-head.ts'
 import {
   assertNoWorkspaceSymlinks,
   isInside,
-  statOf,
   validateSourcePath,
   workspaceRoots,
 } from '../bundle/source-path.ts'
@@ -20,6 +19,7 @@ import { deviceChromeMetrics } from '../chrome/device-chrome.ts'
 import { presentDeviceDocument } from '../chrome/device-document.ts'
 import { insertFirstInHead } from '../html/tags.ts'
 import { EMBEDDED_SCREEN_SCRIPT, MOUNT_SCREENS_FUNCTION } from '../page-scripts/built.ts'
+import { entryAt } from '../workspace/files/durable.ts'
 import { type PageHost, pageDocument } from './page-document.ts'
 import { readsViewport } from './reads-viewport.ts'
 import { buildScreenStyles } from './screen-styles.ts'
@@ -72,7 +72,7 @@ export async function bundlePageEntry(input: PageBundleInput): Promise<PageBundl
     extraSources: new Map(modules.map(({ file, source }) => [file, source])),
     stampSource,
   }
-  const { javascript, baseHref, inputs, warnings } = await buildJavascript(policy)
+  const { javascript, inputs, warnings } = await buildJavascript(policy)
   const { styles, stylesOf } = await buildScreenStyles(policy, inputs)
 
   const shared = new Map(modules.map(module => [module.id, module]))
@@ -88,7 +88,13 @@ export async function bundlePageEntry(input: PageBundleInput): Promise<PageBundl
     return { ...place, chrome, embedded: embeddedDocument(presented) }
   })
   return {
-    document: pageDocument({ head: previewHead(baseHref), styles, javascript, layout: input.layout, hosts }),
+    document: pageDocument({
+      head: previewHead(baseHrefOf(policy)),
+      styles,
+      javascript,
+      layout: input.layout,
+      hosts,
+    }),
     embedded: hosts.flatMap(host => (host.embedded === undefined ? [] : [host.id])),
     warnings,
   }
@@ -109,7 +115,7 @@ function screenModule(
 ): ScreenModule | undefined {
   validateSourcePath(sourcePath)
   const file = path.join(root, sourcePath)
-  if (!isScriptEntry(sourcePath) || !isInside(root, file) || !statOf(file)?.isFile()) return undefined
+  if (!isScriptEntry(sourcePath) || !isInside(root, file) || !entryAt(file)?.isFile()) return undefined
   assertNoWorkspaceSymlinks(root, file)
   const raw = readModuleText(file)
   if (isSelfMounted(raw) || readsViewport(root, file, raw)) return undefined

@@ -1,7 +1,6 @@
-import { escapeEmbedded } from '../bundle/preview-head.ts'
 import type { DeviceChrome } from '../chrome/device-chrome.ts'
 import { safeAreaProperties } from '../chrome/device-document.ts'
-import { escapeAttribute } from '../html/escape.ts'
+import { escapeAttribute, escapeEmbedded } from '../html/escape.ts'
 import { PAGE_BRIDGE_SCRIPT, PAGE_SCOPE_SCRIPT } from '../page-scripts/built.ts'
 import { PAGE_STYLE } from './page-style.ts'
 

@@ -2,6 +2,7 @@
 // addresses. Every such text passes through here before it leaves the main process.
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { isWithin } from '../workspace/files/confinement.ts'
 
 export interface RedactionOptions {
   workspaceRoot?: string | null
@@ -33,9 +34,8 @@ const OTHER_ABSOLUTE = new RegExp(
 
 /** The path of `file` below `root` with "/" separators ('' for the root itself), or null when it lies outside. */
 export function pathInside(root: string, file: string): string | null {
-  const relative = path.relative(path.resolve(root), path.resolve(root, file))
-  if (path.isAbsolute(relative) || relative === '..' || relative.startsWith(`..${path.sep}`)) return null
-  return relative.split(path.sep).join('/')
+  const target = path.resolve(root, file)
+  return isWithin(root, target) ? path.relative(root, target).split(path.sep).join('/') : null
 }
 
 export function workspaceDiagnosticPath(file: string | null | undefined, workspaceRoot: string): string {

@@ -1,6 +1,7 @@
 // The only way a proposed theme becomes the workspace's theme.
 import { lstatSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { sha256 } from '../workspace/files/hashed.ts'
+import { SHA256 } from '../workspace/store/identifiers.ts'
 import type { ActiveTheme, ThemeMetadata } from './metadata.ts'
 import { isFontExtension, servableTheme, themeMetadata } from './metadata.ts'
 import { placeholderNames, type ThemeChange } from './questions.ts'
@@ -53,7 +54,7 @@ const summaryOf = ({ id, metadata, changes, unsourced, warnings }: ThemeProposal
   structuredClone({ id, metadata, changes, unsourced, warnings })
 
 function readProposedFont(asset: ThemeFontAsset): Buffer {
-  if (!/^[0-9a-f]{64}$/.test(asset.sha256) || !isFontExtension(asset.extension))
+  if (!SHA256.test(asset.sha256) || !isFontExtension(asset.extension))
     throw new Error('Proposed font metadata is invalid')
   const file = lstatSync(asset.sourcePath, { throwIfNoEntry: false })
   if (!file) throw new Error('Proposed font source is unavailable')

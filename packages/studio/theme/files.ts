@@ -3,6 +3,8 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { z } from 'zod'
+import { quietly } from '../workspace/files/durable.ts'
+import { jsonText } from '../workspace/files/json.ts'
 import { safeFilesystem } from '../workspace/files/safe-filesystem.ts'
 import { themeRevision } from './revision.ts'
 
@@ -43,12 +45,10 @@ export function belongsTogether(css: string, metadata: unknown): metadata is Sto
   return parsed.success && themeRevision(css, parsed.data.fontFaces) === parsed.data.revision
 }
 
-function quietly(step: () => void) {
-  try {
-    step()
-  } catch {
-    // What stays behind is cleaned by the next read.
-  }
+/** Replaces one file of the studio's folder. */
+export function writeStudioFile(root: string, name: string, text: string, label: string): void {
+  const bytes = Buffer.from(text)
+  safeFilesystem.atomicWrite({ root, path: join(root, name), bytes, maxBytes: bytes.length, label })
 }
 
 export class ThemeFiles {
@@ -112,14 +112,7 @@ export class ThemeFiles {
   }
 
   #write(name: string, text: string) {
-    const bytes = Buffer.from(text)
-    safeFilesystem.atomicWrite({
-      root: this.#root,
-      path: this.#path(name),
-      bytes,
-      maxBytes: bytes.length,
-      label: 'Theme file',
-    })
+    writeStudioFile(this.#root, name, text, 'Theme file')
   }
 
   write(css: string, metadata: unknown) {
@@ -135,7 +128,7 @@ export class ThemeFiles {
       this.#remove('.next')
       this.#remove('.previous')
       this.#write('theme.css.next', css)
-      this.#write('theme.json.next', `${JSON.stringify(metadata, null, 2)}\n`)
+      this.#write('theme.json.next', jsonText(metadata))
       this.#write(MARKER, `${JSON.stringify({ schemaVersion: 1, revision: metadata.revision })}\n`)
       this.#move('', '.previous', moves)
       this.#move('.next', '', moves)

@@ -1,9 +1,10 @@
 import { z } from 'zod'
+import { SHA256 } from '../workspace/store/identifiers.ts'
 import { isFontWeight } from './questions.ts'
 import { themeRevision } from './revision.ts'
 import { isCanonicalTheme } from './stylesheet.ts'
 
-const hash = z.string().regex(/^[0-9a-f]{64}$/)
+const hash = z.string().regex(SHA256)
 const named = z.string().min(1)
 
 export const FONT_MEDIA_TYPES = {

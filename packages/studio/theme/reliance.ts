@@ -1,9 +1,9 @@
 // A theme of the retired preset kind stays only where a project would lose its look without it.
 import { lstatSync, readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
+import { SOURCELESS_FOLDERS } from '../workspace/tree/snapshot.ts'
 import { THEME_CONTRACT } from './questions.ts'
 
-const SKIPPED_FOLDERS = new Set(['.quorvane', 'references', 'node_modules'])
 const SOURCE = /\.(tsx|ts|jsx|js|mjs|css|html)$/
 const LARGEST_SOURCE = 2 * 1024 * 1024
 
@@ -24,7 +24,7 @@ function entriesOf(directory: string) {
 export function sources(directory: string): string[] {
   return entriesOf(directory).flatMap(entry => {
     const file = path.join(directory, entry.name)
-    if (entry.isDirectory()) return SKIPPED_FOLDERS.has(entry.name) ? [] : sources(file)
+    if (entry.isDirectory()) return SOURCELESS_FOLDERS.has(entry.name) ? [] : sources(file)
     const size = entry.isFile() && SOURCE.test(entry.name) && lstatSync(file, { throwIfNoEntry: false })?.size
     return size !== false && size !== undefined && size <= LARGEST_SOURCE ? [file] : []
   })

@@ -1,6 +1,6 @@
 // The stored theme as every rendered document receives it: fonts inlined, both colour modes in one stylesheet.
 
-import { escapeHtml } from '../html/escape.ts'
+import { escapeEmbedded, escapeHtml } from '../html/escape.ts'
 import { type HtmlTag, insertAt, insertFirstInHead, replaceTags, scanTags } from '../html/tags.ts'
 import { getHtmlAttribute } from '../redaction/attribute.ts'
 import { sha256 } from '../workspace/files/hashed.ts'
@@ -58,7 +58,7 @@ export function injectWorkspaceTheme(
   document: string,
   theme: Pick<ThemeRuntime, 'revision' | 'css'>,
 ): string {
-  const css = theme.css.replace(/<(\/style)/gi, '<\\$1')
+  const css = escapeEmbedded(theme.css, 'style')
   const style = `<style data-quorvane-theme data-revision="${escapeHtml(theme.revision)}">${css}</style>`
   const bare = replaceTags(document, tag =>
     tag.kind === 'start' && tag.name === 'style' && has(tag, 'data-quorvane-theme') ? '' : undefined,

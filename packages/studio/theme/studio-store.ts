@@ -2,8 +2,9 @@
 import { existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs'
 import path from 'node:path'
 import { z } from 'zod'
-import { safeFilesystem } from '../workspace/files/safe-filesystem.ts'
-import { type StoredTheme, ThemeFiles } from './files.ts'
+import { jsonText } from '../workspace/files/json.ts'
+import { SHA256 } from '../workspace/store/identifiers.ts'
+import { type StoredTheme, ThemeFiles, writeStudioFile } from './files.ts'
 import { isFontExtension } from './metadata.ts'
 
 const settingsFile = z.record(z.string(), z.unknown())
@@ -39,7 +40,7 @@ export class StudioStore {
   setThemeAside = () => this.#theme.setAside()
 
   themeAssetPath(sha256: string, extension: string): string {
-    if (!/^[0-9a-f]{64}$/.test(sha256)) throw new Error('Invalid theme asset hash')
+    if (!SHA256.test(sha256)) throw new Error('Invalid theme asset hash')
     if (!isFontExtension(extension)) throw new Error('Unsupported theme asset extension')
     const folder = path.join(this.#root, 'theme-assets')
     mkdirSync(folder, { recursive: true })
@@ -53,7 +54,7 @@ export class StudioStore {
   patchSettings(patch: StudioSettings) {
     const stored = this.#readJson('settings.json', settingsFile)
     if (!stored) this.#keepUnreadable('settings.json')
-    this.#write('settings.json', `${JSON.stringify({ ...stored, ...patch }, null, 2)}\n`)
+    this.#write('settings.json', jsonText({ ...stored, ...patch }))
   }
 
   readDesignDocMd(): string | null {
@@ -70,7 +71,7 @@ export class StudioStore {
   writePromotions(items: unknown) {
     if (!this.#readJson('promotions.json', promotionsFile)) this.#keepUnreadable('promotions.json')
     const file = { schemaVersion: 1, updatedAt: new Date().toISOString(), items }
-    this.#write('promotions.json', `${JSON.stringify(file, null, 2)}\n`)
+    this.#write('promotions.json', jsonText(file))
   }
 
   #readJson<T>(name: string, schema: z.ZodType<T>): T | null {
@@ -92,13 +93,6 @@ export class StudioStore {
 
   #write(name: string, text: string) {
     mkdirSync(this.#root, { recursive: true })
-    const bytes = Buffer.from(text)
-    safeFilesystem.atomicWrite({
-      root: this.#root,
-      path: path.join(this.#root, name),
-      bytes,
-      maxBytes: bytes.length,
-      label: 'Studio file',
-    })
+    writeStudioFile(this.#root, name, text, 'Studio file')
   }
 }

@@ -1,5 +1,6 @@
 import type { CanvasMode } from '@shared/studio/canvas.ts'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
+import { scriptLiteral } from '../../html/escape.ts'
 
 /** The working tree's copy of the shipped canvas harness. */
 export const HARNESS_SCRIPT_PATH = '_imported/js/quorvane-canvas.js'
@@ -21,9 +22,7 @@ const PLACES = [
 ]
 
 export function injectCanvasMode(html: string, mode: CanvasMode): string {
-  // An escaped "<" can never close the script early.
-  const json = JSON.stringify(mode).replaceAll('<', '\\u003c')
-  const script = `<script data-quorvane-canvas-mode>window.__quorvaneCanvasMode=${json}</script>`
+  const script = `<script data-quorvane-canvas-mode>window.__quorvaneCanvasMode=${scriptLiteral(mode)}</script>`
   for (const place of PLACES) {
     const at = html.search(place)
     if (at >= 0) return html.slice(0, at) + script + html.slice(at)

@@ -1,5 +1,6 @@
-import { isAbsolute, posix } from 'node:path'
+import { posix } from 'node:path'
 import { isRecord } from '@shared/studio/record.ts'
+import { isPlainPath } from '../store/contained-path.ts'
 import { SCREEN_ID, SHA256 } from '../store/identifiers.ts'
 import { isCheckpointScreen, isReviewStatus, type ReviewStatus, type SetManifest } from '../store/records.ts'
 
@@ -77,11 +78,8 @@ export const isWorkspaceCheckpoint = (value: unknown): value is WorkspaceCheckpo
   isBlobReferences(value.projections) &&
   (value.pages === undefined || isBlobReferences(value.pages))
 
-/** An empty segment, "." or ".."; a leading slash makes an empty one. */
-const CLIMBING = /(?:^|\/)\.{0,2}(?:\/|$)/
-
 export function assertRelativePath(path: string, label: string): void {
-  if (CLIMBING.test(path) || path.includes('\\') || isAbsolute(path)) throw new Error(`Invalid ${label} path`)
+  if (!isPlainPath(path)) throw new Error(`Invalid ${label} path`)
 }
 
 export const sumBytes = (contents: Iterable<{ bytes: number }>): number => {

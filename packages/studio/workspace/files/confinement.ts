@@ -1,4 +1,5 @@
 import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
+import { codeOf } from './durable.ts'
 import type { FileMetadata, FileVersion, SafeFilesystemOperations } from './operations.ts'
 import { sameIdentity, versionOf } from './operations.ts'
 
@@ -21,8 +22,6 @@ export function attempt<T>(message: string, call: () => T): T {
   }
 }
 
-const codeOf = (error: unknown) => (error as NodeJS.ErrnoException | null)?.code ?? ''
-
 /** Metadata of the path itself, or nothing when it is absent. */
 function probe(
   operations: SafeFilesystemOperations,
@@ -32,7 +31,7 @@ function probe(
   try {
     return operations.lstat(path)
   } catch (error) {
-    if (['ENOENT', 'ENOTDIR'].includes(codeOf(error))) return undefined
+    if (['ENOENT', 'ENOTDIR'].includes(codeOf(error) ?? '')) return undefined
     throw new SafeFilesystemError(message, { cause: error })
   }
 }
@@ -118,7 +117,7 @@ function createFolder(operations: SafeFilesystemOperations, path: string, messag
   try {
     operations.mkdir(path)
   } catch (error) {
-    if (!['EEXIST', 'ENOENT', 'ENOTDIR'].includes(codeOf(error)))
+    if (!['EEXIST', 'ENOENT', 'ENOTDIR'].includes(codeOf(error) ?? ''))
       throw new SafeFilesystemError(message, { cause: error })
   }
 }

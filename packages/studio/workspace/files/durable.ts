@@ -12,7 +12,7 @@ export const quietly = (clean: () => void): void => {
   try {
     clean()
   } catch {
-    // What is left behind is found again when the project is next opened.
+    // What is left behind is found again when the project is next opened or the theme next read.
   }
 }
 

@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { entryAt, quietly } from '../files/durable.ts'
+import { codeOf, entryAt, quietly } from '../files/durable.ts'
 import { SET_ID, WORKSPACE_SLUG } from '../store/identifiers.ts'
 import {
   type LockKind,
@@ -19,7 +19,7 @@ export function processIsDefinitelyDead(pid: number): boolean {
     process.kill(pid, 0)
     return false
   } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'ESRCH'
+    return codeOf(error) === 'ESRCH'
   }
 }
 

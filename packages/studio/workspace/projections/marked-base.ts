@@ -1,5 +1,8 @@
 // Built documents hold author-controlled text, so their one marked base is found by reading the markup, never by
 // search and replace: look-alikes in scripts, comments and attribute values stay as they are.
+import { assertSetId } from '../../canvas-documents/document-policy.ts'
+import { projectOrigin } from '../../canvas-documents/studio-address.ts'
+import { isPlainPath } from '../store/contained-path.ts'
 
 const MARKER = 'data-quorvane-workspace-base'
 const RAW_TEXT_ELEMENTS = new Set([
@@ -136,16 +139,15 @@ function markedHref(attributes: TagAttribute[]) {
 }
 
 export function validateProjectionSource(sourcePath: string): string {
-  if (sourcePath.includes('\\') || sourcePath.split('/').some(part => ['', '.', '..'].includes(part)))
-    throw new Error('Invalid workspace projection source')
+  if (!isPlainPath(sourcePath)) throw new Error('Invalid workspace projection source')
   return sourcePath
 }
 
 /** The studio address of a source's folder, through which its relative assets resolve. */
 export function protocolDirectory(setId: string, sourcePath: string): string {
-  if (!/^set-[a-z0-9-]+$/.test(setId)) throw new Error('Invalid workspace set id')
+  assertSetId(setId)
   const folders = validateProjectionSource(sourcePath).split('/').slice(0, -1)
-  return `quorvane-studio://${setId}/${folders.map(folder => `${encodeURIComponent(folder)}/`).join('')}`
+  return `${projectOrigin(setId)}/${folders.map(folder => `${encodeURIComponent(folder)}/`).join('')}`
 }
 
 export function projectionDocumentForCanvas(document: string, setId: string, sourcePath: string): string {

@@ -1,5 +1,5 @@
-import { createHash } from 'node:crypto'
 import { posix } from 'node:path'
+import { sha256 } from '../files/hashed.ts'
 
 const fileStem = (path: string) => posix.parse(path).name
 
@@ -41,7 +41,7 @@ export function uniqueScreenId(
   if (!claimedIds.has(preferredId)) return preferredId
   for (let attempt = 0; attempt <= claimedIds.size; attempt++) {
     const seed = attempt === 0 ? sourcePath : `${sourcePath}\0${attempt}`
-    const suffix = createHash('sha256').update(seed).digest('hex').slice(0, 8)
+    const suffix = sha256(seed).slice(0, 8)
     const candidate = `${preferredId}-${suffix}`
     if (!claimedIds.has(candidate)) return candidate
   }

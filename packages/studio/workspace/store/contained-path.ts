@@ -1,7 +1,14 @@
 import { existsSync, lstatSync, realpathSync } from 'node:fs'
-import { join, relative, resolve, sep } from 'node:path'
+import { isAbsolute, join, relative, resolve, sep } from 'node:path'
 import { isWithin } from '../files/confinement.ts'
 import { entryAt } from '../files/durable.ts'
+
+/** An empty segment, "." or ".."; a leading slash makes an empty one. */
+const CLIMBING = /(?:^|\/)\.{0,2}(?:\/|$)/
+
+/** Whether a path names one place below a folder, in the one way in which the studio writes it. */
+export const isPlainPath = (path: string): boolean =>
+  !CLIMBING.test(path) && !path.includes('\\') && !isAbsolute(path)
 
 /** Only the normalised result is judged, so segments may hold separators and dots. */
 export function containedPath(base: string, segments: readonly string[]): string {

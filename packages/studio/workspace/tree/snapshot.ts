@@ -4,6 +4,9 @@ import { join } from 'node:path'
 /** Host-written context; design authors never write there. */
 export const PROTECTED_ROOTS: readonly string[] = ['.quorvane', 'references']
 
+/** Holds nothing that a screen is built from. */
+export const SOURCELESS_FOLDERS: ReadonlySet<string> = new Set([...PROTECTED_ROOTS, 'node_modules'])
+
 const isIgnored = (name: string): boolean =>
   name.startsWith('.') ||
   name === 'node_modules' ||
