@@ -53,11 +53,10 @@ export {
   type ThemeAuthority,
   type ThemeFontAsset,
   type ThemeProposal,
-  type ThemeProposalSummary,
 } from './theme/authority.ts'
 export { type TokenConformanceDiagnostic, validateTokenConformance } from './theme/conformance/validate.ts'
 export type { ActiveTheme, ThemeFontFace, ThemeMetadata, ThemeProvenanceFile } from './theme/metadata.ts'
-export { THEME_CONTRACT, type ThemeChange } from './theme/questions.ts'
+export { THEME_CONTRACT } from './theme/questions.ts'
 export { storedThemeReliedOn } from './theme/reliance.ts'
 export { canonicalJson, themeRevision } from './theme/revision.ts'
 export {

@@ -3,6 +3,24 @@
 import type { DeviceSettings, RunnerReport, RunnerState } from './device.ts'
 import type { NotificationRequest } from './notification-request.ts'
 import type { PublicSession } from './session.ts'
+import type {
+  DecomposeResult,
+  Done,
+  GenerationRequest,
+  GenerationResult,
+  ImportResult,
+  Refused,
+  StudioSnapshot,
+  StudioStreamEvent,
+} from './studio/generation.ts'
+import type { ConversationMessage, ProjectSummary } from './studio/project.ts'
+import type {
+  CodebaseListing,
+  Promotion,
+  ThemeProposalSummary,
+  ThemeSnapshot,
+  WorkingDoc,
+} from './studio/theme.ts'
 import type { UpdateState, UpdateStatus } from './updates.ts'
 
 /** Checks the bridge makes on an argument before it asks the main process. */
@@ -61,58 +79,65 @@ export const BRIDGE = {
     copy: invoke<[workspaceSlug: string | undefined], { bytes: number }>(),
     openLogs: invoke<[], void>(),
   },
-  // The studio's answers get their record types with the studio's own channels.
   studio: {
-    snapshot: invoke<[workspaceSlug: string], unknown>('scope'),
-    exportArtboard: invoke<[projectId: string, screenId: string, scale: number], unknown>(),
-    readPage: invoke<[projectId: string, pageId: string], unknown>(),
-    watchProject: invoke<[projectId: string], unknown>(),
-    unwatchProject: invoke<[projectId: string], unknown>(),
-    createProject: invoke<[name: string, workspaceSlug: string], unknown>(null, 'scope'),
-    importDesign: invoke<[workspaceSlug: string], unknown>('scope'),
-    addPage: invoke<[projectId: string, name: string], unknown>(),
-    deletePage: invoke<[projectId: string, pageId: string], unknown>(),
-    restoreProject: invoke<[projectId: string, checkpoint: number], unknown>(),
-    decomposeImport: invoke<[projectId: string], unknown>(),
-    keepDraft: invoke<[projectId: string], unknown>(),
-    renamePage: invoke<[projectId: string, pageId: string, name: string], unknown>(),
-    conversation: invoke<[projectId: string], unknown>(),
-    renameProject: invoke<[projectId: string, name: string], unknown>(),
-    deleteProject: invoke<[projectId: string], unknown>(),
-    newConversation: invoke<[projectId: string], unknown>(),
-    designDoc: invoke<[workspaceSlug: string], unknown>('scope'),
-    promotions: invoke<[workspaceSlug: string], unknown>('scope'),
-    resolvePromotion: invoke<[promotionId: string, accept: boolean, workspaceSlug: string], unknown>(
+    snapshot: invoke<[workspaceSlug: string], StudioSnapshot>('scope'),
+    exportArtboard: invoke<
+      [projectId: string, screenId: string, scale: number],
+      { ok: true; cancelled?: true } | Refused
+    >(),
+    /** Answers the document's text. */
+    readPage: invoke<[projectId: string, pageId: string], string>(),
+    watchProject: invoke<[projectId: string], void>(),
+    unwatchProject: invoke<[projectId: string], void>(),
+    createProject: invoke<[name: string, workspaceSlug: string], ProjectSummary>(null, 'scope'),
+    importDesign: invoke<[workspaceSlug: string], ImportResult>('scope'),
+    addPage: invoke<[projectId: string, name: string], { ok: true; pageId: string } | Refused>(),
+    deletePage: invoke<[projectId: string, pageId: string], Done>(),
+    restoreProject: invoke<[projectId: string, checkpoint: number], Done>(),
+    decomposeImport: invoke<[projectId: string], DecomposeResult>(),
+    keepDraft: invoke<[projectId: string], Done>(),
+    renamePage: invoke<[projectId: string, pageId: string, name: string], boolean>(),
+    conversation: invoke<[projectId: string], ConversationMessage[]>(),
+    renameProject: invoke<[projectId: string, name: string], ProjectSummary | null>(),
+    deleteProject: invoke<[projectId: string], boolean>(),
+    newConversation: invoke<[projectId: string], void>(),
+    designDoc: invoke<[workspaceSlug: string], { markdown: string; parsed: WorkingDoc }>('scope'),
+    promotions: invoke<[workspaceSlug: string], Promotion[]>('scope'),
+    resolvePromotion: invoke<[promotionId: string, accept: boolean, workspaceSlug: string], Done>(
       null,
       null,
       'scope',
     ),
-    setSetting: invoke<[patch: unknown], unknown>(),
-    tokens: invoke<[workspaceSlug: string], unknown>('scope'),
-    rereadImportedTheme: invoke<[workspaceSlug: string], unknown>('scope'),
-    changeTheme: invoke<[instruction: string, workspaceSlug: string], unknown>(null, 'scope'),
-    extract: invoke<[codebaseId: string, workspaceSlug: string], unknown>(null, 'scope'),
-    applyProposed: invoke<[proposalId: string, workspaceSlug: string], unknown>(null, 'scope'),
-    discardProposed: invoke<[proposalId: string, workspaceSlug: string], unknown>(null, 'scope'),
-    flow: invoke<[request: unknown], unknown>(),
-    generate: invoke<[request: unknown], unknown>(),
-    cancelGeneration: invoke<[requestId: string], unknown>(),
+    setSetting: invoke<[patch: unknown], void>(),
+    tokens: invoke<[workspaceSlug: string], ThemeSnapshot>('scope'),
+    rereadImportedTheme: invoke<[workspaceSlug: string], ThemeSnapshot>('scope'),
+    changeTheme: invoke<[instruction: string, workspaceSlug: string], ThemeProposalSummary>(null, 'scope'),
+    extract: invoke<[codebaseId: string, workspaceSlug: string], ThemeProposalSummary>(null, 'scope'),
+    applyProposed: invoke<[proposalId: string, workspaceSlug: string], ThemeSnapshot>(null, 'scope'),
+    discardProposed: invoke<[proposalId: string, workspaceSlug: string], ThemeSnapshot>(null, 'scope'),
+    flow: invoke<[request: GenerationRequest], GenerationResult>(),
+    generate: invoke<[request: GenerationRequest], GenerationResult>(),
+    cancelGeneration: invoke<[requestId: string], boolean>(),
+    /** Answers the hand-off record, which travels on unread. */
     prepareBuildHandoff: invoke<[projectId: string, checkpoint: number], unknown>('project', null),
-    openHandoff: invoke<[workspaceSlug: string, source: unknown], unknown>(),
-    onStream: push<unknown>(),
+    openHandoff: invoke<[workspaceSlug: string, source: unknown], { projectId: string }>(),
+    onStream: push<StudioStreamEvent>(),
   },
   company: {
     chooseWorkingDirectory: invoke<[], string | null>(),
-    codebases: invoke<[workspaceSlug: string], unknown>('scope'),
-    addCodebase: invoke<[workspaceSlug: string], unknown>('scope'),
-    addThemeFiles: invoke<[workspaceSlug: string, codebaseId: string], unknown>('scope', null),
-    addThemeDirectories: invoke<[workspaceSlug: string, codebaseId: string], unknown>('scope', null),
-    removeThemeSource: invoke<[workspaceSlug: string, codebaseId: string, sourceId: string], unknown>(
+    codebases: invoke<[workspaceSlug: string], CodebaseListing[]>('scope'),
+    addCodebase: invoke<[workspaceSlug: string], { ok: boolean; refs: CodebaseListing[] }>('scope'),
+    addThemeFiles: invoke<[workspaceSlug: string, codebaseId: string], CodebaseListing | null>('scope', null),
+    addThemeDirectories: invoke<[workspaceSlug: string, codebaseId: string], CodebaseListing | null>(
+      'scope',
+      null,
+    ),
+    removeThemeSource: invoke<[workspaceSlug: string, codebaseId: string, sourceId: string], CodebaseListing>(
       'scope',
       null,
       null,
     ),
-    removeCodebase: invoke<[workspaceSlug: string, codebaseId: string], unknown>('scope', null),
+    removeCodebase: invoke<[workspaceSlug: string, codebaseId: string], true>('scope', null),
   },
   notifications: {
     show: invoke<[request: NotificationRequest], void>(),

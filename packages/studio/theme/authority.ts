@@ -1,10 +1,11 @@
 // The only way a proposed theme becomes the workspace's theme.
 import { lstatSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import type { ThemeProposalSummary } from '@shared/studio/theme.ts'
 import { sha256 } from '../workspace/files/hashed.ts'
 import { SHA256 } from '../workspace/store/identifiers.ts'
 import type { ActiveTheme, ThemeMetadata } from './metadata.ts'
 import { isFontExtension, servableTheme, themeMetadata } from './metadata.ts'
-import { placeholderNames, type ThemeChange } from './questions.ts'
+import { placeholderNames } from './questions.ts'
 import { themeRevision } from './revision.ts'
 import type { StudioStore } from './studio-store.ts'
 import { formatTheme, parseTheme } from './stylesheet.ts'
@@ -17,21 +18,12 @@ export interface ThemeFontAsset {
   extension: string
 }
 
-export interface ThemeProposal {
-  id: string
+export interface ThemeProposal extends ThemeProposalSummary {
   css: string
   baseRevision: string | null
   metadata: ThemeMetadata
-  changes: ThemeChange[]
-  unsourced: string[]
-  warnings: string[]
   fontAssets: ThemeFontAsset[]
 }
-
-export type ThemeProposalSummary = Pick<
-  ThemeProposal,
-  'id' | 'metadata' | 'changes' | 'unsourced' | 'warnings'
->
 
 export interface ThemeAuthority {
   active(): ActiveTheme | null

@@ -1,16 +1,11 @@
 // What other rooms ask of a theme: what screens may use, what changed, what still has no value.
+import type { ThemeChange } from '@shared/studio/theme.ts'
 import { parseTheme, TEMPLATE, type ThemeBlocks } from './stylesheet.ts'
 
 /** The names open to screens; the palette behind the colour roles is not. */
 export const THEME_CONTRACT = {
   variables: [...TEMPLATE.root.keys()].filter(name => !name.startsWith('--palette-')),
   classes: [...TEMPLATE.classes.keys()],
-}
-
-export interface ThemeChange {
-  name: string
-  from: string
-  to: string
 }
 
 /** Every value under the name founders see: "--color-bg", "dark --color-bg", ".text-body font-size". */

@@ -10,6 +10,14 @@ export {
 } from '@shared/studio/device-presentation.ts'
 export { MEDIA, type Medium, mediumForInstruction } from '@shared/studio/media.ts'
 export type { WorkspacePage } from '@shared/studio/page.ts'
+export type {
+  ConversationMessage,
+  ConversationReceipt,
+  ReviewStatus,
+  TurnTiming,
+  WorkspaceDraft,
+  WorkspacePageEntry,
+} from '@shared/studio/project.ts'
 export { remapStudioBoard } from '@shared/studio/remap-board.ts'
 export {
   emptyPageId,
@@ -49,25 +57,14 @@ export type { BlobReference, WorkspaceCheckpoint } from './checkpoints/record.ts
 export { restoreWorkspaceCheckpoint } from './checkpoints/restore.ts'
 export { type SafeFilesystem, safeFilesystem } from './files/safe-filesystem.ts'
 export { STUDIO_PAGE_GUIDANCE } from './pages/page-guidance.ts'
-export {
-  listWorkspacePages,
-  readWorkspaceProjection,
-  type WorkspacePageEntry,
-} from './pages/page-list.ts'
+export { listWorkspacePages, readWorkspaceProjection } from './pages/page-list.ts'
 export { PAGES_FILE, parseWorkspacePages, readWorkspacePages, uniquePageId } from './pages/page-manifest.ts'
 export { saveWorkspacePages } from './pages/save-pages.ts'
 export { projectionDocumentForCanvas } from './projections/marked-base.ts'
 export { darkModeCheckFor, workspaceScreenColorModes } from './screens/color-modes.ts'
 export { discoverImportedScreens, discoverWorkspaceScreens } from './screens/discover.ts'
 export { applyWorkspacePreviewHeights, workspacePreviewSettings } from './screens/screen-frame.ts'
-export type {
-  ConversationMessage,
-  ConversationReceipt,
-  ReviewStatus,
-  TurnTiming,
-  WorkspaceDraft,
-  WorkspaceSet,
-} from './store/records.ts'
+export type { WorkspaceSet } from './store/records.ts'
 export { WorkspaceStore } from './store/workspace-store.ts'
 export { lockWorkspaceContext, restoreContextWritable } from './tree/context-lock.ts'
 export {

@@ -1,8 +1,9 @@
 import { posix } from 'node:path'
+import type { ReviewStatus } from '@shared/studio/project.ts'
 import { isRecord } from '@shared/studio/record.ts'
 import { isPlainPath } from '../store/contained-path.ts'
 import { SCREEN_ID, SHA256 } from '../store/identifiers.ts'
-import { isCheckpointScreen, isReviewStatus, type ReviewStatus, type SetManifest } from '../store/records.ts'
+import { isCheckpointScreen, isReviewStatus, type SetManifest } from '../store/records.ts'
 
 /** One accepted state of a project; never changed once published. */
 export interface WorkspaceCheckpoint {

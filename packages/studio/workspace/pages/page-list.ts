@@ -1,13 +1,7 @@
-import type { DevicePresentation } from '@shared/studio/device-presentation.ts'
 import { resolveDevicePresentation } from '@shared/studio/device-presentation.ts'
 import type { WorkspacePage } from '@shared/studio/page.ts'
-import {
-  emptyPageId,
-  type ScreenArtboard,
-  type ScreenPage,
-  screenDevice,
-  type WorkspaceScreen,
-} from '@shared/studio/screen.ts'
+import type { PageVersion, WorkspacePageEntry } from '@shared/studio/project.ts'
+import { emptyPageId, screenDevice, type WorkspaceScreen } from '@shared/studio/screen.ts'
 import { verifyBlob } from '../checkpoints/blobs.ts'
 import {
   headCheckpointOf,
@@ -16,39 +10,11 @@ import {
 } from '../checkpoints/reads.ts'
 import type { WorkspaceCheckpoint } from '../checkpoints/record.ts'
 import { sha256 } from '../files/hashed.ts'
-import { type ScreenColorModes, workspaceScreenColorModes } from '../screens/color-modes.ts'
+import { workspaceScreenColorModes } from '../screens/color-modes.ts'
 import { canonicalSemanticScreens } from '../screens/sources.ts'
 import type { WorkspaceSet } from '../store/records.ts'
 import type { WorkspaceStore } from '../store/workspace-store.ts'
 import { PAGES_FILE, parseWorkspacePages } from './page-manifest.ts'
-
-/** One entry of the Design screen's canvas list. */
-export interface WorkspacePageEntry {
-  /** The screen's id, or the id of an empty named page. */
-  id: string
-  updatedAt: string
-  page?: ScreenPage
-  colorModes?: ScreenColorModes
-  device?: DevicePresentation
-  artboard?: ScreenArtboard
-  name: string
-  width: number
-  height: number
-  x: number
-  y: number
-  projectionKind: 'checkpoint-document' | 'empty-page'
-  /** The entry's distinct contents, oldest first. */
-  versions: PageVersion[]
-}
-
-export interface PageVersion {
-  n: number
-  at: string
-  instruction: string
-  receipt: string
-  contentHash: string
-  active: boolean
-}
 
 type HashFor = (checkpoint: WorkspaceCheckpoint) => string | undefined
 

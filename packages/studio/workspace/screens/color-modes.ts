@@ -1,12 +1,7 @@
 import { posix } from 'node:path'
+import type { ScreenColorModes } from '@shared/studio/project.ts'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { idStem } from './names.ts'
-
-/** The screen ids of a light screen and of its dark variant in a sibling source file. */
-export interface ScreenColorModes {
-  light: string
-  dark: string
-}
 
 /** Holds each pair under both of its ids. */
 export function workspaceScreenColorModes(

@@ -1,8 +1,9 @@
 import { chmodSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { ConversationMessage } from '@shared/studio/project.ts'
 import { expect, test } from 'vitest'
 import { newProject } from '../testing/project.ts'
-import { type ConversationMessage, isConversationMessage } from './records.ts'
+import { isConversationMessage } from './records.ts'
 
 const message: ConversationMessage = {
   id: 'm1',

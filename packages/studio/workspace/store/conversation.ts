@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { linkSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
+import type { ConversationAttachment, ConversationMessage } from '@shared/studio/project.ts'
 import { codeOf, entryAt, flushFolder, quietly, writeFlushed } from '../files/durable.ts'
 import { sha256 } from '../files/hashed.ts'
 import { writeJson } from '../files/json.ts'
 import { decodeDataUrl } from './data-url.ts'
 import { SHA256 } from './identifiers.ts'
-import { type ConversationAttachment, type ConversationMessage, isConversationMessage } from './records.ts'
+import { isConversationMessage } from './records.ts'
 import type { WorkspaceStore } from './workspace-store.ts'
 
 export interface StudioAttachment {

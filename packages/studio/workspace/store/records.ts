@@ -1,9 +1,14 @@
-import { isStudioQuestionForm, type StudioQuestionForm } from '@shared/studio/question-form.ts'
+import type {
+  ConversationMessage,
+  ConversationReceipt,
+  ReviewStatus,
+  TurnTiming,
+  WorkspaceDraft,
+} from '@shared/studio/project.ts'
+import { isStudioQuestionForm } from '@shared/studio/question-form.ts'
 import type { ScreenArtboard, WorkspaceScreen } from '@shared/studio/screen.ts'
 import { z } from 'zod'
 import { SHA256 } from './identifiers.ts'
-
-export type ReviewStatus = 'unreviewed' | 'passed' | 'needs_review' | 'review_unavailable'
 
 /** A project's manifest, `set.json`. */
 export interface WorkspaceSet {
@@ -31,58 +36,6 @@ export interface SetManifest {
   frameOrder: string[]
   screens: WorkspaceScreen[]
   reviewStatus: ReviewStatus
-}
-
-export interface WorkspaceDraft {
-  /** A turn is working on the tree; or it stopped, and the tree stays for a retry. */
-  status: 'editing' | 'recoverable'
-  startedAt: string
-  instruction: string
-  lastErrorStage: string | null
-}
-
-export interface ConversationMessage {
-  id: string
-  role: 'user' | 'assistant'
-  content: string
-  createdAt: string
-  attachments?: ConversationAttachment[]
-  /** Why an assistant's turn ended without a checkpoint. */
-  failure?: { stage: string; message: string }
-  receipt?: ConversationReceipt
-  questions?: StudioQuestionForm
-  contextCompacted?: true
-  /** Labels of the canvas elements selected with a founder's message. */
-  selections?: string[]
-}
-
-export interface ConversationAttachment {
-  name: string
-  mediaType: string
-  sha256: string
-  /** In the display form only. */
-  dataUrl?: string
-}
-
-export interface ConversationReceipt {
-  reviewStatus: ReviewStatus
-  changedFiles: string[]
-  pageIds: string[]
-  costCents: number
-  latencyMs: number
-  timing?: TurnTiming
-  themeRevision?: string | null
-}
-
-export interface TurnTiming {
-  authorMs: number
-  hostMs: number
-  apiCalls: number
-  renders: number
-  boards: number
-  headMs: number
-  midMs: number
-  tailMs: number
 }
 
 // Every object is loose: what a newer release or a turn adds survives each rewrite.

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import type { ConversationAttachment, ConversationMessage, WorkspaceDraft } from '@shared/studio/project.ts'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { entryAt } from '../files/durable.ts'
 import { readJson, writeJson } from '../files/json.ts'
@@ -9,15 +10,7 @@ import { containedPath, symlinkSafeContainedPath } from './contained-path.ts'
 import * as conversation from './conversation.ts'
 import { SCREEN_ID, SET_ID, WORKSPACE_SLUG } from './identifiers.ts'
 import { createProject, deleteProject, settleInterruptedWork, withProjectLock } from './project-folders.ts'
-import {
-  assertWorkspaceSet,
-  type ConversationAttachment,
-  type ConversationMessage,
-  isWorkspaceSet,
-  type SetManifest,
-  type WorkspaceDraft,
-  type WorkspaceSet,
-} from './records.ts'
+import { assertWorkspaceSet, isWorkspaceSet, type SetManifest, type WorkspaceSet } from './records.ts'
 
 export interface ScreenPatch {
   name?: string

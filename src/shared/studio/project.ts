@@ -1,0 +1,108 @@
+// The records of a design project that both processes read.
+import type { DevicePresentation } from './device-presentation.ts'
+import type { StudioQuestionForm } from './question-form.ts'
+import type { ScreenArtboard, ScreenPage } from './screen.ts'
+
+export type ReviewStatus = 'unreviewed' | 'passed' | 'needs_review' | 'review_unavailable'
+
+export interface WorkspaceDraft {
+  /** A turn is working on the tree; or it stopped, and the tree stays for a retry. */
+  status: 'editing' | 'recoverable'
+  startedAt: string
+  instruction: string
+  lastErrorStage: string | null
+}
+
+export interface ProjectSummary {
+  id: string
+  name: string
+  /** Absent for a project made in the studio. */
+  origin?: 'import' | 'code'
+  /** The build hand-off that the project was rebuilt from. */
+  handoff?: { projectId: string; checkpoint: number }
+  createdAt: string
+  updatedAt: string
+  reviewStatus: ReviewStatus
+  draft: WorkspaceDraft | null
+  headCheckpoint: number | null
+  /** Imported canvases that were not read yet; imports only. */
+  canvasesPending?: number
+}
+
+/** One entry of the Design screen's canvas list. */
+export interface WorkspacePageEntry {
+  /** The screen's id, or the id of an empty named page. */
+  id: string
+  updatedAt: string
+  page?: ScreenPage
+  colorModes?: ScreenColorModes
+  device?: DevicePresentation
+  artboard?: ScreenArtboard
+  name: string
+  width: number
+  height: number
+  x: number
+  y: number
+  projectionKind: 'checkpoint-document' | 'empty-page'
+  /** The entry's distinct contents, oldest first. */
+  versions: PageVersion[]
+}
+
+/** The ids of the two renderings of one screen. */
+export interface ScreenColorModes {
+  light: string
+  dark: string
+}
+
+export interface PageVersion {
+  n: number
+  at: string
+  instruction: string
+  receipt: string
+  contentHash: string
+  active: boolean
+}
+
+export interface ConversationMessage {
+  id: string
+  role: 'user' | 'assistant'
+  content: string
+  createdAt: string
+  attachments?: ConversationAttachment[]
+  /** Why an assistant's turn ended without a checkpoint. */
+  failure?: { stage: string; message: string }
+  receipt?: ConversationReceipt
+  questions?: StudioQuestionForm
+  contextCompacted?: true
+  /** Labels of the canvas elements selected with a founder's message. */
+  selections?: string[]
+}
+
+export interface ConversationAttachment {
+  name: string
+  mediaType: string
+  sha256: string
+  /** In the display form only. */
+  dataUrl?: string
+}
+
+export interface ConversationReceipt {
+  reviewStatus: ReviewStatus
+  changedFiles: string[]
+  pageIds: string[]
+  costCents: number
+  latencyMs: number
+  timing?: TurnTiming
+  themeRevision?: string | null
+}
+
+export interface TurnTiming {
+  authorMs: number
+  hostMs: number
+  apiCalls: number
+  renders: number
+  boards: number
+  headMs: number
+  midMs: number
+  tailMs: number
+}
