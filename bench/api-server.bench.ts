@@ -143,7 +143,7 @@ function insertMission(store: Store, workspace_id: string, number: number) {
   store.insert('conversations', {
     ...common,
     id,
-    kind: 'mission',
+    kind: 'initiative',
     title: `Initiative ${number}`,
     objective: 'Sell more berths',
     engine: 'claude',

@@ -7,25 +7,25 @@ import {
   startBuildSession,
   updateBuildSession,
 } from './builds/build-sessions.ts'
-import { answerRunPrompt } from './decisions/answer-run-prompt.ts'
-import { decideAction } from './decisions/decide-action.ts'
-import { listDecisionQueue } from './decisions/list-decision-queue.ts'
-import { approveInitiativeDesign } from './designs/approve-initiative-design.ts'
-import { onWorkspaceUpdate } from './live/on-workspace-update.ts'
-import { onMissionUpdate, onNotifications } from './live/signals.ts'
-import { uploadMedia } from './media/upload-media.ts'
-import { closeMission, resolveMission } from './missions/close-mission.ts'
-import { getMission } from './missions/get-mission.ts'
-import { listMissionBoard } from './missions/list-mission-board.ts'
 import {
   setInitiativeWorkingFolder,
   setMissionEffort,
   setMissionModel,
   switchSessionDevice,
-} from './missions/mission-options.ts'
-import { startMission } from './missions/start-mission.ts'
-import { steerMission, withdrawMissionMessage } from './missions/steer-mission.ts'
-import { stopMission } from './missions/stop-mission.ts'
+} from './conversations/conversation-options.ts'
+import { steerMission, withdrawMissionMessage } from './conversations/steer-mission.ts'
+import { stopMission } from './conversations/stop-mission.ts'
+import { answerRunPrompt } from './decisions/answer-run-prompt.ts'
+import { decideAction } from './decisions/decide-action.ts'
+import { listDecisionQueue } from './decisions/list-decision-queue.ts'
+import { approveInitiativeDesign } from './designs/approve-initiative-design.ts'
+import { closeMission, resolveMission } from './initiatives/close-mission.ts'
+import { getMission } from './initiatives/get-mission.ts'
+import { listMissionBoard } from './initiatives/list-mission-board.ts'
+import { startMission } from './initiatives/start-mission.ts'
+import { onWorkspaceUpdate } from './live/on-workspace-update.ts'
+import { onMissionUpdate, onNotifications } from './live/signals.ts'
+import { uploadMedia } from './media/upload-media.ts'
 import {
   listNotifications,
   markAllNotificationsRead,

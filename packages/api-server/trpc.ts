@@ -2,7 +2,7 @@ import { initTRPC } from '@trpc/server'
 import { ZodError, z } from 'zod'
 import { requireCurrentClient } from './client-version.ts'
 import type { Context } from './context.ts'
-import { findConversation } from './missions/conversation.ts'
+import { findConversation } from './conversations/conversation.ts'
 import { faultOf, Refusal } from './refusal.ts'
 import { findWorkspace, findWorkspaceById } from './workspaces/workspace.ts'
 

@@ -1,9 +1,9 @@
+import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
+import { linksOf } from '../conversations/links.ts'
+import { eventsOf, messagesOf } from '../conversations/transcript.ts'
 import { openPromptsOf } from '../decisions/prompts.ts'
-import { type ConversationRow, nameOf } from '../missions/conversation.ts'
-import { linksOf } from '../missions/links.ts'
-import { currentRun } from '../missions/mission-record.ts'
-import { eventsOf, messagesOf } from '../missions/transcript.ts'
 import type { Store } from '../store/store.ts'
+import { currentRun } from '../turns/current-run.ts'
 import type { BuildAgent, BuildSessionRecord, BuildSessionSummary } from './records.ts'
 
 type SummaryRow = Pick<

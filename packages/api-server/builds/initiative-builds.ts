@@ -1,4 +1,4 @@
-import { type ConversationRow, nameOf } from '../missions/conversation.ts'
+import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
 import type { RunStatus } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import { lastReply } from '../turns/end-turn.ts'

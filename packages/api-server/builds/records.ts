@@ -1,5 +1,5 @@
+import type { MissionEvent, MissionMessage } from '../conversations/records.ts'
 import type { RunPromptRecord } from '../decisions/records.ts'
-import type { MissionEvent, MissionMessage } from '../missions/records.ts'
 import type { Engine, RunStatus } from '../records.ts'
 
 export type BuildStatus = 'BUILDING' | 'COMPLETED'

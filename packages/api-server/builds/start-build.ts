@@ -1,14 +1,13 @@
-import { randomUUID } from 'node:crypto'
 import type { Services } from '../context.ts'
+import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
+import { addEvent } from '../conversations/events.ts'
+import { addLink } from '../conversations/links.ts'
+import { openConversation } from '../conversations/open-conversation.ts'
 import { chooseModel } from '../engine-models.ts'
-import { type ConversationRow, nameOf } from '../missions/conversation.ts'
-import { addEvent } from '../missions/events.ts'
-import { addLink } from '../missions/links.ts'
 import type { Engine } from '../records.ts'
 import { Refusal } from '../refusal.ts'
 import { hindrance } from '../runner/hindrance.ts'
 import type { Touch } from '../store/store.ts'
-import { speak } from '../turns/speak.ts'
 
 export class BuildNotStarted extends Refusal {
   constructor(
@@ -37,8 +36,6 @@ export interface NewBuild {
 
 export function startBuild({ store, runners }: Services, touch: Touch, build: NewBuild): string {
   const { initiative, workspaceId } = build
-  const id = randomUUID()
-  const at = store.now().toISOString()
   const chosen = chooseModel(
     build.engine ?? (build.model ? undefined : initiative?.engine),
     build.model ?? (build.engine ? undefined : initiative?.model),
@@ -47,20 +44,14 @@ export function startBuild({ store, runners }: Services, touch: Touch, build: Ne
   if (why) throw new BuildNotStarted(why, workspaceId)
   const folder =
     build.workingDirectory || initiative?.build_working_directory || initiative?.working_directory || null
-  store.insert('conversations', {
-    id,
-    workspace_id: workspaceId,
-    kind: 'build',
-    title: build.title,
-    objective: build.objective,
-    stage: 'Executing',
+  const id = openConversation(store, touch, {
+    ...build,
     ...chosen,
-    effort: build.effort ?? null,
-    working_directory: folder,
-    initiative_id: initiative?.id,
-    task_id: build.taskId,
-    created_at: at,
-    updated_at: at,
+    userId: build.accountId,
+    kind: 'build',
+    stage: 'Executing',
+    workingDirectory: folder,
+    initiativeId: initiative?.id,
   })
   if (initiative) {
     const title = nameOf(build)
@@ -72,6 +63,5 @@ export function startBuild({ store, runners }: Services, touch: Touch, build: Ne
       resourceId: id,
     })
   }
-  speak(store, touch, id, { userId: build.accountId, content: build.objective, mediaIds: build.mediaIds })
   return id
 }

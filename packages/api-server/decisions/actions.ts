@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { conversationById, nameOf } from '../missions/conversation.ts'
+import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { notify } from '../notifications/notify.ts'
 import type { JsonObject } from '../records.ts'
 import type { Store, Touch } from '../store/store.ts'

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { conversationById } from '../missions/conversation.ts'
+import { conversationById } from '../conversations/conversation.ts'
 import { settle } from '../notifications/notify.ts'
 import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'

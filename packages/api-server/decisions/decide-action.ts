@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { BuildNotStarted } from '../builds/start-build.ts'
-import { addEvent } from '../missions/events.ts'
+import { addEvent } from '../conversations/events.ts'
 import { settle } from '../notifications/notify.ts'
 import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'

@@ -3,7 +3,7 @@
 import { z } from 'zod'
 import { startBuild } from '../builds/start-build.ts'
 import type { Services } from '../context.ts'
-import { conversationById } from '../missions/conversation.ts'
+import { conversationById } from '../conversations/conversation.ts'
 import { checked, Refusal } from '../refusal.ts'
 import type { Touch } from '../store/store.ts'
 import { applyPlanChange, lockPlan, planChange } from '../work/plan.ts'

@@ -1,5 +1,5 @@
+import { nameOf } from '../conversations/conversation.ts'
 import { type DesignResult, LISTED_DESIGN, type ListedDesign } from '../designs/design-job.ts'
-import { nameOf } from '../missions/conversation.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { pendingActions } from './actions.ts'

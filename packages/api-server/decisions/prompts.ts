@@ -1,4 +1,5 @@
-import { nameOf } from '../missions/conversation.ts'
+import { nameOf } from '../conversations/conversation.ts'
+import { type ConversationKind, roomOf } from '../conversations/rooms.ts'
 import type { JsonObject } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import type { RunPromptRecord } from './records.ts'
@@ -16,7 +17,7 @@ export interface PromptRow {
 }
 
 type Row = PromptRow & {
-  conversation_kind: 'mission' | 'build'
+  conversation_kind: ConversationKind
   title: string | null
   objective: string
   initiative_id: string | null
@@ -33,7 +34,7 @@ const OPEN = `SELECT p.*, c.kind AS conversation_kind, c.title, c.objective, c.i
 const record = (row: Row): RunPromptRecord => {
   const own = { id: row.conversation_id, title: nameOf(row) }
   const mission =
-    row.conversation_kind === 'mission'
+    roomOf(row.conversation_kind).entity === 'mission'
       ? own
       : row.initiative_id && {
           id: row.initiative_id,

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { addEvent } from '../missions/events.ts'
+import { addEvent } from '../conversations/events.ts'
 import { settle } from '../notifications/notify.ts'
 import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'

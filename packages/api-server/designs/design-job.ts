@@ -1,5 +1,5 @@
-import { conversationById } from '../missions/conversation.ts'
-import type { MissionLink } from '../missions/records.ts'
+import { conversationById } from '../conversations/conversation.ts'
+import type { MissionLink } from '../conversations/records.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 

@@ -12,8 +12,7 @@ export const onMissionUpdate = inConversation.subscription(async function* ({
   const { id, workspace_id } = conversation
   const from = store.changes.latest(workspace_id)
   for await (const change of changesFrom(store.changes, workspace_id, from, signal!))
-    if (change.entity === 'resync' || (['mission', 'build'].includes(change.entity) && change.id === id))
-      yield { changed: 'mission' as const }
+    if (change.entity === 'resync' || change.id === id) yield { changed: 'mission' as const }
 })
 
 export const onNotifications = signedIn

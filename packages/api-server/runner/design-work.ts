@@ -1,9 +1,9 @@
 // What a device needs to design for an initiative, and how its result comes back for the founder's review.
 import { z } from 'zod'
 import { createArtifact } from '../artifacts/save-artifact.ts'
+import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { canonicalJson, sha256 } from '../decisions/action-hash.ts'
 import { type DesignJobRow, type DesignResult, touchDesign } from '../designs/design-job.ts'
-import { conversationById, nameOf } from '../missions/conversation.ts'
 import { notify } from '../notifications/notify.ts'
 import type { JsonObject } from '../records.ts'
 import { Refusal } from '../refusal.ts'

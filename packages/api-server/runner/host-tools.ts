@@ -3,10 +3,10 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { addVersion, createArtifact } from '../artifacts/save-artifact.ts'
+import type { ConversationRow } from '../conversations/conversation.ts'
+import { addEvent } from '../conversations/events.ts'
+import { addLink } from '../conversations/links.ts'
 import { propose } from '../decisions/actions.ts'
-import type { ConversationRow } from '../missions/conversation.ts'
-import { addEvent } from '../missions/events.ts'
-import { addLink } from '../missions/links.ts'
 import { notFound } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { saveWork } from '../work/plan.ts'
@@ -153,7 +153,7 @@ export function useHostTool(
         at,
         id,
       )
-      if (conversation.surface === 'company_setup')
+      if (conversation.kind === 'setup')
         store.run(
           'UPDATE workspaces SET setup_completed_at = ifnull(setup_completed_at, ?) WHERE id = ?',
           at,

@@ -1,3 +1,4 @@
+import type { ConversationKind } from '../conversations/rooms.ts'
 import type { Engine, JsonObject, RunStatus } from '../records.ts'
 
 export interface EngineProbe {
@@ -95,7 +96,7 @@ export interface PromptAnswer {
 
 export interface TurnRequest {
   sessionId: string
-  conversation: 'initiative' | 'discussion' | 'setup' | 'build'
+  conversation: ConversationKind
   engine: Engine
   model: string
   effort: string | null

@@ -1,14 +1,15 @@
 // What an agent says, does and asks for during its turn. Every entry names its own id, so a report that is sent
 // again completes what it told before.
 import { z } from 'zod'
-import { type ConversationRow, conversationById } from '../missions/conversation.ts'
-import { addEvent } from '../missions/events.ts'
+import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
+import { addEvent } from '../conversations/events.ts'
+import { routeOf } from '../conversations/rooms.ts'
 import { notify } from '../notifications/notify.ts'
 import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
-import { type RunRow, roomOf } from '../turns/end-turn.ts'
+import type { RunRow } from '../turns/end-turn.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 import { hostTools, useHostTool } from './host-tools.ts'
 
@@ -122,7 +123,7 @@ function take(
         kind: 'prompt_pending',
         title: entry.asks === 'question' ? 'The agent has a question' : 'The agent asks for permission',
         body: title ?? objective,
-        route: roomOf(conversation),
+        route: routeOf(conversation),
         waitsFor: entry.id,
       })
     }

@@ -1,6 +1,6 @@
 import { z } from 'zod'
+import { changeConversation } from '../conversations/conversation-options.ts'
 import { ENGINE_NAMES } from '../engine-models.ts'
-import { changeConversation } from '../missions/mission-options.ts'
 import { Refusal } from '../refusal.ts'
 import { inConversation } from '../trpc.ts'
 import { hasOpenRun, speak } from '../turns/speak.ts'

@@ -1,19 +1,14 @@
-import type { ConversationRow } from '../missions/conversation.ts'
-import { conversationById } from '../missions/conversation.ts'
+import type { ConversationRow } from '../conversations/conversation.ts'
+import { conversationById } from '../conversations/conversation.ts'
 import type { Engine } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import { endTurn, type RunRow } from '../turns/end-turn.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
-import type { RunnerWork, TurnRequest } from './records.ts'
+import type { RunnerWork } from './records.ts'
 
 export type TurnWork = Extract<RunnerWork, { kind: 'turn' }>
 
 type Waiting = ConversationRow & { run_id: string; run_model: string; run_engine: Engine; slug: string }
-
-const KIND: Record<string, TurnRequest['conversation']> = {
-  company_setup: 'setup',
-  company_discussion: 'discussion',
-}
 
 /** Those of a workspace, or the one of an id. */
 export function waitingTurns(store: Store, by: 'workspace_id' | 'id', value: string): TurnWork[] {
@@ -30,7 +25,7 @@ export function waitingTurns(store: Store, by: 'workspace_id' | 'id', value: str
     workspaceSlug: row.slug,
     request: {
       sessionId: row.id,
-      conversation: row.kind === 'build' ? 'build' : (KIND[row.surface ?? ''] ?? 'initiative'),
+      conversation: row.kind,
       engine: row.run_engine,
       model: row.run_model,
       effort: row.effort,

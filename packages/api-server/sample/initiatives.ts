@@ -1,4 +1,4 @@
-import { openMission } from '../missions/start-mission.ts'
+import { openConversation } from '../conversations/open-conversation.ts'
 import { findWorkspace } from '../workspaces/workspace.ts'
 import { DAY, HOUR, noted, says, used, type WorkspaceScene } from './scene.ts'
 
@@ -258,10 +258,12 @@ async function discussion({ services: { store }, accountId, agent, clock, worksp
   clock.minutesAgo(4 * DAY)
   const workspace = findWorkspace(store, accountId, workspaceSlug)
   const sessionId = store.write(touch =>
-    openMission(store, touch, workspace.id, accountId, {
+    openConversation(store, touch, {
+      workspaceId: workspace.id,
+      userId: accountId,
       title: 'Should we raise the price?',
       objective: 'We still take 49 €. Argue with me about 69 €.',
-      surface: 'company_discussion',
+      kind: 'discussion',
     }),
   )
   await agent.reports(

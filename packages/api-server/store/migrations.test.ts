@@ -28,7 +28,7 @@ const schemaOf = (store: Store) =>
 it('never edits a step that founders’ folders have taken', () => {
   const digests = MIGRATIONS.map(step => createHash('sha256').update(step).digest('hex').slice(0, 16))
   // A new step adds its digest here; a changed one belongs into a new step.
-  expect(digests).toEqual(['3a4167650014b293', '7acebde1e33a9bd7'])
+  expect(digests).toEqual(['3a4167650014b293', '7acebde1e33a9bd7', 'b9239583e858907a'])
 })
 
 it.each(MIGRATIONS.map((_, index) => index + 1))('brings a folder of version %i up to date', version => {
@@ -44,6 +44,32 @@ it.each(MIGRATIONS.map((_, index) => index + 1))('brings a folder of version %i 
   expect(store.get('SELECT owner_id, name FROM workspaces')).toEqual({ owner_id: 'a', name: 'Harbour' })
   store.close()
   fresh.close()
+})
+
+it('gives each room its kind, and keeps what belongs to it', () => {
+  const talk = (id: string, kind: string, surface: string | null, initiative: string | null = null) =>
+    `INSERT INTO conversations (id, workspace_id, kind, surface, objective, engine, model, initiative_id, created_at, updated_at)
+     VALUES ('${id}', 'w', '${kind}', ${surface && `'${surface}'`}, 'x', 'claude', 'm', ${initiative && `'${initiative}'`}, '', '');`
+  writtenBy(
+    2,
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
+     ${talk('i', 'mission', null)} ${talk('b', 'build', null, 'i')} ${talk('g', 'mission', 'growth')}
+     ${talk('s', 'mission', 'company_setup')} ${talk('d', 'mission', 'company_discussion')}
+     INSERT INTO messages (id, workspace_id, conversation_id, role, content, created_at, updated_at)
+     VALUES ('m', 'w', 'b', 'User', 'Ahoy', '', '')`,
+  )
+  const store = new Store(folder, () => new Date())
+  expect(store.all('SELECT id, kind FROM conversations ORDER BY rowid')).toEqual([
+    { id: 'i', kind: 'initiative' },
+    { id: 'b', kind: 'build' },
+    { id: 'g', kind: 'growth' },
+    { id: 's', kind: 'setup' },
+    { id: 'd', kind: 'discussion' },
+  ])
+  store.write(() => store.run(`DELETE FROM conversations WHERE id = 'i'`))
+  expect(store.get('SELECT id FROM messages')).toBeUndefined()
+  store.close()
 })
 
 it('leaves the folder of a newer version alone', () => {

@@ -164,4 +164,35 @@ export const MIGRATIONS = [
   CREATE INDEX prompts_of_conversation ON prompts (conversation_id);
   CREATE INDEX media_of_upload ON media (storage_key);
   `,
+  `
+  CREATE TABLE conversations_by_room (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    kind TEXT NOT NULL, title TEXT, objective TEXT NOT NULL, outcome TEXT, summary TEXT,
+    stage TEXT NOT NULL DEFAULT 'Discovering',
+    engine TEXT NOT NULL, model TEXT NOT NULL, effort TEXT, device TEXT NOT NULL DEFAULT 'desktop',
+    working_directory TEXT, build_working_directory TEXT, agent_session TEXT,
+    contract TEXT, contract_approved_at TEXT, non_goals TEXT NOT NULL DEFAULT '[]', closing_review TEXT,
+    intake_completed_at TEXT,
+    initiative_id TEXT REFERENCES conversations ON DELETE CASCADE, task_id TEXT, completed_at TEXT,
+    diff TEXT NOT NULL DEFAULT '', activity TEXT NOT NULL DEFAULT '[]',
+    created_at TEXT NOT NULL, updated_at TEXT NOT NULL
+  );
+  INSERT INTO conversations_by_room (
+    rowid, id, workspace_id, kind, title, objective, outcome, summary, stage, engine, model, effort, device,
+    working_directory, build_working_directory, agent_session, contract, contract_approved_at, non_goals,
+    closing_review, intake_completed_at, initiative_id, task_id, completed_at, diff, activity, created_at, updated_at
+  ) SELECT
+    rowid, id, workspace_id, CASE
+      WHEN kind = 'build' THEN 'build' WHEN surface = 'company_setup' THEN 'setup'
+      WHEN surface = 'company_discussion' THEN 'discussion' WHEN surface = 'growth' THEN 'growth'
+      ELSE 'initiative' END,
+    title, objective, outcome, summary, stage, engine, model, effort, device,
+    working_directory, build_working_directory, agent_session, contract, contract_approved_at, non_goals,
+    closing_review, intake_completed_at, initiative_id, task_id, completed_at, diff, activity, created_at, updated_at
+  FROM conversations;
+  DROP TABLE conversations;
+  ALTER TABLE conversations_by_room RENAME TO conversations;
+  CREATE INDEX conversations_of_workspace ON conversations (workspace_id, kind, updated_at DESC);
+  CREATE INDEX builds_of_initiative ON conversations (initiative_id) WHERE initiative_id IS NOT NULL;
+  `,
 ]

@@ -1,4 +1,5 @@
-import { type ConversationRow, conversationById, nameOf } from '../missions/conversation.ts'
+import { conversationById, nameOf } from '../conversations/conversation.ts'
+import { routeOf } from '../conversations/rooms.ts'
 import { notify, settle } from '../notifications/notify.ts'
 import type { RunStatus } from '../records.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -28,9 +29,6 @@ export type TurnEnd =
 const KIND = { Completed: 'run_finished', Failed: 'run_failed', Stopped: 'run_stopped' } as const
 const WORDS = { Completed: '', Failed: 'Failed: ', Stopped: 'Stopped: ' }
 
-export const roomOf = (row: Pick<ConversationRow, 'id' | 'kind'>) =>
-  row.kind === 'build' ? `/build/${row.id}` : `/initiatives/${row.id}`
-
 /** Ends an open turn once; messages that came meanwhile start the next one, unless the founder stopped it. */
 export function endTurn(store: Store, touch: Touch, runId: string, end: TurnEnd): boolean {
   const run = store.get<RunRow>('SELECT * FROM runs WHERE id = ? AND finished_at IS NULL', runId)
@@ -53,7 +51,7 @@ export function endTurn(store: Store, touch: Touch, runId: string, end: TurnEnd)
       kind: KIND[end.status],
       title: `${WORDS[end.status]}${nameOf(conversation)}`,
       body: error ?? firstLine(lastReply(store, conversation.id)),
-      route: roomOf(conversation),
+      route: routeOf(conversation),
     })
   const waiting = store.get(
     'SELECT 1 FROM messages WHERE conversation_id = ? AND queued = 1',

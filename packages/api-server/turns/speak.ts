@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { type ConversationRow, conversationById } from '../missions/conversation.ts'
+import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { touchConversation } from './touch-conversation.ts'
 

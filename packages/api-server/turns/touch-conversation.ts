@@ -1,4 +1,5 @@
-import type { ConversationRow } from '../missions/conversation.ts'
+import type { ConversationRow } from '../conversations/conversation.ts'
+import { roomOf } from '../conversations/rooms.ts'
 import type { Store, Touch } from '../store/store.ts'
 
 /** Marks a conversation as changed now; a Build also changes the initiative that it works for. */
@@ -6,6 +7,6 @@ export function touchConversation(store: Store, touch: Touch, row: ConversationR
   const at = store.now().toISOString()
   const workspaceId = row.workspace_id
   store.run('UPDATE conversations SET updated_at = ? WHERE id = ?', at, row.id)
-  touch({ workspaceId, entity: row.kind, id: row.id, missionId: row.initiative_id, work })
+  touch({ workspaceId, entity: roomOf(row.kind).entity, id: row.id, missionId: row.initiative_id, work })
   if (row.initiative_id) touch({ workspaceId, entity: 'mission', id: row.initiative_id })
 }

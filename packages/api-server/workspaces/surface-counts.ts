@@ -3,7 +3,7 @@ import type { SurfaceCounts } from './records.ts'
 
 export const listSurfaceCounts = inWorkspace.query(({ ctx: { store, workspace } }): SurfaceCounts => {
   const growth = store.get<{ count: number }>(
-    `SELECT count(*) AS count FROM conversations WHERE workspace_id = ? AND surface = 'growth'`,
+    `SELECT count(*) AS count FROM conversations WHERE workspace_id = ? AND kind = 'growth'`,
     workspace.id,
   )!.count
   // Video projects, generated assets and sales records are kept once their studios are here.

@@ -1,7 +1,7 @@
 import { z } from 'zod'
-import { type ConversationRow, findConversationIn } from '../missions/conversation.ts'
-import { endWork } from '../missions/end-work.ts'
-import { openMission } from '../missions/start-mission.ts'
+import { type ConversationRow, findConversationIn } from '../conversations/conversation.ts'
+import { openConversation } from '../conversations/open-conversation.ts'
+import { endWork } from '../initiatives/end-work.ts'
 import { Refusal } from '../refusal.ts'
 import { setupEngine } from '../runner/native-runtimes.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -14,7 +14,7 @@ const OPENING =
 
 const intakes = (store: Store, workspaceId: string) =>
   store.all<ConversationRow>(
-    `SELECT * FROM conversations WHERE workspace_id = ? AND surface = 'company_setup' AND stage <> 'Abandoned'
+    `SELECT * FROM conversations WHERE workspace_id = ? AND kind = 'setup' AND stage <> 'Abandoned'
      ORDER BY created_at DESC, rowid DESC`,
     workspaceId,
   )
@@ -49,7 +49,7 @@ export const restartWorkspaceSetup = inWorkspace
   .mutation(({ ctx, input }): { sessionId: string } => {
     const { store, runners, account, workspace } = ctx
     const intake = findConversationIn(store, workspace, input.sessionId)
-    if (intake.surface !== 'company_setup')
+    if (intake.kind !== 'setup')
       throw new Refusal('BAD_REQUEST', 'Only the setup conversation can be restarted.')
     const { sessionId, stopped } = store.write(touch => {
       const stopped = endWork(store, touch, intake)
@@ -73,9 +73,11 @@ const openIntake = (
   workspace: WorkspaceRow,
   chosen: ReturnType<typeof setupEngine>,
 ) =>
-  openMission(store, touch, workspace.id, null, {
+  openConversation(store, touch, {
+    workspaceId: workspace.id,
+    userId: null,
     title: `Set up ${workspace.name}`,
     objective: OPENING,
-    surface: 'company_setup',
+    kind: 'setup',
     ...chosen,
   })

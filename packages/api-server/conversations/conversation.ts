@@ -1,16 +1,16 @@
+import type { MissionStage } from '../initiatives/records.ts'
 import type { Engine } from '../records.ts'
 import { notFound } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import type { Store } from '../store/store.ts'
 import type { WorkspaceRow } from '../workspaces/workspace.ts'
-import type { MissionStage, Surface } from './records.ts'
+import type { ConversationKind } from './rooms.ts'
 
-/** An initiative, a discussion, the setup intake or a Build: one record, since all are talks with an agent. */
+/** One talk with an agent, whichever room it is held in. */
 export interface ConversationRow {
   id: string
   workspace_id: string
-  kind: 'mission' | 'build'
-  surface: Surface | null
+  kind: ConversationKind
   title: string | null
   objective: string
   outcome: string | null

@@ -5,6 +5,7 @@ import { Refusal } from '../refusal.ts'
 import { inConversation } from '../trpc.ts'
 import { speak } from '../turns/speak.ts'
 import { isClosed } from './conversation.ts'
+import { roomOf } from './rooms.ts'
 
 /** Speaks to any conversation; a new message reopens a closed initiative and a completed Build. */
 export const steerMission = inConversation
@@ -30,6 +31,10 @@ export const withdrawMissionMessage = inConversation
         conversation.id,
       )
       if (taken) throw new Refusal('CONFLICT', 'The agent has already taken this message.')
-      touch({ workspaceId: conversation.workspace_id, entity: conversation.kind, id: conversation.id })
+      touch({
+        workspaceId: conversation.workspace_id,
+        entity: roomOf(conversation.kind).entity,
+        id: conversation.id,
+      })
     }),
   )

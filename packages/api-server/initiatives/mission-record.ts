@@ -1,12 +1,14 @@
 import { initiativeBuilds } from '../builds/initiative-builds.ts'
+import type { ConversationRow } from '../conversations/conversation.ts'
+import { linksOf } from '../conversations/links.ts'
+import type { EngineOptions } from '../conversations/records.ts'
+import { surfaceOf } from '../conversations/rooms.ts'
+import { eventsOf, messagesOf, queuedOf } from '../conversations/transcript.ts'
 import { ledgerOf } from '../decisions/actions.ts'
 import { openPromptsOf } from '../decisions/prompts.ts'
 import type { Store } from '../store/store.ts'
-import type { RunRow } from '../turns/end-turn.ts'
-import type { ConversationRow } from './conversation.ts'
-import { linksOf } from './links.ts'
-import type { ClosingReview, CurrentRun, EngineOptions, MissionRecord } from './records.ts'
-import { eventsOf, messagesOf, queuedOf } from './transcript.ts'
+import { currentRun } from '../turns/current-run.ts'
+import type { ClosingReview, MissionRecord } from './records.ts'
 
 export function missionRecord(store: Store, row: ConversationRow): MissionRecord {
   const decisions = ledgerOf(store, row.id)
@@ -40,27 +42,11 @@ export function missionRecord(store: Store, row: ConversationRow): MissionRecord
 const engineOptions = (row: ConversationRow): EngineOptions => ({
   model: row.model,
   effort: row.effort,
-  surface: row.surface,
+  surface: surfaceOf(row.kind),
   intakeCompletedAt: row.intake_completed_at,
   workingDirectory: row.working_directory,
   buildWorkingDirectory: row.build_working_directory,
 })
-
-export function currentRun(store: Store, conversationId: string): CurrentRun | null {
-  const run = store.get<RunRow>(
-    'SELECT * FROM runs WHERE conversation_id = ? ORDER BY created_at DESC, rowid DESC LIMIT 1',
-    conversationId,
-  )
-  return run
-    ? {
-        id: run.id,
-        status: run.status,
-        errorMessage: run.error,
-        finishedAt: run.finished_at,
-        capabilities: { model: run.model },
-      }
-    : null
-}
 
 const artifactsOf = (store: Store, conversationId: string) =>
   store.all<{ id: string; title: string }>(

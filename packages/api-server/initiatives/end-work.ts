@@ -1,8 +1,8 @@
+import type { ConversationRow } from '../conversations/conversation.ts'
 import { settle } from '../notifications/notify.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { stopTurns } from '../turns/stop-turns.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
-import type { ConversationRow } from './conversation.ts'
 
 const WHY = 'The initiative was closed.'
 

@@ -1,24 +1,30 @@
+import { linksByConversation } from '../conversations/links.ts'
+import { type ConversationKind, surfaceOf } from '../conversations/rooms.ts'
 import type { RunStatus } from '../records.ts'
 import type { Store } from '../store/store.ts'
-import { linksByConversation } from './links.ts'
 import type { MissionSummary, TaskProgress } from './records.ts'
 
-type BoardRow = Omit<MissionSummary, 'latestRun' | 'links'> & {
+/** What the board is asked for: initiatives, and the talks around them that its readers tell apart by surface. */
+const KINDS: ConversationKind[] = ['initiative', 'growth', 'discussion', 'setup']
+
+type BoardRow = Omit<MissionSummary, 'latestRun' | 'links' | 'surface'> & {
+  kind: ConversationKind
   runStatus: RunStatus | null
   runError: string | null
 }
 
-/** Every conversation of the workspace but Builds, the last changed first. */
+/** The last changed first. */
 export function missionBoard(store: Store, workspaceId: string): MissionSummary[] {
   const rows = store.all<BoardRow>(
     `SELECT c.id, c.title, c.objective, c.outcome, c.stage, c.created_at AS createdAt, c.updated_at AS updatedAt,
-       c.summary, c.surface, c.intake_completed_at AS intakeCompletedAt, r.status AS runStatus, r.error AS runError,
+       c.summary, c.kind, c.intake_completed_at AS intakeCompletedAt, r.status AS runStatus, r.error AS runError,
        (SELECT substr(m.content, 1, 300) FROM messages m WHERE m.conversation_id = c.id AND m.role = 'Agent'
          ORDER BY m.created_at DESC LIMIT 1) AS lastReply
      FROM conversations c LEFT JOIN runs r ON r.rowid =
        (SELECT rowid FROM runs WHERE conversation_id = c.id ORDER BY created_at DESC, rowid DESC LIMIT 1)
-     WHERE c.workspace_id = ? AND c.kind = 'mission' ORDER BY c.updated_at DESC, c.rowid DESC`,
+     WHERE c.workspace_id = ? AND c.kind IN (SELECT value FROM json_each(?)) ORDER BY c.updated_at DESC, c.rowid DESC`,
     workspaceId,
+    JSON.stringify(KINDS),
   )
   // Few initiatives have any of these, so they are counted once for the workspace instead of once a row.
   const builds = count(
@@ -41,8 +47,9 @@ export function missionBoard(store: Store, workspaceId: string): MissionSummary[
   )
   const tasks = taskProgress(store, workspaceId)
   const links = linksByConversation(store, workspaceId)
-  return rows.map(({ runStatus, runError, ...row }) => ({
+  return rows.map(({ kind, runStatus, runError, ...row }) => ({
     ...row,
+    surface: surfaceOf(kind),
     latestRun: runStatus && { status: runStatus, errorMessage: runError },
     runningBuilds: builds.get(row.id) ?? 0,
     tasks: tasks.get(row.id) ?? null,

@@ -1,9 +1,9 @@
 import { z } from 'zod'
+import { type ConversationRow, conversationById, isClosed } from '../conversations/conversation.ts'
+import { addEvent } from '../conversations/events.ts'
 import { Refusal } from '../refusal.ts'
 import { inConversation } from '../trpc.ts'
-import { type ConversationRow, conversationById, isClosed } from './conversation.ts'
 import { endWork } from './end-work.ts'
-import { addEvent } from './events.ts'
 import type { Verdict } from './records.ts'
 
 export const closeMission = inConversation

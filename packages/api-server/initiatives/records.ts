@@ -1,6 +1,15 @@
 import type { InitiativeBuild } from '../builds/records.ts'
+import type {
+  CurrentRun,
+  EngineOptions,
+  MissionEvent,
+  MissionLink,
+  MissionMessage,
+  QueuedMessage,
+  Surface,
+} from '../conversations/records.ts'
 import type { LedgerAction, RunPromptRecord } from '../decisions/records.ts'
-import type { JsonObject, RunStatus } from '../records.ts'
+import type { RunStatus } from '../records.ts'
 
 export type MissionStage =
   | 'Discovering'
@@ -12,17 +21,6 @@ export type MissionStage =
   | 'RollingOut'
   | 'Resolved'
   | 'Abandoned'
-
-/** Where a conversation belongs; an initiative has none. */
-export type Surface = 'company_setup' | 'company_discussion' | 'growth'
-
-export interface MissionLink {
-  /** The linked record's id. */
-  ref: string
-  kind: string
-  title: string | null
-  metadata: JsonObject
-}
 
 export interface TaskProgress {
   total: number
@@ -53,62 +51,6 @@ export interface MissionSummary extends MissionIdentity {
   pendingDecisions: number
   lastReply: string | null
   links: MissionLink[]
-}
-
-export interface MissionEvent {
-  id: string
-  /** verdict, approval, tool_call, thinking, error, agent_note, agent_spawn and others. */
-  type: string
-  title: string
-  description: string | null
-  createdAt: string
-  toolName: string | null
-  /** artifact, build, closing_review, automation or observation. */
-  resourceType: string | null
-  resourceId: string | null
-  metadata: JsonObject
-}
-
-export interface AttachmentDetail {
-  id: string
-  title: string
-  mimeType: string
-}
-
-export interface MissionMessage {
-  id: string
-  /** "User" without a `userId` is the system's own message. */
-  role: 'User' | 'Agent'
-  userId: string | null
-  content: string
-  createdAt: string
-  updatedAt: string
-  mediaIds: string[]
-  attachmentDetails: AttachmentDetail[]
-  receipt: { runId: string; entryCount: number } | null
-}
-
-export interface QueuedMessage {
-  id: string
-  content: string
-  createdAt: string
-}
-
-export interface CurrentRun {
-  id: string
-  status: RunStatus
-  errorMessage: string | null
-  finishedAt: string | null
-  capabilities: { model: string | null }
-}
-
-export interface EngineOptions {
-  model: string | null
-  effort: string | null
-  surface: Surface | null
-  intakeCompletedAt: string | null
-  workingDirectory: string | null
-  buildWorkingDirectory: string | null
 }
 
 export interface ClosingReview {

@@ -1,0 +1,56 @@
+import { randomUUID } from 'node:crypto'
+import { chooseModel } from '../engine-models.ts'
+import type { MissionStage } from '../initiatives/records.ts'
+import type { Engine } from '../records.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { speak } from '../turns/speak.ts'
+import type { ConversationKind } from './rooms.ts'
+
+export interface NewConversation {
+  workspaceId: string
+  kind: ConversationKind
+  title?: string | null
+  objective: string
+  stage?: MissionStage
+  engine?: Engine
+  model?: string
+  effort?: string | null
+  workingDirectory?: string | null
+  /** The initiative that it works for, and the task. */
+  initiativeId?: string
+  taskId?: string | null
+}
+
+/** Saves the conversation; nobody has spoken in it yet. */
+export function createConversation(store: Store, conversation: NewConversation): string {
+  const id = randomUUID()
+  const at = store.now().toISOString()
+  store.insert('conversations', {
+    id,
+    workspace_id: conversation.workspaceId,
+    kind: conversation.kind,
+    title: conversation.title,
+    objective: conversation.objective,
+    stage: conversation.stage,
+    ...chooseModel(conversation.engine, conversation.model),
+    effort: conversation.effort,
+    working_directory: conversation.workingDirectory || null,
+    initiative_id: conversation.initiativeId,
+    task_id: conversation.taskId,
+    created_at: at,
+    updated_at: at,
+  })
+  return id
+}
+
+/** Saves the conversation and lets its first turn begin with the objective. */
+export function openConversation(
+  store: Store,
+  touch: Touch,
+  conversation: NewConversation & { userId: string | null; mediaIds?: string[] },
+): string {
+  const id = createConversation(store, conversation)
+  const { userId, objective, mediaIds } = conversation
+  speak(store, touch, id, { userId, content: objective, mediaIds })
+  return id
+}

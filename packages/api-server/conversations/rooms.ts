@@ -1,0 +1,30 @@
+// The rooms in which the founder talks with agents. A domain that opens a room of its own adds its kind here.
+import type { ChangedEntity } from '../live/records.ts'
+import type { Surface } from './records.ts'
+
+interface Room {
+  /** What the streams call a change of such a conversation. */
+  entity: Exclude<ChangedEntity, 'resync' | 'connected'>
+  /** The route under which the application opens it. */
+  path: string
+  /** How rows and records name it to the application. */
+  surface?: Surface
+}
+
+const initiative: Room = { entity: 'mission', path: '/initiatives' }
+
+const ROOMS = {
+  initiative,
+  growth: { ...initiative, surface: 'growth' },
+  discussion: { ...initiative, surface: 'company_discussion' },
+  setup: { ...initiative, surface: 'company_setup' },
+  build: { entity: 'build', path: '/build' },
+} satisfies Record<string, Room>
+
+export type ConversationKind = keyof typeof ROOMS
+
+export const roomOf = (kind: ConversationKind): Room => ROOMS[kind]
+
+export const routeOf = (row: { id: string; kind: ConversationKind }) => `${roomOf(row.kind).path}/${row.id}`
+
+export const surfaceOf = (kind: ConversationKind): Surface | null => roomOf(kind).surface ?? null

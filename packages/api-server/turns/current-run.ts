@@ -1,0 +1,19 @@
+import type { CurrentRun } from '../conversations/records.ts'
+import type { Store } from '../store/store.ts'
+import type { RunRow } from './end-turn.ts'
+
+export function currentRun(store: Store, conversationId: string): CurrentRun | null {
+  const run = store.get<RunRow>(
+    'SELECT * FROM runs WHERE conversation_id = ? ORDER BY created_at DESC, rowid DESC LIMIT 1',
+    conversationId,
+  )
+  return run
+    ? {
+        id: run.id,
+        status: run.status,
+        errorMessage: run.error,
+        finishedAt: run.finished_at,
+        capabilities: { model: run.model },
+      }
+    : null
+}
