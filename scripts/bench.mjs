@@ -2,9 +2,11 @@
 import { readdirSync } from 'node:fs'
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { installAgentTools } from '../packages/native-runtime/testing/agent-tools/install.mjs'
 import { prepare, root } from './prepare.mjs'
 
 prepare()
+installAgentTools()
 const { buildApplication } = await import('./build.mjs')
 await buildApplication()
 const { bundleForNode } = await import('./bundle.mjs')

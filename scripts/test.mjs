@@ -1,8 +1,10 @@
 // `npm test`: types, lint, build, unit tests, and the real application in a real browser.
 import { spawn } from 'node:child_process'
+import { installAgentTools } from '../packages/native-runtime/testing/agent-tools/install.mjs'
 import { prepare, root } from './prepare.mjs'
 
 prepare()
+installAgentTools()
 
 const run = (title, command, args) =>
   new Promise(done => {

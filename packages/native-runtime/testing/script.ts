@@ -1,0 +1,52 @@
+// The words in which a test says what a model hears and answers.
+import type { IncomingHttpHeaders, ServerResponse } from 'node:http'
+
+/** What a tool sent to its model for one answer. */
+export interface Heard {
+  tool: 'claude' | 'codex'
+  model: string
+  /** The system's words, the tool's own included. */
+  instructions: string
+  /** What founders (or a lead agent) said, oldest first. */
+  said: string[]
+  /** What the agent's tools answered, oldest first. */
+  results: string[]
+  headers: IncomingHttpHeaders
+  /** All of it, as it came. */
+  body: string
+}
+
+export interface Question {
+  question: string
+  header: string
+  options: { label: string; description: string }[]
+}
+
+/** One answer of the model; the tool acts on it and comes back for the next. */
+export type Answer = (
+  | { /** Several pieces stream one after the other. */ say: string | string[]; thinking?: string }
+  | { /** A shell command. */ run: string /** Asks to leave Codex's sandbox. */; escalated?: boolean }
+  | { /** A file with its whole content. */ write: string; content: string }
+  | { /** A tool of Quorvane's. */ host: string; input?: Record<string, unknown> }
+  | { ask: Question[] }
+  | { /** A tool by the agent tool's own name. */ tool: string; input: Record<string, unknown> }
+  | { /** The plan's limit. */ limitUntil: Date }
+  | { refuse: number; message?: string }
+  | { silent: true }
+) & {
+  /** Milliseconds before the answer. */
+  after?: number
+}
+
+export type Spoken = Exclude<Answer, { limitUntil: Date } | { refuse: number } | { silent: true }>
+export type Refused = Extract<Answer, { limitUntil: Date } | { refuse: number }>
+
+export type Step = Answer | ((heard: Heard) => Answer | Promise<Answer>)
+
+/** Sends server-sent events. */
+export function eventStream(response: ServerResponse) {
+  response.writeHead(200, { 'content-type': 'text/event-stream' })
+  return (type: string, data: object) => {
+    response.write(`event: ${type}\ndata: ${JSON.stringify({ type, ...data })}\n\n`)
+  }
+}
