@@ -1,3 +1,4 @@
+export * from './author/index.ts'
 export { type BundleDiagnostic, WorkspaceBundleError } from './bundle/bundle-error.ts'
 export type { BundleInput, WorkspaceBundle } from './bundle/bundle-workspace-entry.ts'
 export { bundleWorkspaceEntry } from './bundle/bundle-workspace-entry.ts'

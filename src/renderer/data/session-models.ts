@@ -1,5 +1,8 @@
-// Which models and efforts an agent conversation can use. Saved conversations may name retired models.
-import type { EffortLevel, Engine } from '@quorvane/api-server'
+// Which models an agent conversation can use.
+import type { Engine } from '@quorvane/api-server'
+import { currentSessionModel } from '@shared/agent-models.ts'
+
+export { currentSessionModel, RETIRED_MODELS, sessionEfforts } from '@shared/agent-models.ts'
 
 export interface SessionModel {
   id: string
@@ -21,33 +24,11 @@ export const SESSION_MODELS: Record<Engine, readonly SessionModel[]> = {
   ],
 }
 
-export const RETIRED_MODELS: ReadonlyMap<string, string> = new Map([
-  ['gpt-6.1-sol', 'gpt-6.2-sol'],
-  ['gpt-6-astra', 'gpt-6.2-astra'],
-  ['gpt-6-sol', 'gpt-6.2-sol'],
-  ['gpt-5.6-terra', 'gpt-6.2-sol'],
-  ['gpt-5.6-sol', 'gpt-6.2-sol'],
-  ['gpt-5.6-luna', 'gpt-6-luna'],
-  ['claude-opus-5', 'claude-opus-5-5'],
-  ['claude-sonnet-5', 'claude-sonnet-5-5'],
-  ['claude-fable-5-1', 'claude-fable-5-2'],
-])
-
-const THINKS_LONGEST = new Set(['gpt-6.2-sol', 'gpt-6.2-astra'])
 const AGENT_LABELS = new Map([
   ['deepseek', 'DeepSeek'],
   ['codex', 'Codex'],
   ['claude', 'Claude'],
 ])
-
-export const currentSessionModel = (model: string) => RETIRED_MODELS.get(model) ?? model
-
-export function sessionEfforts(model: string): EffortLevel[] {
-  const current = currentSessionModel(model)
-  if (current.startsWith('deepseek-')) return ['low', 'high', 'max']
-  const efforts: EffortLevel[] = ['low', 'medium', 'high', 'xhigh', 'max']
-  return THINKS_LONGEST.has(current) ? [...efforts, 'ultra'] : efforts
-}
 
 export function sessionDefaults(engine: Engine, work: 'complex' | 'basic' = 'complex') {
   const claude = work === 'basic' ? 'claude-sonnet-5-5' : 'claude-opus-5-5'

@@ -81,7 +81,8 @@ export interface StudioModel {
   /** Provider, ":" and model. */
   id: string
   provider: 'claude-code' | 'codex' | 'deepseek'
-  cap: string
+  /** Tokens that its context holds. */
+  cap: number
   vision: boolean
   note: string
 }

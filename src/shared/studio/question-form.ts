@@ -11,6 +11,18 @@ export type StudioQuestion =
   | { id: string; label: string; kind: 'single' | 'multi'; options: string[] }
   | { id: string; label: string; kind: 'text' | 'file' }
 
+/** Characters of trimmed texts, and counts. */
+export const STUDIO_QUESTION_LIMITS = {
+  title: 80,
+  intro: 200,
+  questions: 8,
+  label: 120,
+  options: 6,
+  option: 80,
+  id: /^[a-z0-9][a-z0-9_-]{0,39}$/,
+}
+const LIMITS = STUDIO_QUESTION_LIMITS
+
 function boundedText(value: unknown, name: string, max: number): string {
   const text = typeof value === 'string' ? value.trim() : ''
   if (!text) throw new Error(`${name} must be non-empty text`)
@@ -21,10 +33,10 @@ function boundedText(value: unknown, name: string, max: number): string {
 /** The messages reach the author, who then corrects the form. */
 export function parseStudioQuestionForm(value: unknown): StudioQuestionForm {
   if (!isRecord(value)) throw new Error('questions form must be an object')
-  const title = boundedText(value.title, 'title', 80)
-  const intro = value.intro == null ? undefined : boundedText(value.intro, 'intro', 200)
+  const title = boundedText(value.title, 'title', LIMITS.title)
+  const intro = value.intro == null ? undefined : boundedText(value.intro, 'intro', LIMITS.intro)
   const { questions } = value
-  if (!Array.isArray(questions) || questions.length < 1 || questions.length > 8)
+  if (!Array.isArray(questions) || questions.length < 1 || questions.length > LIMITS.questions)
     throw new Error('questions must list 1 to 8 questions')
   const ids = new Set<string>()
   return {
@@ -37,11 +49,11 @@ export function parseStudioQuestionForm(value: unknown): StudioQuestionForm {
 function parseQuestion(value: unknown, where: string, ids: Set<string>): StudioQuestion {
   if (!isRecord(value)) throw new Error(`${where} must be an object`)
   const { id, kind, options } = value
-  if (typeof id !== 'string' || !/^[a-z0-9][a-z0-9_-]{0,39}$/.test(id))
+  if (typeof id !== 'string' || !LIMITS.id.test(id))
     throw new Error(`${where}.id must be a lowercase slug such as "fidelity"`)
   if (ids.has(id)) throw new Error(`${where}.id "${id}" is already used`)
   ids.add(id)
-  const label = boundedText(value.label, `${where}.label`, 120)
+  const label = boundedText(value.label, `${where}.label`, LIMITS.label)
   switch (kind) {
     case 'text':
     case 'file':
@@ -57,9 +69,11 @@ function parseQuestion(value: unknown, where: string, ids: Set<string>): StudioQ
 }
 
 function parseChoices(options: unknown, where: string): string[] {
-  if (!Array.isArray(options) || options.length < 2 || options.length > 6)
+  if (!Array.isArray(options) || options.length < 2 || options.length > LIMITS.options)
     throw new Error(`${where}.options must list 2 to 6 choices`)
-  const choices = options.map((option, index) => boundedText(option, `${where}.options[${index}]`, 80))
+  const choices = options.map((option, index) =>
+    boundedText(option, `${where}.options[${index}]`, LIMITS.option),
+  )
   if (new Set(choices).size !== choices.length) throw new Error(`${where}.options must be distinct`)
   return choices
 }

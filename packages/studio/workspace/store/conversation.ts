@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { linkSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
+import type { StudioAttachment } from '@shared/studio/generation.ts'
 import type { ConversationAttachment, ConversationMessage } from '@shared/studio/project.ts'
 import { codeOf, entryAt, flushFolder, quietly, writeFlushed } from '../files/durable.ts'
 import { sha256 } from '../files/hashed.ts'
@@ -9,12 +10,6 @@ import { decodeDataUrl } from './data-url.ts'
 import { SHA256 } from './identifiers.ts'
 import { isConversationMessage } from './records.ts'
 import type { WorkspaceStore } from './workspace-store.ts'
-
-export interface StudioAttachment {
-  name: string
-  mediaType: string
-  dataUrl: string
-}
 
 const MAX_IMAGES = 12
 const MAX_IMAGE_BYTES = 8 * 1024 * 1024

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import type { StudioAttachment } from '@shared/studio/generation.ts'
 import type { ConversationAttachment, ConversationMessage, WorkspaceDraft } from '@shared/studio/project.ts'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { entryAt } from '../files/durable.ts'
@@ -268,10 +269,7 @@ export class WorkspaceStore {
     conversation.clearConversation(this, setId)
   }
 
-  saveConversationImages(
-    setId: string,
-    images: readonly conversation.StudioAttachment[],
-  ): ConversationAttachment[] {
+  saveConversationImages(setId: string, images: readonly StudioAttachment[]): ConversationAttachment[] {
     return conversation.saveConversationImages(this, setId, images)
   }
 

@@ -1,0 +1,21 @@
+// What the turns, the theme reading and the desktop use of the design author.
+export { prepareAttachments } from './attachments/prepare.ts'
+export type {
+  AuthorDocument,
+  AuthorImage,
+  CreatorEvent,
+  CreatorInput,
+  CreatorResult,
+  NativeCreatorDeps,
+  TurnSeed,
+} from './creator.ts'
+export {
+  currentStudioModel,
+  isNativeStudioModel,
+  NATIVE_STUDIO_MODEL_DESCRIPTORS,
+  resolveStudioEffort,
+} from './models.ts'
+export { studioQuestionFormText } from './question-form.ts'
+export type { AuthorEngine, AuthorRuntime, AuthorToolServer, HostTool } from './runtime.ts'
+export { type AuthorTiming, addTurnTiming } from './turn-timing.ts'
+export type { AcceptedReview, ReviewFinding, VisualReview } from './visual-review.ts'
