@@ -149,9 +149,6 @@ describe.each(procedures)('%s', (name, { _def }) => {
 
 describe('a turn of one’s own that names another account’s records', () => {
   const rows: [string, () => Record<string, unknown>][] = [
-    ['document', () => ({ kind: 'document', artifactId: victims.artifactId, title: 'x', content: 'x' })],
-    ['task', () => ({ kind: 'task', taskId: victims.taskId, fields: { title: 'x' } })],
-    ['design', () => ({ kind: 'design', previousJobId: victims.design.jobId, title: 'x', prompt: 'x' })],
     ['message', () => ({ kind: 'message', id: victims.queuedId, content: 'x' })],
     ['prompt', () => ({ kind: 'prompt', id: victims.promptId, asks: 'question', toolName: 'x', input: {} })],
   ]
@@ -163,6 +160,21 @@ describe('a turn of one’s own that names another account’s records', () => {
     await founder
       .reportRunnerTurn({ executionId: mine.runId, entries: [entry() as never] })
       .catch((error: TRPCError) => expect(error.code).toBe('NOT_FOUND'))
+    expect(everythingOf(victims)).toBe(before)
+  })
+
+  const calls: [string, () => Record<string, unknown>][] = [
+    ['save_document', () => ({ artifactId: victims.artifactId, title: 'x', content: 'x' })],
+    ['save_task', () => ({ taskId: victims.taskId, fields: { title: 'x' } })],
+    ['request_design', () => ({ previousJobId: victims.design.jobId, title: 'x', prompt: 'x' })],
+  ]
+  it.each(calls)('%s', async (name, input) => {
+    const founder = caller(server.server.services, 'reporter@example.com')
+    await connectSampleDevice(founder, null)
+    const { runId } = await fillWorkspace(server.server.services, founder, 'mine')
+    const before = everythingOf(victims)
+    const call = founder.callRunnerTool({ executionId: runId, callId: name, name, input: input() })
+    await expect(call).rejects.toMatchObject({ code: 'NOT_FOUND' })
     expect(everythingOf(victims)).toBe(before)
   })
 })

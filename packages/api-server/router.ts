@@ -19,6 +19,7 @@ import { answerRunPrompt } from './decisions/answer-run-prompt.ts'
 import { decideAction } from './decisions/decide-action.ts'
 import { listDecisionQueue } from './decisions/list-decision-queue.ts'
 import { approveInitiativeDesign } from './designs/approve-initiative-design.ts'
+import { callRunnerTool } from './host-tools/call-host-tool.ts'
 import { closeMission, resolveMission } from './initiatives/close-mission.ts'
 import { getMission } from './initiatives/get-mission.ts'
 import { listMissionBoard } from './initiatives/list-mission-board.ts'
@@ -118,6 +119,7 @@ export const appRouter = router({
   onRunnerWork,
   answerRunnerWork,
   reportRunnerTurn,
+  callRunnerTool,
   getRunnerDesignJob,
   deliverRunnerDesign,
 })

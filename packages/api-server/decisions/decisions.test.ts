@@ -27,12 +27,12 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-type Entry = Parameters<Client['reportRunnerTurn']['mutate']>[0]['entries'][number]
-const report = async (...entries: Entry[]) =>
-  (await client.reportRunnerTurn.mutate({ executionId, entries })).results
+let calls = 0
+const call = async (name: string, input: Record<string, unknown>) =>
+  (await client.callRunnerTool.mutate({ executionId, callId: `call-${calls++}`, name, input })).answer
 
 async function propose(type: string, payload: Record<string, unknown>): Promise<ActionRecord> {
-  const [made] = (await report({ kind: 'propose', type, risk: 'Write', payload })) as [{ actionId: string }]
+  const made = (await call('propose_action', { type, risk: 'Write', payload })) as { actionId: string }
   const queue = await client.listDecisionQueue.query({ workspaceSlug })
   return queue.find(row => row.kind === 'action' && row.id === made.actionId) as ActionRecord
 }
@@ -67,9 +67,7 @@ describe('approving', () => {
   })
 
   it('changes the plan whole, or not at all when a task moved on', async () => {
-    const [task] = (await report({ kind: 'task', fields: { title: 'Write letters' } })) as [
-      { taskId: string },
-    ]
+    const task = (await call('save_task', { fields: { title: 'Write letters' } })) as { taskId: string }
     const edit = (before: string, after: string) => ({
       edits: [
         { op: 'create', title: 'Print them' },
@@ -109,9 +107,11 @@ describe('approving', () => {
     const { client, workspaceSlug } = await server.founder('alone@example.com')
     const device = await connectDevice(client)
     const { sessionId } = await client.startMission.mutate({ workspaceSlug, objective: 'Letters' })
-    await client.reportRunnerTurn.mutate({
+    await client.callRunnerTool.mutate({
       executionId: (await client.getMission.query({ sessionId })).run!.id,
-      entries: [{ kind: 'propose', type: 'start_build', risk: 'Write', payload: { title: 'Letters' } }],
+      callId: 'propose',
+      name: 'propose_action',
+      input: { type: 'start_build', risk: 'Write', payload: { title: 'Letters' } },
     })
     device.disconnect()
     await until(async () => (await client.getNativeRuntimes.query()).availability === 'offline')
@@ -149,9 +149,8 @@ it('asks for a reason with a request for changes, and passes it to the agent', a
 
 describe('a design', () => {
   it('is approved in exactly the version that was looked at', async () => {
-    const [{ jobId }] = (await report({ kind: 'design', title: 'Poster', prompt: 'A poster' })) as [
-      { jobId: string },
-    ]
+    const asked = await call('request_design', { title: 'Poster', prompt: 'A poster' })
+    const { jobId } = asked as { jobId: string }
     const context = await client.getRunnerDesignJob.query({ jobId, executionId: jobId })
     expect(context).toMatchObject({ job: { title: 'Poster', prompt: 'A poster' }, previous: null })
     const result = {
@@ -175,12 +174,11 @@ describe('a design', () => {
     const { links } = await client.getMission.query({ sessionId })
     expect(links[0]).toMatchObject({ kind: 'design_request', ref: jobId, metadata: { status: 'approved' } })
 
-    const [next] = (await report({
-      kind: 'design',
+    const next = (await call('request_design', {
       title: 'Poster, larger',
       prompt: 'Larger',
       previousJobId: jobId,
-    })) as [{ jobId: string }]
+    })) as { jobId: string }
     const again = await client.getRunnerDesignJob.query({ jobId: next.jobId, executionId: next.jobId })
     expect(again.previous).toEqual(result.handoff)
   })

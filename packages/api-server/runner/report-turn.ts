@@ -1,4 +1,4 @@
-// What an agent says, does and asks for during its turn. Every entry names its own id, so a report that is sent
+// What an agent says and does during its turn. Every entry names its own id, so a report that is sent
 // again completes what it told before.
 import { z } from 'zod'
 import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
@@ -11,7 +11,6 @@ import type { Store, Touch } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
 import type { RunRow } from '../turns/end-turn.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
-import { hostTools, useHostTool } from './host-tools.ts'
 
 const id = z.string().min(1).max(128)
 const json = z.record(z.string(), z.unknown())
@@ -57,24 +56,21 @@ const entry = z.discriminatedUnion('kind', [
   z.object({ kind: z.literal('diff'), diff: z.string().max(5_000_000) }),
   z.object({ kind: z.literal('session'), session: z.string().max(500) }),
   z.object({ kind: z.literal('usage'), windows: z.array(usageWindow).max(10) }),
-  ...hostTools,
 ])
 type Entry = z.infer<typeof entry>
 
 export const reportRunnerTurn = signedIn
   .input(z.object({ executionId: z.string(), entries: z.array(entry).min(1).max(500) }))
-  .mutation(({ ctx: { store, account }, input }): { results: unknown[] } =>
+  .mutation(({ ctx: { store, account }, input }): void =>
     store.write(touch => {
       const run = owned<RunRow>(store, account.id, 'runs', input.executionId)
       if (run.finished_at) throw new Refusal('CONFLICT', 'This turn has ended.')
       const conversation = conversationById(store, run.conversation_id)
-      const results = input.entries.map(one => take(store, touch, run, conversation, account.id, one) ?? null)
+      for (const one of input.entries) take(store, touch, run, conversation, account.id, one)
       touchConversation(store, touch, conversation)
-      return { results }
     }),
   )
 
-/** Saves one entry; a host tool answers with what it made. */
 function take(
   store: Store,
   touch: Touch,
@@ -82,7 +78,7 @@ function take(
   conversation: ConversationRow,
   accountId: string,
   entry: Entry,
-): unknown {
+): void {
   const at = store.now().toISOString()
   switch (entry.kind) {
     case 'message':
@@ -100,7 +96,8 @@ function take(
       )
       return
     case 'event':
-      return addEvent(store, conversation, entry)
+      addEvent(store, conversation, entry)
+      return
     case 'prompt': {
       const isNew = store.run(
         `INSERT INTO prompts (id, workspace_id, conversation_id, run_id, kind, tool_name, input, created_at)
@@ -119,13 +116,14 @@ function take(
       touch({ workspaceId: run.workspace_id, entity: 'action', missionId: conversation.id })
       // An earlier entry of the same report may have named it.
       const { title, objective } = conversationById(store, conversation.id)
-      return notify(store, touch, run.workspace_id, {
+      notify(store, touch, run.workspace_id, {
         kind: 'prompt_pending',
         title: entry.asks === 'question' ? 'The agent has a question' : 'The agent asks for permission',
         body: title ?? objective,
         route: routeOf(conversation),
         waitsFor: entry.id,
       })
+      return
     }
     case 'activity':
       store.run(
@@ -149,7 +147,5 @@ function take(
         at,
       )
       return
-    default:
-      return useHostTool(store, touch, conversation, entry)
   }
 }

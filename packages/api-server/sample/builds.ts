@@ -1,3 +1,4 @@
+import { calls } from './sample-agent.ts'
 import { DAY, HOUR, noted, says, used, type WorkspaceScene } from './scene.ts'
 
 /** Builds at work, waiting for permission, failed and completed; one of them without an initiative. */
@@ -101,43 +102,49 @@ async function running({ founder, agent, clock, workspaceSlug }: WorkspaceScene)
     objective: 'A harbour master can move a boat to another berth with one drag.',
   })
   const task = async (fields: Record<string, unknown>) => {
-    const [made] = (await agent.reports(missionId, { kind: 'task', fields })) as [{ taskId: string }]
+    const [made] = (await agent.reports(missionId, calls('save_task', { fields }))) as [{ taskId: string }]
     return made.taskId
   }
-  await agent.reports(missionId, {
-    kind: 'initiative',
-    title: 'Move a boat with one drag',
-    summary: 'Drag on the map; the boater hears of it at once.',
-    nonGoals: ['Moving several boats at once', 'Moves between marinas'],
-    stage: 'Proposed',
-  })
+  await agent.reports(
+    missionId,
+    calls('update_initiative', {
+      title: 'Move a boat with one drag',
+      summary: 'Drag on the map; the boater hears of it at once.',
+      nonGoals: ['Moving several boats at once', 'Moves between marinas'],
+      stage: 'Proposed',
+    }),
+  )
   const drag = await task({ title: 'Drag a boat on the map', status: 'in_progress', capability: 'build' })
   await task({ title: 'Show free berths that fit', parentId: drag, status: 'done' })
   await task({ title: 'Undo the last move', parentId: drag, status: 'in_progress' })
   await task({ title: 'Refuse berths that are too shallow', parentId: drag, status: 'blocked' })
   const message = await task({ title: 'Tell the boater', status: 'in_review', dependencyIds: [drag] })
-  await agent.reports(missionId, {
-    kind: 'propose',
-    type: 'approve_initiative_plan',
-    risk: 'Write',
-    payload: planFor('Move a boat with one drag', drag),
-  })
+  await agent.reports(
+    missionId,
+    calls('propose_action', {
+      type: 'approve_initiative_plan',
+      risk: 'Write',
+      payload: planFor('Move a boat with one drag', drag),
+    }),
+  )
   await agent.ends(missionId)
   await approve({ founder, workspaceSlug }, 'approve_initiative_plan')
   await agent.reports(missionId, says('The plan is locked. Start the first task whenever you like.'))
-  await agent.reports(missionId, {
-    kind: 'propose',
-    type: 'start_build',
-    risk: 'Write',
-    payload: {
-      workItemId: message,
-      title: 'Tell the boater',
-      description: 'Send a push message and an e-mail after each move.',
-      outcome: 'The boater knows the new berth before reaching the harbour.',
-      acceptanceCriteria: 'One message a move, none when it is undone within a minute.',
-      workingDirectory: FOLDER,
-    },
-  })
+  await agent.reports(
+    missionId,
+    calls('propose_action', {
+      type: 'start_build',
+      risk: 'Write',
+      payload: {
+        workItemId: message,
+        title: 'Tell the boater',
+        description: 'Send a push message and an e-mail after each move.',
+        outcome: 'The boater knows the new berth before reaching the harbour.',
+        acceptanceCriteria: 'One message a move, none when it is undone within a minute.',
+        workingDirectory: FOLDER,
+      },
+    }),
+  )
   await agent.ends(missionId)
 
   clock.minutesAgo(2 * HOUR)

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { planFor } from './builds.ts'
+import { calls } from './sample-agent.ts'
 import { DAY, HOUR, says, type WorkspaceScene } from './scene.ts'
 
 /** A queue with every type of action that the screens know, one they don't, and one that is out of date. */
@@ -9,21 +10,23 @@ export async function sampleDecisions({ founder, agent, clock, workspaceSlug }: 
     workspaceSlug,
     objective: 'Open the season on 1 April with every marina ready and boaters who know it.',
   })
-  await agent.reports(sessionId, {
-    kind: 'initiative',
-    title: 'Season opening',
-    summary: 'Posts, one ad, a credit for early birds.',
-    stage: 'Proposed',
-  })
-  const [task] = (await agent.reports(sessionId, {
-    kind: 'task',
-    fields: { title: 'Write to all marinas', status: 'ready', priority: 'normal' },
-  })) as [{ taskId: string }]
+  await agent.reports(
+    sessionId,
+    calls('update_initiative', {
+      title: 'Season opening',
+      summary: 'Posts, one ad, a credit for early birds.',
+      stage: 'Proposed',
+    }),
+  )
+  const [task] = (await agent.reports(
+    sessionId,
+    calls('save_task', { fields: { title: 'Write to all marinas', status: 'ready', priority: 'normal' } }),
+  )) as [{ taskId: string }]
 
   const asked = proposals(task.taskId)
   for (const [number, { type, risk, payload }] of asked.entries()) {
     clock.minutesAgo((asked.length - number) * 9 * HOUR)
-    await agent.reports(sessionId, { kind: 'propose', type, risk, payload })
+    await agent.reports(sessionId, calls('propose_action', { type, risk, payload }))
   }
   await agent.reports(sessionId, says('Everything that reaches the outside waits for you in Decisions.'))
   await agent.ends(sessionId)

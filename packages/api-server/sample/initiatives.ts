@@ -1,5 +1,6 @@
 import { openConversation } from '../conversations/open-conversation.ts'
 import { findWorkspace } from '../workspaces/workspace.ts'
+import { calls } from './sample-agent.ts'
 import { DAY, HOUR, noted, says, used, type WorkspaceScene } from './scene.ts'
 
 /** One initiative for each stage, from a question that waits to a resolved and an abandoned one. */
@@ -24,11 +25,10 @@ async function resolved({ founder, agent, clock, workspaceSlug }: WorkspaceScene
   })
   await agent.reports(
     sessionId,
-    {
-      kind: 'initiative',
+    calls('update_initiative', {
       title: 'Renewals without a phone call',
       summary: 'One e-mail with one button, in October.',
-    },
+    }),
     says('I suggest a single renewal e-mail with last season’s numbers and one button. Shall I write it?'),
   )
   await agent.ends(sessionId)
@@ -63,14 +63,13 @@ async function releasing({ founder, agent, clock, workspaceSlug }: WorkspaceScen
   })
   await agent.reports(
     sessionId,
-    {
-      kind: 'initiative',
+    calls('update_initiative', {
       title: 'Pay before arrival',
       summary: 'Card payment in the booking, money to the marina.',
-    },
-    { kind: 'task', fields: { title: 'Card payment in the booking flow', status: 'done' } },
-    { kind: 'task', fields: { title: 'Daily payout list for harbour masters', status: 'done' } },
-    { kind: 'initiative', stage: 'RollingOut' },
+    }),
+    calls('save_task', { fields: { title: 'Card payment in the booking flow', status: 'done' } }),
+    calls('save_task', { fields: { title: 'Daily payout list for harbour masters', status: 'done' } }),
+    calls('update_initiative', { stage: 'RollingOut' }),
     says(
       'Payments are live for **8 of 61** marinas. Tomorrow the next 20 follow if no refund fails tonight.',
     ),
@@ -84,18 +83,19 @@ async function verifying({ founder, agent, clock, workspaceSlug }: WorkspaceScen
     workspaceSlug,
     objective: 'The harbour map should load on a phone with one bar of signal.',
   })
-  const [document] = (await agent.reports(sessionId, {
-    kind: 'document',
-    title: 'Load times on slow connections',
-    linkKind: 'measurement',
-    content:
-      '| network | before | after |\n|---|---|---|\n| 3G | 14.2 s | 2.9 s |\n| edge of the harbour | 31 s | 5.4 s |\n',
-  })) as [{ artifactId: string }]
+  const [document] = (await agent.reports(
+    sessionId,
+    calls('save_document', {
+      title: 'Load times on slow connections',
+      linkKind: 'measurement',
+      content:
+        '| network | before | after |\n|---|---|---|\n| 3G | 14.2 s | 2.9 s |\n| edge of the harbour | 31 s | 5.4 s |\n',
+    }),
+  )) as [{ artifactId: string }]
   await agent.reports(
     sessionId,
-    { kind: 'initiative', title: 'A map for one bar of signal', stage: 'Verifying' },
-    {
-      kind: 'initiative',
+    calls('update_initiative', { title: 'A map for one bar of signal', stage: 'Verifying' }),
+    calls('update_initiative', {
       closingReview: {
         artifactId: document.artifactId,
         summary: 'The map opens five times faster on a slow phone. One marina still sees old tiles.',
@@ -107,7 +107,7 @@ async function verifying({ founder, agent, clock, workspaceSlug }: WorkspaceScen
         ],
         founderSteps: ['Ask Marina Ærø to reload the map once.'],
       },
-    },
+    }),
   )
   await agent.ends(sessionId)
 }
@@ -121,11 +121,13 @@ async function designing({ founder, agent, clock, workspaceSlug }: WorkspaceScen
   })
   await agent.reports(
     sessionId,
-    { kind: 'initiative', title: 'Storm evening board', summary: 'One screen for the office wall.' },
+    calls('update_initiative', { title: 'Storm evening board', summary: 'One screen for the office wall.' }),
     says('I asked the design studio for two directions: a list by berth, and the harbour map with colours.'),
   )
   const ask = async (title: string, prompt: string) => {
-    const [made] = (await agent.reports(sessionId, { kind: 'design', title, prompt })) as [{ jobId: string }]
+    const [made] = (await agent.reports(sessionId, calls('request_design', { title, prompt }))) as [
+      { jobId: string },
+    ]
     return made.jobId
   }
   const approved = await ask('Storm board as a list', 'A calm list by berth, readable from three metres.')
@@ -161,7 +163,7 @@ async function reopened({ founder, agent, clock, workspaceSlug }: WorkspaceScene
   })
   await agent.reports(
     sessionId,
-    { kind: 'initiative', title: 'No double bookings' },
+    calls('update_initiative', { title: 'No double bookings' }),
     says('Fixed and released.'),
   )
   await agent.ends(sessionId)
@@ -197,11 +199,10 @@ async function stoppedWithLongTexts({ founder, agent, clock, workspaceSlug }: Wo
   )
   await agent.reports(
     sessionId,
-    {
-      kind: 'initiative',
+    calls('update_initiative', {
       title:
         'One description of a berth that fits all sixty-one marinas, their piers, buoys, boxes and the two that moor boats by the stern',
-    },
+    }),
     says(
       `${sentence.repeat(6)}\n\n| marina | longest | where |\n|---|---|---|\n${rows.join('\n')}\n\n${sentence.repeat(12)}`,
     ),
@@ -218,7 +219,7 @@ async function asking({ founder, agent, clock, workspaceSlug }: WorkspaceScene) 
   })
   await agent.reports(
     sessionId,
-    { kind: 'initiative', title: 'Why bookings stop halfway' },
+    calls('update_initiative', { title: 'Why bookings stop halfway' }),
     noted('thinking', 'Most leave at the boat’s measures'),
     says('Two thirds leave where we ask for the boat’s beam. Before I plan, one question.'),
     {

@@ -1,14 +1,18 @@
 // Plays the founder's device while the sample is written: it reports turns and designs from a script, through the
 // same procedures as a real device.
+import { randomUUID } from 'node:crypto'
 import type { Founder } from './create-sample.ts'
 
-export type Entry = Parameters<Founder['reportRunnerTurn']>[0]['entries'][number]
+type Told = Parameters<Founder['reportRunnerTurn']>[0]['entries'][number]
+export type Entry = Told | { kind: 'call'; name: string; input: Record<string, unknown> }
+
+export const calls = (name: string, input: Record<string, unknown>): Entry => ({ kind: 'call', name, input })
 
 const DEVICE = { deviceId: 'sample', name: 'Sample device', appVersion: '0.1.0' }
 const ready = { state: 'ready', detail: 'Ready' }
 
 export interface SampleAgent {
-  /** Tells what happened in the conversation's open turn; answers what its tools made. */
+  /** Tells what happened in the conversation's open turn; answers what each of its calls made. */
   reports(sessionId: string, ...entries: Entry[]): Promise<unknown[]>
   ends(sessionId: string, failure?: string): Promise<void>
   designs(jobId: string, projectId: string, summary: string): Promise<void>
@@ -38,8 +42,14 @@ export function sampleAgent(founder: Founder): SampleAgent {
   }
   return {
     async reports(sessionId, ...entries) {
-      const { results } = await founder.reportRunnerTurn({ executionId: await openTurn(sessionId), entries })
-      return results
+      const executionId = await openTurn(sessionId)
+      const answers: unknown[] = []
+      for (const entry of entries)
+        if (entry.kind === 'call') {
+          const { answer } = await founder.callRunnerTool({ ...entry, executionId, callId: randomUUID() })
+          answers.push(answer)
+        } else await founder.reportRunnerTurn({ executionId, entries: [entry] })
+      return answers
     },
     async ends(sessionId, failure) {
       const outcome = failure ? { kind: 'failed' as const, message: failure } : { kind: 'completed' as const }

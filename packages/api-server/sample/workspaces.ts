@@ -1,3 +1,4 @@
+import { calls } from './sample-agent.ts'
 import { DAY, type Scene, says } from './scene.ts'
 
 /** Three companies: a busy one, a quiet one, and one whose setup has only begun. */
@@ -20,18 +21,16 @@ export async function sampleWorkspaces(scene: Scene): Promise<string> {
   })
   await agent.reports(
     sessionId,
-    {
-      kind: 'document',
+    calls('save_document', {
       title: 'Company profile',
       type: 'company_profile',
       linkKind: 'discussion_note',
       content: PROFILE,
-    },
-    { kind: 'initiative', summary: 'Berth booking for marinas with 20 to 200 places.' },
+    }),
     says(
       'That is enough to start with. I wrote it down as the **company profile**; correct it whenever it is wrong.',
     ),
-    { kind: 'intake-completed' },
+    calls('complete_setup', {}),
   )
   await agent.ends(sessionId)
 
@@ -41,7 +40,7 @@ export async function sampleWorkspaces(scene: Scene): Promise<string> {
   await agent.reports(
     setup.sessionId,
     says('Noted. We can fill in the rest when you have work for me here.'),
-    { kind: 'intake-completed' },
+    calls('complete_setup', {}),
   )
   await agent.ends(setup.sessionId)
 

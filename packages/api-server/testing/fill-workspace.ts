@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { accountFor } from '../auth/sessions.ts'
 import type { Services } from '../context.ts'
 import { appRouter } from '../router.ts'
-import { sampleAgent } from '../sample/sample-agent.ts'
+import { calls, sampleAgent } from '../sample/sample-agent.ts'
 import { createCaller } from '../trpc.ts'
 
 const actAs = createCaller(appRouter)
@@ -31,20 +31,20 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
   const { sessionId } = await founder.startMission({ workspaceSlug, objective: marker })
   const [document, task] = (await agent.reports(
     sessionId,
-    { kind: 'document', title: marker, type: 'document', linkKind: 'plan', content: marker },
-    { kind: 'task', fields: { title: marker } },
+    calls('save_document', { title: marker, type: 'document', linkKind: 'plan', content: marker }),
+    calls('save_task', { fields: { title: marker } }),
     { kind: 'message', id: randomUUID(), content: marker },
     { kind: 'prompt', id: randomUUID(), asks: 'question', toolName: marker, input: { marker } },
-    {
-      kind: 'propose',
+    calls('propose_action', {
       type: 'approve_initiative_plan',
       risk: 'Write',
       payload: { contract: { target: marker } },
-    },
+    }),
   )) as [{ artifactId: string; versionId: string; contentHash: string }, { taskId: string }]
-  const [design] = (await agent.reports(sessionId, { kind: 'design', title: marker, prompt: marker })) as [
-    { jobId: string },
-  ]
+  const [design] = (await agent.reports(
+    sessionId,
+    calls('request_design', { title: marker, prompt: marker }),
+  )) as [{ jobId: string }]
   await agent.designs(design.jobId, marker, marker)
   await founder.steerMission({ sessionId, content: marker })
   const build = await founder.startBuildSession({ workspaceSlug, objective: marker })

@@ -1,0 +1,39 @@
+import { z } from 'zod'
+import { addEvent } from '../conversations/events.ts'
+import { addLink } from '../conversations/links.ts'
+import { agentTool } from '../host-tools/agent-tool.ts'
+import { notFound } from '../refusal.ts'
+import { addVersion, createArtifact } from './save-artifact.ts'
+
+export const saveDocument = agentTool({
+  name: 'save_document',
+  description:
+    'Write a document that the founder can read in this conversation: a plan, notes, a measurement. Name the artifactId of an earlier document to save a new version of it.',
+  kinds: ['initiative', 'growth', 'discussion', 'setup', 'build'],
+  input: z.object({
+    artifactId: z.string().optional(),
+    title: z.string().trim().min(1).max(300),
+    type: z.enum(['document', 'plan', 'company_profile']).default('document'),
+    linkKind: z.enum(['plan', 'plan_draft', 'discussion_note', 'measurement']).default('plan_draft'),
+    content: z.string().max(2_000_000).describe('The whole text, in Markdown.'),
+  }),
+  run({ services: { store }, touch, conversation }, { artifactId, title, type, linkKind, content }) {
+    const workspaceId = conversation.workspace_id
+    const known = artifactId
+      ? store.get('SELECT 1 FROM artifacts WHERE id = ? AND workspace_id = ?', artifactId, workspaceId)
+      : null
+    if (artifactId && !known) throw notFound('document')
+    const saved = artifactId
+      ? addVersion(store, touch, { id: artifactId, workspace_id: workspaceId }, { content, source: 'agent' })
+      : createArtifact(store, touch, workspaceId, { title, type, content, source: 'agent' })
+    addLink(store, conversation, { kind: linkKind, ref: saved.artifactId, title })
+    addEvent(store, conversation, {
+      type: 'artifact',
+      title: `${artifactId ? 'Updated' : 'Wrote'} ${title}`,
+      resourceType: 'artifact',
+      resourceId: saved.artifactId,
+      metadata: { result: { versionId: saved.versionId } },
+    })
+    return saved
+  },
+})

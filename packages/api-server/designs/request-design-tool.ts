@@ -1,0 +1,40 @@
+import { randomUUID } from 'node:crypto'
+import { z } from 'zod'
+import { agentTool } from '../host-tools/agent-tool.ts'
+import { notFound } from '../refusal.ts'
+
+export const requestDesign = agentTool({
+  name: 'request_design',
+  description:
+    'Ask the design studio on the founder’s device to design screens. The result comes back into this conversation for the founder’s review. Name previousJobId to go on from an earlier design.',
+  kinds: ['initiative', 'growth'],
+  input: z.object({
+    title: z.string().trim().min(1).max(300),
+    prompt: z.string().min(1).max(100_000),
+    referenceContext: z.string().max(100_000).optional(),
+    previousJobId: z.string().optional(),
+  }),
+  run({ services: { store }, touch, conversation }, { title, prompt, referenceContext, previousJobId }) {
+    const { id, workspace_id: workspaceId } = conversation
+    const previous = previousJobId
+      ? store.get('SELECT 1 FROM design_jobs WHERE id = ? AND mission_id = ?', previousJobId, id)
+      : null
+    if (previousJobId && !previous) throw notFound('design')
+    const jobId = randomUUID()
+    const at = store.now().toISOString()
+    store.insert('design_jobs', {
+      id: jobId,
+      workspace_id: workspaceId,
+      mission_id: id,
+      title,
+      prompt,
+      reference_context: referenceContext,
+      previous_job_id: previousJobId,
+      status: 'queued',
+      created_at: at,
+      updated_at: at,
+    })
+    touch({ workspaceId, entity: 'mission', id, work: jobId })
+    return { jobId }
+  },
+})

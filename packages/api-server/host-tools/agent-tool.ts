@@ -1,0 +1,42 @@
+// What an agent can do in Quorvane itself. A tool lives in the domain that it works on, in a file of its own, and is
+// listed in `host-tools.ts`.
+import type { z } from 'zod'
+import type { Services } from '../context.ts'
+import type { ConversationRow } from '../conversations/conversation.ts'
+import type { ConversationKind } from '../conversations/rooms.ts'
+import type { Touch } from '../store/store.ts'
+import type { RunRow } from '../turns/end-turn.ts'
+
+export interface ToolUse {
+  services: Services
+  accountId: string
+  /** The turn in which the agent uses the tool, and the conversation that it belongs to. */
+  run: RunRow
+  conversation: ConversationRow
+}
+
+interface Described<Input extends z.ZodType> {
+  name: string
+  /** Written for the agent: what the tool does and when to use it. */
+  description: string
+  input: Input
+  /** The rooms whose agents have it. */
+  kinds: readonly ConversationKind[]
+}
+
+interface Changing<Input extends z.ZodType> extends Described<Input> {
+  readOnly?: false
+  /** Runs once for each call, inside its write. */
+  run(use: ToolUse & { touch: Touch }, input: z.output<Input>): unknown
+}
+
+interface Reading<Input extends z.ZodType> extends Described<Input> {
+  /** Changes nothing, so it may take its time, and a repeated call simply reads again. */
+  readOnly: true
+  run(use: ToolUse, input: z.output<Input>): unknown
+}
+
+export type AgentTool = Changing<z.ZodType> | Reading<z.ZodType>
+
+export const agentTool = <Input extends z.ZodType>(tool: Changing<Input> | Reading<Input>) =>
+  tool as unknown as AgentTool

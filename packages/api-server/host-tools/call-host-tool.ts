@@ -1,0 +1,59 @@
+import { z } from 'zod'
+import type { Services } from '../context.ts'
+import { conversationById } from '../conversations/conversation.ts'
+import { checked, Refusal } from '../refusal.ts'
+import { once } from '../store/once.ts'
+import { owned } from '../store/owned.ts'
+import { signedIn } from '../trpc.ts'
+import type { RunRow } from '../turns/end-turn.ts'
+import { touchConversation } from '../turns/touch-conversation.ts'
+import { hostToolsOf } from './host-tools.ts'
+
+export interface HostToolCall {
+  /** The agent tool's own id for the call. */
+  callId: string
+  name: string
+  input: unknown
+}
+
+/** Runs one call for an open turn. A call that is sent again is answered as before and changes nothing more. */
+export async function callHostTool(
+  services: Services,
+  accountId: string,
+  runId: string,
+  { callId, name, input }: HostToolCall,
+): Promise<unknown> {
+  const { store } = services
+  const use = () => {
+    const run = owned<RunRow>(store, accountId, 'runs', runId)
+    if (run.finished_at) throw new Refusal('CONFLICT', 'This turn has ended.')
+    return { services, accountId, run, conversation: conversationById(store, run.conversation_id) }
+  }
+  const { run, conversation } = use()
+  const tool = hostToolsOf(conversation.kind).find(tool => tool.name === name)
+  if (!tool) throw new Refusal('NOT_FOUND', `There is no tool “${name}” in this conversation.`)
+  const checkedInput = checked(tool.input, input)
+  if (tool.readOnly) return (await tool.run(use(), checkedInput)) ?? null
+  return store.write(touch =>
+    once(store, run.workspace_id, 'callHostTool', `${runId} ${callId}`, () => {
+      const answer = tool.run({ ...use(), touch }, checkedInput)
+      touchConversation(store, touch, conversationById(store, conversation.id))
+      return answer ?? null
+    }),
+  )
+}
+
+export const callRunnerTool = signedIn
+  .input(
+    z.object({
+      executionId: z.string(),
+      callId: z.string().min(1).max(200),
+      name: z.string(),
+      input: z.unknown(),
+    }),
+  )
+  .mutation(
+    async ({ ctx, input: { executionId, ...call } }): Promise<{ answer: unknown }> => ({
+      answer: await callHostTool(ctx, ctx.account.id, executionId, call),
+    }),
+  )

@@ -1,0 +1,37 @@
+import { z } from 'zod'
+import { saveDocument } from '../artifacts/save-document-tool.ts'
+import type { ConversationKind } from '../conversations/rooms.ts'
+import { proposeAction } from '../decisions/propose-action-tool.ts'
+import { requestDesign } from '../designs/request-design-tool.ts'
+import { updateInitiative } from '../initiatives/update-initiative-tool.ts'
+import { saveTask } from '../work/save-task-tool.ts'
+import { completeSetup } from '../workspaces/complete-setup-tool.ts'
+import type { AgentTool } from './agent-tool.ts'
+
+const HOST_TOOLS: AgentTool[] = [
+  saveDocument,
+  updateInitiative,
+  saveTask,
+  proposeAction,
+  requestDesign,
+  completeSetup,
+]
+
+export const hostToolsOf = (kind: ConversationKind) => HOST_TOOLS.filter(tool => tool.kinds.includes(kind))
+
+export interface HostToolRecord {
+  name: string
+  description: string
+  /** JSON schema of an object. */
+  inputSchema: Record<string, unknown>
+  readOnly: boolean
+}
+
+/** The tools of a room's agent as a device offers them to it. */
+export const describeHostTools = (kind: ConversationKind): HostToolRecord[] =>
+  hostToolsOf(kind).map(({ name, description, input, readOnly }) => ({
+    name,
+    description,
+    inputSchema: z.toJSONSchema(input, { io: 'input' }),
+    readOnly: readOnly ?? false,
+  }))

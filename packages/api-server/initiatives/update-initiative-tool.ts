@@ -1,0 +1,44 @@
+import { z } from 'zod'
+import { addEvent } from '../conversations/events.ts'
+import { agentTool } from '../host-tools/agent-tool.ts'
+
+export const updateInitiative = agentTool({
+  name: 'update_initiative',
+  description:
+    'Keep the initiative’s own record true: its title, a one-line summary, what it leaves out, how far it is, and at the end the closing review. Only the founder approves, resolves or abandons it.',
+  kinds: ['initiative', 'growth'],
+  input: z.object({
+    title: z.string().trim().min(1).max(300).optional(),
+    summary: z.string().max(2000).optional(),
+    nonGoals: z.array(z.string()).max(50).optional(),
+    stage: z.enum(['Discovering', 'Proposed', 'Executing', 'Verifying', 'RollingOut']).optional(),
+    closingReview: z
+      .object({
+        summary: z.string(),
+        answers: z.array(z.object({ question: z.string(), status: z.string(), evidence: z.string() })),
+        founderSteps: z.array(z.string()),
+        artifactId: z.string(),
+      })
+      .optional(),
+  }),
+  run({ services: { store }, conversation }, { title, summary, nonGoals, stage, closingReview }) {
+    store.run(
+      `UPDATE conversations SET title = ifnull(?, title), summary = ifnull(?, summary), stage = ifnull(?, stage),
+         non_goals = ifnull(?, non_goals), closing_review = ifnull(?, closing_review) WHERE id = ?`,
+      title ?? null,
+      summary ?? null,
+      stage ?? null,
+      nonGoals ? JSON.stringify(nonGoals) : null,
+      closingReview ? JSON.stringify(closingReview) : null,
+      conversation.id,
+    )
+    if (closingReview)
+      addEvent(store, conversation, {
+        type: 'closing_review',
+        title: 'Closing review',
+        description: closingReview.summary,
+        resourceType: 'closing_review',
+        resourceId: closingReview.artifactId,
+      })
+  },
+})

@@ -1,0 +1,25 @@
+import { expect, it } from 'vitest'
+import { caller } from '../testing/fill-workspace.ts'
+import { startTestServer } from '../testing/test-server.ts'
+import { createSample, SAMPLE_FOUNDER } from './create-sample.ts'
+import { sampleClock } from './sample-clock.ts'
+
+it('makes a company with something to look at on every screen, once', async () => {
+  const clock = sampleClock()
+  const { server, close } = await startTestServer({ now: () => clock.now(), runnerGraceMs: 60_000 })
+  try {
+    await createSample(server.services, clock)
+    await createSample(server.services, clock)
+    const founder = caller(server.services, SAMPLE_FOUNDER)
+    const workspaces = await founder.listWorkspaces()
+    expect(workspaces.map(workspace => workspace.name)).toContain('Tidewater')
+    const { slug: workspaceSlug } = workspaces[0]!
+    const board = await founder.listMissionBoard({ workspaceSlug })
+    expect(new Set(board.map(row => row.surface)).size).toBe(4)
+    expect((await founder.listBuildSessions({ workspaceSlug, completed: false })).length).toBeGreaterThan(2)
+    const queue = await founder.listDecisionQueue({ workspaceSlug })
+    expect(new Set(queue.map(row => row.kind))).toEqual(new Set(['prompt', 'action', 'design']))
+  } finally {
+    await close()
+  }
+})
