@@ -1,11 +1,12 @@
 import type { ComponentProps, ReactNode } from 'react'
 import styles from './Button.module.css'
 import { classes } from './classes.ts'
+import { Circle } from './LoadingIndicator.tsx'
 
 export interface ButtonProps extends ComponentProps<'button'> {
   variant?: 'primary' | 'secondary' | 'quiet' | 'danger'
   size?: 'regular' | 'small' | 'large'
-  /** At work: keeps its width and can't fire again. */
+  /** At work: turns a circle, keeps its width, colour and the focus, and can't fire again. */
   busy?: boolean
   /** Replaces the label while busy; the button is as wide as the longer of the two. */
   busyLabel?: string
@@ -20,27 +21,28 @@ export function Button({
   className,
   children,
   type = 'button',
+  onClick,
   ...rest
 }: ButtonProps) {
   return (
     <button
       {...rest}
       type={type}
-      disabled={disabled || busy}
+      disabled={disabled && !busy}
+      // Not `disabled`: that would take the focus away from the founder who has just pressed it.
+      aria-disabled={busy || undefined}
       aria-busy={busy || undefined}
+      onClick={busy ? event => event.preventDefault() : onClick}
       className={classes(styles.button, styles[variant], size !== 'regular' && styles[size], className)}
     >
-      {busyLabel ? (
-        <span className={styles.labels}>
-          <span className={styles.label} aria-hidden={busy} data-hidden={busy || undefined}>
-            {children}
-          </span>
-          <span className={styles.label} aria-hidden={!busy} data-hidden={!busy || undefined}>
-            {busyLabel}
-          </span>
+      <span className={styles.label} data-hidden={busy || undefined} aria-hidden={busy && Boolean(busyLabel)}>
+        {children}
+      </span>
+      {(busy || busyLabel) && (
+        <span className={styles.label} data-hidden={!busy || undefined} aria-hidden={!busy}>
+          <Circle size={14} className={styles.circle} />
+          {busyLabel}
         </span>
-      ) : (
-        children
       )}
     </button>
   )

@@ -1,29 +1,36 @@
 import { Moon, Sun } from 'lucide-react'
-import styles from './glyphs.module.css'
+import { Tabs } from './Tabs.tsx'
 
 const MODES = [
-  { mode: 'light', label: 'Light', Icon: Sun },
-  { mode: 'dark', label: 'Dark', Icon: Moon },
+  {
+    value: 'light',
+    label: (
+      <>
+        <Sun size={14} aria-hidden="true" />
+        Light
+      </>
+    ),
+  },
+  {
+    value: 'dark',
+    label: (
+      <>
+        <Moon size={14} aria-hidden="true" />
+        Dark
+      </>
+    ),
+  },
 ] as const
 
 /** In which mode a canvas or card is drawn; the application's own mode stays as it is. */
-export function ColorModeToggle({
+export const ColorModeToggle = ({
   mode,
-  disabled = false,
+  disabled,
   onChange,
 }: {
   mode: 'light' | 'dark'
   disabled?: boolean
   onChange(mode: 'light' | 'dark'): void
-}) {
-  return (
-    <fieldset aria-label="Color mode" className={styles.modes} disabled={disabled}>
-      {MODES.map(({ mode: each, label, Icon }) => (
-        <button key={each} type="button" aria-pressed={mode === each} onClick={() => onChange(each)}>
-          <Icon size={14} aria-hidden="true" />
-          {label}
-        </button>
-      ))}
-    </fieldset>
-  )
-}
+}) => (
+  <Tabs look="switch" label="Color mode" tabs={MODES} value={mode} onChange={onChange} disabled={disabled} />
+)

@@ -1,9 +1,8 @@
-import { Dialog } from 'radix-ui'
 import { type ReactNode, useId, useState } from 'react'
 import { Button } from './Button.tsx'
-import styles from './ConfirmDialog.module.css'
-import { useFocusReturn } from './focus-return.ts'
-import { TextField } from './TextField.tsx'
+import { DialogFrame } from './DialogFrame.tsx'
+import styles from './dialog.module.css'
+import { TextField } from './fields/TextField.tsx'
 
 export interface ConfirmDialogProps {
   title: string
@@ -17,72 +16,61 @@ export interface ConfirmDialogProps {
   onClose(): void
 }
 
-/** Asks before something irreversible. It is open for as long as it is rendered. */
+/** Asks before something irreversible. */
 export function ConfirmDialog(props: ConfirmDialogProps) {
   const { title, description, confirmWord, confirmLabel, busy = false, error, onConfirm, onClose } = props
   const [typed, setTyped] = useState('')
   const matches = !confirmWord || typed.trim() === confirmWord
   const cancel = useId()
-  const returnFocus = useFocusReturn()
   return (
-    <Dialog.Root open onOpenChange={open => !open && !busy && onClose()}>
-      <Dialog.Portal>
-        <Dialog.Overlay className={styles.scrim}>
-          <Dialog.Content
-            className={styles.dialog}
-            aria-modal="true"
-            onCloseAutoFocus={returnFocus}
-            // Without a word to type, the harmless button has the focus: Enter alone destroys nothing.
-            onOpenAutoFocus={event => {
-              if (confirmWord) return
-              event.preventDefault()
-              document.getElementById(cancel)?.focus()
-            }}
-          >
-            <Dialog.Title className={styles.title}>{title}</Dialog.Title>
-            <Dialog.Description asChild>
-              <div className={styles.description}>{description}</div>
-            </Dialog.Description>
-            <form
-              className={styles.form}
-              onSubmit={event => {
-                event.preventDefault()
-                // React would carry it on to a form that the dialog was opened from.
-                event.stopPropagation()
-                if (matches && !busy) onConfirm()
-              }}
-            >
-              {confirmWord && (
-                <TextField
-                  label={
-                    <>
-                      Type <code className={styles.word}>{confirmWord}</code> to confirm
-                    </>
-                  }
-                  value={typed}
-                  onChange={event => setTyped(event.target.value)}
-                  disabled={busy}
-                  autoComplete="off"
-                  spellCheck={false}
-                />
-              )}
-              {error && (
-                <p role="alert" className={styles.error}>
-                  {error}
-                </p>
-              )}
-              <div className={styles.buttons}>
-                <Button id={cancel} onClick={onClose} disabled={busy}>
-                  Cancel
-                </Button>
-                <Button type="submit" variant="danger" disabled={!matches} busy={busy} busyLabel="Working…">
-                  {confirmLabel}
-                </Button>
-              </div>
-            </form>
-          </Dialog.Content>
-        </Dialog.Overlay>
-      </Dialog.Portal>
-    </Dialog.Root>
+    <DialogFrame
+      title={title}
+      description={description}
+      onDismiss={() => !busy && onClose()}
+      // Without a word to type, the harmless button has the focus: Enter alone destroys nothing.
+      onOpenAutoFocus={event => {
+        if (confirmWord) return
+        event.preventDefault()
+        document.getElementById(cancel)?.focus()
+      }}
+    >
+      <form
+        className={styles.form}
+        onSubmit={event => {
+          event.preventDefault()
+          // React would carry it on to a form that the dialog was opened from.
+          event.stopPropagation()
+          if (matches && !busy) onConfirm()
+        }}
+      >
+        {confirmWord && (
+          <TextField
+            label={
+              <>
+                Type <code className={styles.word}>{confirmWord}</code> to confirm
+              </>
+            }
+            value={typed}
+            onChange={event => setTyped(event.target.value)}
+            disabled={busy}
+            autoComplete="off"
+            spellCheck={false}
+          />
+        )}
+        {error && (
+          <p role="alert" className={styles.error}>
+            {error}
+          </p>
+        )}
+        <div className={styles.buttons}>
+          <Button id={cancel} onClick={onClose} disabled={busy}>
+            Cancel
+          </Button>
+          <Button type="submit" variant="danger" disabled={!matches} busy={busy} busyLabel="Working…">
+            {confirmLabel}
+          </Button>
+        </div>
+      </form>
+    </DialogFrame>
   )
 }

@@ -1,31 +1,53 @@
 import type { ReactNode } from 'react'
 import { Button } from './Button.tsx'
-import { LoadingIndicator } from './LoadingIndicator.tsx'
-import styles from './text.module.css'
+import { Skeleton, type SkeletonProps } from './Skeleton.tsx'
+import styles from './states.module.css'
 
-/** What stands in place of a list while it is read, when it can't be, and when it is empty. */
-export function ReadState({
-  loading,
+/** Where something will stand once there is any: what it will be, and the one next step. */
+export const Empty = ({ children, action }: { children: ReactNode; action?: ReactNode }) => (
+  <div className={styles.empty}>
+    <p>{children}</p>
+    {action}
+  </div>
+)
+
+/** Stands where the thing that failed would stand, with the way to try again. */
+export function Failed({
   error,
   retry,
-  empty,
-  children,
+  retryLabel = 'Try again',
 }: {
+  error: string
+  retry?(): void
+  retryLabel?: string
+}) {
+  return (
+    <div role="alert" className={styles.failed}>
+      <span>{error}</span>
+      {retry && (
+        <Button size="small" onClick={retry}>
+          {retryLabel}
+        </Button>
+      )}
+    </div>
+  )
+}
+
+export interface ReadStateProps {
   loading: boolean
   error: string | null
   retry(): void
-  /** The sentence for an empty list; false while there is something to show. */
-  empty: string | false
+  /** What stands for nothing: a sentence, or an `Empty` with its next step; false while there is something. */
+  empty: ReactNode
+  skeleton?: SkeletonProps
   children: ReactNode
-}) {
-  if (loading) return <LoadingIndicator />
+}
+
+/** What stands in place of a read while it is under way, when it failed, and when it found nothing. */
+export function ReadState({ loading, error, retry, empty, skeleton, children }: ReadStateProps) {
+  if (loading) return <Skeleton {...skeleton} />
   // What was read before stays on the screen when a later read fails.
-  if (error && empty !== false)
-    return (
-      <div role="alert" className={styles.failed}>
-        {error}
-        <Button onClick={retry}>Try again</Button>
-      </div>
-    )
-  return empty === false ? children : <p className={styles.empty}>{empty}</p>
+  if (error && empty !== false) return <Failed error={error} retry={retry} />
+  if (empty === false) return children
+  return typeof empty === 'string' ? <Empty>{empty}</Empty> : empty
 }

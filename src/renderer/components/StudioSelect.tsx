@@ -17,6 +17,7 @@ export interface StudioSelectProps {
   placeholder?: string
   title?: string
   ariaLabel?: string
+  id?: string
   className?: string
   disabled?: boolean
   fullWidth?: boolean
@@ -41,6 +42,7 @@ export function StudioSelect({
   placeholder = 'Select…',
   title,
   ariaLabel,
+  id,
   className,
   disabled,
   fullWidth = false,
@@ -55,6 +57,7 @@ export function StudioSelect({
       disabled={disabled}
     >
       <Select.Trigger
+        id={id}
         className={classes(styles.select, styles[size], fullWidth && styles.fullWidth, className)}
         title={title ?? selected?.label}
         aria-label={ariaLabel}

@@ -73,7 +73,9 @@ describe('ConfirmDialog', () => {
     expect(screen.getByRole('button', { name: 'Cancel' })).toHaveFocus()
     rerender(<Deleting busy />)
     await user.keyboard('{Escape}')
-    expect(screen.getByRole('button', { name: 'Working…' })).toBeDisabled()
+    confirmed.mockClear()
+    await user.click(screen.getByRole('button', { name: 'Working…' }))
+    expect(confirmed).not.toHaveBeenCalled()
   })
 })
 

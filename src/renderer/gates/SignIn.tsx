@@ -1,6 +1,6 @@
 import { type ChangeEvent, type FormEvent, useState } from 'react'
 import { Button } from '../components/Button.tsx'
-import { TextField } from '../components/TextField.tsx'
+import { TextField } from '../components/fields/TextField.tsx'
 import { authClient } from '../lib/auth-client.ts'
 import styles from './GatePage.module.css'
 import { Brand, GatePage } from './GatePage.tsx'

@@ -3,21 +3,20 @@ import { useState } from 'react'
 import { Button, IconButton } from '../components/Button.tsx'
 import { Chip } from '../components/Chip.tsx'
 import { ColorModeToggle } from '../components/ColorModeToggle.tsx'
-import { ComposerTextarea } from '../components/ComposerTextarea.tsx'
-import { ConfirmDialog } from '../components/ConfirmDialog.tsx'
 import { Exception } from '../components/Exception.tsx'
 import { ExpandableImage } from '../components/ExpandableImage.tsx'
-import { LoadingIndicator } from '../components/LoadingIndicator.tsx'
 import { PageTitle } from '../components/PageTitle.tsx'
 import { ProductMark } from '../components/ProductMark.tsx'
 import { Section } from '../components/Section.tsx'
 import { StudioSelect } from '../components/StudioSelect.tsx'
 import { Switch } from '../components/Switch.tsx'
-import { TextField } from '../components/TextField.tsx'
 import { WorkspaceLogo } from '../components/WorkspaceLogo.tsx'
 import { TONES } from '../lib/tone.ts'
+import { Collections } from './Collections.tsx'
+import { Forms } from './Forms.tsx'
 import styles from './KitPage.module.css'
-import { Lists } from './Lists.tsx'
+import { Shapes } from './Shapes.tsx'
+import { States } from './States.tsx'
 import { WrittenTexts } from './WrittenTexts.tsx'
 
 const OPTIONS = [
@@ -44,8 +43,6 @@ function Sheet() {
   const [on, setOn] = useState(true)
   const [choice, setChoice] = useState('week')
   const [mode, setMode] = useState<'light' | 'dark'>('light')
-  const [draft, setDraft] = useState('')
-  const [asking, setAsking] = useState<'plain' | 'word' | 'busy' | null>(null)
   return (
     <main className={styles.sheet}>
       <PageTitle
@@ -105,21 +102,6 @@ function Sheet() {
         </div>
         <Exception>Live updates disconnected.</Exception>
       </Section>
-      <Section label="Fields">
-        <div className={styles.fields}>
-          <TextField label="Name" placeholder="Untitled" hint="Shown to everyone in the workspace." />
-          <TextField label="E-mail" defaultValue="ada@" error="Enter a valid e-mail." />
-          <TextField label="Disabled" value="Fixed" disabled readOnly />
-          <div className={styles.composer}>
-            <ComposerTextarea
-              value={draft}
-              onChange={event => setDraft(event.target.value)}
-              placeholder="Message the operator"
-              aria-label="Message"
-            />
-          </div>
-        </div>
-      </Section>
       <Section label="Choices">
         <div className={styles.row}>
           <Switch checked={on} onChange={setOn} ariaLabel="Banners" />
@@ -133,33 +115,13 @@ function Sheet() {
           <ColorModeToggle mode={mode} onChange={setMode} disabled />
         </div>
       </Section>
-      <Section label="Dialogs and images">
-        <div className={styles.row}>
-          <Button onClick={() => setAsking('plain')}>Ask</Button>
-          <Button onClick={() => setAsking('word')}>Ask for a word</Button>
-          <Button onClick={() => setAsking('busy')}>Ask while busy</Button>
-          <ExpandableImage src={PICTURE} alt="A hill at noon" height={60} />
-        </div>
+      <Section label="Images">
+        <ExpandableImage src={PICTURE} alt="A hill at noon" height={60} />
       </Section>
-      <Lists />
-      <Section label="Waiting">
-        <div className={styles.row}>
-          Compact <LoadingIndicator compact />
-        </div>
-        <LoadingIndicator />
-      </Section>
-      {asking && (
-        <ConfirmDialog
-          title="Delete this workspace?"
-          description="Its 14 initiatives, 52 documents and every recorded decision are removed. This can’t be undone."
-          confirmWord={asking === 'word' ? 'delete' : undefined}
-          confirmLabel="Delete workspace"
-          busy={asking === 'busy'}
-          error={asking === 'busy' ? 'The last try was refused.' : null}
-          onConfirm={() => setAsking(null)}
-          onClose={() => setAsking(null)}
-        />
-      )}
+      <Forms />
+      <Collections />
+      <Shapes />
+      <States />
       <WrittenTexts />
     </main>
   )

@@ -1,4 +1,3 @@
-import { MemoryRouter } from 'react-router'
 import { inline, Markdown, MarkdownLite } from '../components/markdown/Markdown.tsx'
 import { Section } from '../components/Section.tsx'
 
@@ -42,7 +41,7 @@ Tell me which one first. <b>HTML stays text.</b>`
 
 /** The texts that agents and founders write, as a document and as a reply in a timeline. */
 export const WrittenTexts = () => (
-  <MemoryRouter>
+  <>
     <Section label="A document">
       <Markdown md={DOCUMENT} />
     </Section>
@@ -50,5 +49,5 @@ export const WrittenTexts = () => (
       <MarkdownLite md={REPLY} />
     </Section>
     <Section label="A label">{inline('1. **Ship** the `checkout`, *then* measure')}</Section>
-  </MemoryRouter>
+  </>
 )

@@ -3,12 +3,15 @@
 import '../fonts.css'
 import '../tokens.css'
 import { createRoot } from 'react-dom/client'
+import { MemoryRouter } from 'react-router'
 import { TooltipLayer } from '../components/TooltipLayer.tsx'
 import { KitPage } from './KitPage.tsx'
 
 createRoot(document.getElementById('root')!).render(
   <>
-    <KitPage />
+    <MemoryRouter>
+      <KitPage />
+    </MemoryRouter>
     <TooltipLayer />
   </>,
 )

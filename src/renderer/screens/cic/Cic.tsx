@@ -1,5 +1,6 @@
 import { Chip } from '../../components/Chip.tsx'
-import { LinkRow } from '../../components/LinkRow.tsx'
+import { List } from '../../components/list/List.tsx'
+import { ListRow } from '../../components/list/ListRow.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
 import { ReadState } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
@@ -25,32 +26,32 @@ export function Cic() {
           retry={queue.retry}
           empty={queue.pending.length === 0 && 'Nothing awaits your approval.'}
         >
-          <ul className={styles.list}>
+          <List columns="44px 32px">
             {queue.pending.map(({ id, title, missionTitle, riskLabel, requestedAt }) => (
-              <li key={id}>
-                <LinkRow to="/decisions" title={title} detail={missionTitle}>
-                  <span className={styles.risk}>
-                    <Chip tone={RISK_TONE[riskLabel]}>{riskLabel}</Chip>
-                  </span>
-                  <span className={styles.age}>{requestedAt}</span>
-                </LinkRow>
-              </li>
+              <ListRow
+                key={id}
+                to="/decisions"
+                title={title}
+                detail={missionTitle}
+                cells={[<Chip tone={RISK_TONE[riskLabel]}>{riskLabel}</Chip>, requestedAt]}
+              />
             ))}
-          </ul>
+          </List>
         </ReadState>
       </Section>
       <Section label="In motion">
         <ReadState {...board} empty={moving.length === 0 && 'No Initiative is being worked on.'}>
-          <ul className={styles.list}>
+          <List columns="64px 64px">
             {moving.map(({ id, title, summary, stage, activity }) => (
-              <li key={id}>
-                <LinkRow to={`/initiatives/${id}`} title={title} detail={summary}>
-                  {activity}
-                  <Chip>{stage}</Chip>
-                </LinkRow>
-              </li>
+              <ListRow
+                key={id}
+                to={`/initiatives/${id}`}
+                title={title}
+                detail={summary}
+                cells={[<Chip>{stage}</Chip>, activity]}
+              />
             ))}
-          </ul>
+          </List>
         </ReadState>
       </Section>
     </div>

@@ -3,25 +3,24 @@ import type { DesktopBridge } from '@shared/bridge.ts'
 import type { UpdateState } from '@shared/updates.ts'
 import { useEffect, useState } from 'react'
 import { Button } from '../../components/Button.tsx'
+import { Setting, SettingList } from '../../components/layout/SettingList.tsx'
 import { Section } from '../../components/Section.tsx'
 import { Switch } from '../../components/Switch.tsx'
 import { useUpdateState } from '../../data/update-state.ts'
 import { desktopBridge } from '../../lib/desktop.ts'
 import { ipcErrorMessage } from '../../lib/errors.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
-import { Choice } from './Choice.tsx'
-import styles from './Settings.module.css'
 
 export function DesktopSettings() {
   const desktop = desktopBridge()
   if (!desktop) return null
   return (
     <Section label="Desktop application">
-      <ul className={styles.choices}>
+      <SettingList>
         <Updates updates={desktop.updates} />
         <KeepAwake device={desktop.device} />
         <Diagnostics diagnostics={desktop.diagnostics} />
-      </ul>
+      </SettingList>
     </Section>
   )
 }
@@ -64,7 +63,7 @@ function Updates({ updates }: { updates: DesktopBridge['updates'] }) {
   if (!state) return null
 
   const label = `Quorvane ${state.version ?? ''}`
-  if (state.supported === false) return <Choice label={label} note="This copy doesn’t update itself." />
+  if (state.supported === false) return <Setting label={label} note="This copy doesn’t update itself." />
   const next = {
     available: ['Download', 'Downloading…', updates.download, 'The update could not be downloaded.'],
     downloaded: ['Install and restart', 'Installing…', updates.install, 'The update could not be installed.'],
@@ -74,7 +73,7 @@ function Updates({ updates }: { updates: DesktopBridge['updates'] }) {
       ? next[state.status]
       : (['Check for updates', 'Checking…', updates.check, 'Could not check for an update.'] as const)
   return (
-    <Choice
+    <Setting
       label={label}
       note={updateNote(state)}
       failure={failure ?? (state.status === 'error' ? state.message : null)}
@@ -87,7 +86,7 @@ function Updates({ updates }: { updates: DesktopBridge['updates'] }) {
       >
         {action}
       </Button>
-    </Choice>
+    </Setting>
   )
 }
 
@@ -105,14 +104,14 @@ function KeepAwake({ device }: { device: DesktopBridge['device'] }) {
     void attempt(() => device.setKeepAwake(next), 'This choice could not be kept.')
   }
   return (
-    <Choice label="Stay awake while agents work on this device" failure={failure}>
+    <Setting label="Stay awake while agents work on this device" failure={failure}>
       <Switch
         checked={on ?? true}
         disabled={on === null}
         onChange={change}
         ariaLabel="Stay awake while agents work on this device"
       />
-    </Choice>
+    </Setting>
   )
 }
 
@@ -126,7 +125,7 @@ function Diagnostics({ diagnostics }: { diagnostics: DesktopBridge['diagnostics'
     setCopied(bytes > 0)
   }
   return (
-    <Choice
+    <Setting
       label="Diagnostics"
       note={
         copied ? 'Copied. Paste the report into your message to support.' : 'A report without your secrets.'
@@ -142,6 +141,6 @@ function Diagnostics({ diagnostics }: { diagnostics: DesktopBridge['diagnostics'
       <Button busy={busy} onClick={() => void attempt(copy, 'The report could not be copied.')}>
         Copy report
       </Button>
-    </Choice>
+    </Setting>
   )
 }

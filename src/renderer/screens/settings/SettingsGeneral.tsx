@@ -1,4 +1,5 @@
 import { Button } from '../../components/Button.tsx'
+import { Setting, SettingList } from '../../components/layout/SettingList.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
 import { Section } from '../../components/Section.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
@@ -10,7 +11,6 @@ import { type ColorChoice, useColorChoice } from '../../lib/color-mode.ts'
 import { desktopBridge } from '../../lib/desktop.ts'
 import { OPTIONAL_STUDIOS, railShown, useRailChoices } from '../../lib/rail-choices.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
-import { Choice } from './Choice.tsx'
 import { DesktopSettings } from './DesktopSettings.tsx'
 import styles from './Settings.module.css'
 
@@ -38,26 +38,26 @@ function ThisDevice() {
   const { failure, openSettings } = useBannerFailure()
   return (
     <Section label="This device">
-      <ul className={styles.choices}>
-        <Choice label="Appearance">
+      <SettingList>
+        <Setting label="Appearance">
           <StudioSelect
             value={choice}
             onChange={value => setChoice(value as ColorChoice)}
             options={MODES}
             ariaLabel="Appearance"
           />
-        </Choice>
+        </Setting>
         {desktopBridge() && (
-          <Choice label="System notifications" failure={failure}>
+          <Setting label="System notifications" failure={failure}>
             {failure && (
               <Button variant="quiet" onClick={openSettings}>
                 Open system settings
               </Button>
             )}
             <Switch checked={banners} onChange={setBanners} ariaLabel="System notifications" />
-          </Choice>
+          </Setting>
         )}
-      </ul>
+      </SettingList>
     </Section>
   )
 }
@@ -68,13 +68,13 @@ function RailStudios() {
   const shown = railShown(choices, useSurfaceCounts())
   return (
     <Section label="Studios in the sidebar">
-      <ul className={styles.choices}>
+      <SettingList>
         {OPTIONAL_STUDIOS.map(({ to, label }) => (
-          <Choice key={to} label={label}>
+          <Setting key={to} label={label}>
             <Switch checked={shown[to]} onChange={next => setChoice(to, next)} ariaLabel={label} />
-          </Choice>
+          </Setting>
         ))}
-      </ul>
+      </SettingList>
     </Section>
   )
 }
@@ -83,11 +83,11 @@ function Account() {
   const user = authClient.useSession().data?.user
   return (
     <Section label="Account">
-      <ul className={styles.choices}>
-        <Choice label={user?.name || 'Signed in'} note={user?.email}>
+      <SettingList>
+        <Setting label={user?.name || 'Signed in'} note={user?.email}>
           <Button onClick={() => void authClient.signOut().catch(() => {})}>Sign out</Button>
-        </Choice>
-      </ul>
+        </Setting>
+      </SettingList>
     </Section>
   )
 }

@@ -1,0 +1,36 @@
+import type { ComponentProps } from 'react'
+import { classes } from '../classes.ts'
+import { Field, type FieldWords } from './Field.tsx'
+import styles from './fields.module.css'
+
+export interface TextFieldProps extends FieldWords, Omit<ComponentProps<'input'>, 'className'> {
+  /** Size of the field itself: `large` for a screen that asks for one thing only. */
+  scale?: 'regular' | 'large'
+}
+
+/** Also for dates (`type="date"`), addresses and passwords. */
+export function TextField({ label, hint, error, id, className, scale, ...input }: TextFieldProps) {
+  return (
+    <Field {...{ label, hint, error, id, className }}>
+      {control => (
+        <input {...input} {...control} className={classes(styles.input, scale === 'large' && styles.large)} />
+      )}
+    </Field>
+  )
+}
+
+/** Several lines; grows with its text up to a limit. */
+export function TextArea({
+  label,
+  hint,
+  error,
+  id,
+  className,
+  ...area
+}: FieldWords & Omit<ComponentProps<'textarea'>, 'className'>) {
+  return (
+    <Field {...{ label, hint, error, id, className }}>
+      {control => <textarea rows={3} {...area} {...control} className={classes(styles.input, styles.area)} />}
+    </Field>
+  )
+}

@@ -1,0 +1,57 @@
+import { X } from 'lucide-react'
+import { Dialog } from 'radix-ui'
+import type { ReactNode } from 'react'
+import { IconButton } from '../Button.tsx'
+import { useFocusReturn } from '../focus-return.ts'
+import styles from './Drawer.module.css'
+
+export interface DrawerProps {
+  /** Its name, and its heading unless `title` says more. */
+  label: string
+  title?: ReactNode
+  /** Beside the close button: links, a step to the next record. */
+  right?: ReactNode
+  /** In pixels; never wider than the place it lies over. */
+  width?: number
+  closeLabel?: string
+  onClose(): void
+  children: ReactNode
+}
+
+/**
+ * Lies over the right side of the nearest positioned element, and leaves what is beside it usable. It is open for
+ * as long as it is rendered; Escape closes it unless something lies above.
+ */
+export function Drawer(props: DrawerProps) {
+  const { label, title = label, right, width = 360, closeLabel = `Close ${label.toLowerCase()}` } = props
+  const returnFocus = useFocusReturn()
+  return (
+    <Dialog.Root open modal={false} onOpenChange={open => !open && props.onClose()}>
+      <Dialog.Content
+        aria-label={label}
+        aria-labelledby={undefined}
+        aria-describedby={undefined}
+        className={styles.drawer}
+        style={{ width }}
+        onInteractOutside={event => event.preventDefault()}
+        onCloseAutoFocus={returnFocus}
+        // Its own ground, not its first button: what opened it is read before it is used.
+        onOpenAutoFocus={event => {
+          event.preventDefault()
+          ;(event.currentTarget as HTMLElement).focus({ preventScroll: true })
+        }}
+      >
+        <div className={styles.head}>
+          <Dialog.Title asChild>
+            <h2>{title}</h2>
+          </Dialog.Title>
+          {right}
+          <IconButton label={closeLabel} onClick={props.onClose}>
+            <X aria-hidden="true" />
+          </IconButton>
+        </div>
+        <div className={styles.body}>{props.children}</div>
+      </Dialog.Content>
+    </Dialog.Root>
+  )
+}

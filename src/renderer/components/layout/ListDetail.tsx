@@ -1,0 +1,63 @@
+import { ArrowLeft } from 'lucide-react'
+import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
+import { Button } from '../Button.tsx'
+import styles from './ListDetail.module.css'
+
+export interface ListDetailProps {
+  /** Head, filters and list; the part that scrolls carries `data-scrolls`. */
+  list: ReactNode
+  listLabel: string
+  /** What stands open, or null. */
+  detail: ReactNode
+  /** What the free place says, as "Select a case to read the conversation." */
+  nothing: string
+  backLabel: string
+  onClose(): void
+}
+
+/**
+ * A list that keeps its place, and the chosen thing beside it. Where there is no room for both, the detail covers
+ * the list. Escape closes the detail and gives the focus back to its row.
+ */
+export function ListDetail({ list, listLabel, detail, nothing, backLabel, onClose }: ListDetailProps) {
+  const pane = useRef<HTMLElement>(null)
+  const isOpen = Boolean(detail)
+  const wasOpen = useRef(isOpen)
+  useLayoutEffect(() => {
+    if (wasOpen.current && !isOpen)
+      pane.current?.querySelector<HTMLElement>('li [data-stop][tabindex="0"]')?.focus({ preventScroll: true })
+    wasOpen.current = isOpen
+  }, [isOpen])
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || !isOpen || event.defaultPrevented || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    event.stopPropagation()
+    onClose()
+  }
+  return (
+    <div className={styles.area}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of what it holds */}
+      <div className={styles.panes} data-open={isOpen || undefined} onKeyDown={onKeyDown}>
+        <section ref={pane} aria-label={listLabel} className={styles.list}>
+          {list}
+        </section>
+        <div className={styles.detail}>
+          {isOpen ? (
+            <>
+              <div className={styles.back}>
+                <Button variant="quiet" size="small" onClick={onClose}>
+                  <ArrowLeft aria-hidden="true" />
+                  {backLabel}
+                </Button>
+              </div>
+              {detail}
+            </>
+          ) : (
+            <p className={styles.nothing}>{nothing}</p>
+          )}
+        </div>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,56 @@
+import type { ReactNode, Ref } from 'react'
+import styles from './Room.module.css'
+
+export interface RoomProps {
+  /** A `TopBar`. */
+  bar: ReactNode
+  streamLabel?: string
+  streamRef?: Ref<HTMLElement>
+  /** The composer, and above it what the agent waits for. */
+  foot?: ReactNode
+  /** A `Drawer` while one is open. */
+  drawer?: ReactNode
+  children: ReactNode
+}
+
+/** A conversation that is worked in: the stream scrolls, what one writes stays below it, drawers lie over it. */
+export const Room = ({ bar, streamLabel = 'Conversation', streamRef, foot, drawer, children }: RoomProps) => (
+  <div className={styles.room}>
+    {bar}
+    <div className={styles.floor}>
+      <section ref={streamRef} aria-label={streamLabel} tabIndex={-1} className={styles.stream}>
+        <div className={styles.column}>{children}</div>
+      </section>
+      {foot && (
+        <div className={styles.foot}>
+          <div className={styles.column}>{foot}</div>
+        </div>
+      )}
+      {drawer}
+    </div>
+  </div>
+)
+
+export interface EditorProps {
+  /** A `TopBar` with the `SaveState` and the save button. */
+  bar: ReactNode
+  /** Notices above the form: a newer version, a refused save. */
+  notices?: ReactNode
+  /** Planning, links and other small fields; it moves below the rest where it is narrow. */
+  side?: ReactNode
+  children: ReactNode
+}
+
+/** A document with its fields. The bar stays, the rest scrolls. */
+export const Editor = ({ bar, notices, side, children }: EditorProps) => (
+  <div className={styles.room}>
+    {bar}
+    <div className={styles.page}>
+      {notices && <div className={styles.notices}>{notices}</div>}
+      <div className={styles.editor} data-side={side ? '' : undefined}>
+        <div className={styles.fields}>{children}</div>
+        {side && <div className={styles.fields}>{side}</div>}
+      </div>
+    </div>
+  </div>
+)

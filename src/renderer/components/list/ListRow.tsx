@@ -1,0 +1,77 @@
+import { memo, type ReactNode } from 'react'
+import { Link } from 'react-router'
+import { isPlain } from '../../lib/keys.ts'
+import styles from './List.module.css'
+
+export interface ListRowProps {
+  /** Where the row leads. With `onOpen` as well, a plain press opens here and any other press follows the link. */
+  to?: string
+  onOpen?(): void
+  /** A dot, icon or logo, 16 px wide. */
+  lead?: ReactNode
+  title: string
+  detail?: ReactNode
+  /** One for each column of the list; null keeps its place empty. */
+  cells?: ReactNode[]
+  /** Shown in the detail beside the list. */
+  current?: boolean
+  unread?: boolean
+  /** Buttons of the row's own, beside the link. */
+  actions?: ReactNode
+  /** Names the row for links and tests that must find it again. */
+  id?: string
+}
+
+export const ListRow = memo(function ListRow(props: ListRowProps) {
+  const { to, onOpen, lead, title, detail, cells = [], current, unread, actions, id } = props
+  const words = (
+    <>
+      {lead && <span className={styles.lead}>{lead}</span>}
+      <span className={styles.words}>
+        <span className={styles.title} title={title}>
+          {title}
+        </span>
+        {detail && (
+          <span className={styles.detail} title={typeof detail === 'string' ? detail : undefined}>
+            {detail}
+          </span>
+        )}
+      </span>
+      {cells.length > 0 && (
+        <span className={styles.cells}>
+          {cells.map((cell, index) => (
+            <span key={index}>{cell}</span>
+          ))}
+        </span>
+      )}
+    </>
+  )
+  const shared = {
+    'data-stop': '',
+    tabIndex: -1,
+    className: styles.link,
+    'aria-current': current || undefined,
+  }
+  return (
+    <li id={id} className={styles.row} data-unread={unread || undefined}>
+      {to === undefined ? (
+        <button type="button" {...shared} onClick={onOpen}>
+          {words}
+        </button>
+      ) : (
+        <Link
+          to={to}
+          {...shared}
+          onClick={event => {
+            if (!onOpen || !isPlain(event)) return
+            event.preventDefault()
+            onOpen()
+          }}
+        >
+          {words}
+        </Link>
+      )}
+      {actions && <span className={styles.actions}>{actions}</span>}
+    </li>
+  )
+})

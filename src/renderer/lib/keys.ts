@@ -1,0 +1,31 @@
+import { useEffect, useEffectEvent } from 'react'
+
+type Modifiers = Pick<KeyboardEvent, 'metaKey' | 'ctrlKey' | 'altKey' | 'shiftKey'>
+
+/** A press of a key or button without any modifier. */
+export const isPlain = (press: Modifiers) =>
+  !press.metaKey && !press.ctrlKey && !press.altKey && !press.shiftKey
+
+const WRITES = 'input, textarea, select, [contenteditable]:not([contenteditable=false])'
+
+/** False says that the key meant nothing here, and lets it pass on. */
+export type KeyActions = Partial<Record<string, () => unknown>>
+
+/**
+ * The single-letter keys of a screen ("j", "a"), wherever the focus is but in a text. Nothing happens while a
+ * word is being composed, with a modifier held, or when something nearer has already taken the key.
+ */
+export function useKeys(actions: KeyActions, enabled = true) {
+  const pressed = useEffectEvent((press: KeyboardEvent) => {
+    if (press.defaultPrevented || press.isComposing || press.metaKey || press.ctrlKey || press.altKey) return
+    if (press.target instanceof Element && press.target.closest(WRITES)) return
+    const act = actions[press.key.length === 1 ? press.key.toLowerCase() : press.key]
+    if (act && act() !== false) press.preventDefault()
+  })
+  useEffect(() => {
+    if (!enabled) return
+    const listener = (press: KeyboardEvent) => pressed(press)
+    window.addEventListener('keydown', listener)
+    return () => window.removeEventListener('keydown', listener)
+  }, [enabled])
+}
