@@ -1,3 +1,4 @@
+import { z } from 'zod'
 import { type ApiAccess, createApiClient } from './api-client.ts'
 
 type Client = ReturnType<typeof createApiClient>
@@ -13,3 +14,18 @@ export function createDesignJobApi(options: ApiAccess & { jobId: string; executi
     deliver: (result: DesignDelivery) => client.deliverRunnerDesign.mutate({ jobId, executionId, result }),
   }
 }
+
+const id = z.string().min(1).max(200)
+
+/** A design that was handed off before, as far as a new one goes on from it. */
+export const previousHandoffSchema = z.object({
+  projectId: id,
+  checkpoint: z.int().min(0),
+  files: z.record(z.string(), z.object({ sha256: z.string().regex(/^[0-9a-f]{64}$/) })),
+  /** JSON text: path to Base64. */
+  sourceBundle: z.string(),
+  screens: z.array(
+    z.object({ id, name: z.string(), sourcePath: z.string(), width: z.number(), height: z.number() }),
+  ),
+})
+export type PreviousHandoff = z.infer<typeof previousHandoffSchema>

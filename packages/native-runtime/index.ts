@@ -1,7 +1,31 @@
-export { createDesignJobApi, type DesignDelivery, type DesignJobContext } from './design-job.ts'
+export {
+  createDesignJobApi,
+  type DesignDelivery,
+  type DesignJobContext,
+  type PreviousHandoff,
+  previousHandoffSchema,
+} from './design-job.ts'
+export { CODEX_CONTEXT_WINDOW_TOKENS, NATIVE_COMPACT_WINDOW_TOKENS } from './engines/context-windows.ts'
+export type * from './engines/engine.ts'
+export { type Environment, safeEnvironment } from './environment.ts'
 export { runFilesystemOperation } from './filesystem.ts'
-export { readDeepSeekKey, setDeepSeekKeyReader } from './keys.ts'
-export { probeNativeRuntime } from './probe.ts'
+export { assertNativeRuntimeReady, probeNativeRuntime } from './probe.ts'
+export { providerEnvironment, setDeepSeekKeyReader, withDeepSeekAccount } from './provider.ts'
+export {
+  type GitRoot,
+  gitRootsOf,
+  isRepoRow,
+  type RepoRow,
+  resolveRepo,
+} from './repositories/repositories.ts'
+export {
+  listRepositories,
+  listRepositoryFiles,
+  type RepositoryTool,
+  readRepositoryFile,
+  searchRepository,
+} from './repositories/repository-tools.ts'
 export { startDesktopRunner } from './runner.ts'
 export type * from './runtime.ts'
 export { staleFolderNotice } from './stale-folder.ts'
+export { createNativePlannerMcpServer, type ToolServer } from './tools/tool-server.ts'

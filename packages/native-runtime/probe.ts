@@ -1,16 +1,51 @@
+// Whether an agent tool is installed, new enough and signed in. Asking a tool costs a few tenths of a second, so what
+// it said is remembered for as long as it can be relied on.
 import { execFile } from 'node:child_process'
 import { constants } from 'node:fs'
 import { access, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { promisify } from 'node:util'
-import type { Engine, RuntimeProbe } from './runtime.ts'
+import type { EngineName, FailureReason } from './engines/engine.ts'
+import { type Environment, safeEnvironment } from './environment.ts'
+import { RuntimeNotReady } from './not-ready.ts'
+import { providerEnvironment } from './provider.ts'
+import type { RuntimeProbe } from './runtime.ts'
 
 const run = promisify(execFile)
-const LABELS: Record<Engine, string> = { claude: 'Claude Code', codex: 'Codex' }
+
+interface Tool {
+  name: string
+  label: string
+  /** Older ones lack options that we start them with. */
+  minimum: string
+  /** Ends with 0 when the founder is signed in. */
+  signInCheck: string[]
+  signIn: string
+  update: string
+}
+
+const CLAUDE: Tool = {
+  name: 'claude',
+  label: 'Claude Code',
+  minimum: '2.1.300',
+  signInCheck: ['auth', 'status'],
+  signIn: 'claude auth login',
+  update: 'claude update',
+}
+const CODEX: Tool = {
+  name: 'codex',
+  label: 'Codex',
+  minimum: '0.140.0',
+  signInCheck: ['login', 'status'],
+  signIn: 'codex login',
+  update: 'codex update',
+}
+export const TOOLS: Record<EngineName, Tool> = { claude: CLAUDE, codex: CODEX, deepseek: CLAUDE }
+
 const ENDINGS = process.platform === 'win32' ? ['.exe', '.cmd', ''] : ['']
 
-async function findOnPath(name: string) {
-  for (const folder of (process.env.PATH ?? '').split(path.delimiter).filter(path.isAbsolute)) {
+async function findOnPath(name: string, { PATH = '' }: Environment) {
+  for (const folder of PATH.split(path.delimiter).filter(path.isAbsolute)) {
     for (const ending of ENDINGS) {
       const file = path.join(folder, name + ending)
       const runs = await access(file, constants.X_OK).then(
@@ -23,23 +58,94 @@ async function findOnPath(name: string) {
   return undefined
 }
 
-/** Whether the agent tool is installed and answers; a missing tool is a state, never a failure. */
-export async function probeNativeRuntime(engine: Engine): Promise<RuntimeProbe> {
-  const label = LABELS[engine]
-  const file = await findOnPath(engine)
-  if (!file) return { engine, state: 'missing', detail: `${label} is not installed on this device.` }
-  try {
-    // Command scripts of Windows only run through its shell, which wants the path quoted.
-    const shell = file.endsWith('.cmd')
-    const { stdout } = await run(shell ? `"${file}"` : file, ['--version'], {
-      timeout: 10_000,
-      maxBuffer: 64 * 1024,
-      shell,
-    })
-    const version = /\d+\.\d+\S*/.exec(stdout)?.[0]
-    return { engine, state: 'ready', path: file, detail: `${label} is ready.`, ...(version && { version }) }
-  } catch (error) {
+async function ask(file: string, args: string[], env: Environment) {
+  // Command scripts of Windows only run through its shell, which wants the path quoted.
+  const shell = file.endsWith('.cmd')
+  const options = { env, shell, timeout: 10_000, maxBuffer: 64 * 1024 }
+  return (await run(shell ? `"${file}"` : file, args, options)).stdout
+}
+
+const versions = new Map<string, Promise<string | undefined>>()
+
+/** A tool's version changes only with its file. */
+async function versionOf(file: string, env: Environment) {
+  const { mtimeMs, size, ino } = await stat(file)
+  const identity = [file, mtimeMs, size, ino].join()
+  const known = versions.get(identity)
+  if (known) return known
+  const asked = ask(file, ['--version'], env).then(text => /\d+\.\d+\S*/.exec(text)?.[0])
+  versions.set(identity, asked)
+  asked.catch(() => versions.delete(identity))
+  return asked
+}
+
+const isOlder = (version: string, minimum: string) =>
+  version.localeCompare(minimum, 'en', { numeric: true }) < 0
+
+/** The installed tool and its version; fails when it can't serve. */
+export async function installedTool(engine: EngineName, env: Environment) {
+  const { name, label, minimum, update } = TOOLS[engine]
+  const file = await findOnPath(name, env)
+  if (!file) {
+    throw new RuntimeNotReady(
+      'missing',
+      `${label} is not installed on this device. Install it and sign in, then try again.`,
+    )
+  }
+  const version = await versionOf(file, env).catch(error => {
     const reason = error instanceof Error ? error.message.split('\n')[0] : 'no answer'
-    return { engine, state: 'broken', path: file, detail: `${label} did not answer: ${reason}` }
+    throw new RuntimeNotReady('other', `${label} did not answer: ${reason}`)
+  })
+  if (version && isOlder(version, minimum)) {
+    throw new RuntimeNotReady(
+      'outdated',
+      `${label} ${version} is too old for Quorvane. Run "${update}" in a terminal, then try again.`,
+    )
+  }
+  return { file, version }
+}
+
+const SIGNED_IN_MS = 60_000
+const signedIn = new Map<string, number>()
+
+async function checkSignIn(engine: EngineName, file: string, env: Environment) {
+  // The key in its environment is the sign-in.
+  if (engine === 'deepseek') return
+  if ((signedIn.get(file) ?? 0) > Date.now()) return
+  const { label, signInCheck, signIn } = TOOLS[engine]
+  await ask(file, signInCheck, env).catch(() => {
+    throw new RuntimeNotReady('signed-out', signedOutMessage(label, signIn))
+  })
+  signedIn.set(file, Date.now() + SIGNED_IN_MS)
+}
+
+const signedOutMessage = (label: string, signIn: string) =>
+  `Sign in to ${label} on this device: run "${signIn}" in a terminal, then try again.`
+
+/** The executable that serves an engine (Claude Code's for DeepSeek); fails with a sentence for the founder. */
+export async function assertNativeRuntimeReady(engine: EngineName, environment: Environment) {
+  const { file } = await installedTool(engine, environment)
+  await checkSignIn(engine, file, environment)
+  return { cli: file }
+}
+
+const STATES: Partial<Record<FailureReason, RuntimeProbe['state']>> = {
+  missing: 'missing',
+  outdated: 'outdated',
+  'signed-out': 'signed-out',
+}
+
+/** A tool that can't serve is a state, never a failure. DeepSeek is ready with its account's key. */
+export async function probeNativeRuntime(engine: EngineName): Promise<RuntimeProbe> {
+  let found: { path?: string; version?: string } = {}
+  try {
+    const environment = { ...safeEnvironment(), ...(await providerEnvironment(engine)) }
+    const { file, version } = await installedTool(engine, environment)
+    found = { path: file, ...(version && { version }) }
+    await checkSignIn(engine, file, environment)
+    return { engine, state: 'ready', ...found, detail: `${TOOLS[engine].label} is ready.` }
+  } catch (error) {
+    const state = (error instanceof RuntimeNotReady && STATES[error.reason]) || 'broken'
+    return { engine, state, ...found, detail: error instanceof Error ? error.message : 'No answer.' }
   }
 }

@@ -1,10 +1,10 @@
 // What the main process asks of the device runner's component.
 
-export type Engine = 'claude' | 'codex'
+import type { EngineName } from './engines/engine.ts'
 
 export interface RuntimeProbe {
-  engine: Engine
-  state: 'ready' | 'missing' | 'broken'
+  engine: EngineName
+  state: 'ready' | 'missing' | 'signed-out' | 'outdated' | 'broken'
   version?: string
   path?: string
   detail: string

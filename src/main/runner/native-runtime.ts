@@ -2,7 +2,7 @@ import type {
   DeepSeekKeyReader,
   DesktopRunner,
   DesktopRunnerOptions,
-  Engine,
+  EngineName,
   RuntimeProbe,
 } from '@quorvane/native-runtime'
 
@@ -17,5 +17,5 @@ export interface NativeRuntime {
     operation: string,
     payload: unknown,
   ): Promise<unknown>
-  probeNativeRuntime(engine: Engine): Promise<RuntimeProbe>
+  probeNativeRuntime(engine: EngineName): Promise<RuntimeProbe>
 }

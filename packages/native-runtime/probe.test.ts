@@ -1,0 +1,71 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import os from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { safeEnvironment } from './environment.ts'
+import { assertNativeRuntimeReady, probeNativeRuntime } from './probe.ts'
+import { setDeepSeekKeyReader, withDeepSeekAccount } from './provider.ts'
+import { startTestAgents } from './testing/test-agents.ts'
+
+let folder: string
+beforeEach(async () => {
+  folder = await mkdtemp(path.join(os.tmpdir(), 'probe-'))
+  vi.stubEnv('HOME', folder)
+})
+afterEach(async () => {
+  vi.unstubAllEnvs()
+  await rm(folder, { recursive: true })
+})
+
+const imitate = (name: string, script: string) =>
+  writeFile(path.join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
+
+it.each([true, false])('asks the real tools whether the founder is signed in: %s', async signedIn => {
+  const agents = await startTestAgents({ signedIn })
+  vi.stubEnv('PATH', agents.searchPath)
+  const probes = await Promise.all([probeNativeRuntime('claude'), probeNativeRuntime('codex')])
+  await agents.close()
+  expect(probes.map(({ state }) => state)).toEqual(Array(2).fill(signedIn ? 'ready' : 'signed-out'))
+  expect(probes.map(({ version }) => version)).toEqual(['2.1.358', '0.177.3'])
+  expect(probes.map(({ detail }) => detail)).toEqual(
+    signedIn
+      ? ['Claude Code is ready.', 'Codex is ready.']
+      : [expect.stringContaining('"claude auth login"'), expect.stringContaining('"codex login"')],
+  )
+})
+
+it.each([
+  ['missing', 'true', /^Codex is not installed on this device\. Install it/],
+  ['outdated', 'echo codex-cli 0.99.0', /^Codex 0\.99\.0 is too old for Quorvane\. Run "codex update"/],
+  ['broken', 'exit 3', /^Codex did not answer: /],
+])('says that a tool is %s', async (state, script, detail) => {
+  vi.stubEnv('PATH', folder)
+  await imitate(state === 'missing' ? 'another' : 'codex', script)
+  expect(await probeNativeRuntime('codex')).toMatchObject({ state, detail: expect.stringMatching(detail) })
+  await expect(assertNativeRuntimeReady('codex', safeEnvironment())).rejects.toThrow(detail)
+})
+
+describe('DeepSeek', () => {
+  beforeEach(async () => {
+    vi.stubEnv('PATH', folder)
+    await imitate('claude', '[ "$1" = --version ] && echo 2.1.358')
+    setDeepSeekKeyReader(async account => (account === 'ada' ? 'a key' : null))
+  })
+
+  it.each([
+    ['ada', 'ready'],
+    ['bob', 'signed-out'],
+    [null, 'signed-out'],
+  ])('of account %s is %s', async (account, state) => {
+    expect(await withDeepSeekAccount(account, () => probeNativeRuntime('deepseek'))).toMatchObject({ state })
+  })
+})
+
+it('hands agents no secret of this machine', () => {
+  vi.stubEnv('AWS_SECRET_ACCESS_KEY', 'secret')
+  vi.stubEnv('ANTHROPIC_API_KEY', 'secret')
+  vi.stubEnv('LC_TIME', 'de_DE')
+  const environment = safeEnvironment()
+  expect(environment).toMatchObject({ HOME: folder, LC_TIME: 'de_DE' })
+  expect(JSON.stringify(environment)).not.toContain('secret')
+})

@@ -1,0 +1,42 @@
+// What an engine's provider needs in the environment. Claude Code and Codex bring the founder's own sign-in; DeepSeek
+// is reached by Claude Code with the key that the founder saved.
+import { AsyncLocalStorage } from 'node:async_hooks'
+import type { EngineName } from './engines/engine.ts'
+import type { Environment } from './environment.ts'
+import { RuntimeNotReady } from './not-ready.ts'
+import type { DeepSeekKeyReader } from './runtime.ts'
+
+const DEEPSEEK_URL = 'https://api.deepseek.com/anthropic'
+const FAST_MODEL = 'deepseek-flash'
+
+const account = new AsyncLocalStorage<string | null>()
+let reader: DeepSeekKeyReader | undefined
+
+/** Keys are read through this one function, at the moment a turn needs them. */
+export function setDeepSeekKeyReader(next: DeepSeekKeyReader) {
+  reader = next
+}
+
+/** While `run` works, `providerEnvironment` reads this account's key. */
+export const withDeepSeekAccount = <T>(accountId: string | null, run: () => T): T =>
+  account.run(accountId, run)
+
+/** Wins over every other variable. */
+export async function providerEnvironment(engine: EngineName): Promise<Environment> {
+  if (engine !== 'deepseek') return {}
+  const accountId = account.getStore()
+  const key = accountId && (await reader?.(accountId))
+  if (!key) {
+    throw new RuntimeNotReady('signed-out', 'Add your DeepSeek API key in Settings → Agents, then try again.')
+  }
+  return {
+    ANTHROPIC_BASE_URL: DEEPSEEK_URL,
+    ANTHROPIC_AUTH_TOKEN: key,
+    ANTHROPIC_DEFAULT_HAIKU_MODEL: FAST_MODEL,
+    ANTHROPIC_DEFAULT_SONNET_MODEL: FAST_MODEL,
+    ANTHROPIC_DEFAULT_OPUS_MODEL: FAST_MODEL,
+    CLAUDE_CODE_SUBAGENT_MODEL: FAST_MODEL,
+    CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: '1',
+    API_TIMEOUT_MS: '600000',
+  }
+}

@@ -1,0 +1,41 @@
+import { constants } from 'node:fs'
+import { open, realpath } from 'node:fs/promises'
+import path from 'node:path'
+import { isPrivate } from './private-files.ts'
+
+const MAX_FILE_BYTES = 4 * 1024 * 1024
+
+const isBelow = (root: string, place: string) => {
+  const way = path.relative(root, place)
+  return way !== '..' && !way.startsWith(`..${path.sep}`) && !path.isAbsolute(way)
+}
+
+/** The real place of a path below the root; a link may lead anywhere, so only where it ends counts. */
+export async function placeInside(root: string, relative: string) {
+  const top = await realpath(root)
+  const asked = path.resolve(top, relative)
+  if (relative.includes('\0') || !isBelow(top, asked)) throw new Error('Use a path inside the repository.')
+  const place = await realpath(asked).catch(() => {
+    throw new Error(`There is no "${relative}" in this repository.`)
+  })
+  if (!isBelow(top, place)) throw new Error(`"${relative}" leads out of the repository.`)
+  const inside = path.relative(top, place).split(path.sep).join('/')
+  if (isPrivate(inside) || isPrivate(relative))
+    throw new Error(`"${relative}" may hold secrets and stays closed.`)
+  return { place, inside }
+}
+
+export async function readTextInside(root: string, relative: string) {
+  const { place } = await placeInside(root, relative)
+  const file = await open(place, constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK)
+  try {
+    const info = await file.stat()
+    if (!info.isFile()) throw new Error(`"${relative}" is not a file.`)
+    if (info.size > MAX_FILE_BYTES) throw new Error(`"${relative}" is larger than 4 MB.`)
+    const bytes = await file.readFile()
+    if (bytes.subarray(0, 8000).includes(0)) throw new Error(`"${relative}" is not a text file.`)
+    return bytes.toString()
+  } finally {
+    await file.close()
+  }
+}
