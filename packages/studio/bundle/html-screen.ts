@@ -1,7 +1,6 @@
 // An HTML screen is not compiled: it loses its own policy and base, and gets the studio's head and a support layer.
-import { insertAt, insertFirstInHead, replaceTags, scanTags } from '../html/tags.ts'
+import { type HtmlTag, insertAt, insertFirstInHead, replaceTags, scanTags } from '../html/tags.ts'
 import { HTML_SCREEN_SCRIPT } from '../page-scripts/built.ts'
-import { getHtmlAttribute } from '../redaction/attribute.ts'
 import { WorkspaceBundleError } from './bundle-error.ts'
 import { previewHead } from './preview-head.ts'
 
@@ -13,8 +12,8 @@ html, body { max-width: 100% }
 <script data-quorvane-html-screen>${HTML_SCREEN_SCRIPT}</script>`
 
 export function refuseInPageCompiler(sourcePath: string, html: string): void {
-  for (const { kind, name, attributes } of scanTags(html)) {
-    if (kind === 'start' && name === 'script' && isNamed(attributes, 'type', 'text/babel'))
+  for (const tag of scanTags(html)) {
+    if (tag.kind === 'start' && tag.name === 'script' && isNamed(tag, 'type', 'text/babel'))
       throw new WorkspaceBundleError(
         `${sourcePath} uses <script type="text/babel">, which the preview does not run. Write the screen as a .tsx file.`,
       )
@@ -22,8 +21,8 @@ export function refuseInPageCompiler(sourcePath: string, html: string): void {
 }
 
 export const withoutOwnPolicy = (html: string) =>
-  replaceTags(html, ({ kind, name, attributes }) =>
-    kind === 'start' && name === 'meta' && isNamed(attributes, 'http-equiv', 'content-security-policy')
+  replaceTags(html, tag =>
+    tag.kind === 'start' && tag.name === 'meta' && isNamed(tag, 'http-equiv', 'content-security-policy')
       ? ''
       : undefined,
   )
@@ -43,5 +42,5 @@ export function withHtmlScreenSupport(html: string): string {
   return insertFirstInHead(html, SUPPORT)
 }
 
-const isNamed = (attributes: string, name: string, value: string) =>
-  getHtmlAttribute(attributes, name)?.trim().toLowerCase() === value
+const isNamed = (tag: HtmlTag, name: string, value: string) =>
+  tag.attribute(name)?.trim().toLowerCase() === value

@@ -66,7 +66,7 @@ function importedIcons(source: string): string[] | 'all' {
   if (NAMESPACE_IMPORT.test(source)) return 'all'
   return [...source.matchAll(NAMED_IMPORT)].flatMap(([, list]) =>
     list!
-      .replace(/\/\*[\s\S]*?\*\/|\/\/.*/g, '')
+      .replace(/\/\*[\s\S]*?(?:\*\/|$)|\/\/.*/g, '')
       .split(',')
       .flatMap(
         entry =>

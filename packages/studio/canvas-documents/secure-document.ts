@@ -1,39 +1,36 @@
 // Studio documents run generated code. Whatever authority a document brings is taken out and ours is put in before
 // it is shown or captured.
-import { insertFirstInHead, replaceTags, scanTags } from '../html/tags.ts'
+import { type HtmlTag, insertFirstInHead, replaceTags, scanTags } from '../html/tags.ts'
 import { PAGE_BRIDGE_SCRIPT } from '../page-scripts/built.ts'
-import { getHtmlAttribute } from '../redaction/attribute.ts'
 import { injectWorkspaceTheme, type ThemeRuntime } from '../theme/runtime.ts'
 import { assertSetId, workspaceDocumentCsp } from './document-policy.ts'
 import { workspaceSetIdFromUrl } from './studio-address.ts'
 
 /** The project of a marked base element; undefined for any other element. */
-function baseProject(attributes: string): string | null | undefined {
-  if (getHtmlAttribute(attributes, 'data-quorvane-workspace-base') === null) return undefined
-  return workspaceSetIdFromUrl(getHtmlAttribute(attributes, 'href') ?? '')
+function baseProject(tag: HtmlTag): string | null | undefined {
+  if (tag.attribute('data-quorvane-workspace-base') === null) return undefined
+  return workspaceSetIdFromUrl(tag.attribute('href') ?? '')
 }
 
 /** The one project that a document's marked bases name; null when they disagree. */
 export function markedWorkspaceSetId(document: string): string | null {
   const projects = [...scanTags(document)]
     .filter(tag => tag.kind === 'start' && tag.name === 'base')
-    .map(tag => baseProject(tag.attributes))
+    .map(baseProject)
     .filter(project => project !== undefined)
   const [first = null] = projects
   return projects.every(project => project === first) ? first : null
 }
 
 export function stripWorkspaceAuthority(document: string, allowedSetId: string | null): string {
-  return replaceTags(document, ({ kind, name, attributes }) => {
+  return replaceTags(document, tag => {
+    const { kind, name } = tag
     if (kind === 'end') return undefined
-    if (name === 'script' && getHtmlAttribute(attributes, 'data-quorvane-page-bridge') !== null)
+    if (name === 'script' && tag.attribute('data-quorvane-page-bridge') !== null)
       return `<script data-quorvane-page-bridge>${PAGE_BRIDGE_SCRIPT}</script>`
     if (name === 'meta')
-      return getHtmlAttribute(attributes, 'http-equiv')?.toLowerCase() === 'content-security-policy'
-        ? ''
-        : undefined
-    if (name === 'base')
-      return allowedSetId !== null && baseProject(attributes) === allowedSetId ? undefined : ''
+      return tag.attribute('http-equiv')?.toLowerCase() === 'content-security-policy' ? '' : undefined
+    if (name === 'base') return allowedSetId !== null && baseProject(tag) === allowedSetId ? undefined : ''
     return undefined
   })
 }

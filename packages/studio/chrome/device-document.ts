@@ -2,7 +2,6 @@
 import { scriptLiteral } from '../html/escape.ts'
 import { insertAt, replaceTags, scanTags } from '../html/tags.ts'
 import { BROWSER_CHROME_FUNCTION, PHONE_CHROME_FUNCTION } from '../page-scripts/built.ts'
-import { getHtmlAttribute } from '../redaction/attribute.ts'
 import { type DeviceChrome, deviceChromeMetrics } from './device-chrome.ts'
 import { roundedClip } from './measures.ts'
 
@@ -16,10 +15,8 @@ interface Viewport {
 
 /** The document without chrome written earlier, and the places of its last head and body end tags (-1: none). */
 export function scanDocument(document: string) {
-  const plain = replaceTags(document, ({ kind, name, attributes }) =>
-    kind === 'start' &&
-    (name === 'style' || name === 'script') &&
-    getHtmlAttribute(attributes, MARKER) !== null
+  const plain = replaceTags(document, ({ kind, name, attribute }) =>
+    kind === 'start' && (name === 'style' || name === 'script') && attribute(MARKER) !== null
       ? ''
       : undefined,
   )

@@ -13,7 +13,18 @@ test.each([
   ['raw text that never ends', '<style>a{}<b>', ['style']],
   ['a comparison in text', '1 < 2 <em>', ['em']],
   ['a doctype', '<!DOCTYPE html><html>', ['html']],
-  ['an unfinished tag', '<img src="a', ['img src="a']],
+  ['an unfinished tag', '<p><img src="a', ['p']],
+  ['a script that holds a script', '<script><!--<script></script><base>--></script><i>', ['script', 'i']],
+  [
+    'a drawing',
+    '<svg><title/><style><b/></style></svg><i>',
+    ['svg', 'title/', 'style', 'b/', '/style', '/svg', 'i'],
+  ],
+  [
+    'text in a drawing',
+    '<svg><desc><style><b></style></desc><p><style><b></style><i>',
+    ['svg', 'desc', 'style', '/desc', 'p', 'style', 'i'],
+  ],
 ])('reads the tags around %s', (_, html, expected) => {
   expect(names(html)).toEqual(expected)
 })

@@ -1,5 +1,8 @@
 // Finds the real tags of an HTML text the way a browser does: what merely looks like a tag inside a comment, a
-// script or a style is not one. Everything that rewrites studio documents goes through here.
+// script or a style is not one. Everything that reads or rewrites HTML goes through here, in one pass however hostile
+// the text is.
+import { Token, Tokenizer, TokenizerMode } from 'parse5'
+import { ForeignContent } from './foreign-content.ts'
 
 export interface HtmlTag {
   kind: 'start' | 'end'
@@ -7,33 +10,43 @@ export interface HtmlTag {
   name: string
   /** The text between the name and the closing ">". */
   attributes: string
+  /** The value as a browser reads it, '' for a bare attribute, null for an absent one. */
+  attribute(name: string): string | null
   start: number
   end: number
   /** Where the element ends when its content is raw text (script, style and the like), else `end`. */
   elementEnd: number
 }
 
-const RAW_TEXT = new Set(['script', 'style', 'textarea', 'title', 'iframe', 'xmp', 'noembed', 'noframes'])
-const TAG_NAME = /<(\/?)([a-z][^\s/>]*)/iy
-const COMMENT_END = /--!?>/g
+// With scripts on, which they are wherever a studio document is shown.
+const RAW_TEXT = new Set([
+  'iframe',
+  'noembed',
+  'noframes',
+  'noscript',
+  'plaintext',
+  'script',
+  'style',
+  'textarea',
+  'title',
+  'xmp',
+])
 
 export function* scanTags(html: string): Generator<HtmlTag> {
-  let at = html.indexOf('<')
-  while (at >= 0) {
-    TAG_NAME.lastIndex = at
-    const opening = TAG_NAME.exec(html)
-    if (!opening) {
-      at = html.indexOf('<', afterNonTag(html, at))
-      continue
+  const foreign = new ForeignContent()
+  for (let from = 0; from < html.length; ) {
+    const next = tagReader(html, from)
+    from = html.length
+    for (let token = next(); token; token = next(foreign.isOpen)) {
+      const isStart = token.type === Token.TokenType.START_TAG
+      if (!isStart) foreign.leave(token)
+      const isRawText = isStart && foreign.enter(token) && RAW_TEXT.has(token.tagName)
+      const tag = tagOf(html, token, isRawText)
+      yield tag
+      if (!isRawText) continue
+      from = tag.elementEnd
+      break
     }
-    const name = opening[2]!.toLowerCase()
-    const attributesStart = at + opening[0].length
-    const close = closingBracket(html, attributesStart)
-    const end = Math.min(close + 1, html.length)
-    const kind = opening[1] ? 'end' : 'start'
-    const elementEnd = kind === 'start' && RAW_TEXT.has(name) ? afterRawText(html, name, end) : end
-    yield { kind, name, attributes: html.slice(attributesStart, close), start: at, end, elementEnd }
-    at = html.indexOf('<', elementEnd)
   }
 }
 
@@ -66,46 +79,68 @@ export function insertFirstInHead(html: string, markup: string): string {
 export const insertAt = (text: string, at: number, inserted: string) =>
   text.slice(0, at) + inserted + text.slice(at)
 
-function afterNonTag(html: string, at: number): number {
-  if (html.startsWith('<!--', at)) {
-    // "<!-->" and "<!--->" are whole comments.
-    const short = /^<!---?>/.exec(html.slice(at, at + 6))
-    if (short) return at + short[0].length
-    COMMENT_END.lastIndex = at + 4
-    return COMMENT_END.exec(html) ? COMMENT_END.lastIndex : html.length
+/** Answers one tag after the other; unfinished ones are none. */
+function tagReader(html: string, from: number, state: Tokenizer['state'] = TokenizerMode.DATA) {
+  const found: Token.TagToken[] = []
+  const take = (tag: Token.TagToken) => {
+    tag.location!.startOffset += from
+    tag.location!.endOffset += from
+    found.push(tag)
+    tokenizer.pause()
   }
-  if (!/^<[!?/]/.test(html.slice(at, at + 2))) return at + 1
-  const close = html.indexOf('>', at)
-  return close < 0 ? html.length : close + 1
+  const ignore = () => {}
+  const tokenizer = new Tokenizer(
+    { sourceCodeLocationInfo: true },
+    {
+      onStartTag: take,
+      onEndTag: take,
+      onComment: ignore,
+      onDoctype: ignore,
+      onCharacter: ignore,
+      onWhitespaceCharacter: ignore,
+      onNullCharacter: ignore,
+      onEof: ignore,
+    },
+  )
+  tokenizer.state = state
+  tokenizer.lastStartTagName = 'script'
+  let isPaused = false
+  return (inForeignContent = false): Token.TagToken | undefined => {
+    tokenizer.inForeignNode = inForeignContent
+    if (isPaused) tokenizer.resume()
+    else tokenizer.write(html.slice(from), true)
+    isPaused = found.length > 0
+    return found.pop()
+  }
 }
 
-/** The ">" that ends a tag: one inside a quoted value does not. */
-function closingBracket(html: string, from: number): number {
-  let named = false
-  for (let at = from; at < html.length; at++) {
-    const character = html[at]!
-    if (character === '>') return at
-    if (character === '/') named = false
-    else if (character !== '=' || !named) named ||= !/\s/.test(character)
-    else {
-      named = false
-      at++
-      while (/\s/.test(html[at] ?? '')) at++
-      const quote = html[at]
-      if (quote === '"' || quote === "'") {
-        at = html.indexOf(quote, at + 1)
-        if (at < 0) return html.length
-      } else {
-        while (at < html.length && !/[\s>]/.test(html[at]!)) at++
-        at--
-      }
-    }
+function tagOf(
+  html: string,
+  { type, tagName: name, attrs, location }: Token.TagToken,
+  isRawText: boolean,
+): HtmlTag {
+  const { startOffset: start, endOffset: end } = location!
+  const kind = type === Token.TokenType.END_TAG ? 'end' : 'start'
+  return {
+    kind,
+    name,
+    attributes: html.slice(start + name.length + (kind === 'end' ? 2 : 1), end - 1),
+    attribute: wanted => attrs.find(attribute => attribute.name === wanted)?.value ?? null,
+    start,
+    end,
+    elementEnd: isRawText ? afterRawText(html, name, end) : end,
   }
-  return html.length
 }
 
+/** Most scripts are long and hold no comment, so that their first end tag is the real one. */
 function afterRawText(html: string, name: string, from: number): number {
+  if (name === 'plaintext') return html.length
   const endTag = new RegExp(`</${name}(?=[\\s/>])`, 'gi')
   endTag.lastIndex = from
-  return endTag.exec(html) ? Math.min(closingBracket(html, endTag.lastIndex) + 1, html.length) : html.length
+  const found = endTag.exec(html)
+  if (!found) return html.length
+  const isEscaped = name === 'script' && html.slice(from, found.index).includes('<!--')
+  const next = isEscaped ? tagReader(html, from, TokenizerMode.SCRIPT_DATA) : tagReader(html, found.index)
+  const end = next()
+  return end ? end.location!.endOffset : html.length
 }

@@ -10,7 +10,7 @@ const PAGE_WHEN = new RegExp(
 )
 const PAGE = new RegExp(String.raw`${SELECTOR_START}(?::root|html)(?![\w-])`, 'g')
 const BODY = new RegExp(String.raw`${SELECTOR_START}body(?![\w-])`, 'g')
-const VIEWPORT_UNIT = /(\d*\.?\d+)d?[sl]?v(h|w|min|max)\b/g
+const VIEWPORT_UNIT = /(?<!\d)(\d+(?:\.\d+)?|\.\d+)d?[sl]?v(h|w|min|max)\b/g
 
 const toContainerUnits = (css: string) => css.replace(VIEWPORT_UNIT, '$1cq$2')
 
@@ -38,10 +38,11 @@ const scopeSelector = (selector: string) =>
 
 /** Everything before a "{" selects; a grid area may well be called "body", and a class "h-100vh". */
 const scope = (css: string) =>
-  hoistFonts(css)
-    .split(/([^{};]+)(?={)/)
-    .map((text, part) => (part % 2 && !/^\s*@/.test(text) ? scopeSelector(text) : toContainerUnits(text)))
-    .join('')
+  hoistFonts(css).replace(
+    /([^{};]+)([{};]|$)/g,
+    (_, text: string, end: string) =>
+      (end === '{' && !/^\s*@/.test(text) ? scopeSelector(text) : toContainerUnits(text)) + end,
+  )
 
 function scopeStyleAttribute(element: Element): void {
   const style = element.getAttribute('style')

@@ -16,7 +16,7 @@ const DRIVE = String.raw`(?<![\p{L}\p{N}])[A-Za-z]:[\\/]`
 
 // Data addresses are emptied and web addresses stay whole; only the text between them is searched for paths.
 const ADDRESSES = new RegExp(
-  String.raw`data:(${MEDIA_TYPE})(?:;[^,\s]*)?,[^\s)'";]*|(?<![a-z0-9])https?:\/\/[^\s)'";]+`,
+  String.raw`data:(${MEDIA_TYPE})(?:(?:;[^,\s]*)?(,)[^\s)'";]*|;[^,\s]*)|(?<![a-z0-9])https?:\/\/[^\s)'";]+`,
   'gi',
 )
 const FILE_ADDRESS = /file:\/\/[^\s)'";]*/gi
@@ -98,6 +98,8 @@ export function redactDiagnosticText(text: string, options: RedactionOptions = {
   let result = ''
   let end = 0
   for (const address of named.matchAll(ADDRESSES)) {
+    // Without a comma it only looked like a data address.
+    if (address[1] && !address[2]) continue
     result += redactPaths(named.slice(end, address.index), options)
     result += address[1] ? dataLabel(address[1]) : address[0]
     end = address.index + address[0].length

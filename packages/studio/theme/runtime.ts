@@ -2,7 +2,6 @@
 
 import { escapeEmbedded, escapeHtml } from '../html/escape.ts'
 import { type HtmlTag, insertAt, insertFirstInHead, replaceTags, scanTags } from '../html/tags.ts'
-import { getHtmlAttribute } from '../redaction/attribute.ts'
 import { sha256 } from '../workspace/files/hashed.ts'
 import { type ActiveTheme, FONT_MEDIA_TYPES, type ThemeFontFace } from './metadata.ts'
 import { darkMediaBlock, THEME_CONTRACT } from './questions.ts'
@@ -52,7 +51,6 @@ export function compileThemeRuntime(active: ActiveTheme, readAsset: ReadAsset): 
 const firstTag = (document: string, wanted: (tag: HtmlTag) => boolean): HtmlTag | undefined => {
   for (const tag of scanTags(document)) if (wanted(tag)) return tag
 }
-const has = (tag: HtmlTag, attribute: string) => getHtmlAttribute(tag.attributes, attribute) !== null
 
 export function injectWorkspaceTheme(
   document: string,
@@ -61,7 +59,9 @@ export function injectWorkspaceTheme(
   const css = escapeEmbedded(theme.css, 'style')
   const style = `<style data-quorvane-theme data-revision="${escapeHtml(theme.revision)}">${css}</style>`
   const bare = replaceTags(document, tag =>
-    tag.kind === 'start' && tag.name === 'style' && has(tag, 'data-quorvane-theme') ? '' : undefined,
+    tag.kind === 'start' && tag.name === 'style' && tag.attribute('data-quorvane-theme') !== null
+      ? ''
+      : undefined,
   )
   const headEnd = firstTag(bare, tag => tag.kind === 'end' && tag.name === 'head')
   if (headEnd) return insertAt(bare, headEnd.start, style)
@@ -69,7 +69,7 @@ export function injectWorkspaceTheme(
   return insertAt(bare, html?.end ?? 0, `<head>${style}</head>`)
 }
 
-const MODE_ATTRIBUTE = /\s+data-theme(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'>]+))?(?=\s|$)/gi
+const MODE_ATTRIBUTE = /(?<!\s)\s+data-theme(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'>]+))?(?=\s|$)/gi
 
 export function applyColorMode(document: string, mode: 'light' | 'dark'): string {
   const html = firstTag(document, tag => tag.kind === 'start' && tag.name === 'html')
@@ -80,7 +80,7 @@ export function applyColorMode(document: string, mode: 'light' | 'dark'): string
     : `${doctype}<html${attributes}>${document.slice(doctype.length)}</html>`
   const declared = firstTag(
     marked,
-    tag => tag.name === 'meta' && getHtmlAttribute(tag.attributes, 'name')?.toLowerCase() === 'color-scheme',
+    tag => tag.name === 'meta' && tag.attribute('name')?.toLowerCase() === 'color-scheme',
   )
   return declared ? marked : insertFirstInHead(marked, '<meta name="color-scheme" content="light dark">')
 }

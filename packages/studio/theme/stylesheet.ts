@@ -1,5 +1,6 @@
 // Reads, checks and writes a theme stylesheet. A theme is data that ends up inside every rendered document, so only
 // the template's blocks and names pass, and no value that could load something or leave its declaration.
+import { replaceComments } from '../bundle/comments.ts'
 import { THEME_TEMPLATE_CSS } from './template.ts'
 
 type Values = Map<string, string>
@@ -59,7 +60,7 @@ function scan(css: string): Reading {
   const blocks: ThemeBlocks = { root: new Map(), dark: new Map(), classes: new Map() }
   const reading: Reading = { blocks, diagnostics: [], accepted: [] }
   const seen = new Set<string>()
-  const split = splitBlocks(css.replace(/\/\*[\s\S]*?\*\//g, ''))
+  const split = splitBlocks(replaceComments(css, () => ''))
   for (const { selector, body } of split.blocks) {
     const className = CLASS.exec(selector)?.[1]
     if (!className && selector !== ROOT && selector !== DARK) {

@@ -34,7 +34,7 @@ const PROPERTIES: [RegExp, LiteralRule][] = [
 ]
 const NEUTRAL = new Set(['transparent', 'currentcolor', 'none', 'inherit', 'initial', 'unset'])
 const COLOR_NOTATION = /#[0-9a-f]{3,8}\b|\b(?:rgba?|hsla?|hwb|lab|lch|oklab|oklch|color)\s*\(/i
-const REFERENCE = /var\(\s*(--[\w-]+)\s*(?:,[^)]*)?\)/g
+const REFERENCE = /var\(\s*(--[\w-]+)\s*(?:,[^)]*(?:\)|$)|\))/g
 
 const isNeutral = (value: string) => NEUTRAL.has(value.trim().toLowerCase())
 

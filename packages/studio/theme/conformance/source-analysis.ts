@@ -1,4 +1,5 @@
 import type { Expression, JsxAttribute, Node, PropertyAssignment } from 'typescript'
+import { replaceComments } from '../../bundle/comments.ts'
 import { sourceCompiler } from '../../bundle/source-compiler.ts'
 import { checkDefinition, checkProperty, checkSvgPaint, type SourceReport } from './appearance.ts'
 
@@ -6,7 +7,7 @@ import { checkDefinition, checkProperty, checkSvgPaint, type SourceReport } from
 const DECLARATION = /(?:^|[;{])[^\S\n]*([\w-]+)\s*:\s*([^;{}]+)/gm
 
 export function analyseStylesheet(source: SourceReport, css: string, start = 0) {
-  const plain = css.replace(/\/\*[\s\S]*?\*\//g, comment => comment.replace(/[^\n]/g, ' '))
+  const plain = replaceComments(css, comment => comment.replace(/[^\n]/g, ' '))
   for (const declaration of plain.matchAll(DECLARATION)) {
     const [whole, name, value] = declaration as unknown as [string, string, string]
     const offset = start + declaration.index + whole.length - value.length

@@ -1,6 +1,7 @@
 import type { CanvasMode } from '@shared/studio/canvas.ts'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { scriptLiteral } from '../../html/escape.ts'
+import { type HtmlTag, insertAt, scanTags } from '../../html/tags.ts'
 
 /** The working tree's copy of the shipped canvas harness. */
 export const HARNESS_SCRIPT_PATH = '_imported/js/quorvane-canvas.js'
@@ -15,17 +16,16 @@ export function canvasModeInput(screen: Pick<WorkspaceScreen, 'artboard'>): { ca
 }
 
 // In order of preference; the mode must be set before the harness runs.
-const PLACES = [
-  /<script(?=\s)[^>]*?\ssrc\s*=\s*(["'])_imported\/js\/quorvane-canvas\.js\1/i,
-  /<script(?=\s)[^>]*?\sdata-quorvane-imported(?![\w])/i,
-  /<\/body\s*>/i,
+const PLACES: ((tag: HtmlTag) => boolean)[] = [
+  tag => isScript(tag) && tag.attribute('src') === HARNESS_SCRIPT_PATH,
+  tag => isScript(tag) && /\sdata-quorvane-imported/i.test(tag.attributes),
+  tag => tag.name === 'body' && tag.kind === 'end',
 ]
+const isScript = ({ name, kind }: HtmlTag) => name === 'script' && kind === 'start'
 
 export function injectCanvasMode(html: string, mode: CanvasMode): string {
   const script = `<script data-quorvane-canvas-mode>window.__quorvaneCanvasMode=${scriptLiteral(mode)}</script>`
-  for (const place of PLACES) {
-    const at = html.search(place)
-    if (at >= 0) return html.slice(0, at) + script + html.slice(at)
-  }
-  return html + script
+  const tags = [...scanTags(html)]
+  const place = PLACES.map(isPlace => tags.find(isPlace)).find(Boolean)
+  return insertAt(html, place?.start ?? html.length, script)
 }

@@ -1,16 +1,21 @@
 // Imported pages are untrusted: a script reference must not lead to a file outside the imported scripts.
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { scanTags } from '../../html/tags.ts'
 import { entryAt } from '../files/durable.ts'
 import { symlinkSafeContainedPath } from '../store/contained-path.ts'
 import { HARNESS_SCRIPT_PATH } from './canvas-mode.ts'
 
 const FOLDER = '_imported/js/'
-const SCRIPT = /<script(?!\w)[^>]*?\ssrc=(["'])(_imported\/js\/.*?)["']/gis
 
 /** The imported scripts that a page references, each once, in order. */
 export const importedScriptSources = (html: string): string[] => [
-  ...new Set(Array.from(html.matchAll(SCRIPT), match => match[2]!)),
+  ...new Set(
+    [...scanTags(html)]
+      .filter(tag => tag.kind === 'start' && tag.name === 'script')
+      .map(tag => tag.attribute('src') ?? '')
+      .filter(source => source.startsWith(FOLDER)),
+  ),
 ]
 
 /** The script's file, or nothing when it is missing, a link, no regular file or somewhere else. */

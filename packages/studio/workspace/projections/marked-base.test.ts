@@ -11,7 +11,7 @@ test.each([
   ['a look-alike in a script', (base: string) => `<script>'${marked()}'</SCRIPT >${base}`],
   ['a script that mentions another end', (base: string) => `<script></scripts>${marked()}</script/>${base}`],
   ['a look-alike in a title', (base: string) => `<title>${marked()}</title>${base}`],
-  ['a look-alike in a comment', (base: string) => `<!--> ${marked()} -->${base}`],
+  ['a look-alike in a comment', (base: string) => `<!-- ${marked()} --!>${base}`],
   ['a look-alike in an attribute', (base: string) => `<p title='${marked('')}'>${base}`],
   ['text with a "<"', (base: string) => `1 < 2 <= 3 ${base} <p`],
 ])('points the one marked base to its folder beside %s', (_, document) => {
