@@ -29,6 +29,8 @@ export interface ApiServerOptions {
   minimumClientVersion?: string
   /** How long agent work waits for a device that is only just connecting. */
   runnerGraceMs?: number
+  /** How long a device may be away from work that it has in hand. */
+  runnerReturnMs?: number
   readWebsite?: WebsiteReader
   now?: () => Date
 }
@@ -47,7 +49,10 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
   const store = new Store(options.folder, options.now ?? (() => new Date()))
   const services: Services = {
     store,
-    runners: new RunnerHub(store, options.runnerGraceMs ?? 8000),
+    runners: new RunnerHub(store, {
+      forDevice: options.runnerGraceMs ?? 8000,
+      forReturn: options.runnerReturnMs ?? 60_000,
+    }),
     readWebsite: options.readWebsite ?? readCompanyWebsite,
     minimumClientVersion: options.minimumClientVersion ?? '0.1.0',
   }

@@ -35,7 +35,7 @@ import {
 import { deliverRunnerDesign, getRunnerDesignJob } from './runner/design-work.ts'
 import { getNativeRuntimes } from './runner/native-runtimes.ts'
 import { reportRunnerTurn } from './runner/report-turn.ts'
-import { answerRunnerWork, onRunnerWork } from './runner/runner-work.ts'
+import { answerRunnerWork, claimRunnerWork, onRunnerWork, takeRunnerMessages } from './runner/runner-work.ts'
 import { getPlanUsage, listRecentRuns } from './runner/runs-and-usage.ts'
 import {
   clearMissionSession,
@@ -117,6 +117,8 @@ export const appRouter = router({
   onNotifications,
 
   onRunnerWork,
+  claimRunnerWork,
+  takeRunnerMessages,
   answerRunnerWork,
   reportRunnerTurn,
   callRunnerTool,

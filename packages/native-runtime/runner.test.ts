@@ -33,10 +33,24 @@ function start(sessionToken: string, options: Partial<DesktopRunnerOptions> = {}
 const connected = (times = 1) =>
   vi.waitFor(() => expect(reports.filter(report => report === 'connected')).toHaveLength(times), 15_000)
 
+const accountId = () => server.server.services.store.get<{ id: string }>('SELECT id FROM accounts')!.id
+
+/** A design job as an agent's request leaves it. */
+function orderDesign(workspaceId: string) {
+  const common = { workspace_id: workspaceId, created_at: '2026-01-01', updated_at: '2026-01-01' }
+  const mission = { id: 'm1', kind: 'initiative', objective: 'Sell', engine: 'claude', model: 'x' }
+  const job = { id: 'd1', mission_id: 'm1', title: 'Home', prompt: 'Draw it', status: 'queued' }
+  const { store } = server.server.services
+  store.write(touch => {
+    store.insert('conversations', { ...common, ...mission })
+    store.insert('design_jobs', { ...common, ...job })
+    touch({ workspaceId, entity: 'mission', id: 'm1', work: 'd1' })
+  })
+  return job.id
+}
+
 async function ask(payload: { path: string }) {
-  const { runners, store } = server.server.services
-  const account = store.get<{ id: string }>('SELECT id FROM accounts')!
-  return runners.ask(account.id, executionId => ({
+  return server.server.services.runners.ask(accountId(), executionId => ({
     kind: 'operation',
     executionId,
     workspaceId: 'w1',
@@ -92,7 +106,7 @@ it('says which version is asked for when this one is refused, and stops trying',
 })
 
 it.each(['stopping the runner', 'a cancellation'])('%s ends a design in hand', async cause => {
-  const { token } = await server.founder('ada@example.com')
+  const { token, workspace } = await server.founder('ada@example.com')
   let aborted = false
   start(token, {
     studio: async function* (_job, { signal }) {
@@ -102,11 +116,9 @@ it.each(['stopping the runner', 'a cancellation'])('%s ends a design in hand', a
     },
   })
   await connected()
-  const { runners, store } = server.server.services
-  const account = store.get<{ id: string }>('SELECT id FROM accounts')!
-  runners.tell(account.id, { kind: 'design', executionId: 'e1', workspaceSlug: 'harbour', jobId: 'e1' })
+  const job = orderDesign(workspace.id)
   await vi.waitFor(() => expect(runner?.isBusy()).toBe(true))
-  if (cause === 'a cancellation') runners.tell(account.id, { kind: 'cancel', executionId: 'e1' })
+  if (cause === 'a cancellation') server.server.services.runners.cancel(accountId(), [job])
   else await runner?.stop()
   await vi.waitFor(() => expect([aborted, runner?.isBusy()]).toEqual([true, false]))
 })

@@ -1,30 +1,32 @@
-// This device as the account's runner: one stream of work from the API server, each piece answered once.
+// This device as the account's runner: one stream of work and signals from the API server. Each piece of work is
+// answered once, however often the line breaks.
 import os from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
-import type { RunnerWork } from '@quorvane/api-server'
-import { TRPCClientError } from '@trpc/client'
+import type { RunnerItem, RunnerWork } from '@quorvane/api-server'
 import { createApiClient } from './api-client.ts'
 import { probeNativeRuntime } from './probe.ts'
+import { persist, refusal, retryDelay, sentence } from './retries.ts'
 import type { DesktopRunner, DesktopRunnerOptions } from './runtime.ts'
 
 type Outcome = { kind: 'completed'; result?: unknown } | { kind: 'failed'; message: string }
-type Asked = Exclude<RunnerWork, { kind: 'connected' } | { kind: 'cancel' }>
 
 /** Asking again gets the same answer; a new session starts a new runner. */
 const REFUSED = new Set(['UNAUTHORIZED', 'FORBIDDEN', 'NOT_FOUND', 'BAD_REQUEST'])
 /** How long a stop waits for what is in hand: a line that died asleep answers nothing for minutes. */
 const STOP_MS = 2000
-const retryDelay = (attempt: number) => Math.min(1000 * 2 ** attempt, 5000)
-
-const sentence = (error: unknown) => (error instanceof Error && error.message) || 'The work failed.'
-const refusal = (error: unknown): { code?: string; reason?: string } =>
-  (error instanceof TRPCClientError && error.data) || {}
 
 export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner {
   const { deviceId, appVersion, capabilities, onStatus } = options
-  const client = createApiClient({ apiUrl: options.apiUrl, credential: options.sessionToken, appVersion })
-  const inHand = new Map<string, { abort: AbortController; settled: Promise<void> }>()
   const stopped = new AbortController()
+  /** After a stop the last answers still get a moment. */
+  const silent = new AbortController()
+  const client = createApiClient({
+    apiUrl: options.apiUrl,
+    credential: options.sessionToken,
+    appVersion,
+    signal: silent.signal,
+  })
+  const inHand = new Map<string, { abort: AbortController; settled: Promise<void> }>()
   let subscription: { unsubscribe(): void } | undefined
   let retry: NodeJS.Timeout | undefined
   let attempt = 0
@@ -65,36 +67,44 @@ export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
     if (lost) subscription.unsubscribe()
   }
 
-  function receive(work: RunnerWork) {
-    if (work.kind === 'connected') {
-      attempt = 0
-      onStatus('connected')
-    } else if (work.kind === 'cancel') inHand.get(work.executionId)?.abort.abort()
-    else if (!inHand.has(work.executionId)) {
-      const abort = new AbortController()
-      const settled = perform(work, AbortSignal.any([abort.signal, stopped.signal])).finally(() =>
-        inHand.delete(work.executionId),
-      )
-      inHand.set(work.executionId, { abort, settled })
+  function receive(item: RunnerItem) {
+    switch (item.kind) {
+      case 'connected':
+        attempt = 0
+        return onStatus('connected')
+      case 'cancel':
+        return inHand.get(item.executionId)?.abort.abort()
+      case 'prompt-answer':
+      case 'steer':
+        return
+      default:
+        // Work that waits is offered on every connection.
+        if (!inHand.has(item.executionId)) begin(item)
     }
   }
 
-  async function perform(work: Asked, signal: AbortSignal) {
+  function begin(work: RunnerWork) {
+    const abort = new AbortController()
+    const settled = perform(work, AbortSignal.any([abort.signal, stopped.signal]))
+      .catch(error => console.warn(`A ${work.kind} of the API server ended early: ${sentence(error)}`))
+      .finally(() => inHand.delete(work.executionId))
+    inHand.set(work.executionId, { abort, settled })
+  }
+
+  async function perform(work: RunnerWork, signal: AbortSignal) {
+    const { executionId } = work
+    if (work.kind === 'design' || work.kind === 'turn') {
+      // Another device was faster, or the founder changed their mind: nothing to answer.
+      const claim = () => client.claimRunnerWork.mutate({ executionId, deviceId })
+      if (!(await persist(claim, signal, () => null))) return
+    }
     const outcome = await run(work, signal).catch(
       (error): Outcome => ({ kind: 'failed', message: sentence(error) }),
     )
-    for (let tries = 0; !stopped.signal.aborted; tries++) {
-      try {
-        return await client.answerRunnerWork.mutate({ executionId: work.executionId, outcome })
-      } catch (error) {
-        if (refusal(error).code)
-          return console.warn(`The answer to a ${work.kind} was refused: ${sentence(error)}`)
-        await wait(retryDelay(tries), undefined, { signal: stopped.signal }).catch(() => {})
-      }
-    }
+    await persist(() => client.answerRunnerWork.mutate({ executionId, outcome }), silent.signal)
   }
 
-  async function run(work: Asked, signal: AbortSignal): Promise<Outcome> {
+  async function run(work: RunnerWork, signal: AbortSignal): Promise<Outcome> {
     switch (work.kind) {
       case 'operation': {
         const { operation, payload, workspaceId } = work
@@ -107,7 +117,6 @@ export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
         return { kind: 'failed', message: 'The design ended without a result.' }
       case 'turn':
       case 'commands':
-      case 'prompt-answer':
         // Only sent to a device that offers "agent", which this one doesn't yet.
         return { kind: 'failed', message: 'This version of Quorvane can’t run agent turns on this device.' }
     }
@@ -124,6 +133,7 @@ export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
       subscription?.unsubscribe()
       const settled = Promise.all([...inHand.values()].map(work => work.settled))
       await Promise.race([settled, wait(STOP_MS, undefined, { ref: false })])
+      silent.abort()
     },
   }
 }

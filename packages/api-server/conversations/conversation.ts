@@ -23,6 +23,7 @@ export interface ConversationRow {
   working_directory: string | null
   build_working_directory: string | null
   agent_session: string | null
+  agent_session_device: string | null
   contract: string | null
   contract_approved_at: string | null
   non_goals: string

@@ -35,5 +35,5 @@ export const answerRunPrompt = signedIn.input(answerInput).mutation(({ ctx, inpu
     settle(store, touch, prompt.workspace_id, id)
     return prompt
   })
-  runners.tell(account.id, { kind: 'prompt-answer', executionId: prompt.run_id, promptId: id, answer })
+  runners.signal(account.id, { kind: 'prompt-answer', executionId: prompt.run_id, promptId: id, answer })
 })

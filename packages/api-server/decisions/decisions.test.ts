@@ -151,6 +151,7 @@ describe('a design', () => {
   it('is approved in exactly the version that was looked at', async () => {
     const asked = await call('request_design', { title: 'Poster', prompt: 'A poster' })
     const { jobId } = asked as { jobId: string }
+    await client.claimRunnerWork.mutate({ executionId: jobId, deviceId: 'mac' })
     const context = await client.getRunnerDesignJob.query({ jobId, executionId: jobId })
     expect(context).toMatchObject({ job: { title: 'Poster', prompt: 'A poster' }, previous: null })
     const result = {
@@ -179,6 +180,7 @@ describe('a design', () => {
       prompt: 'Larger',
       previousJobId: jobId,
     })) as { jobId: string }
+    await client.claimRunnerWork.mutate({ executionId: next.jobId, deviceId: 'mac' })
     const again = await client.getRunnerDesignJob.query({ jobId: next.jobId, executionId: next.jobId })
     expect(again.previous).toEqual(result.handoff)
   })

@@ -1,29 +1,33 @@
 import type { DesignJobRow } from '../designs/design-job.ts'
 import { touchDesign } from '../designs/design-job.ts'
 import { notify } from '../notifications/notify.ts'
+import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
-import type { RunnerWork } from './records.ts'
 
-export type DesignWork = Extract<RunnerWork, { kind: 'design' }>
+export interface WaitingDesign {
+  id: string
+  owner_id: string
+  slug: string
+}
 
-/** Those of a workspace, or the one of an id. */
-export const waitingDesigns = (store: Store, by: 'workspace_id' | 'id', value: string): DesignWork[] =>
-  store
-    .all<{ id: string; slug: string }>(
-      `SELECT d.id, w.slug FROM design_jobs d JOIN workspaces w ON w.id = d.workspace_id
-       WHERE d.${by} = ? AND d.status = 'queued' ORDER BY d.created_at`,
-      value,
-    )
-    // A job is worked on once at a time, so its own id serves as the execution's.
-    .map(row => ({ kind: 'design', executionId: row.id, workspaceSlug: row.slug, jobId: row.id }))
+/** Designs that no device has claimed yet, the oldest first; `where` narrows designs (d) and workspaces (w). */
+export const waitingDesigns = (store: Store, where: string, ...values: string[]): WaitingDesign[] =>
+  store.all(
+    `SELECT d.id, w.owner_id, w.slug FROM design_jobs d JOIN workspaces w ON w.id = d.workspace_id
+     WHERE d.status = 'queued' AND ${where} ORDER BY d.created_at, d.rowid`,
+    ...values,
+  )
 
 const jobById = (store: Store, id: string) =>
   store.get<DesignJobRow>('SELECT * FROM design_jobs WHERE id = ?', id)!
 
-export const startedDesign = (store: Store, id: string, deviceId: string) =>
+/** Gives a waiting design to one device; the same device may ask again when the answer got lost. */
+export const claimDesign = (store: Store, job: DesignJobRow, deviceId: string): void =>
   store.write(touch => {
-    store.run(`UPDATE design_jobs SET status = 'running', device_id = ? WHERE id = ?`, deviceId, id)
-    touchDesign(store, touch, jobById(store, id))
+    if (job.status === 'running' && job.device_id === deviceId) return
+    if (job.status !== 'queued') throw new Refusal('CONFLICT', 'This design no longer waits for a device.')
+    store.run(`UPDATE design_jobs SET status = 'running', device_id = ? WHERE id = ?`, deviceId, job.id)
+    touchDesign(store, touch, job)
   })
 
 /** Ends a running design; one that was delivered meanwhile stays as it is. */

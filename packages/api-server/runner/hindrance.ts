@@ -1,5 +1,5 @@
 import type { Engine } from '../records.ts'
-import type { DeviceInfo } from './hub.ts'
+import type { DeviceInfo } from './devices.ts'
 
 export const NO_DEVICE =
   'Agents run on your own machine. Open the Quorvane desktop app there, then send again.'

@@ -1,134 +1,134 @@
-// Knows which devices are connected for an account, hands them the agent work that waits, and ends work that no
-// device can do with a sentence that says what to install. It keeps nothing that matters: what waits is in the
-// records, so a restart loses no work.
+// Brings agent work and the account's devices together: offers what waits, passes signals on to the device that
+// holds the work, and ends what no device can do with a sentence that says what to do. It keeps nothing that
+// matters: what waits is in the records, so a restart loses no work.
 import { randomUUID } from 'node:crypto'
-import { EventEmitter, on } from 'node:events'
-import type { Engine } from '../records.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
-import { type DesignWork, failDesign, startedDesign, waitingDesigns } from './design-queue.ts'
+import type { RunRow } from '../turns/end-turn.ts'
+import { failDesign, type WaitingDesign, waitingDesigns } from './design-queue.ts'
+import { Device, type DeviceInfo, Devices } from './devices.ts'
 import { hindrance, NO_DEVICE } from './hindrance.ts'
-import type { EngineProbe, RunnerWork } from './records.ts'
-import { failTurn, startedTurn, type TurnWork, waitingTurns } from './turn-queue.ts'
+import { type Outcome, Questions } from './questions.ts'
+import type { RunnerItem, RunnerSignal, RunnerWork } from './records.ts'
+import { missedSignals } from './signals.ts'
+import { failTurn, type WaitingTurn, waitingTurns } from './turn-queue.ts'
 
-export interface DeviceInfo {
-  deviceId: string
-  name: string
-  kind: 'cloud' | 'desktop'
-  appVersion: string
-  capabilities: string[]
-  probes: { [engine in Engine]?: EngineProbe }
-}
+/** Work that devices took and have not answered yet. */
+const CLAIMED = `SELECT id, workspace_id, device_id FROM runs WHERE finished_at IS NULL AND status <> 'Queued'
+  UNION ALL SELECT id, workspace_id, device_id FROM design_jobs WHERE status = 'running'`
 
-export interface Device extends DeviceInfo {
-  accountId: string
-  outbox: EventEmitter
+export interface Patience {
+  /** How long work waits for a device that is only just connecting. */
+  forDevice: number
+  /** How long a device that works on something may be away before it is given up. */
+  forReturn: number
 }
-
-interface Question {
-  accountId: string
-  settle(outcome: Outcome): void
-}
-export type Outcome = { kind: 'completed'; result?: unknown } | { kind: 'failed'; message: string }
 
 export class RunnerHub {
   readonly #store: Store
-  readonly #grace: number
-  /** In the order of connection; the newest gets the work. */
-  #devices: Device[] = []
-  readonly #questions = new Map<string, Question>()
+  readonly #patience: Patience
+  readonly #devices = new Devices()
+  readonly #questions = new Questions()
   readonly #timers = new Set<NodeJS.Timeout>()
+  /** Devices that left with work in hand, until they are back or given up. */
+  readonly #away = new Map<string, NodeJS.Timeout>()
   #closed = false
 
-  /** `grace`: how long work waits for a device that is only just (re)connecting. */
-  constructor(store: Store, grace: number) {
+  constructor(store: Store, patience: Patience) {
     this.#store = store
-    this.#grace = grace
-    store.changes.onWork((workspaceId, id) =>
-      attempt(() => this.#handOut(workspaceId, waiting(store, 'id', id))),
-    )
+    this.#patience = patience
+    store.changes.onWork((_workspaceId, id) => attempt(() => this.#attend(id)))
   }
 
   /** After a start: what waited goes on waiting, what a device had in hand is given up unless it comes back. */
   recover() {
-    const open = this.#store.all<{ workspace_id: string }>(
-      `SELECT workspace_id FROM runs WHERE finished_at IS NULL
-       UNION SELECT workspace_id FROM design_jobs WHERE status IN ('queued', 'running')`,
+    this.#offer(waitingTurns(this.#store, '1'), waitingDesigns(this.#store, '1'))
+    const away = this.#store.all<{ owner_id: string; device_id: string }>(
+      `SELECT DISTINCT w.owner_id, work.device_id FROM workspaces w JOIN (${CLAIMED}) work
+       ON work.workspace_id = w.id`,
     )
-    for (const { workspace_id: id } of open) this.#handOut(id, waiting(this.#store, 'workspace_id', id))
-    this.#giveUpLater(null)
+    for (const { owner_id, device_id } of away) this.#awaitReturn(owner_id, device_id)
   }
 
-  /** Who gets new work. A device without capabilities only finishes what it has in hand. */
-  deviceOf(accountId: string): Device | undefined {
-    return this.#devices.findLast(device => device.accountId === accountId && device.capabilities.length)
+  /**
+   * Who gets new work: the preferred device while it is connected, else the newest. One without capabilities only
+   * finishes what it has in hand.
+   */
+  deviceOf(accountId: string, preferred?: string | null): DeviceInfo | undefined {
+    return this.#worker(accountId, preferred)?.info
   }
 
-  /** The work of one device, for as long as it stays connected. */
-  async *connect(accountId: string, info: DeviceInfo, running: string[], signal: AbortSignal) {
-    const device: Device = { ...info, accountId, outbox: new EventEmitter() }
-    const ended = new AbortController()
-    const inbox = on(device.outbox, 'work', { signal: AbortSignal.any([signal, ended.signal]) })
-    device.outbox.once('replaced', () => ended.abort())
-    const isSame = (other: Device) => other.accountId === accountId && other.deviceId === info.deviceId
-    this.#devices.find(isSame)?.outbox.emit('replaced')
-    this.#devices = [...this.#devices.filter(other => !isSame(other)), device]
+  #worker(accountId: string, preferred?: string | null): Device | undefined {
+    const able = this.#devices.of(accountId, device => device.info.capabilities.length > 0)
+    return able.find(device => device.info.deviceId === preferred) ?? able.at(-1)
+  }
+
+  /** What one device hears for as long as it stays connected. */
+  async *connect(accountId: string, info: DeviceInfo, has: InHand, signal: AbortSignal) {
+    const device = new Device(accountId, info, has.running)
+    const items = device.items(signal)
+    this.#devices.add(device)
+    clearTimeout(this.#away.get(`${accountId} ${info.deviceId}`))
     try {
-      yield { kind: 'connected' } as RunnerWork
-      this.#reclaim(device, running)
-      for (const id of this.#workspacesOf(accountId))
-        this.#handOut(id, waiting(this.#store, 'workspace_id', id))
-      for await (const [work] of inbox) yield work as RunnerWork
-    } catch (cause) {
-      if (!signal.aborted && !ended.signal.aborted) throw cause
+      yield { kind: 'connected' } as RunnerItem
+      this.#giveUp(accountId, info.deviceId, device.inHand)
+      const isQuestion = (id: string) => this.#questions.isOpen(id)
+      for (const missed of missedSignals(this.#store, device, has.asking, isQuestion)) device.send(missed)
+      this.#offerAll(accountId)
+      yield* items
     } finally {
-      this.#devices = this.#devices.filter(other => other !== device)
-      this.#giveUpLater(accountId)
+      this.#devices.remove(device)
+      this.#after(this.#patience.forDevice, () => this.#offerAll(accountId))
+      if (!this.#devices.find(accountId, info.deviceId)) this.#awaitReturn(accountId, info.deviceId)
     }
   }
 
-  /** Asks the device one question and waits for its answer. */
-  ask(accountId: string, work: (executionId: string) => RunnerWork, timeout = 20_000): Promise<unknown> {
-    const device = this.deviceOf(accountId)
+  /** Asks a device one question and waits for its answer. */
+  ask(
+    accountId: string,
+    question: (executionId: string) => RunnerWork,
+    { preferred, timeout = 20_000 }: { preferred?: string | null; timeout?: number } = {},
+  ): Promise<unknown> {
+    const device = this.#worker(accountId, preferred)
     if (!device) throw new Refusal('PRECONDITION_FAILED', NO_DEVICE)
     const executionId = randomUUID()
-    return new Promise((resolve, reject) => {
-      const settle = (outcome: Outcome) => {
-        clearTimeout(timer)
-        this.#timers.delete(timer)
-        this.#questions.delete(executionId)
-        if (outcome.kind === 'completed') resolve(outcome.result)
-        else reject(new Refusal('PRECONDITION_FAILED', outcome.message))
-      }
-      const timer = this.#after(timeout, () =>
-        settle({ kind: 'failed', message: `${device.name} did not answer in time.` }),
-      )
-      this.#questions.set(executionId, { accountId, settle })
-      device.outbox.emit('work', work(executionId))
-    })
+    device.inHand.add(executionId)
+    device.send(question(executionId))
+    const tooLate = `${device.info.name} did not answer in time.`
+    return this.#questions
+      .ask(accountId, executionId, timeout, tooLate)
+      .finally(() => device.inHand.delete(executionId))
   }
 
   /** Takes the answer to a question; false when nothing waits for it. */
   answer(accountId: string, executionId: string, outcome: Outcome): boolean {
-    const question = this.#questions.get(executionId)
-    if (question?.accountId !== accountId) return false
-    question.settle(outcome)
-    return true
+    return this.#questions.answer(accountId, executionId, outcome)
   }
 
-  /** Tells every device of the account about work it may have in hand. */
-  tell(accountId: string, work: RunnerWork) {
-    for (const device of this.#devices) if (device.accountId === accountId) device.outbox.emit('work', work)
+  /** Remembers which device took the work, since only that one hears its signals. */
+  claimed(accountId: string, deviceId: string, executionId: string) {
+    this.#devices.find(accountId, deviceId)?.inHand.add(executionId)
   }
 
-  /** Tells the devices to let go of work that has ended here. */
+  ended(accountId: string, executionId: string) {
+    this.#devices.holder(accountId, executionId)?.inHand.delete(executionId)
+  }
+
+  /** A device that is away hears it when it comes back. */
+  signal(accountId: string, signal: RunnerSignal) {
+    this.#devices.holder(accountId, signal.executionId)?.send(signal)
+  }
+
+  /** Lets devices go of work that has ended here. */
   cancel(accountId: string, executionIds: string[]) {
-    for (const executionId of executionIds) this.tell(accountId, { kind: 'cancel', executionId })
+    for (const executionId of executionIds) this.signal(accountId, { kind: 'cancel', executionId })
   }
 
+  /** After this nothing reads the records any more. */
   close() {
     this.#closed = true
     for (const timer of this.#timers) clearTimeout(timer)
+    this.#questions.close()
   }
 
   #after(ms: number, act: () => void) {
@@ -136,82 +136,78 @@ export class RunnerHub {
       this.#timers.delete(timer)
       if (!this.#closed) attempt(act)
     }, ms)
-    this.#timers.add(timer)
+    this.#timers.add(timer.unref())
     return timer
   }
 
-  #workspacesOf(accountId: string) {
-    return this.#store
-      .all<{ id: string }>('SELECT id FROM workspaces WHERE owner_id = ?', accountId)
-      .map(row => row.id)
+  /** Work was added, or something was said to the agent that is at it. */
+  #attend(id: string) {
+    const run = this.#store.get<RunRow & { owner_id: string }>(
+      'SELECT r.*, w.owner_id FROM runs r JOIN workspaces w ON w.id = r.workspace_id WHERE r.id = ?',
+      id,
+    )
+    if (run && run.status !== 'Queued') this.signal(run.owner_id, { kind: 'steer', executionId: id })
+    else this.#offer(waitingTurns(this.#store, 'r.id = ?', id), waitingDesigns(this.#store, 'd.id = ?', id))
   }
 
-  #handOut(workspaceId: string, work: Waiting[]) {
-    if (!work.length) return
-    const device = this.deviceOf(this.#ownerOf(workspaceId))
-    for (const one of work) {
-      if (one.kind === 'turn') {
-        if (hindrance(device, 'agent', one.request.engine)) {
-          this.#failLater(workspaceId, one.executionId)
-          continue
-        }
-        startedTurn(this.#store, one.executionId, device!.deviceId)
-      } else {
-        // A design waits for the founder's desktop as long as it takes; the room says so.
-        if (!device?.capabilities.includes('studio')) continue
-        startedDesign(this.#store, one.executionId, device.deviceId)
-      }
-      device!.outbox.emit('work', one)
+  #offerAll(accountId: string) {
+    this.#offer(
+      waitingTurns(this.#store, 'w.owner_id = ?', accountId),
+      waitingDesigns(this.#store, 'w.owner_id = ?', accountId),
+    )
+  }
+
+  #offer(turns: WaitingTurn[], designs: WaitingDesign[]) {
+    for (const turn of turns) {
+      const device = this.#worker(turn.owner_id, turn.session_device)
+      if (hindrance(device?.info, 'agent', turn.engine)) this.#failLater(turn.id)
+      else device!.send({ kind: 'turn', executionId: turn.id })
+    }
+    for (const { id, owner_id, slug } of designs) {
+      // A design waits for the founder's desktop as long as it takes; the room says so.
+      const device = this.#worker(owner_id)
+      if (device?.info.capabilities.includes('studio'))
+        device.send({ kind: 'design', executionId: id, workspaceSlug: slug, jobId: id })
     }
   }
 
-  #failLater(workspaceId: string, runId: string) {
-    this.#after(this.#grace, () => {
-      const [turn] = waitingTurns(this.#store, 'id', runId)
+  #failLater(runId: string) {
+    this.#after(this.#patience.forDevice, () => {
+      const [turn] = waitingTurns(this.#store, 'r.id = ?', runId)
       if (!turn) return
-      const why = hindrance(this.deviceOf(this.#ownerOf(workspaceId)), 'agent', turn.request.engine)
+      const why = hindrance(this.deviceOf(turn.owner_id, turn.session_device), 'agent', turn.engine)
       if (why) failTurn(this.#store, runId, why)
-      else this.#handOut(workspaceId, [turn])
+      else this.#offer([turn], [])
     })
   }
 
-  #ownerOf(workspaceId: string) {
-    return (
-      this.#store.get<{ owner_id: string }>('SELECT owner_id FROM workspaces WHERE id = ?', workspaceId)
-        ?.owner_id ?? ''
-    )
+  #awaitReturn(accountId: string, deviceId: string) {
+    const giveUp = () => this.#giveUp(accountId, deviceId)
+    this.#away.set(`${accountId} ${deviceId}`, this.#after(this.#patience.forReturn, giveUp))
   }
 
-  /** What the returning device no longer works on has ended without a word. */
-  #reclaim(device: Device, running: string[]) {
-    for (const work of this.#inHand(device.accountId))
-      if (holds(device, work) && !running.includes(work.id)) this.#lost(work)
-  }
-
-  #giveUpLater(accountId: string | null) {
-    this.#after(this.#grace, () => {
-      for (const work of this.#inHand(accountId))
-        if (!this.#devices.some(device => holds(device, work))) this.#lost(work)
-    })
-  }
-
-  #inHand(accountId: string | null) {
-    return this.#store.all<WorkInHand>(
-      `SELECT r.id, 'turn' AS kind, r.device_id, w.owner_id FROM runs r JOIN workspaces w ON w.id = r.workspace_id
-         WHERE r.finished_at IS NULL AND r.status <> 'Queued' AND w.owner_id = ifnull(?, w.owner_id)
-       UNION ALL
-       SELECT d.id, 'design', d.device_id, w.owner_id FROM design_jobs d JOIN workspaces w ON w.id = d.workspace_id
-         WHERE d.status = 'running' AND w.owner_id = ifnull(?, w.owner_id)`,
+  /** What a device took and no longer has in hand ended without a word. */
+  #giveUp(accountId: string, deviceId: string, inHand = new Set<string>()) {
+    const claimed = this.#store.all<{ id: string }>(
+      `SELECT work.id FROM (${CLAIMED}) work JOIN workspaces w ON w.id = work.workspace_id
+       WHERE w.owner_id = ? AND work.device_id = ?`,
       accountId,
-      accountId,
+      deviceId,
     )
+    for (const { id } of claimed) if (!inHand.has(id)) this.#lost(id)
   }
 
-  #lost({ id, kind }: WorkInHand) {
-    if (kind === 'turn')
-      failTurn(this.#store, id, 'The device stopped during this turn. Send a message to go on.')
-    else failDesign(this.#store, id, 'The device stopped during this design. Ask for it again.')
+  #lost(id: string) {
+    failTurn(this.#store, id, 'The device stopped during this turn. Send a message to go on.')
+    failDesign(this.#store, id, 'The device stopped during this design. Ask for it again.')
   }
+}
+
+export interface InHand {
+  /** Executions that the device still works on from before a lost connection. */
+  running: string[]
+  /** Prompts that it still waits for. */
+  asking: string[]
 }
 
 /** What fails here, as on a full disk, must neither end the server nor undo the answer of a write that is saved. */
@@ -222,20 +218,3 @@ function attempt(act: () => void) {
     console.error('[runner]', cause)
   }
 }
-
-type Waiting = TurnWork | DesignWork
-
-const waiting = (store: Store, by: 'workspace_id' | 'id', value: string): Waiting[] => [
-  ...waitingTurns(store, by, value),
-  ...waitingDesigns(store, by, value),
-]
-
-interface WorkInHand {
-  id: string
-  kind: 'turn' | 'design'
-  device_id: string
-  owner_id: string
-}
-
-const holds = (device: Device, work: WorkInHand) =>
-  device.accountId === work.owner_id && device.deviceId === work.device_id

@@ -64,10 +64,8 @@ export interface DesignJobContext {
   visualLanguage?: JsonObject
 }
 
-/** One thing the server asks of a connected device; answered once by its `executionId`. */
+/** Asked of a device and answered once by its `executionId`. */
 export type RunnerWork =
-  /** First item of every connection. */
-  | { kind: 'connected' }
   | {
       kind: 'operation'
       executionId: string
@@ -75,8 +73,6 @@ export type RunnerWork =
       operation: string
       payload: JsonObject
     }
-  | { kind: 'design'; executionId: string; workspaceSlug: string; jobId: string }
-  | { kind: 'turn'; executionId: string; workspaceId: string; workspaceSlug: string; request: TurnRequest }
   | {
       kind: 'commands'
       executionId: string
@@ -84,8 +80,22 @@ export type RunnerWork =
       engine: Engine
       workingDirectory: string | null
     }
-  | { kind: 'prompt-answer'; executionId: string; promptId: string; answer: PromptAnswer }
+  | RunnerOffer
+
+/** Work that waits in the records. The device claims it first, so that one device does it, and once. */
+export type RunnerOffer =
+  | { kind: 'turn'; executionId: string }
+  | { kind: 'design'; executionId: string; workspaceSlug: string; jobId: string }
+
+/** Concerns an execution that the device holds; nothing answers it, and hearing it twice does no harm. */
+export type RunnerSignal =
   | { kind: 'cancel'; executionId: string }
+  | { kind: 'prompt-answer'; executionId: string; promptId: string; answer: PromptAnswer }
+  /** The founder said more; the device fetches it. */
+  | { kind: 'steer'; executionId: string }
+
+/** What a device hears; "connected" opens every connection. */
+export type RunnerItem = { kind: 'connected' } | RunnerWork | RunnerSignal
 
 export interface PromptAnswer {
   decision: 'allow' | 'allow_session' | 'deny'
@@ -94,7 +104,15 @@ export interface PromptAnswer {
   answers?: { [question: string]: string }
 }
 
+export interface TurnMessage {
+  id: string
+  content: string
+  mediaIds: string[]
+}
+
 export interface TurnRequest {
+  workspaceId: string
+  workspaceSlug: string
   sessionId: string
   conversation: ConversationKind
   engine: Engine
@@ -102,7 +120,7 @@ export interface TurnRequest {
   effort: string | null
   workingDirectory: string | null
   /** What the founder says in this turn. */
-  messages: { id: string; content: string; mediaIds: string[] }[]
+  messages: TurnMessage[]
   /** The agent tool's own session to go on with; none starts a new one. */
   resume: string | null
 }

@@ -136,7 +136,12 @@ function take(
       store.run('UPDATE conversations SET diff = ? WHERE id = ?', entry.diff, conversation.id)
       return
     case 'session':
-      store.run('UPDATE conversations SET agent_session = ? WHERE id = ?', entry.session, conversation.id)
+      store.run(
+        'UPDATE conversations SET agent_session = ?, agent_session_device = ? WHERE id = ?',
+        entry.session,
+        run.device_id,
+        conversation.id,
+      )
       return
     case 'usage':
       store.run(

@@ -1,10 +1,16 @@
 // The device's side of agent work: it listens for what to do and reports what came of it.
 import { z } from 'zod'
+import { conversationById } from '../conversations/conversation.ts'
 import type { DesignJobRow } from '../designs/design-job.ts'
 import { owned } from '../store/owned.ts'
+import type { Store } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
 import { endTurn, type RunRow } from '../turns/end-turn.ts'
-import { failDesign } from './design-queue.ts'
+import { takeWords } from '../turns/speak.ts'
+import { touchConversation } from '../turns/touch-conversation.ts'
+import { claimDesign, failDesign } from './design-queue.ts'
+import type { TurnMessage, TurnRequest } from './records.ts'
+import { claimTurn, messagesOfTurn } from './turn-queue.ts'
 
 const name = z.string().min(1).max(200)
 const probe = z.object({ state: z.string().max(40), detail: z.string().max(2000) })
@@ -22,10 +28,37 @@ export const onRunnerWork = signedIn
         .default({}),
       /** What the device still works on from before a lost connection. */
       running: z.array(z.string()).default([]),
+      /** The prompts whose answers it still waits for. */
+      asking: z.array(z.string()).default([]),
     }),
   )
-  .subscription(({ ctx: { runners, account }, input: { running, ...device }, signal }) =>
-    runners.connect(account.id, device, running, signal!),
+  .subscription(({ ctx: { runners, account }, input: { running, asking, ...device }, signal }) =>
+    runners.connect(account.id, device, { running, asking }, signal!),
+  )
+
+/** Takes an offered turn or design in hand: one device gets it, and a turn comes with all it is given. */
+export const claimRunnerWork = signedIn
+  .input(z.object({ executionId: z.string(), deviceId: name }))
+  .mutation(({ ctx: { store, runners, account }, input }): { turn: TurnRequest | null } => {
+    const { executionId, deviceId } = input
+    const turn = store.write(() => {
+      const run = workOf(store, account.id, executionId)
+      return 'engine' in run ? claimTurn(store, run, deviceId) : claimDesign(store, run, deviceId)
+    })
+    runners.claimed(account.id, deviceId, executionId)
+    return { turn: turn ?? null }
+  })
+
+/** What the founder said since the turn began; again whatever the agent wasn't reported to have heard. */
+export const takeRunnerMessages = signedIn
+  .input(z.object({ executionId: z.string() }))
+  .mutation(({ ctx: { store, account }, input }): TurnMessage[] =>
+    store.write(touch => {
+      const run = owned<RunRow>(store, account.id, 'runs', input.executionId)
+      if (run.finished_at) return []
+      if (takeWords(store, run)) touchConversation(store, touch, conversationById(store, run.conversation_id))
+      return messagesOfTurn(store, run.id)
+    }),
   )
 
 const outcome = z.discriminatedUnion('kind', [
@@ -38,22 +71,25 @@ export const answerRunnerWork = signedIn
   .input(z.object({ executionId: z.string(), outcome }))
   .mutation(({ ctx: { store, runners, account }, input: { executionId, outcome } }): void => {
     if (runners.answer(account.id, executionId, outcome)) return
-    const design = store.get('SELECT 1 FROM design_jobs WHERE id = ?', executionId)
-    if (design) {
-      const job = owned<DesignJobRow>(store, account.id, 'design_jobs', executionId)
-      const undelivered = 'The design ended without a result.'
-      failDesign(store, job.id, outcome.kind === 'failed' ? outcome.message || undelivered : undelivered)
-      return
-    }
-    const run = owned<RunRow>(store, account.id, 'runs', executionId)
-    store.write(touch =>
-      endTurn(
-        store,
-        touch,
-        run.id,
-        outcome.kind === 'completed'
-          ? { status: 'Completed' }
-          : { status: 'Failed', error: outcome.message || 'The turn stopped before finishing.' },
-      ),
-    )
+    runners.ended(account.id, executionId)
+    const failure = outcome.kind === 'failed' ? outcome.message : null
+    const work = workOf(store, account.id, executionId)
+    if ('engine' in work)
+      store.write(touch =>
+        endTurn(
+          store,
+          touch,
+          work.id,
+          failure === null
+            ? { status: 'Completed' }
+            : { status: 'Failed', error: failure || 'The turn stopped before finishing.' },
+        ),
+      )
+    else failDesign(store, work.id, failure || 'The design ended without a result.')
   })
+
+/** A run's id and a design's are both made at random, so the id alone tells which it is. */
+const workOf = (store: Store, accountId: string, id: string): RunRow | DesignJobRow =>
+  store.get('SELECT 1 FROM design_jobs WHERE id = ?', id)
+    ? owned<DesignJobRow>(store, accountId, 'design_jobs', id)
+    : owned<RunRow>(store, accountId, 'runs', id)

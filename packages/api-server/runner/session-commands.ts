@@ -1,9 +1,11 @@
 import { z } from 'zod'
+import type { ConversationRow } from '../conversations/conversation.ts'
 import { changeConversation } from '../conversations/conversation-options.ts'
 import { ENGINE_NAMES } from '../engine-models.ts'
 import { Refusal } from '../refusal.ts'
+import type { Store } from '../store/store.ts'
 import { inConversation } from '../trpc.ts'
-import { hasOpenRun, speak } from '../turns/speak.ts'
+import { COMMAND, openRun, speak } from '../turns/speak.ts'
 import { hindrance } from './hindrance.ts'
 import type { SessionCommand, SessionCommands } from './records.ts'
 
@@ -40,16 +42,21 @@ const answer = z.array(
 export const listSessionCommands = inConversation.query(async ({ ctx }): Promise<SessionCommands> => {
   const { runners, account, conversation } = ctx
   const { engine } = conversation
-  const why = hindrance(runners.deviceOf(account.id), 'agent', engine)
+  const preferred = conversation.agent_session_device
+  const why = hindrance(runners.deviceOf(account.id, preferred), 'agent', engine)
   if (why) return { commands: OWN, unavailable: why }
   try {
-    const told = await runners.ask(account.id, executionId => ({
-      kind: 'commands',
-      executionId,
-      workspaceId: conversation.workspace_id,
-      engine,
-      workingDirectory: conversation.working_directory,
-    }))
+    const told = await runners.ask(
+      account.id,
+      executionId => ({
+        kind: 'commands',
+        executionId,
+        workspaceId: conversation.workspace_id,
+        engine,
+        workingDirectory: conversation.working_directory,
+      }),
+      { preferred },
+    )
     return { commands: [...OWN, ...answer.parse(told)], unavailable: null }
   } catch (cause) {
     const unavailable =
@@ -61,21 +68,31 @@ export const listSessionCommands = inConversation.query(async ({ ctx }): Promise
 export const runSessionCommand = inConversation
   .input(z.object({ command: z.string().trim().regex(/^\//, 'A command begins with “/”.').max(20_000) }))
   .mutation(({ ctx: { store, account, conversation }, input }): void =>
-    store.write(touch =>
-      speak(store, touch, conversation.id, { userId: account.id, content: input.command }, 'command'),
-    ),
+    runCommand(store, conversation, account.id, input.command),
   )
 
 export const compactMissionSession = inConversation.mutation(
   ({ ctx: { store, account, conversation } }): void =>
-    store.write(touch =>
-      speak(store, touch, conversation.id, { userId: account.id, content: '/compact' }, 'command'),
-    ),
+    runCommand(store, conversation, account.id, '/compact'),
 )
 
+function runCommand(store: Store, conversation: ConversationRow, userId: string, content: string) {
+  store.write(touch => {
+    requireIdle(store, conversation)
+    speak(store, touch, conversation.id, { userId, content }, COMMAND)
+  })
+}
+
 /** The next turn starts a new session of the agent tool; the transcript stays. */
-export const clearMissionSession = inConversation.mutation(({ ctx: { store, conversation } }): void => {
-  if (hasOpenRun(store, conversation.id))
-    throw new Refusal('CONFLICT', 'The agent is at work. Stop it first, then clear the conversation.')
-  changeConversation(store, conversation, { agent_session: null })
-})
+export const clearMissionSession = inConversation.mutation(({ ctx: { store, conversation } }): void =>
+  store.write(() => {
+    requireIdle(store, conversation)
+    store.run('UPDATE messages SET heard = 1 WHERE conversation_id = ?', conversation.id)
+    changeConversation(store, conversation, { agent_session: null })
+  }),
+)
+
+function requireIdle(store: Store, conversation: ConversationRow) {
+  if (openRun(store, conversation.id))
+    throw new Refusal('CONFLICT', 'The agent is at work. Stop it first, or wait until it is done.')
+}

@@ -35,9 +35,11 @@ export async function connectSampleDevice(founder: Founder, finishing: string[] 
 }
 
 export function sampleAgent(founder: Founder): SampleAgent {
+  const claim = (executionId: string) => founder.claimRunnerWork({ executionId, deviceId: DEVICE.deviceId })
   const openTurn = async (sessionId: string) => {
     const { run } = await founder.getMission({ sessionId })
     if (!run || run.finishedAt) throw new Error('The sample reports a turn that is not open.')
+    if (run.status === 'Queued') await claim(run.id)
     return run.id
   }
   return {
@@ -56,6 +58,7 @@ export function sampleAgent(founder: Founder): SampleAgent {
       await founder.answerRunnerWork({ executionId: await openTurn(sessionId), outcome })
     },
     async designs(jobId, projectId, summary) {
+      await claim(jobId)
       const handoff = { projectId, checkpoint: 3, files: {}, sourceBundle: '{}', screens: [] }
       await founder.deliverRunnerDesign({
         jobId,

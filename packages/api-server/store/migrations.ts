@@ -195,4 +195,11 @@ export const MIGRATIONS = [
   CREATE INDEX conversations_of_workspace ON conversations (workspace_id, kind, updated_at DESC);
   CREATE INDEX builds_of_initiative ON conversations (initiative_id) WHERE initiative_id IS NOT NULL;
   `,
+  `
+  -- Whether the agent took in what the founder said; the next turn repeats what it did not.
+  ALTER TABLE messages ADD COLUMN heard INTEGER NOT NULL DEFAULT 0;
+  UPDATE messages SET heard = 1 WHERE queued = 0;
+  CREATE INDEX unheard_messages ON messages (conversation_id) WHERE heard = 0 AND role = 'User';
+  ALTER TABLE conversations ADD COLUMN agent_session_device TEXT;
+  `,
 ]

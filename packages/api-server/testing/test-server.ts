@@ -6,7 +6,7 @@ import { createTRPCClient, httpLink, httpSubscriptionLink, splitLink, type TRPCC
 import { EventSource } from 'eventsource'
 import { type ApiServerOptions, createApiServer } from '../create-api-server.ts'
 import type { AppRouter } from '../router.ts'
-import type { RunnerWork } from '../runner/records.ts'
+import type { RunnerItem, TurnRequest } from '../runner/records.ts'
 
 export type Client = TRPCClient<AppRouter>
 
@@ -16,6 +16,7 @@ export async function startTestServer(options: Partial<ApiServerOptions> = {}) {
   const server = createApiServer({
     folder,
     runnerGraceMs: 50,
+    runnerReturnMs: 50,
     mailer: (email, code) => void codes.set(email, code),
     readWebsite: async website => ({ website, name: 'Website', logo: null }),
     ...options,
@@ -77,23 +78,48 @@ export function connect(address: string, token: string): Client {
   })
 }
 
-/** Connects a device that can run agents, and collects the work that it is given. */
-export async function connectDevice(client: Client, running: string[] = []) {
-  const work: RunnerWork[] = []
+export interface TestDevice {
+  deviceId?: string
+  running?: string[]
+  asking?: string[]
+  /** Takes every turn and design that it is offered. */
+  claims?: boolean
+}
+
+/** Connects a device that can run agents, and collects what it hears and the turns that it is given. */
+export async function connectDevice(client: Client, device: TestDevice = {}) {
+  const { deviceId = 'mac', running = [], asking = [], claims = true } = device
+  const heard: RunnerItem[] = []
+  const turns: TurnRequest[] = []
   const ready = { state: 'ready', detail: 'Ready' }
   const subscription = client.onRunnerWork.subscribe(
     {
-      deviceId: 'mac',
-      name: 'Mac',
+      deviceId,
+      name: deviceId,
       appVersion: '0.1.0',
       capabilities: ['agent', 'studio'],
       probes: { claude: ready, codex: ready },
       running,
+      asking,
     },
-    { onData: item => work.push(item) },
+    {
+      onData(item) {
+        heard.push(item)
+        if (!claims || (item.kind !== 'turn' && item.kind !== 'design')) return
+        client.claimRunnerWork
+          .mutate({ executionId: item.executionId, deviceId })
+          .then(({ turn }) => turn && turns.push(turn))
+          .catch(() => {})
+      },
+    },
   )
-  await until(() => work.length > 0)
-  return { work, disconnect: () => subscription.unsubscribe() }
+  await until(() => heard.length > 0)
+  return {
+    heard,
+    turns,
+    kinds: () => heard.map(item => item.kind).slice(1),
+    disconnect: () => subscription.unsubscribe(),
+  }
 }
 
 export async function until(holds: () => unknown, what = 'the condition') {

@@ -1,7 +1,7 @@
 import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { routeOf } from '../conversations/rooms.ts'
 import { notify, settle } from '../notifications/notify.ts'
-import type { RunStatus } from '../records.ts'
+import type { Engine, RunStatus } from '../records.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { startTurn } from './speak.ts'
 import { touchConversation } from './touch-conversation.ts'
@@ -10,7 +10,7 @@ export interface RunRow {
   id: string
   workspace_id: string
   conversation_id: string
-  engine: string
+  engine: Engine
   model: string
   trigger_source: string | null
   status: RunStatus
@@ -44,6 +44,7 @@ export function endTurn(store: Store, touch: Touch, runId: string, end: TurnEnd)
     at,
     runId,
   )
+  if (end.status === 'Completed') store.run('UPDATE messages SET heard = 1 WHERE run_id = ?', runId)
   const conversation = conversationById(store, run.conversation_id)
   withdrawPrompts(store, touch, run)
   if (!(end.status === 'Stopped' && end.by === 'close'))

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
 import type { Store, Touch } from '../store/store.ts'
+import type { RunRow } from './end-turn.ts'
 import { touchConversation } from './touch-conversation.ts'
 
 export interface Said {
@@ -10,13 +11,14 @@ export interface Said {
   mediaIds?: string[]
 }
 
-/** Saves a message for the agent: it starts a turn, or waits while one is under way. */
+/** Saves a message for the agent: it starts a turn, or waits for the one under way to hear it. */
 export function speak(store: Store, touch: Touch, conversationId: string, said: Said, trigger = 'founder') {
   const conversation = conversationById(store, conversationId)
-  const busy = hasOpenRun(store, conversationId)
+  const open = openRun(store, conversationId)
   const at = store.now().toISOString()
+  const id = randomUUID()
   store.insert('messages', {
-    id: randomUUID(),
+    id,
     workspace_id: conversation.workspace_id,
     conversation_id: conversationId,
     role: 'User',
@@ -27,30 +29,47 @@ export function speak(store: Store, touch: Touch, conversationId: string, said: 
     created_at: at,
     updated_at: at,
   })
-  if (busy) touchConversation(store, touch, conversation)
-  else startTurn(store, touch, conversation, trigger)
+  if (open) touchConversation(store, touch, conversation, open.id)
+  else startTurn(store, touch, conversation, trigger, id)
 }
 
-export const hasOpenRun = (store: Store, conversationId: string) =>
-  !!store.get('SELECT 1 FROM runs WHERE conversation_id = ? AND finished_at IS NULL', conversationId)
+export const openRun = (store: Store, conversationId: string) =>
+  store.get<RunRow>('SELECT * FROM runs WHERE conversation_id = ? AND finished_at IS NULL', conversationId)
 
-/** A turn takes every message that waits. */
-export function startTurn(store: Store, touch: Touch, conversation: ConversationRow, trigger: string) {
-  const id = randomUUID()
+/** A command of the agent tool must be all that is said in its turn. */
+export const COMMAND = 'command'
+
+export function startTurn(
+  store: Store,
+  touch: Touch,
+  conversation: ConversationRow,
+  trigger: string,
+  messageId?: string,
+) {
+  const run = { id: randomUUID(), conversation_id: conversation.id, trigger_source: trigger }
   store.insert('runs', {
-    id,
+    ...run,
     workspace_id: conversation.workspace_id,
-    conversation_id: conversation.id,
     engine: conversation.engine,
     model: conversation.model,
-    trigger_source: trigger,
     status: 'Queued',
     created_at: store.now().toISOString(),
   })
-  store.run(
-    'UPDATE messages SET queued = 0, run_id = ? WHERE conversation_id = ? AND queued = 1',
-    id,
-    conversation.id,
+  if (trigger === COMMAND)
+    store.run('UPDATE messages SET queued = 0, run_id = ? WHERE id = ?', run.id, messageId!)
+  else takeWords(store, run)
+  touchConversation(store, touch, conversation, run.id)
+}
+
+/** A turn takes whatever the agent has not heard yet, also what an earlier turn could not tell it. */
+export function takeWords(
+  store: Store,
+  run: Pick<RunRow, 'id' | 'conversation_id' | 'trigger_source'>,
+): number {
+  if (run.trigger_source === COMMAND) return 0
+  return store.run(
+    `UPDATE messages SET queued = 0, run_id = ? WHERE conversation_id = ? AND role = 'User' AND heard = 0`,
+    run.id,
+    run.conversation_id,
   )
-  touchConversation(store, touch, conversation, id)
 }

@@ -58,48 +58,78 @@ describe('without a device', () => {
 })
 
 describe('with a device', () => {
-  it('queues what is said during a turn, and lets the next turn take it', async () => {
+  /** A conversation whose first turn the device has in hand. */
+  async function startOn(device: Awaited<ReturnType<typeof connectDevice>>) {
+    const sessionId = await start()
+    await until(() => device.turns.some(turn => turn.sessionId === sessionId))
+    return { sessionId, executionId: (await read(sessionId)).run!.id }
+  }
+
+  it('lets the agent hear what is said during its turn, and the next turn take what it could not', async () => {
     const { client } = founder
     const device = await connectDevice(client)
-    const sessionId = await start()
-    await until(() => device.work.length === 2)
-    const [, first] = device.work
-    expect(first).toMatchObject({
-      kind: 'turn',
-      request: { sessionId, messages: [{ content: 'Sell more' }] },
-    })
+    const { sessionId, executionId } = await startOn(device)
+    expect(device.turns).toMatchObject([{ sessionId, messages: [{ content: 'Sell more' }] }])
 
     await client.steerMission.mutate({ sessionId, content: 'In Denmark' })
     await client.steerMission.mutate({ sessionId, content: 'No, wait' })
     const [, second] = (await read(sessionId)).queued
     await client.withdrawMissionMessage.mutate({ sessionId, messageId: second!.id })
-    const executionId = (first as { executionId: string }).executionId
-    await client.answerRunnerWork.mutate({ executionId, outcome: done })
-
-    await until(() => device.work.length === 3)
-    expect(device.work[2]).toMatchObject({ kind: 'turn', request: { messages: [{ content: 'In Denmark' }] } })
+    await until(() => device.kinds().includes('steer'))
+    // Asked twice, as after a lost answer.
+    for (let asked = 0; asked < 2; asked++) {
+      const said = await client.takeRunnerMessages.mutate({ executionId })
+      expect(said.map(message => message.content)).toEqual(['Sell more', 'In Denmark'])
+    }
     const taken = (await read(sessionId)).messages.at(-1)!
     await expect(client.withdrawMissionMessage.mutate({ sessionId, messageId: taken.id })).rejects.toThrow(
       'The agent has already taken this message.',
     )
+
+    await client.steerMission.mutate({ sessionId, content: 'And Sweden' })
+    await client.answerRunnerWork.mutate({ executionId, outcome: done })
+    await until(() => device.turns.length === 2)
+    expect(device.turns[1]).toMatchObject({ messages: [{ content: 'And Sweden' }] })
+  })
+
+  it('says again what a failed turn may not have heard', async () => {
+    const { client } = founder
+    const device = await connectDevice(client)
+    const { sessionId, executionId } = await startOn(device)
+    const outcome = { kind: 'failed' as const, message: 'Sign in to Claude Code, then send again.' }
+    await client.answerRunnerWork.mutate({ executionId, outcome })
+    await client.steerMission.mutate({ sessionId, content: 'Go on' })
+    await until(() => device.turns.length === 2)
+    expect(device.turns[1]!.messages.map(message => message.content)).toEqual(['Sell more', 'Go on'])
+  })
+
+  it('keeps a command of the agent tool apart from everything else that is said', async () => {
+    const { client } = founder
+    const device = await connectDevice(client)
+    const { sessionId, executionId } = await startOn(device)
+    const compact = () => client.compactMissionSession.mutate({ sessionId })
+    await expect(compact()).rejects.toThrow(/The agent is at work/)
+    await client.answerRunnerWork.mutate({ executionId, outcome: { kind: 'failed', message: 'Offline.' } })
+    await compact()
+    await until(() => device.turns.length === 2)
+    expect(device.turns[1]!.messages.map(message => message.content)).toEqual(['/compact'])
   })
 
   it('stops a turn, tells the device, and hands back what was queued', async () => {
     const { client } = founder
     const device = await connectDevice(client)
-    const sessionId = await start()
+    const { sessionId } = await startOn(device)
     await client.steerMission.mutate({ sessionId, content: 'Also Sweden' })
     const { discarded } = await client.stopMission.mutate({ sessionId })
     expect(discarded.map(message => message.content)).toEqual(['Also Sweden'])
-    await until(() => device.work.some(item => item.kind === 'cancel'))
+    await until(() => device.kinds().includes('cancel'))
     expect((await read(sessionId)).run?.status).toBe('Stopped')
   })
 
   it('waits for the founder’s answer and passes it on', async () => {
     const { client, workspaceSlug } = founder
     const device = await connectDevice(client)
-    const sessionId = await start()
-    const executionId = (await read(sessionId)).run!.id
+    const { sessionId, executionId } = await startOn(device)
     const prompt = {
       kind: 'prompt' as const,
       id: 'p1',
@@ -115,8 +145,8 @@ describe('with a device', () => {
     ])
     expect((await read(sessionId)).run?.status).toBe('AwaitingInput')
     await client.answerRunPrompt.mutate({ id: 'p1', decision: 'deny', message: 'Not now' })
-    await until(() => device.work.some(item => item.kind === 'prompt-answer'))
-    expect(device.work.at(-1)).toMatchObject({
+    await until(() => device.kinds().includes('prompt-answer'))
+    expect(device.heard.at(-1)).toMatchObject({
       promptId: 'p1',
       answer: { decision: 'deny', message: 'Not now' },
     })
@@ -126,9 +156,7 @@ describe('with a device', () => {
 
   it('asks nothing more of the founder once it was stopped, and says so to open queues', async () => {
     const { client, workspaceSlug, workspace } = founder
-    await connectDevice(client)
-    const sessionId = await start()
-    const executionId = (await read(sessionId)).run!.id
+    const { sessionId, executionId } = await startOn(await connectDevice(client))
     const prompt = { kind: 'prompt', id: 'p2', asks: 'question', toolName: 'Ask', input: {} } as const
     await client.reportRunnerTurn.mutate({ executionId, entries: [prompt] })
     const changed: string[] = []
@@ -143,26 +171,13 @@ describe('with a device', () => {
     expect(items.filter(item => !item.readAt).map(item => item.kind)).toEqual(['run_stopped'])
   })
 
-  it.each([
-    ['goes on with', true],
-    ['gives up', false],
-  ])('%s a turn when the device comes back and still holds it: %s', async (_what, holds) => {
-    const first = await connectDevice(founder.client)
-    const sessionId = await start()
-    const executionId = (await read(sessionId)).run!.id
-    first.disconnect()
-    await connectDevice(founder.client, holds ? [executionId] : [])
-    await new Promise(resolve => setTimeout(resolve, 150))
-    expect((await read(sessionId)).run?.status).toBe(holds ? 'Running' : 'Failed')
-  })
-
   it('asks the device for the commands of its agent tool', async () => {
     const { client } = founder
     const device = await connectDevice(client)
-    const sessionId = await start()
+    const { sessionId } = await startOn(device)
     const asked = client.listSessionCommands.query({ sessionId })
-    await until(() => device.work.some(item => item.kind === 'commands'))
-    const { executionId } = device.work.at(-1) as { executionId: string }
+    await until(() => device.kinds().includes('commands'))
+    const { executionId } = device.heard.at(-1) as { executionId: string }
     await client.answerRunnerWork.mutate({
       executionId,
       outcome: { kind: 'completed', result: [{ name: 'review', description: 'Review the changes' }] },

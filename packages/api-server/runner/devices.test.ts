@@ -1,0 +1,141 @@
+// Which device is told what, when there are two of them, when lines break and when the server restarts.
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import {
+  connect,
+  connectDevice,
+  startTestServer,
+  type TestDevice,
+  type TestServer,
+  until,
+} from '../testing/test-server.ts'
+
+type Device = Awaited<ReturnType<typeof connectDevice>>
+
+let folder: string
+let server: TestServer
+let token: string
+let sessionId: string
+let run: string
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quorvane-devices-'))
+  server = await startTestServer({ folder, runnerReturnMs: 300 })
+  ;({ token } = await server.founder('ada@example.com'))
+})
+afterEach(async () => {
+  await server.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+const client = () => connect(server.address, token)
+const connectAs = (device: TestDevice = {}) => connectDevice(client(), device)
+const status = async () => (await client().getMission.query({ sessionId })).run?.status
+const settled = () => new Promise(resolve => setTimeout(resolve, 100))
+
+/** A turn that the device "mac" has in hand, asking for a permission. */
+async function working(): Promise<Device> {
+  const mac = await connectAs()
+  const { slug } = (await client().listWorkspaces.query())[0]!
+  ;({ sessionId } = await client().startMission.mutate({ workspaceSlug: slug, objective: 'Sell more' }))
+  await until(() => mac.turns.length)
+  run = (await client().getMission.query({ sessionId })).run!.id
+  const prompt = { kind: 'prompt', id: 'p1', asks: 'permission', toolName: 'Bash', input: {} } as const
+  await client().reportRunnerTurn.mutate({ executionId: run, entries: [prompt] })
+  return mac
+}
+
+const founderDoes = {
+  stops: () => client().stopMission.mutate({ sessionId }),
+  answers: () => client().answerRunPrompt.mutate({ id: 'p1', decision: 'allow' }),
+  speaks: () => client().steerMission.mutate({ sessionId, content: 'In Denmark' }),
+}
+const SIGNAL = { stops: 'cancel', answers: 'prompt-answer', speaks: 'steer' } as const
+const ACTS = Object.keys(SIGNAL) as (keyof typeof SIGNAL)[]
+
+it.each(ACTS)('tells only the device that works on it when the founder %s', async act => {
+  const mac = await working()
+  const other = await connectAs({ deviceId: 'other' })
+  await founderDoes[act]()
+  await until(() => mac.kinds().at(-1) === SIGNAL[act])
+  expect(other.kinds()).toEqual([])
+})
+
+it.each(ACTS)('tells the device when it comes back that the founder meanwhile %s', async act => {
+  const mac = await working()
+  mac.disconnect()
+  await founderDoes[act]()
+  const back = await connectAs({ running: [run], asking: ['p1'] })
+  await until(() => back.kinds().length)
+  expect(back.kinds()).toEqual([SIGNAL[act]])
+})
+
+it.each(ACTS)('tells it too when the server was restarted and the founder meanwhile %s', async act => {
+  await working()
+  await founderDoes[act]()
+  const port = Number(new URL(server.address).port)
+  await server.close()
+  server = await startTestServer({ folder, port, runnerReturnMs: 300 })
+  const back = await connectAs({ running: [run, 'a question that died'], asking: ['p1'] })
+  await until(() => back.kinds().length > 1)
+  await settled()
+  const cancelled = back.heard.flatMap(item => (item.kind === 'cancel' ? [item.executionId] : []))
+  expect(cancelled).toContain('a question that died')
+  expect(cancelled.includes(run)).toBe(act === 'stops')
+  expect(back.kinds()).toContain(SIGNAL[act])
+})
+
+const returns: [string, TestDevice | null, string][] = [
+  ['comes back and still works on it', { running: ['run'] }, 'AwaitingInput'],
+  ['comes back without it', {}, 'Failed'],
+  ['stays away, whoever else connects', { deviceId: 'other' }, 'Failed'],
+  ['stays away', null, 'Failed'],
+]
+it.each(returns)('a turn whose device %s', async (_name, next, expected) => {
+  const mac = await working()
+  mac.disconnect()
+  if (next) await connectAs({ ...next, running: next.running && [run] })
+  await settled()
+  // Another device proves nothing about the first one, which still gets its time.
+  if (next?.deviceId || !next) expect(await status()).toBe('AwaitingInput')
+  await new Promise(resolve => setTimeout(resolve, 400))
+  expect(await status()).toBe(expected)
+})
+
+it('gives a turn to one of two devices, and offers it again when the offer got lost', async () => {
+  const deaf = await connectAs({ claims: false })
+  const { slug } = (await client().listWorkspaces.query())[0]!
+  ;({ sessionId } = await client().startMission.mutate({ workspaceSlug: slug, objective: 'Sell more' }))
+  await until(() => deaf.kinds().includes('turn'))
+  deaf.disconnect()
+  const other = await connectAs({ deviceId: 'other' })
+  await until(() => other.turns.length)
+  const { executionId } = other.heard.at(-1) as { executionId: string }
+  const claim = (deviceId: string) => client().claimRunnerWork.mutate({ executionId, deviceId })
+  await expect(claim('mac')).rejects.toThrow('no longer waits')
+  expect((await claim('other')).turn).toMatchObject({ sessionId })
+})
+
+it('goes on with a conversation on the device that remembers it', async () => {
+  const mac = await working()
+  const entries = [{ kind: 'session', session: 'tool-session' }] as const
+  await client().reportRunnerTurn.mutate({ executionId: run, entries: [...entries] })
+  const other = await connectAs({ deviceId: 'other' })
+  const next = async (device: Device, content: string) => {
+    await client().answerRunnerWork.mutate({
+      executionId: (await client().getMission.query({ sessionId })).run!.id,
+      outcome: { kind: 'completed' },
+    })
+    const before = device.turns.length
+    await client().steerMission.mutate({ sessionId, content })
+    await until(() => device.turns.length > before)
+    return device.turns.at(-1)!.resume
+  }
+  expect(await next(mac, 'Go on')).toBe('tool-session')
+  mac.disconnect()
+  await until(async () => (await client().getNativeRuntimes.query()).executionDevice?.name === 'other')
+  await settled()
+  expect(await next(other, 'Go on here')).toBeNull()
+})
