@@ -105,7 +105,7 @@ async function measureCanvas(workspaceRoot: string, report: Report) {
   const { document } = await bundlePageEntry({
     workspaceRoot,
     layout: { width: 15 * 430, height: 9000 },
-    screens: placed(150),
+    screens: placed(150).map(screen => ({ ...screen, document: () => screen.document })),
   })
   const browser = await launchPlainBrowser()
   try {

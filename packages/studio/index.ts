@@ -68,4 +68,5 @@ export {
 } from './theme/runtime.ts'
 export { StudioStore, type StudioStoreHooks } from './theme/studio-store.ts'
 export { THEME_TEMPLATE_CSS } from './theme/template.ts'
+export * from './turns/index.ts'
 export * from './workspace/index.ts'

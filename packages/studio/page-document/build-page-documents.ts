@@ -8,37 +8,45 @@ import { deviceChromeMetrics } from '../chrome/device-chrome.ts'
 import { insertAt, scanTags } from '../html/tags.ts'
 import { readWorkspacePages } from '../workspace/pages/page-manifest.ts'
 import { projectionDocumentForCanvas } from '../workspace/projections/marked-base.ts'
-import { bundlePageEntry, type PlacedScreen } from './bundle-page-entry.ts'
-import { canvasFileOf, pageDocumentGroups } from './page-groups.ts'
+import { bundlePageEntry, PAGE_ENTRY, type PlacedScreen } from './bundle-page-entry.ts'
+import { canvasFileOf, type PageDocumentGroup, pageDocumentGroups } from './page-groups.ts'
 import { pageBridgeAssets } from './page-style.ts'
 
 export interface PageDocumentsInput {
   workspaceRoot: string
   projectId: string
   stampSource?: boolean
-  items: { screen: WorkspaceScreen; preview: { document: string } }[]
+  /** The document of one screen, for a page that has to show it in a frame. */
+  documentOf(screen: WorkspaceScreen): string | Promise<string>
 }
 
 type Layout = StudioBoardLayout<WorkspaceScreen>
 /** A screen at its place on the page, not on the canvas. */
 type PlacedRecord = Layout['screens'][number]
 
+/** By page key. */
 export async function buildPageDocuments(
   input: PageDocumentsInput,
-  bundle: typeof bundleWorkspaceEntry = bundleWorkspaceEntry,
+  screens: readonly WorkspaceScreen[],
 ): Promise<Record<string, string>> {
-  const pages = readWorkspacePages(input.workspaceRoot)
   const documents: Record<string, string> = {}
-  for (const group of pageDocumentGroups(input.items.map(item => item.screen))) {
-    const layout = layoutStudioBoard(group.screens, group.board)
-    const places = new Map(layout.screens.map(screen => [screen.id, screen]))
-    const placed = group.screens.flatMap(screen => places.get(screen.id) ?? [])
-    const canvasFile = canvasFileOf(group)
-    documents[group.key] = canvasFile
-      ? await canvasPage(input, canvasFile, layout, placed, bundle)
-      : await screensPage(input, layout, placed, pages)
-  }
+  for (const group of pageDocumentGroups(screens))
+    documents[group.key] = await buildPageDocument(input, group)
   return documents
+}
+
+export async function buildPageDocument(
+  input: PageDocumentsInput,
+  group: PageDocumentGroup,
+): Promise<string> {
+  const layout = layoutStudioBoard(group.screens, group.board)
+  const places = new Map(layout.screens.map(screen => [screen.id, screen]))
+  const placed = group.screens.flatMap(screen => places.get(screen.id) ?? [])
+  const canvasFile = canvasFileOf(group)
+  const document = canvasFile
+    ? await canvasPage(input, canvasFile, layout, placed)
+    : await screensPage(input, layout, placed, readWorkspacePages(input.workspaceRoot))
+  return projectionDocumentForCanvas(document, input.projectId, PAGE_ENTRY)
 }
 
 async function canvasPage(
@@ -46,7 +54,6 @@ async function canvasPage(
   sourcePath: string,
   layout: Layout,
   placed: PlacedRecord[],
-  bundle: typeof bundleWorkspaceEntry,
 ): Promise<string> {
   const board = placed.flatMap((screen): CanvasHost[] => {
     const { id, artboard, x, y, width, height } = screen
@@ -55,30 +62,28 @@ async function canvasPage(
       ? [{ id, section: artboard.section, artboard: artboard.id, x, y, width, height, chrome }]
       : []
   })
-  const { document } = await bundle({ workspaceRoot, sourcePath, canvasMode: { board } })
+  const { document } = await bundleWorkspaceEntry({ workspaceRoot, sourcePath, canvasMode: { board } })
   return composeCanvasPage(projectionDocumentForCanvas(document, projectId, sourcePath), layout)
 }
 
 async function screensPage(
-  { workspaceRoot, projectId, stampSource, items }: PageDocumentsInput,
+  { workspaceRoot, projectId, stampSource, documentOf }: PageDocumentsInput,
   { width, height }: Layout,
   placed: PlacedRecord[],
   pages: WorkspacePage[],
 ): Promise<string> {
-  const previews = new Map(items.map(({ screen, preview }) => [screen.id, preview]))
-  const screens = placed.flatMap((screen): PlacedScreen[] => {
-    const preview = previews.get(screen.id)
-    if (!preview) return []
+  const screens = placed.map((screen): PlacedScreen => {
     const { id, name, sourcePath, x, y, width, height } = screen
     const page = pages.find(page => page.screens.includes(sourcePath))
-    return [
-      {
-        ...{ id, name, sourcePath, x, y, width, height },
-        device: screen.device ?? resolveDevicePresentation(sourcePath, screen, page),
-        tabTitle: page?.name,
-        document: rebased(preview.document, projectId, sourcePath) ?? preview.document,
+    return {
+      ...{ id, name, sourcePath, x, y, width, height },
+      device: screen.device ?? resolveDevicePresentation(sourcePath, screen, page),
+      tabTitle: page?.name,
+      document: async () => {
+        const document = await documentOf(screen)
+        return rebased(document, projectId, sourcePath) ?? document
       },
-    ]
+    }
   })
   const page = await bundlePageEntry({ workspaceRoot, stampSource, layout: { width, height }, screens })
   return page.document
@@ -96,7 +101,7 @@ export function composeCanvasPage(document: string, layout: { width: number; hei
 }
 
 /** Nothing for a document without its one marked base. */
-export function rebased(document: string, projectId: string, sourcePath: string): string | undefined {
+function rebased(document: string, projectId: string, sourcePath: string): string | undefined {
   try {
     return projectionDocumentForCanvas(document, projectId, sourcePath)
   } catch {

@@ -33,8 +33,8 @@ export interface PlacedScreen extends ScreenPlace {
   device?: unknown
   /** The name of the screen's page, for the tab of a browser. */
   tabTitle?: string
-  /** The screen's own finished document, shown when the screen needs one to itself. */
-  document: string
+  /** The screen's own finished document; only asked for when the screen needs one to itself. */
+  document(): string | Promise<string>
 }
 
 export interface PageBundleInput {
@@ -76,7 +76,7 @@ export async function bundlePageEntry(input: PageBundleInput): Promise<PageBundl
   const { styles, stylesOf } = await buildScreenStyles(policy, inputs)
 
   const shared = new Map(modules.map(module => [module.id, module]))
-  const hosts = input.screens.map((screen): PageHost => {
+  const hostOf = async (screen: PlacedScreen): Promise<PageHost> => {
     const { id, x, y, width, height, device, tabTitle, name } = screen
     const place = { id, x, y, width, height }
     const title = tabTitle ?? name
@@ -84,9 +84,10 @@ export async function bundlePageEntry(input: PageBundleInput): Promise<PageBundl
     const module = shared.get(id)
     if (module) return { ...place, chrome, styles: stylesOf(module.file) }
     // The frame's own document draws its device.
-    const presented = presentDeviceDocument(screen.document, device, place, title)
+    const presented = presentDeviceDocument(await screen.document(), device, place, title)
     return { ...place, chrome, embedded: embeddedDocument(presented) }
-  })
+  }
+  const hosts = await Promise.all(input.screens.map(hostOf))
   return {
     document: pageDocument({
       head: previewHead(baseHrefOf(policy)),

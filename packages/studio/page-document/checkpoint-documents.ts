@@ -3,8 +3,7 @@ import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { bundleWorkspaceEntry } from '../bundle/bundle-workspace-entry.ts'
 import { canvasModeInput } from '../workspace/canvases/canvas-mode.ts'
 import { projectionDocumentForCanvas } from '../workspace/projections/marked-base.ts'
-import { buildPageDocuments, rebased } from './build-page-documents.ts'
-import { PAGE_ENTRY } from './bundle-page-entry.ts'
+import { buildPageDocument, buildPageDocuments } from './build-page-documents.ts'
 import { canvasFileOf, pageDocumentGroups } from './page-groups.ts'
 
 export interface CheckpointDocumentsInput {
@@ -28,33 +27,40 @@ export async function checkpointDocumentsForScreens(
 ): Promise<CheckpointDocuments> {
   const { workspaceRoot, projectId, screens, keep, stampSource } = input
   const documents = await Promise.all(
-    screens.map(async screen => {
-      const kept = keep?.(screen)
-      if (kept !== undefined) return kept
-      const { sourcePath } = screen
-      const bundle = await bundleWorkspaceEntry({
-        workspaceRoot,
-        sourcePath,
-        stampSource,
-        ...canvasModeInput(screen),
-      })
-      return projectionDocumentForCanvas(bundle.document, projectId, sourcePath)
-    }),
+    screens.map(async screen => keep?.(screen) ?? (await screenDocument(input, screen))),
   )
-  const items = screens.map((screen, index) => ({ screen, preview: { document: documents[index]! } }))
-  const projectionDocuments = Object.fromEntries(items.map(item => [item.screen.id, item.preview.document]))
+  const projectionDocuments = Object.fromEntries(
+    screens.map((screen, index) => [screen.id, documents[index]!]),
+  )
+  const documentOf = (screen: WorkspaceScreen) => projectionDocuments[screen.id]!
   try {
-    const pages = await buildPageDocuments({ workspaceRoot, projectId, stampSource, items })
-    const pageDocuments = Object.fromEntries(
-      Object.entries(pages).flatMap(([key, document]) => {
-        const page = rebased(document, projectId, PAGE_ENTRY)
-        return page === undefined ? [] : [[key, page]]
-      }),
+    const pageDocuments = await buildPageDocuments(
+      { workspaceRoot, projectId, stampSource, documentOf },
+      screens,
     )
     return { projectionDocuments, pageDocuments }
   } catch {
     return { projectionDocuments }
   }
+}
+
+/** One screen, built from its source, at its place in the project. */
+export async function screenDocument(
+  {
+    workspaceRoot,
+    projectId,
+    stampSource,
+  }: Pick<CheckpointDocumentsInput, 'workspaceRoot' | 'projectId' | 'stampSource'>,
+  screen: WorkspaceScreen,
+): Promise<string> {
+  const { sourcePath } = screen
+  const bundle = await bundleWorkspaceEntry({
+    workspaceRoot,
+    sourcePath,
+    stampSource,
+    ...canvasModeInput(screen),
+  })
+  return projectionDocumentForCanvas(bundle.document, projectId, sourcePath)
 }
 
 /** One page of an imported canvas, for a checkpoint that had no room to store it. */
@@ -64,11 +70,8 @@ export async function buildCanvasPageDocument(input: {
   screens: WorkspaceScreen[]
   key: string
 }): Promise<string | undefined> {
-  const { workspaceRoot, projectId, screens, key } = input
-  const group = pageDocumentGroups(screens).find(page => page.key === key)
-  if (!group || !canvasFileOf(group)) return undefined
-  const items = group.screens.map(screen => ({ screen, preview: { document: '' } }))
-  const pages = await buildPageDocuments({ workspaceRoot, projectId, items })
-  const document = pages[key]
-  return document === undefined ? undefined : rebased(document, projectId, PAGE_ENTRY)
+  const group = pageDocumentGroups(input.screens).find(page => page.key === input.key)
+  return group && canvasFileOf(group)
+    ? buildPageDocument({ ...input, documentOf: () => '' }, group)
+    : undefined
 }

@@ -78,7 +78,14 @@ describe('a page document', () => {
     'screens/own.css': 'b { color: blue }',
     'screens/page.html': '<p>"&"</p>',
   }
-  const place = { name: 'Name', x: 1.5, y: 2, width: 390, height: 844, document: '<p title="&">its own</p>' }
+  const place = {
+    name: 'Name',
+    x: 1.5,
+    y: 2,
+    width: 390,
+    height: 844,
+    document: () => '<p title="&">its own</p>',
+  }
   const build = (sources: string[], stampSource = false) =>
     bundlePageEntry({
       workspaceRoot: workingTree(files),

@@ -88,7 +88,7 @@ async function screensPage(more: Partial<PlacedScreen> = {}) {
       width: 400,
       height: 600,
       device: { platform: 'ios' },
-      document: '',
+      document: () => '',
       ...more,
     })),
   })
@@ -147,7 +147,7 @@ test('the theme reaches screens in frames too', async () => {
     workspaceRoot: workingTree({ 'a.html': own }),
     layout: { width: 400, height: 600 },
     screens: [
-      { id: 'a', name: 'a', sourcePath: 'a.html', x: 0, y: 0, width: 400, height: 600, document: own },
+      { id: 'a', name: 'a', sourcePath: 'a.html', x: 0, y: 0, width: 400, height: 600, document: () => own },
     ],
   })
   const theme =

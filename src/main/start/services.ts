@@ -11,11 +11,13 @@ import { DesktopStorageScope } from '../storage/storage-scope.ts'
 import { createScopedStudioServices } from '../storage/studio-services.ts'
 import { buildWorkspaceStudio } from '../storage/workspace-studio.ts'
 import {
+  createDesktopStudioJobs,
+  createLiveStudio,
   desktopStudioHost,
   guardWorkspaceFrameNavigation,
+  registerStudioIpc,
   registerWorkspaceProtocol,
 } from '../studio/index.ts'
-import { createDesktopStudioJobs, registerStudioIpc } from '../studio-seams.ts'
 import { createAppProtocolHandler } from '../transport/app-scheme.ts'
 import { registerDesktopUpdates } from '../updates/updates.ts'
 import type { ApplicationWindow } from '../window/application-window.ts'
@@ -64,7 +66,8 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
     upload: createVisualLanguageUpload({ request, token: auth.getToken, fetch: apiFetch }),
   })
   const studioJobs = createDesktopStudioJobs({ sessionToken: auth.getToken })
-  const studio = registerStudioIpc(gate, studioServices.resolve)
+  const studio = createLiveStudio()
+  registerStudioIpc(gate, { live: studio, resolve: studioServices.resolve, window })
   registerCompanyIpc(gate, desktop.dialogs, scope)
 
   registerDesktopAuthIpc(gate, auth, window)

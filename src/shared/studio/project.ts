@@ -33,7 +33,8 @@ export interface ProjectSummary {
 export interface WorkspacePageEntry {
   /** The screen's id, or the id of an empty named page. */
   id: string
-  updatedAt: string
+  /** Absent for a screen that no checkpoint holds yet. */
+  updatedAt?: string
   page?: ScreenPage
   colorModes?: ScreenColorModes
   device?: DevicePresentation

@@ -1,5 +1,5 @@
 import type { StudioBoard } from './board.ts'
-import type { DevicePresentation } from './device-presentation.ts'
+import { type DevicePresentation, resolveDevicePresentation } from './device-presentation.ts'
 import type { ScreenViewport } from './viewport.ts'
 
 /** One screen of a project. */
@@ -35,6 +35,12 @@ export interface ScreenArtboard {
 /** An artboard paints its own status bar and frame. */
 export const screenDevice = (screen: WorkspaceScreen): DevicePresentation | undefined =>
   screen.artboard ? undefined : screen.device
+
+/** The chrome that the canvas draws around a screen, if any. */
+export function screenPresentation(screen: WorkspaceScreen): DevicePresentation | undefined {
+  const chosen = screenDevice(screen)
+  return resolveDevicePresentation(screen.sourcePath, screen, chosen && { device: chosen })
+}
 
 // A named page without screens is selected under an id that no screen can have.
 const EMPTY_PAGE_ID_PREFIX = 'page:'

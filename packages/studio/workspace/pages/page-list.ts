@@ -1,7 +1,6 @@
-import { resolveDevicePresentation } from '@shared/studio/device-presentation.ts'
 import type { WorkspacePage } from '@shared/studio/page.ts'
 import type { PageVersion, WorkspacePageEntry } from '@shared/studio/project.ts'
-import { emptyPageId, screenDevice, type WorkspaceScreen } from '@shared/studio/screen.ts'
+import { emptyPageId, screenPresentation, type WorkspaceScreen } from '@shared/studio/screen.ts'
 import { verifyBlob } from '../checkpoints/blobs.ts'
 import {
   headCheckpointOf,
@@ -108,8 +107,7 @@ export function listWorkspacePages(store: WorkspaceStore, setId: string): Worksp
     const { id, page, artboard, width, height } = screen
     const hashFor: HashFor = checkpoint =>
       page ? namedPageHash(checkpoint, page.id) : checkpoint.projections[id]?.sha256
-    const chosen = screenDevice(screen)
-    const device = resolveDevicePresentation(screen.sourcePath, screen, chosen && { device: chosen })
+    const device = screenPresentation(screen)
     const modes = colorModes.get(id)
     // The founder may have named or moved the screen since the checkpoint.
     const { name, x, y } = set.screens.find(current => current.id === id) ?? screen

@@ -1,0 +1,115 @@
+import { rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { describe, expect, test } from 'vitest'
+import { openStudio, themeProposal } from '../testing/studio.ts'
+
+const screen = (text: string) => `export default () => <h1>${text}</h1>`
+const FILES = {
+  'screens/Home.tsx': screen('Home'),
+  'screens/Cart.tsx': screen('Cart'),
+  'pages.json': JSON.stringify({ pages: [{ id: 'shop', name: 'Shop', screens: ['screens/Cart.tsx'] }] }),
+}
+const entries = async ({ studio }: ReturnType<typeof openStudio>, id: string) =>
+  Object.fromEntries((await studio.snapshot()).pages[id]!.map(entry => [entry.id, entry]))
+
+describe('the canvas list', () => {
+  test('follows the working tree, with the history and names that checkpoints and the founder gave', async () => {
+    const opened = openStudio()
+    const { id, write } = await opened.project(FILES)
+    const { studio, store } = opened
+    store.patchScreenMetadata(id, 'screen-home', { name: 'Welcome' })
+    write({ 'screens/New.tsx': screen('New'), 'screens/Home.tsx': screen('Changed') })
+    rmSync(store.workspacePath(id, 'screens/Cart.tsx'))
+    write({ 'pages.json': '{"pages":[]}' })
+    const listed = await entries(opened, id)
+    expect(Object.keys(listed).sort()).toEqual(['screen-home', 'screen-new'])
+    expect(listed['screen-home']).toMatchObject({ name: 'Welcome', versions: [{ n: 1, active: true }] })
+    expect(listed['screen-new']).toMatchObject({ name: 'New', versions: [], device: { platform: 'ios' } })
+    expect(listed['screen-new']).not.toHaveProperty('updatedAt')
+
+    write({ 'pages.json': '{' })
+    expect(Object.keys(await entries(opened, id)).sort()).toEqual(['screen-cart', 'screen-home'])
+    await expect(studio.readPage(id, 'board:shop')).rejects.toThrow(/^pages\.json /)
+  })
+
+  test('pages are added, renamed and deleted, each in a checkpoint of its own', async () => {
+    const opened = openStudio()
+    const { studio } = opened
+    const { id, set } = await opened.project(FILES)
+    expect(await studio.addPage(id, '  ')).toEqual({ ok: true, pageId: 'page:page' })
+    expect(await studio.addPage(id, 'Page')).toEqual({ ok: true, pageId: 'page:page-2' })
+    expect(studio.renamePage(id, 'page:page', 'Checkout')).toBe(true)
+    expect(studio.renamePage(id, 'screen-cart', 'Store')).toBe(true)
+    expect(studio.renamePage(id, 'screen-home', ' Start ')).toBe(true)
+    expect(studio.renamePage(id, 'screen-home', ' ')).toBe(false)
+    let listed = await entries(opened, id)
+    expect(listed['page:page']?.name).toBe('Checkout')
+    expect(listed['screen-cart']?.page?.name).toBe('Store')
+    expect(listed['screen-home']?.name).toBe('Start')
+
+    expect(await studio.deletePage(id, 'screen-home')).toEqual({
+      ok: false,
+      error: 'Workspace page not found',
+    })
+    expect(await studio.deletePage(id, 'screen-cart')).toEqual({ ok: true })
+    expect(await studio.deletePage(id, 'page:page')).toEqual({ ok: true })
+    listed = await entries(opened, id)
+    expect(Object.keys(listed)).toEqual(['screen-home', 'page:page-2'])
+    expect(set().headCheckpoint).toBe(7)
+
+    opened.store.beginDraft(id, 'More')
+    expect(await studio.addPage(id, 'Late')).toEqual({
+      ok: false,
+      error: 'Finish the current design draft before organizing pages',
+    })
+  })
+})
+
+describe('a document for the canvas', () => {
+  test('is the working tree’s, built again only after a change', async () => {
+    const { studio, project, store } = openStudio()
+    const { id, write } = await project(FILES)
+    const page = await studio.readPage(id, 'board:shop')
+    expect(page).toContain('"Cart"')
+    expect(page).toContain('data-qv-src')
+    expect(page).toContain(`quorvane-studio://${id}/`)
+    expect(await studio.readPage(id, 'board:shop')).toBe(page)
+    const home = await studio.readPage(id, 'screen-home')
+    expect(home).toContain('data-quorvane-device')
+    write({ 'screens/Cart.tsx': screen('Basket') })
+    expect(await studio.readPage(id, 'board:shop')).toContain('"Basket"')
+    utimesSync(store.workspacePath(id, 'screens/Home.tsx'), 1, 1)
+    expect(await studio.readPage(id, 'screen-home')).toBe(home)
+  })
+
+  test('tells the file and line of what does not build, and recovers with the next edit', async () => {
+    const { studio, project } = openStudio()
+    const { id, write } = await project(FILES)
+    write({ 'screens/Cart.tsx': 'import "./gone"\nexport default () => <h1>' })
+    await expect(studio.readPage(id, 'board:shop')).rejects.toThrow(/^screens\/Cart\.tsx:2 /)
+    await expect(studio.readPage(id, 'screen-cart')).rejects.toThrow(/^screens\/Cart\.tsx:2 /)
+    write({ 'screens/Cart.tsx': screen('Mended') })
+    expect(await studio.readPage(id, 'board:shop')).toContain('"Mended"')
+  })
+
+  test('is the accepted one for a page that the tree no longer has', async () => {
+    const { studio, project, store } = openStudio()
+    const { id } = await project(FILES)
+    writeFileSync(join(store.workspacePath(id), 'pages.json'), '{"pages":[]}')
+    expect(await studio.readPage(id, 'board:shop')).toContain('"Cart"')
+    await expect(studio.readPage(id, 'board:none')).rejects.toThrow('Workspace page document not found')
+    await expect(studio.readPage(id, 'screen-none')).rejects.toThrow('Workspace page not found')
+    await expect(studio.readPage(id, 'page:shop')).rejects.toThrow('Workspace page not found')
+  })
+
+  test('wears the theme of the workspace, unless the project recreates a product', async () => {
+    const { studio, project, store, workspace } = openStudio()
+    const { id } = await project(FILES)
+    expect(await studio.readPage(id, 'screen-home')).not.toContain('data-quorvane-theme')
+    workspace.themeAuthority.stageProposal(themeProposal('a'))
+    studio.applyProposed('a')
+    expect(await studio.readPage(id, 'screen-home')).toContain('data-quorvane-theme')
+    store.writeSet({ ...store.requireSet(id), origin: 'code' })
+    expect(await studio.readPage(id, 'screen-home')).not.toContain('data-quorvane-theme')
+  })
+})

@@ -1,0 +1,78 @@
+// The founder's own changes to a project's pages. Each is a checkpoint, without anything rendered again.
+import type { Done, Refused } from '@shared/studio/generation.ts'
+import type { WorkspacePage } from '@shared/studio/page.ts'
+import { emptyPageId, isEmptyPageId, pageIdFromEmptyPageId } from '@shared/studio/screen.ts'
+import { headCheckpointOf, readWorkspaceCheckpointFile } from '../../workspace/checkpoints/reads.ts'
+import { PAGES_FILE, parseWorkspacePages, uniquePageId } from '../../workspace/pages/page-manifest.ts'
+import { saveWorkspacePages } from '../../workspace/pages/save-pages.ts'
+import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
+import { NO_SCREEN } from '../live/live-documents.ts'
+import { requireProject } from '../live/live-screens.ts'
+import { refused } from '../studio-workspace.ts'
+
+const UNTITLED_PAGE = 'Untitled page'
+
+/** The named pages of the head checkpoint; none before the first. */
+export function acceptedPages(store: WorkspaceStore, projectId: string): WorkspacePage[] {
+  const head = headCheckpointOf(store, requireProject(store, projectId))
+  if (!head || !Object.hasOwn(head.files, PAGES_FILE)) return []
+  return parseWorkspacePages(readWorkspaceCheckpointFile(store, projectId, head, PAGES_FILE).toString('utf8'))
+}
+
+/** The named page behind an entry of the canvas list: an empty page, or the page of a screen. */
+function namedPageOf(store: WorkspaceStore, projectId: string, entryId: string): string | undefined {
+  if (isEmptyPageId(entryId)) return pageIdFromEmptyPageId(entryId)
+  return requireProject(store, projectId).screens.find(({ id }) => id === entryId)?.page?.id
+}
+
+export function createPageOrganisation(store: WorkspaceStore) {
+  return {
+    async addPage(projectId: string, name: string): Promise<{ ok: true; pageId: string } | Refused> {
+      try {
+        const pages = acceptedPages(store, projectId)
+        const title = name.trim() || UNTITLED_PAGE
+        const id = uniquePageId(
+          name,
+          pages.map(page => page.id),
+        )
+        saveWorkspacePages(store, projectId, [...pages, { id, name: title, screens: [] }])
+        return { ok: true, pageId: emptyPageId(id) }
+      } catch (error) {
+        return refused(error)
+      }
+    },
+
+    /** A named page goes with all its screens. */
+    async deletePage(projectId: string, entryId: string): Promise<Done> {
+      try {
+        const named = namedPageOf(store, projectId, entryId)
+        if (!named) throw new Error(NO_SCREEN)
+        const pages = acceptedPages(store, projectId).filter(page => page.id !== named)
+        const removed = requireProject(store, projectId).screens.filter(screen => screen.page?.id === named)
+        saveWorkspacePages(
+          store,
+          projectId,
+          pages,
+          removed.map(screen => screen.id),
+        )
+        return { ok: true }
+      } catch (error) {
+        return refused(error)
+      }
+    },
+
+    renamePage(projectId: string, entryId: string, name: string): boolean {
+      try {
+        const named = namedPageOf(store, projectId, entryId)
+        if (named) {
+          const pages = acceptedPages(store, projectId)
+          const renamed = pages.map(page => (page.id === named ? { ...page, name } : page))
+          saveWorkspacePages(store, projectId, renamed)
+        } else store.patchScreenMetadata(projectId, entryId, { name })
+        return true
+      } catch {
+        return false
+      }
+    },
+  }
+}

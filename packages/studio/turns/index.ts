@@ -1,0 +1,4 @@
+// What the desktop and the design jobs use of the studio's operations.
+export { createStudioHandlers, type StudioHandlers } from './studio-handlers.ts'
+export type { StudioWorkspace } from './studio-workspace.ts'
+export type { ImportedTheme, ThemeExtraction } from './themes/theme-extraction.ts'

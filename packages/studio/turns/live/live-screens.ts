@@ -1,0 +1,130 @@
+// The canvas shows what lies in a project's working tree now; history, restore and hand-offs read checkpoints.
+import { MEDIA } from '@shared/studio/media.ts'
+import type { WorkspacePageEntry } from '@shared/studio/project.ts'
+import {
+  isEmptyPageId,
+  pageIdFromEmptyPageId,
+  screenPresentation,
+  type WorkspaceScreen,
+} from '@shared/studio/screen.ts'
+import { prepareWorkspaceCheckpoints } from '../../workspace/checkpoints/reads.ts'
+import { listWorkspacePages } from '../../workspace/pages/page-list.ts'
+import { PAGES_FILE, readWorkspacePages } from '../../workspace/pages/page-manifest.ts'
+import { workspaceScreenColorModes } from '../../workspace/screens/color-modes.ts'
+import { discoverImportedScreens, discoverWorkspaceScreens } from '../../workspace/screens/discover.ts'
+import type { WorkspaceSet } from '../../workspace/store/records.ts'
+import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
+import { LiveBuildError } from './live-error.ts'
+
+export function requireProject(store: WorkspaceStore, projectId: string): WorkspaceSet {
+  const set = store.readSet(projectId)
+  if (!set) throw new Error('Workspace project not found')
+  return set
+}
+
+export function liveScreens(store: WorkspaceStore, projectId: string): WorkspaceScreen[] {
+  const { origin, screens } = requireProject(store, projectId)
+  const root = store.workspacePath(projectId)
+  const accepted = new Map(screens.map(screen => [screen.id, screen]))
+  let found: WorkspaceScreen[]
+  try {
+    found =
+      origin === 'import'
+        ? discoverImportedScreens(root, screens, MEDIA.mobile)
+        : discoverWorkspaceScreens(root, MEDIA.mobile, screens)
+  } catch (error) {
+    throw new LiveBuildError(PAGES_FILE, undefined, error instanceof Error ? error.message : String(error))
+  }
+  return found.map(screen => {
+    // As tall as its last render was.
+    const known = accepted.get(screen.id)
+    return known?.width === screen.width ? { ...screen, height: known.height } : screen
+  })
+}
+
+/** The screen behind one entry of the canvas list, under the name that the founder may have given it. */
+export function shownScreen(
+  store: WorkspaceStore,
+  projectId: string,
+  screenId: string,
+): WorkspaceScreen | undefined {
+  const accepted = requireProject(store, projectId).screens.find(({ id }) => id === screenId)
+  let live: WorkspaceScreen | undefined
+  try {
+    live = liveScreens(store, projectId).find(({ id }) => id === screenId)
+  } catch {
+    return accepted
+  }
+  return live ? { ...live, name: accepted?.name ?? live.name } : accepted && retained(accepted)
+}
+
+/** A generated screen goes with its file; an imported one stays on the canvas. */
+const retained = (screen: WorkspaceScreen) => (screen.sourcePath.startsWith('screens/') ? undefined : screen)
+
+/** The canvas list. What the working tree can't tell comes from the accepted checkpoint. */
+export async function livePages(store: WorkspaceStore, projectId: string): Promise<WorkspacePageEntry[]> {
+  await prepareWorkspaceCheckpoints(store, projectId)
+  const accepted = listWorkspacePages(store, projectId)
+  try {
+    const screens = liveScreens(store, projectId)
+    const live = liveEntries(screens, accepted)
+    return [...live, ...retainedEntries(store, projectId, accepted, live)]
+  } catch {
+    return accepted
+  }
+}
+
+function liveEntries(
+  screens: readonly WorkspaceScreen[],
+  accepted: readonly WorkspacePageEntry[],
+): WorkspacePageEntry[] {
+  const colorModes = workspaceScreenColorModes(screens)
+  const known = new Map(accepted.map(entry => [entry.id, entry]))
+  return screens
+    .filter(({ sourcePath }) => !sourcePath.endsWith('.design.json'))
+    .map(screen => {
+      const { id, page, artboard, width, height } = screen
+      const before = known.get(id)
+      // The founder's name and place for a screen outlive the author's edits.
+      const { name, x, y } = before ?? screen
+      const device = screenPresentation(screen)
+      const modes = colorModes.get(id)
+      return {
+        id,
+        ...(before?.updatedAt && { updatedAt: before.updatedAt }),
+        ...(page && { page }),
+        ...(modes && { colorModes: modes }),
+        ...(device && { device }),
+        ...(artboard && { artboard }),
+        name,
+        width,
+        height,
+        x,
+        y,
+        projectionKind: 'checkpoint-document',
+        versions: before?.versions ?? [],
+      }
+    })
+}
+
+/** Accepted entries that stand for something the working tree still has, though it shows no screen for it. */
+function retainedEntries(
+  store: WorkspaceStore,
+  projectId: string,
+  accepted: readonly WorkspacePageEntry[],
+  live: readonly WorkspacePageEntry[],
+): WorkspacePageEntry[] {
+  const listedPages = new Set(readWorkspacePages(store.workspacePath(projectId)).map(page => page.id))
+  const shownPages = new Set(live.map(entry => entry.page?.id))
+  const shown = new Set(live.map(entry => entry.id))
+  const { screens } = requireProject(store, projectId)
+  return accepted.filter(({ id }) => {
+    if (isEmptyPageId(id)) {
+      const pageId = pageIdFromEmptyPageId(id)
+      return listedPages.has(pageId) && !shownPages.has(pageId)
+    }
+    return (
+      !shown.has(id) && screens.some(screen => screen.id === id && !screen.sourcePath.startsWith('screens/'))
+    )
+  })
+}

@@ -1,0 +1,95 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { writeFiles } from '../../workspace/testing/project.ts'
+import { whenProjectIsFree } from '../project-slot.ts'
+import { openStudio } from '../testing/studio.ts'
+
+const HOME = 'export default () => <h1>Home</h1>'
+
+test('a workspace opens with one project, and its last project stays', async () => {
+  const { studio } = openStudio()
+  const first = await studio.snapshot()
+  expect(first).toMatchObject({ projects: [{ name: 'Untitled project', headCheckpoint: null }], ready: true })
+  const { id } = first.projects[0]!
+  expect(first.pages).toEqual({ [id]: [] })
+  expect((await studio.snapshot()).projects).toEqual(first.projects)
+  expect(studio.deleteProject(id)).toBe(false)
+  const second = studio.createProject('  Shop ')
+  expect(second.name).toBe('Shop')
+  expect(studio.renameProject(second.id, '   ')?.name).toBe('Untitled project')
+  expect(studio.renameProject('set-unknown', 'A')).toBeNull()
+  expect(studio.deleteProject(id)).toBe(true)
+  expect((await studio.snapshot()).projects.map(project => project.id)).toEqual([second.id])
+})
+
+test.each([
+  [{}, {}, 'claude-code:claude-opus-5-5'],
+  [
+    { model: 'codex:gpt-6-sol', effort: 'low', reasoningEffort: 'max', medium: 4, activePages: { a: 'b' } },
+    { model: 'codex:gpt-6.2-sol', effort: 'low', activePages: { a: 'b' } },
+    'codex:gpt-6.2-sol',
+  ],
+  [
+    { model: 'claude-code:claude-sonnet-5', activePages: { a: 1 } },
+    { model: 'claude-code:claude-sonnet-5-5' },
+    'claude-code:claude-opus-5-5',
+  ],
+  ['text', {}, 'claude-code:claude-opus-5-5'],
+])('settings %j come back as far as they hold', async (patch, settings, model) => {
+  const { studio, workspace } = openStudio()
+  studio.setSetting(patch)
+  expect(await studio.snapshot()).toMatchObject({ settings, model })
+  expect((await studio.snapshot()).settings).toEqual(settings)
+  expect(workspace.studioStore.readSettings({})).not.toHaveProperty('reasoningEffort')
+})
+
+test('a project with a damaged history keeps neither itself nor others from opening', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { studio, store, project } = openStudio()
+  const { id } = await project({ 'screens/Home.tsx': HOME })
+  const other = await project({ 'screens/Other.tsx': HOME })
+  writeFileSync(join(store.checkpointPath(id, 'versions'), '0001.json'), '{')
+  const { pages, projects } = await studio.snapshot()
+  expect(projects).toHaveLength(2)
+  expect([pages[id], pages[other.id]?.length]).toEqual([[], 1])
+  expect(warn.mock.lastCall?.[0]).toContain('0001.json')
+})
+
+test('a draft that was left behind becomes a checkpoint of the screens that build', async () => {
+  const { studio, store } = openStudio()
+  const { id } = store.createSet('Shop')
+  expect(await studio.keepDraft(id)).toEqual({ ok: true })
+  expect(store.requireSet(id).headCheckpoint).toBeNull()
+  store.beginDraft(id, 'Design a shop')
+  expect(await studio.keepDraft(id)).toEqual({
+    ok: false,
+    error: 'The import is still running. Stop it first.',
+  })
+  store.markDraftRecoverable(id, 'creator')
+  const tree = store.workspacePath(id)
+  writeFiles(tree, { 'screens/Home.tsx': HOME, 'screens/Broken.tsx': 'export default (' })
+  expect(await studio.keepDraft(id)).toEqual({ ok: true })
+  const kept = store.requireSet(id)
+  expect(kept).toMatchObject({ headCheckpoint: 1, draft: null, reviewStatus: 'unreviewed' })
+  expect(kept.screens.map(screen => screen.sourcePath)).toEqual(['screens/Home.tsx'])
+  expect(await studio.keepDraft('set-none')).toEqual({ ok: false, error: 'Project not found.' })
+})
+
+test('nothing pulls the tree away from under a turn', async () => {
+  const { studio, store, project } = openStudio()
+  const { id } = await project({ 'screens/Home.tsx': HOME })
+  await project()
+  let finish = () => {}
+  const turn = whenProjectIsFree(store.workspacePath(id), () => new Promise<void>(done => (finish = done)))
+  await vi.waitFor(() => expect(studio.deleteProject(id)).toBe(false))
+  expect(studio.restoreProject(id, 1)).toEqual({
+    ok: false,
+    error: 'The designer is working on this project. Stop it before you restore a version.',
+  })
+  finish()
+  await turn
+  await vi.waitFor(() => expect(studio.restoreProject(id, 1)).toEqual({ ok: true }))
+  expect(studio.restoreProject(id, 7)).toEqual({ ok: false, error: 'Workspace checkpoint not found' })
+  expect(studio.deleteProject(id)).toBe(true)
+})

@@ -1,0 +1,77 @@
+import { STUDIO_DEFAULT_MODEL } from '@shared/studio/default-model.ts'
+import type { StudioSettings, StudioSnapshot } from '@shared/studio/generation.ts'
+import { MEDIA } from '@shared/studio/media.ts'
+import type { ProjectSummary, WorkspacePageEntry } from '@shared/studio/project.ts'
+import type { ThemeSnapshot } from '@shared/studio/theme.ts'
+import { z } from 'zod'
+import { currentStudioModel, NATIVE_STUDIO_MODEL_DESCRIPTORS } from '../../author/index.ts'
+import { redactedFailure } from '../../redaction/redact.ts'
+import { pendingCanvases } from '../../workspace/canvases/pending.ts'
+import type { WorkspaceSet } from '../../workspace/store/records.ts'
+import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
+import { livePages } from '../live/live-screens.ts'
+import type { StudioWorkspace } from '../studio-workspace.ts'
+
+export const UNTITLED_PROJECT = 'Untitled project'
+
+export function summaryOf(store: WorkspaceStore, set: WorkspaceSet): ProjectSummary {
+  const { id, name, origin, handoff, createdAt, updatedAt, reviewStatus, draft, headCheckpoint } = set
+  return {
+    id,
+    name,
+    ...(origin && { origin }),
+    ...(handoff && { handoff }),
+    createdAt,
+    updatedAt,
+    reviewStatus,
+    draft,
+    headCheckpoint,
+    ...(origin === 'import' && { canvasesPending: pendingCanvases(store.workspacePath(id)).length }),
+  }
+}
+
+/** Everything that the Design screen opens with; a workspace without a project gets one. */
+export async function readSnapshot(
+  workspace: StudioWorkspace,
+  theme: ThemeSnapshot,
+): Promise<StudioSnapshot> {
+  const { studioStore, workspaceSlug, workspaceStore: store } = workspace
+  const found = store.listSets()
+  const sets = found.length ? found : [store.createSet(UNTITLED_PROJECT, workspaceSlug)]
+  const pages = await Promise.all(sets.map(async ({ id }) => [id, await pagesOf(store, id)] as const))
+  const settings = studioSettings(studioStore.readSettings({}))
+  const models = NATIVE_STUDIO_MODEL_DESCRIPTORS
+  return {
+    projects: sets.map(set => summaryOf(store, set)),
+    pages: Object.fromEntries(pages),
+    model: models.find(({ id }) => id === settings.model)?.id ?? STUDIO_DEFAULT_MODEL,
+    settings,
+    models: [...models],
+    media: Object.values(MEDIA).map(({ id, label, width }) => ({ id, label, width })),
+    theme,
+    ready: models.length > 0,
+  }
+}
+
+/** A project whose history is damaged doesn't keep the others from opening. */
+async function pagesOf(store: WorkspaceStore, projectId: string): Promise<WorkspacePageEntry[]> {
+  try {
+    return await livePages(store, projectId)
+  } catch (error) {
+    console.warn(`[studio] The pages of ${projectId} could not be listed: ${redactedFailure(error)}`)
+    return []
+  }
+}
+
+const text = z.string().optional().catch(undefined)
+const savedSettings = z.object({
+  model: text.transform(model => model && currentStudioModel(model)),
+  effort: text,
+  medium: text,
+  activeProject: text,
+  activePages: z.record(z.string(), z.string()).optional().catch(undefined),
+})
+
+/** The saved settings that are of the right kind. */
+const studioSettings = (saved: unknown): StudioSettings =>
+  Object.fromEntries(Object.entries(savedSettings.parse(saved)).filter(([, value]) => value !== undefined))

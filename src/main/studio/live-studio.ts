@@ -1,0 +1,41 @@
+// The running studio of every workspace that was asked for: one object of operations each, whoever asks.
+import { createStudioHandlers, type StudioHandlers, type ThemeExtraction } from '@quorvane/studio'
+import type { StudioRuntime } from '../runner/runner-connection.ts'
+import type { StudioServices } from '../storage/workspace-studio.ts'
+
+export interface LiveStudio extends StudioRuntime {
+  handlersFor(services: StudioServices): StudioHandlers
+}
+
+const refuse = async () => {
+  throw new Error('This version of Quorvane can’t read themes yet.')
+}
+const themeExtraction: ThemeExtraction = {
+  listReferences: () => [],
+  extract: refuse,
+  extractFromImportedDesign: refuse,
+  change: refuse,
+  stop: () => {},
+}
+
+export function createLiveStudio(): LiveStudio {
+  const live = new Map<StudioServices, StudioHandlers>()
+
+  return {
+    handlersFor(services) {
+      const known = live.get(services)
+      if (known) return known
+      // A second object of the same workspace would take the first one's open draft for an interrupted one.
+      services.workspaceStore.recoverInterruptedDrafts()
+      const themeAuthority = services.themeAuthorityFor(services.workspaceSlug)
+      const handlers = createStudioHandlers({ ...services, themeAuthority }, themeExtraction)
+      live.set(services, handlers)
+      return handlers
+    },
+    isBusy: () => [...live.values()].some(handlers => handlers.isBusy()),
+    async stop() {
+      await Promise.all([...live.values()].map(handlers => handlers.stop()))
+      for (const services of live.keys()) if (!services.isCurrent()) live.delete(services)
+    },
+  }
+}
