@@ -1,12 +1,16 @@
 import { TRPCClientError } from '@trpc/client'
 
-const NO_CONNECTION = 'Quorvane could not reach its server. Check your connection and try again.'
+export const NO_CONNECTION = 'Quorvane could not reach its server. Check your connection and try again.'
 
 /** The sentence a screen shows for a failed API call. */
 export function apiErrorMessage(error: unknown): string {
   if (error instanceof TRPCClientError) return (error.data && error.message) || NO_CONNECTION
   return (error instanceof Error && error.message) || 'Something went wrong.'
 }
+
+/** The same for anything that may have failed on the way to the server; the fallback is for a wordless failure. */
+export const failureMessage = (cause: unknown, fallback: string): string =>
+  cause instanceof Error && cause.message ? apiErrorMessage(cause) : fallback
 
 /** The sentence a screen shows for a failed bridge call: the handler's own, without the bridge's wrapper. */
 export function ipcErrorMessage(cause: unknown, fallback: string): string {

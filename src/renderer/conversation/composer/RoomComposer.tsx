@@ -1,0 +1,220 @@
+import { Square } from 'lucide-react'
+import {
+  type ClipboardEvent,
+  type KeyboardEvent,
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useId,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import { Button, IconButton } from '../../components/Button.tsx'
+import { Chip } from '../../components/Chip.tsx'
+import { ComposerTextarea } from '../../components/ComposerTextarea.tsx'
+import { useFileDrop } from './file-drop.ts'
+import styles from './RoomComposer.module.css'
+import { optionId, SlashMenu } from './SlashMenu.tsx'
+import { isComposing, isSendKey } from './send-key.ts'
+import type { CommandList } from './session-commands.ts'
+import { useSlashMenu } from './slash-menu-state.ts'
+
+export interface RoomComposerProps {
+  value: string
+  onChange(text: string): void
+  placeholder: string
+  /** The conversation takes no messages. */
+  readOnly?: boolean
+  /** Why nothing can be sent now. */
+  disabledReason?: string | null
+  onRetryRuntime?: (() => void) | undefined
+  /** A turn is under way, and a message steers it. */
+  running: boolean
+  sending: boolean
+  stopping: boolean
+  /** Messages that wait for the next turn. */
+  queued: readonly { id: string; content: string }[]
+  onWithdraw(messageId: string): void
+  withdrawing?: boolean
+  /** There is something to send. */
+  canSend: boolean
+  onSend(): void
+  onStop(): void
+  onPaste?(event: ClipboardEvent): void
+  onDropFiles?(files: File[]): void
+  inputRef?: Ref<HTMLTextAreaElement>
+  /** What stands over the box: prompts, notices, staged files. */
+  above?: ReactNode
+  /** Controls before Stop and Send. */
+  children?: ReactNode
+  error?: string | null
+  /** Without outer spacing, for a panel that has its own. */
+  bare?: boolean
+  commands?: (CommandList & { loading: boolean }) | undefined
+}
+
+/** The message box of an agent's room. Enter makes a line; Cmd or Ctrl with Enter sends. */
+export function RoomComposer({
+  value,
+  onChange,
+  placeholder,
+  readOnly = false,
+  disabledReason = null,
+  onRetryRuntime,
+  running,
+  sending,
+  stopping,
+  queued,
+  onWithdraw,
+  withdrawing = false,
+  canSend,
+  onSend,
+  onStop,
+  onPaste,
+  onDropFiles,
+  inputRef,
+  above,
+  children,
+  error = null,
+  bare = false,
+  commands,
+}: RoomComposerProps) {
+  const menuId = useId()
+  const box = useRef<HTMLDivElement>(null)
+  const field = useRef<HTMLTextAreaElement>(null)
+  useImperativeHandle(inputRef, () => field.current!)
+  const stacked = useStacked(field, value)
+  const returnFocus = useFocusAfterSending(field, sending)
+  const drop = useFileDrop(readOnly ? undefined : onDropFiles)
+  const menu = useSlashMenu({
+    draft: value,
+    items: readOnly ? undefined : commands?.items,
+    box,
+    onPick: onChange,
+  })
+
+  const sendable = canSend && !sending && !stopping && !disabledReason && !readOnly
+  const send = () => {
+    returnFocus()
+    onSend()
+  }
+  const onKeyDown = (press: KeyboardEvent) => {
+    if (isComposing(press)) return
+    if (menu.onKey(press)) press.preventDefault()
+    else if (isSendKey(press)) {
+      press.preventDefault()
+      if (sendable) send()
+    }
+  }
+
+  return (
+    <div className={styles.composer} data-bare={bare || undefined}>
+      {above}
+      {queued.length > 0 && (
+        <ul aria-label="Queued messages" className={styles.queued}>
+          {queued.map(({ id, content }) => (
+            <li key={id}>
+              <Chip tone="amb">Queued</Chip>
+              <span className={styles.waiting}>{content}</span>
+              <Button variant="quiet" size="small" disabled={withdrawing} onClick={() => onWithdraw(id)}>
+                Remove
+              </Button>
+            </li>
+          ))}
+        </ul>
+      )}
+      {disabledReason && (
+        <p role="status" className={styles.reason}>
+          {disabledReason}
+          {onRetryRuntime && (
+            <Button variant="quiet" size="small" onClick={onRetryRuntime}>
+              Retry
+            </Button>
+          )}
+        </p>
+      )}
+      {error && (
+        <p role="alert" className={styles.error}>
+          ▲ {error}
+        </p>
+      )}
+      <div ref={box} className={styles.box} data-stacked={stacked || undefined} {...drop}>
+        {menu.open && (
+          <SlashMenu
+            id={menuId}
+            commands={menu.matches}
+            highlighted={menu.highlighted}
+            loading={commands?.loading ?? false}
+            unavailable={commands?.unavailable ?? null}
+            onHighlight={menu.move}
+            onPick={menu.pick}
+          />
+        )}
+        <ComposerTextarea
+          ref={field}
+          value={value}
+          onChange={event => onChange(event.target.value)}
+          onKeyDown={onKeyDown}
+          onPaste={onPaste}
+          placeholder={placeholder}
+          aria-label="Message"
+          readOnly={readOnly}
+          disabled={sending}
+          {...(menu.matches.length > 0 && {
+            'aria-autocomplete': 'list',
+            'aria-controls': menuId,
+            'aria-activedescendant': optionId(menuId, menu.highlighted),
+          })}
+        />
+        <div className={styles.controls}>
+          {children}
+          {(running || sending || stopping || queued.length > 0) && (
+            <IconButton
+              label="Stop"
+              data-tooltip={stopping ? 'Stopping…' : 'Stop current turn'}
+              disabled={stopping}
+              onClick={onStop}
+              className={styles.stop}
+            >
+              <Square fill="currentColor" />
+            </IconButton>
+          )}
+          <Button variant="primary" disabled={!sendable} busy={sending} busyLabel="Sending…" onClick={send}>
+            {running ? 'Steer' : 'Send'}
+          </Button>
+        </div>
+      </div>
+    </div>
+  )
+}
+
+/** The controls move under the text once it needs a second line, and return only when it is gone. */
+function useStacked(field: { current: HTMLTextAreaElement | null }, value: string) {
+  const [stacked, setStacked] = useState(false)
+  useLayoutEffect(() => {
+    if (!value) return setStacked(false)
+    const element = field.current!
+    const { lineHeight, paddingTop, paddingBottom } = getComputedStyle(element)
+    const oneLine = [lineHeight, paddingTop, paddingBottom].reduce(
+      (sum, size) => sum + Number.parseFloat(size),
+      0,
+    )
+    if (element.clientHeight > oneLine + 1) setStacked(true)
+  }, [field, value])
+  return stacked
+}
+
+/** Controls that are disabled for a moment lose the focus; the founder goes on writing where they were. */
+function useFocusAfterSending(field: { current: HTMLTextAreaElement | null }, sending: boolean) {
+  const returns = useRef(false)
+  useEffect(() => {
+    if (sending || !returns.current) return
+    returns.current = false
+    if (document.activeElement === document.body) field.current?.focus()
+  }, [field, sending])
+  return () => {
+    returns.current = true
+  }
+}

@@ -1,0 +1,130 @@
+// How every agent's room sends, stops and sends again. A send is late once it was stopped or another
+// conversation is open: it then delivers nothing more, and touches neither the draft nor the files.
+import { useEffect, useRef, useState } from 'react'
+import { failureMessage } from '../../lib/errors.ts'
+import { useScreenshotUpload } from '../attachments/upload.ts'
+import { FILES_ALONE, useAttachments } from '../attachments/use-attachments.ts'
+import { useComposerDraft } from '../drafts/composer-draft.ts'
+import { type CommandHost, runTypedCommand } from './session-commands.ts'
+
+export interface RoomSending {
+  /** Names the draft, together with the conversation. */
+  surface: string
+  conversationId: string
+  host: CommandHost
+  deliver(text: string, mediaIds: string[]): Promise<unknown>
+  halt(): Promise<unknown>
+  /** Something else of the room is on its way to the server. */
+  blocked?: boolean
+  /** Something is being sent, from now on. */
+  onSending?(): void
+}
+
+export function useRoomSending({
+  surface,
+  conversationId,
+  host,
+  deliver,
+  halt,
+  blocked = false,
+  onSending,
+}: RoomSending) {
+  const draft = useComposerDraft(surface, conversationId)
+  const attachments = useAttachments({ allowDocuments: true })
+  const upload = useScreenshotUpload()
+  const [sending, setSending] = useState(false)
+  const [stopping, setStopping] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  // Read at the moment of a press, which may come before React has drawn the last one.
+  const underWay = useRef<{ send: AbortController | null; stop: object | null }>({ send: null, stop: null })
+
+  const opened = useRef(conversationId)
+  const { clear } = attachments
+  useEffect(() => {
+    if (opened.current === conversationId) return
+    opened.current = conversationId
+    underWay.current.send?.abort()
+    underWay.current = { send: null, stop: null }
+    setSending(false)
+    setStopping(false)
+    setError(null)
+    clear()
+  }, [conversationId, clear])
+
+  async function attempt(fallback: string, work: (signal: AbortSignal) => Promise<void>) {
+    const now = underWay.current
+    if (now.send || now.stop || blocked) return
+    const mine = new AbortController()
+    now.send = mine
+    const isHere = () => underWay.current.send === mine
+    onSending?.()
+    setSending(true)
+    setError(null)
+    try {
+      await work(mine.signal)
+    } catch (cause) {
+      if (isHere() && cause !== mine.signal.reason) setError(failureMessage(cause, fallback))
+    } finally {
+      if (isHere()) {
+        now.send = null
+        setSending(false)
+      }
+    }
+  }
+
+  const text = draft.value.trim()
+  const { shots, files } = attachments
+  return {
+    draft,
+    attachments,
+    sending,
+    stopping,
+    error,
+    setError,
+    canSend: text !== '' || shots.length > 0,
+
+    async send() {
+      if (!text && shots.length === 0) return
+      const snapshot = draft.capture()
+      await attempt('Send failed', async signal => {
+        const wasCommand = await runTypedCommand(text, host, shots.length > 0)
+        if (!wasCommand) {
+          const mediaIds = files.length > 0 ? await upload(files, signal) : []
+          if (signal.aborted) return
+          await deliver(text || FILES_ALONE, mediaIds)
+        }
+        if (signal.aborted) return
+        if (!wasCommand) attachments.clearSubmitted(shots)
+        draft.clearIfUnchanged(snapshot)
+      })
+    },
+
+    /** Says something again that no composer holds any more. */
+    resend: (words: string) =>
+      attempt('Retry failed', async signal => {
+        const wasCommand = await runTypedCommand(words, host)
+        if (!wasCommand && !signal.aborted) await deliver(words, [])
+      }),
+
+    async stop() {
+      const now = underWay.current
+      if (now.stop) return
+      const mine = {}
+      now.stop = mine
+      now.send?.abort()
+      const isHere = () => underWay.current.stop === mine
+      setStopping(true)
+      setError(null)
+      try {
+        await halt()
+      } catch (cause) {
+        if (isHere()) setError(failureMessage(cause, 'Stop failed'))
+      } finally {
+        if (isHere()) {
+          now.stop = null
+          setStopping(false)
+        }
+      }
+    },
+  }
+}

@@ -1,0 +1,45 @@
+import { useState } from 'react'
+import type { RunPrompt } from '../../data/run-prompt.model.ts'
+import { failureMessage } from '../../lib/errors.ts'
+import { PermissionPrompt } from './PermissionPrompt.tsx'
+import styles from './PromptCard.module.css'
+import type { PromptAnswer } from './prompt-answer.ts'
+import { QuestionPrompt } from './QuestionPrompt.tsx'
+
+/** What a running turn waits for. A refused answer leaves everything that was picked and typed. */
+export function PromptCard({
+  prompt,
+  deciding,
+  onDecide,
+}: {
+  prompt: RunPrompt
+  /** An answer is on its way, of this card or another. */
+  deciding: boolean
+  /** Rejects with the sentence to show. */
+  onDecide(answer: PromptAnswer): Promise<unknown>
+}) {
+  const [error, setError] = useState<string | null>(null)
+  async function decide(answer: PromptAnswer) {
+    setError(null)
+    try {
+      await onDecide(answer)
+    } catch (cause) {
+      setError(failureMessage(cause, 'Could not answer. Try again.'))
+    }
+  }
+  const Controls = prompt.kind === 'permission' ? PermissionPrompt : QuestionPrompt
+  return (
+    <section aria-label={`Waiting for you: ${prompt.toolName}`} className={styles.card}>
+      <header className={styles.head}>
+        <b>Waiting for you</b>
+        <span>{prompt.toolName}</span>
+      </header>
+      <Controls prompt={prompt} deciding={deciding} onDecide={decide} />
+      {error && (
+        <p role="alert" className={styles.error}>
+          ▲ {error}
+        </p>
+      )}
+    </section>
+  )
+}

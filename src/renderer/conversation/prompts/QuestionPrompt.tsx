@@ -1,0 +1,85 @@
+import { useState } from 'react'
+import { Button } from '../../components/Button.tsx'
+import type { PromptQuestion, RunPrompt } from '../../data/run-prompt.model.ts'
+import styles from './PromptCard.module.css'
+import { answersTo, NO_REPLY, type PromptAnswer, pick, type Reply } from './prompt-answer.ts'
+
+export function QuestionPrompt({
+  prompt: { questions },
+  deciding,
+  onDecide,
+}: {
+  prompt: RunPrompt
+  deciding: boolean
+  onDecide(answer: PromptAnswer): void
+}) {
+  const [replies, setReplies] = useState<readonly Reply[]>([])
+  const answers = answersTo(questions, replies)
+  const reply = (index: number, next: Reply) =>
+    setReplies(questions.map((_, at) => (at === index ? next : (replies[at] ?? NO_REPLY))))
+  return (
+    <>
+      <fieldset aria-label="Questions" className={styles.questions}>
+        {questions.map((question, index) => (
+          <Question
+            key={index}
+            question={question}
+            reply={replies[index] ?? NO_REPLY}
+            disabled={deciding}
+            onReply={next => reply(index, next)}
+          />
+        ))}
+      </fieldset>
+      <div className={styles.row} data-end>
+        <Button
+          variant="primary"
+          disabled={deciding || !answers}
+          onClick={() => answers && onDecide({ decision: 'allow', answers })}
+        >
+          Answer
+        </Button>
+      </div>
+    </>
+  )
+}
+
+function Question({
+  question,
+  reply,
+  disabled,
+  onReply,
+}: {
+  question: PromptQuestion
+  reply: Reply
+  disabled: boolean
+  onReply(reply: Reply): void
+}) {
+  const { header, options } = question
+  return (
+    <fieldset aria-label={question.question} disabled={disabled} className={styles.question}>
+      {header && <p className={styles.topic}>{header}</p>}
+      <p className={styles.asked}>{question.question}</p>
+      <div className={styles.options} data-cards={options.some(option => option.description) || undefined}>
+        {options.map(({ label, description }) => (
+          <button
+            key={label}
+            type="button"
+            aria-pressed={reply.picked.includes(label)}
+            className={styles.option}
+            onClick={() => onReply(pick(reply, question, label))}
+          >
+            {label}
+            {description && <span>{description}</span>}
+          </button>
+        ))}
+      </div>
+      <input
+        value={reply.other}
+        onChange={event => onReply({ ...reply, other: event.target.value })}
+        placeholder="Other…"
+        aria-label={`Other answer to: ${question.question}`}
+        className={styles.input}
+      />
+    </fieldset>
+  )
+}

@@ -1,0 +1,135 @@
+import { useEffect, useRef, useState } from 'react'
+import { useNativeRuntimes } from '../../data/runtimes.data.ts'
+import { engineRuntimeLine } from '../../data/runtimes.model.ts'
+import { sessionDefaults } from '../../data/session-models.ts'
+import { failureMessage } from '../../lib/errors.ts'
+import { useScreenshotUpload } from '../attachments/upload.ts'
+import { FILES_ALONE, useAttachments } from '../attachments/use-attachments.ts'
+import { useComposerDraft } from '../drafts/composer-draft.ts'
+import type { SessionSelection } from '../pickers/session-selection.ts'
+import { START_KINDS, type StartKind } from './start-kinds.ts'
+
+export interface SessionStartInput extends SessionSelection {
+  objective: string
+  mediaIds?: string[]
+  workingDirectory?: string
+}
+
+export interface SessionStart {
+  kind: StartKind
+  /** The workspace's folders; the first is the default. */
+  workingDirectories?: readonly string[]
+  onPickDirectory?: () => Promise<string | null>
+  /** The caller is creating the conversation. */
+  starting: boolean
+  initialObjective?: string
+  draftId?: string
+  /** Creates the conversation, and opens it only while `isCurrent()` holds. Rejects with the sentence to show. */
+  onStart(input: SessionStartInput, isCurrent: () => boolean): Promise<unknown>
+}
+
+const NO_FOLDERS: readonly string[] = []
+
+/** Everything a new conversation is started with, and the start itself: one at a time. */
+export function useSessionStart({
+  kind,
+  workingDirectories = NO_FOLDERS,
+  onPickDirectory,
+  starting,
+  initialObjective = '',
+  draftId = 'new',
+  onStart,
+}: SessionStart) {
+  const asks = START_KINDS[kind]
+  const draft = useComposerDraft(`new-${kind}`, draftId, initialObjective)
+  const attachments = useAttachments({ allowDocuments: asks.documents })
+  const upload = useScreenshotUpload()
+  const [selection, setSelection] = useState<SessionSelection>(() => sessionDefaults('claude'))
+  const [chosenFolder, setChosenFolder] = useState<string | null>(null)
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const runtimes = useNativeRuntimes()
+  const runtime = engineRuntimeLine(runtimes.data, selection.engine, runtimes.loading, runtimes.error)
+
+  const underWay = useRef<object | null>(null)
+  const shown = useRef(false)
+  useEffect(() => {
+    shown.current = true
+    return () => {
+      shown.current = false
+    }
+  }, [])
+  const { clear } = attachments
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the form now starts something else
+  useEffect(() => {
+    underWay.current = null
+    setBusy(false)
+    setError(null)
+    clear()
+  }, [kind, draftId])
+
+  const folder = (chosenFolder ?? workingDirectories[0] ?? '').trim()
+  const text = draft.value.trim()
+  const hasWords = text !== '' || (asks.filesAlone && attachments.shots.length > 0)
+  const atWork = starting || busy
+  const canStart = !atWork && runtime.ready && hasWords && (asks.folder !== 'required' || folder !== '')
+
+  async function start() {
+    if (!canStart || underWay.current) return
+    const token = {}
+    underWay.current = token
+    const isLatest = () => underWay.current === token
+    const isCurrent = () => shown.current && isLatest()
+    const snapshot = draft.capture()
+    const { shots, files } = attachments
+    setBusy(true)
+    setError(null)
+    try {
+      const mediaIds = files.length > 0 ? await upload(files) : []
+      if (!isCurrent()) return
+      const input: SessionStartInput = {
+        ...selection,
+        objective: text || FILES_ALONE,
+        ...(mediaIds.length > 0 && { mediaIds }),
+        ...(asks.folder !== 'none' && folder && { workingDirectory: folder }),
+      }
+      await onStart(input, isCurrent)
+      // The new conversation may be open by now, and this form gone.
+      if (!isLatest()) return
+      attachments.clearSubmitted(shots)
+      draft.clearIfUnchanged(snapshot)
+    } catch (cause) {
+      if (isCurrent()) setError(failureMessage(cause, 'Could not start. Try again.'))
+    } finally {
+      if (isLatest()) {
+        underWay.current = null
+        setBusy(false)
+      }
+    }
+  }
+
+  async function browse() {
+    try {
+      const path = await onPickDirectory?.()
+      if (path) setChosenFolder(path)
+    } catch (cause) {
+      setError(failureMessage(cause, 'Could not choose a folder.'))
+    }
+  }
+
+  return {
+    draft,
+    attachments,
+    selection,
+    setSelection,
+    folder,
+    setFolder: setChosenFolder,
+    browse: onPickDirectory && browse,
+    runtime,
+    recheckRuntime: () => void runtimes.refetch(),
+    error,
+    atWork,
+    canStart,
+    start,
+  }
+}

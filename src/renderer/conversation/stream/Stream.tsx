@@ -1,0 +1,174 @@
+import { useVirtualizer } from '@tanstack/react-virtual'
+import {
+  type ComponentType,
+  memo,
+  type ReactNode,
+  type Ref,
+  useCallback,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { classes } from '../../components/classes.ts'
+import { keepPlace, placeOf } from './places.ts'
+import styles from './Stream.module.css'
+import { RowContext } from './unfolded.ts'
+
+/** This close to the end the reader follows what comes. */
+const NEAR_END = 80
+const MARGIN = 20
+const AFTER = 'after'
+
+export interface StreamHandle {
+  /** Shows the end, and follows what comes from then on. */
+  toEnd(): void
+}
+
+export interface StreamProps<Row> {
+  rows: readonly Row[]
+  keyOf(row: Row): string
+  /** A guess of a row's height, until it was on the screen once. */
+  estimate(row: Row): number
+  /** Drawn anew only when its row changed. */
+  Row: ComponentType<{ row: Row }>
+  /** What closes the stream: the turn at work, why it failed. */
+  after?: ReactNode
+  /** Name under which the reader's place is kept for the next visit. */
+  place?: string
+  label?: string
+  className?: string
+  ref?: Ref<StreamHandle>
+}
+
+/**
+ * The rows of a conversation in a pane that scrolls by itself. Only what is in sight is on the page; the row
+ * being read stays where it is, whatever changes around it.
+ */
+export function Stream<Row>({ label = 'Conversation', className, ...stream }: StreamProps<Row>) {
+  const [pane, setPane] = useState<HTMLElement | null>(null)
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must scroll by keyboard
+    <section ref={setPane} tabIndex={0} aria-label={label} className={classes(styles.pane, className)}>
+      {pane && <Rows key={stream.place} pane={pane} {...stream} />}
+    </section>
+  )
+}
+
+function Rows<Row>({
+  rows,
+  keyOf,
+  estimate,
+  Row,
+  after,
+  place: name,
+  pane,
+  ref,
+}: Omit<StreamProps<Row>, 'label' | 'className'> & { pane: HTMLElement }) {
+  const [{ anchor, measured, unfolded }] = useState(() => placeOf(name))
+  const following = useRef(anchor === null)
+  const count = rows.length + 1
+  // A new one makes the virtualizer hold on to the row being read while others come, go or move.
+  const getItemKey = useCallback(
+    (index: number) => (index < rows.length ? keyOf(rows[index]!) : AFTER),
+    [rows, keyOf],
+  )
+  const estimateSize = (index: number) => (index < rows.length ? estimate(rows[index]!) : MARGIN)
+
+  const list = useVirtualizer<HTMLElement, HTMLElement, string>({
+    count,
+    getItemKey,
+    estimateSize,
+    getScrollElement: () => pane,
+    initialRect: { width: pane.clientWidth, height: pane.clientHeight },
+    initialMeasurementsCache: measured,
+    initialOffset: () => {
+      const known = new Map(measured.map(({ key, size }) => [key, size]))
+      const heightOf = (index: number) => known.get(getItemKey(index)) ?? estimateSize(index)
+      const until = anchor ? rows.findIndex(row => keyOf(row) === anchor.key) : -1
+      let top = MARGIN
+      for (let index = 0; index < (until < 0 ? count : until); index++) top += heightOf(index)
+      return until < 0 ? Math.max(0, top - pane.clientHeight) : top + (anchor?.past ?? 0)
+    },
+    paddingStart: MARGIN,
+    overscan: 6,
+    anchorTo: 'end',
+    scrollEndThreshold: NEAR_END,
+  })
+
+  useImperativeHandle(ref, () => ({
+    toEnd() {
+      following.current = true
+      list.scrollToEnd()
+    },
+  }))
+
+  useLayoutEffect(() => {
+    let top = pane.scrollTop
+    const scrolled = () => {
+      const left = pane.scrollHeight - pane.clientHeight - pane.scrollTop
+      // Only the reader scrolls up; what grows below them merely puts the end further away.
+      if (left <= NEAR_END) following.current = true
+      else if (pane.scrollTop < top) following.current = false
+      top = pane.scrollTop
+    }
+    pane.addEventListener('scroll', scrolled, { passive: true })
+    return () => {
+      pane.removeEventListener('scroll', scrolled)
+      const reading = list.getVirtualItemForOffset(pane.scrollTop)
+      keepPlace(name, {
+        anchor:
+          following.current || !reading ? null : { key: reading.key, past: pane.scrollTop - reading.start },
+        measured: list.takeSnapshot(),
+        unfolded,
+      })
+    }
+  }, [pane, list, name, unfolded])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever came is the occasion
+  useLayoutEffect(() => {
+    if (following.current) list.scrollToEnd()
+  }, [rows, after, list])
+
+  const items = list.getVirtualItems()
+  return (
+    <div className={styles.all} style={{ height: list.getTotalSize() }}>
+      <div style={{ transform: `translateY(${items[0]?.start ?? 0}px)` }}>
+        {items.map(({ index, key }) => (
+          <div key={key} ref={list.measureElement} data-index={index} className={styles.row}>
+            {index < rows.length ? (
+              <StreamRow name={key} row={rows[index]!} Row={Row} unfolded={unfolded} />
+            ) : (
+              <div className={styles.after}>{after}</div>
+            )}
+          </div>
+        ))}
+      </div>
+    </div>
+  )
+}
+
+const StreamRow = memo(function StreamRow<Row>({
+  name,
+  row,
+  Row,
+  unfolded,
+}: {
+  name: string
+  row: Row
+  Row: ComponentType<{ row: Row }>
+  unfolded: Set<string>
+}) {
+  const context = useMemo(() => ({ key: name, unfolded }), [name, unfolded])
+  return (
+    <RowContext value={context}>
+      <Row row={row} />
+    </RowContext>
+  )
+}) as <Row>(props: {
+  name: string
+  row: Row
+  Row: ComponentType<{ row: Row }>
+  unfolded: Set<string>
+}) => ReactNode

@@ -1,0 +1,73 @@
+import type { ReactNode, Ref } from 'react'
+import { MarkdownLite } from '../../components/markdown/Markdown.tsx'
+import type { TranscriptEntry } from '../../data/builds.model.ts'
+import { displayCase } from '../../lib/display-case.ts'
+import { SavedAttachments } from '../attachments/SavedAttachments.tsx'
+import { WorkingRow } from '../status/Working.tsx'
+import { Stream, type StreamHandle } from '../stream/Stream.tsx'
+import { FounderMessage } from './FounderMessage.tsx'
+import { ReceiptRow } from './ReceiptRow.tsx'
+import { ToolRow } from './ToolRow.tsx'
+import styles from './transcript.module.css'
+
+const keyOf = ({ id }: TranscriptEntry) => id
+
+/** A guess that spares the list most corrections: a tool call is one line, about 100 letters make a line of text. */
+const estimate = ({ tool, text, attachments }: TranscriptEntry) =>
+  tool ? 33 : 56 + Math.ceil((text?.length ?? 0) / 100) * 20 + (attachments ? 136 : 0)
+
+/** Everything said and done in a Build. It scrolls by itself and fills the height that it is given. */
+export const BuildTranscript = ({
+  transcript,
+  running,
+  after,
+  place,
+  ref,
+}: {
+  transcript: readonly TranscriptEntry[]
+  running: boolean
+  /** Stands beneath the last row, and scrolls along. */
+  after?: ReactNode
+  /** Name under which the reader's place is kept. */
+  place?: string
+  ref?: Ref<StreamHandle>
+}) => (
+  <Stream
+    ref={ref}
+    rows={transcript}
+    keyOf={keyOf}
+    estimate={estimate}
+    Row={TranscriptRow}
+    place={place}
+    after={
+      <>
+        {transcript.length === 0 && <p className={styles.note}>The first turn is running.</p>}
+        {running && <WorkingRow />}
+        {after}
+      </>
+    }
+  />
+)
+
+function TranscriptRow({ row: { tool, who, ai, at, text, ...entry } }: { row: TranscriptEntry }) {
+  if (tool) return <ToolRow tool={tool} meta={entry.meta} at={at} body={entry.body ?? null} />
+  const files = { ids: entry.attachments, details: entry.attachmentDetails }
+  if (!ai && who !== 'SYSTEM')
+    return (
+      <FounderMessage at={at}>
+        <MarkdownLite md={text ?? ''} />
+        <SavedAttachments {...files} align="end" />
+      </FounderMessage>
+    )
+  return (
+    <div className={who === 'SYSTEM' ? styles.system : styles.reply}>
+      <p className={styles.author}>
+        <b>{displayCase(who ?? '')}</b>
+        <span className={styles.at}>{at}</span>
+      </p>
+      <MarkdownLite md={text ?? ''} />
+      {who !== 'SYSTEM' && <SavedAttachments {...files} />}
+      {who !== 'SYSTEM' && entry.receipt && <ReceiptRow summary={entry.receipt} />}
+    </div>
+  )
+}
