@@ -1,5 +1,6 @@
 // The import directions of the house: downwards only, in no circle.
 const FOUNDATION = '^src/renderer/(lib|data|components)/'
+const CONVERSATION = '^src/renderer/conversation/'
 const TEST = '[.]test[.]tsx?$|^src/renderer/testing/'
 
 /** @type {import('dependency-cruiser').IConfiguration} */
@@ -52,8 +53,21 @@ module.exports = {
     {
       name: 'only-routes-know-screens',
       severity: 'error',
-      from: { path: FOUNDATION },
+      from: { path: [FOUNDATION, CONVERSATION] },
       to: { path: '^src/renderer/(screens/|routes)' },
+    },
+    {
+      name: 'conversation-kit-above-the-foundation',
+      comment: 'What every agent room embeds: it takes lib, data and components, and only rooms take it.',
+      severity: 'error',
+      from: { path: CONVERSATION, pathNot: TEST },
+      to: { path: '^src/renderer/', pathNot: [FOUNDATION, CONVERSATION] },
+    },
+    {
+      name: 'foundation-below-the-conversation-kit',
+      severity: 'error',
+      from: { path: FOUNDATION, pathNot: TEST },
+      to: { path: CONVERSATION },
     },
     {
       name: 'lib-below-data-below-screens',

@@ -40,11 +40,15 @@ function idsOf(filled: Filled, home: Filled = filled): Record<string, unknown>[]
   const { artifactId, versionId, contentHash, jobId } = filled.design
   const common = {
     workspaceSlug: home.workspaceSlug,
+    slug: home.workspaceSlug,
     workspaceId: home.workspaceId,
     workspaceIds: [home.workspaceId],
     conversationId: filled.missionId,
     missionId: filled.missionId,
     taskId: filled.taskId,
+    recordId: filled.taskId,
+    parentId: filled.taskId,
+    expectedRevision: 1,
     messageId: filled.queuedId,
     mediaIds: [filled.mediaId],
     storageKey: filled.storageKey,
@@ -69,7 +73,7 @@ function idsOf(filled: Filled, home: Filled = filled): Record<string, unknown>[]
     },
     {
       ...common,
-      id: filled.notificationId,
+      id: filled.taskId,
       sessionId: filled.intakeId,
       executionId: filled.runId,
       artifactId,

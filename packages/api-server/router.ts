@@ -44,7 +44,9 @@ import {
   runSessionCommand,
 } from './runner/session-commands.ts'
 import { router } from './trpc.ts'
+import { decideConversationGoal, getWorkItem, listWorkItems, saveWorkItem } from './work/work-items.ts'
 import { lookupCompanyWebsite } from './workspaces/company-website.ts'
+import { getWorkspace } from './workspaces/get-workspace.ts'
 import { listSurfaceCounts } from './workspaces/surface-counts.ts'
 import {
   getWorkspaceSetup,
@@ -60,6 +62,7 @@ import {
 
 export const appRouter = router({
   listWorkspaces,
+  getWorkspace,
   createWorkspace,
   deleteWorkspace,
   putWorkspaceVisualLanguage,
@@ -94,6 +97,11 @@ export const appRouter = router({
   listDecisionQueue,
   decideAction,
   answerRunPrompt,
+
+  listWorkItems,
+  getWorkItem,
+  saveWorkItem,
+  decideConversationGoal,
 
   listWorkspaceArtifacts,
   createArtifact,

@@ -4,6 +4,7 @@ import type { MissionStage } from '../initiatives/records.ts'
 import type { Engine } from '../records.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { speak } from '../turns/speak.ts'
+import { rememberWorkingDirectory } from '../workspaces/working-directories.ts'
 import type { ConversationKind } from './rooms.ts'
 
 export interface NewConversation {
@@ -50,7 +51,8 @@ export function openConversation(
   conversation: NewConversation & { userId: string | null; mediaIds?: string[] },
 ): string {
   const id = createConversation(store, conversation)
-  const { userId, objective, mediaIds } = conversation
+  const { userId, objective, mediaIds, workspaceId, workingDirectory } = conversation
+  if (workingDirectory) rememberWorkingDirectory(store, touch, workspaceId, workingDirectory)
   speak(store, touch, id, { userId, content: objective, mediaIds })
   return id
 }

@@ -66,7 +66,8 @@ function taskProgress(store: Store, workspaceId: string): Map<string, TaskProgre
   const rows = store.all<TaskProgress & { id: string }>(
     `SELECT mission_id AS id, count(*) AS total, sum(status = 'done') AS done, sum(status = 'in_review') AS waiting,
        sum(status = 'blocked') AS blocked
-     FROM work_items WHERE workspace_id = ? AND mission_id IS NOT NULL AND status <> 'cancelled' GROUP BY mission_id`,
+     FROM work_items WHERE workspace_id = ? AND is_task = 1 AND mission_id IS NOT NULL AND status <> 'cancelled'
+     GROUP BY mission_id`,
     workspaceId,
   )
   return new Map(rows.map(({ id, ...progress }) => [id, progress]))

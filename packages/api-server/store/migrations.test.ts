@@ -28,7 +28,13 @@ const schemaOf = (store: Store) =>
 it('never edits a step that founders’ folders have taken', () => {
   const digests = MIGRATIONS.map(step => createHash('sha256').update(step).digest('hex').slice(0, 16))
   // A new step adds its digest here; a changed one belongs into a new step.
-  expect(digests).toEqual(['3a4167650014b293', '7acebde1e33a9bd7', 'b9239583e858907a', '27ebfb5c12e07972'])
+  expect(digests).toEqual([
+    '3a4167650014b293',
+    '7acebde1e33a9bd7',
+    'b9239583e858907a',
+    '27ebfb5c12e07972',
+    '336801eeca0ffffe',
+  ])
 })
 
 it.each(MIGRATIONS.map((_, index) => index + 1))('brings a folder of version %i up to date', version => {

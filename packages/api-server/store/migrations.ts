@@ -202,4 +202,19 @@ export const MIGRATIONS = [
   CREATE INDEX unheard_messages ON messages (conversation_id) WHERE heard = 0 AND role = 'User';
   ALTER TABLE conversations ADD COLUMN agent_session_device TEXT;
   `,
+  `
+  ALTER TABLE work_items ADD COLUMN source_discussion_id TEXT;
+  ALTER TABLE work_items ADD COLUMN is_task INTEGER NOT NULL DEFAULT 1;
+  DROP INDEX work_of_workspace;
+  CREATE INDEX work_of_workspace ON work_items (workspace_id);
+  CREATE INDEX tasks_of_workspace ON work_items (workspace_id, mission_id, status) WHERE is_task = 1;
+  ALTER TABLE workspaces ADD COLUMN working_directories TEXT NOT NULL DEFAULT '[]';
+  UPDATE workspaces SET working_directories = (
+    SELECT json_group_array(folder) FROM (
+      SELECT working_directory AS folder FROM conversations
+      WHERE workspace_id = workspaces.id AND working_directory IS NOT NULL
+      GROUP BY working_directory ORDER BY min(conversations.rowid)
+    )
+  );
+  `,
 ]

@@ -6,14 +6,10 @@ import type { JsonObject } from '../records.ts'
 import { checked, notFound, Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { EMPTY_WORK, type WorkDocument, workDocument } from './work-document.ts'
-
-interface WorkRow {
-  id: string
-  document: string
-}
+import { findWorkRow, type WorkRow, writeWorkRow } from './work-rows.ts'
 
 export const lockPlan = (store: Store, missionId: string) =>
-  store.run('UPDATE work_items SET locked = 1 WHERE mission_id = ?', missionId)
+  store.run('UPDATE work_items SET locked = 1 WHERE mission_id = ? AND is_task = 1', missionId)
 
 export const planChange = z.looseObject({
   edits: z.array(
@@ -39,12 +35,9 @@ export function applyPlanChange(
       saveWork(store, touch, action, randomUUID(), { ...(title && { title }), ...after })
       continue
     }
-    const row = store.get<WorkRow>(
-      'SELECT id, document FROM work_items WHERE id = ? AND mission_id = ?',
-      recordId ?? '',
-      action.mission_id,
-    )
-    if (!row) throw new Refusal('CONFLICT', 'A task of this change is gone. Ask for a new proposal.')
+    const row = findWorkRow(store, action.workspace_id, recordId ?? '')
+    if (!row || row.mission_id !== action.mission_id)
+      throw new Refusal('CONFLICT', 'A task of this change is gone. Ask for a new proposal.')
     const current = JSON.parse(row.document) as JsonObject
     for (const [field, change] of Object.entries(changes))
       if (JSON.stringify(current[field] ?? null) !== JSON.stringify(change.before ?? null))
@@ -64,11 +57,8 @@ export function saveWork(
   id: string,
   fields: Partial<WorkDocument> | JsonObject,
 ) {
-  const row = store.get<WorkRow>(
-    'SELECT id, document FROM work_items WHERE id = ? AND mission_id = ?',
-    id,
-    mission_id,
-  )
+  const row = findWorkRow(store, workspace_id, id)
+  if (row && row.mission_id !== mission_id) throw notFound('task')
   const earlier = row ? workDocument.parse(JSON.parse(row.document)) : EMPTY_WORK
   const document = checked(workDocument, {
     ...earlier,
@@ -76,33 +66,12 @@ export function saveWork(
     missionId: mission_id,
     revision: earlier.revision + 1,
   })
-  const at = store.now().toISOString()
-  if (row)
-    store.run(
-      'UPDATE work_items SET document = ?, status = ?, parent_id = ?, updated_at = ? WHERE id = ?',
-      JSON.stringify(document),
-      document.status,
-      document.parentId,
-      at,
-      id,
-    )
-  else
-    store.insert('work_items', {
-      id,
-      workspace_id,
-      mission_id,
-      parent_id: document.parentId,
-      status: document.status,
-      document: JSON.stringify(document),
-      created_at: at,
-      updated_at: at,
-    })
-  touch({ workspaceId: workspace_id, entity: 'work_item', id, missionId: mission_id })
+  writeWorkRow(store, touch, { id, workspaceId: workspace_id, document })
 }
 
 /** A top-level task of an approved plan; only such a task is built. */
 export function lockedTask(store: Store, missionId: string, taskId: string): WorkDocument {
-  const row = store.get<WorkRow & { locked: 0 | 1; parent_id: string | null }>(
+  const row = store.get<WorkRow>(
     'SELECT * FROM work_items WHERE id = ? AND mission_id = ?',
     taskId,
     missionId,

@@ -2,6 +2,9 @@ import { z } from 'zod'
 
 const ids = z.array(z.string())
 
+const goalState = z.enum(['planned', 'in_progress', 'blocked', 'done', 'deferred', 'observing'])
+export type GoalState = z.infer<typeof goalState>
+
 /** The content of an opportunity, a task or a goal; fields that this version doesn't know are kept. */
 export const workDocument = z.looseObject({
   version: z.literal(1),
@@ -20,10 +23,23 @@ export const workDocument = z.looseObject({
   missionId: z.string().nullable(),
   dependencyIds: ids,
   evidence: z.array(
-    z.object({ kind: z.enum(['url', 'artifact', 'session']), label: z.string(), ref: z.string() }),
+    z.looseObject({ kind: z.enum(['url', 'artifact', 'session']), label: z.string(), ref: z.string() }),
   ),
   completionSummary: z.string(),
+  /** Where delivery departed from the approved text. */
+  deviationNote: z.string().optional(),
   archived: z.boolean(),
+  /** Makes it a goal of the conversation that it belongs to. */
+  goal: z
+    .looseObject({
+      state: goalState,
+      nextStep: z.string(),
+      /** "agent" for one that an agent framed. */
+      proposedBy: z.string().optional(),
+      /** False until the founder keeps an agent's goal. */
+      kept: z.boolean().optional(),
+    })
+    .optional(),
 })
 export type WorkDocument = z.infer<typeof workDocument>
 

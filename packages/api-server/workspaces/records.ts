@@ -7,6 +7,12 @@ export interface WorkspaceRecord {
   setupCompletedAt: string | null
 }
 
+/** What the founder sets for a whole workspace. */
+export interface WorkspaceSettings extends WorkspaceRecord {
+  /** Folders that its agents work in; the first is the default. */
+  workingDirectories: string[]
+}
+
 /** How many records each optional studio holds. */
 export interface SurfaceCounts {
   video: number

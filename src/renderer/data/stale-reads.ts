@@ -31,6 +31,7 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
       ),
   ],
   ['inbox', () => every('listInbox', 'getInboxThread')],
+  ['workspace', () => every('getWorkspace')],
   ['notification', () => every('listNotifications')],
 ])
 

@@ -1,0 +1,55 @@
+import type { Store, Touch } from '../store/store.ts'
+import type { WorkItem } from './records.ts'
+import type { WorkDocument } from './work-document.ts'
+
+export interface WorkRow {
+  id: string
+  workspace_id: string
+  mission_id: string | null
+  parent_id: string | null
+  document: string
+  locked: 0 | 1
+  source_discussion_id: string | null
+  created_at: string
+  updated_at: string
+}
+
+export const workItem = (row: WorkRow): WorkItem => ({
+  id: row.id,
+  document: JSON.parse(row.document) as WorkDocument,
+  locked: row.locked === 1,
+  sourceDiscussionId: row.source_discussion_id,
+  createdAt: row.created_at,
+  updatedAt: row.updated_at,
+})
+
+export const findWorkRow = (store: Store, workspaceId: string, id: string) =>
+  store.get<WorkRow>('SELECT * FROM work_items WHERE id = ? AND workspace_id = ?', id, workspaceId)
+
+/** The one place where a document reaches its row, with the columns that are read out of it. */
+export function writeWorkRow(
+  store: Store,
+  touch: Touch,
+  { id, workspaceId, document }: { id: string; workspaceId: string; document: WorkDocument },
+) {
+  const at = store.now().toISOString()
+  const columns = {
+    mission_id: document.missionId,
+    parent_id: document.parentId,
+    status: document.status,
+    // Goals share these records, and nobody works on what is archived.
+    is_task: document.goal || document.archived ? 0 : 1,
+    document: JSON.stringify(document),
+  }
+  const changed = store.run(
+    `UPDATE work_items SET mission_id = ?, parent_id = ?, status = ?, is_task = ?, document = ?, updated_at = ?
+     WHERE id = ? AND workspace_id = ?`,
+    ...Object.values(columns),
+    at,
+    id,
+    workspaceId,
+  )
+  if (!changed)
+    store.insert('work_items', { id, workspace_id: workspaceId, ...columns, created_at: at, updated_at: at })
+  touch({ workspaceId, entity: 'work_item', id, missionId: document.missionId })
+}

@@ -1,0 +1,22 @@
+// The folders that a workspace's agents work in. The first one used stays the default.
+import type { Store, Touch } from '../store/store.ts'
+
+export function workingDirectoriesOf(store: Store, workspaceId: string): string[] {
+  const row = store.get<{ folders: string }>(
+    'SELECT working_directories AS folders FROM workspaces WHERE id = ?',
+    workspaceId,
+  )
+  return JSON.parse(row?.folders ?? '[]') as string[]
+}
+
+/** A folder that an agent was given once is offered from then on. */
+export function rememberWorkingDirectory(store: Store, touch: Touch, workspaceId: string, folder: string) {
+  const added = store.run(
+    `UPDATE workspaces SET working_directories = json_insert(working_directories, '$[#]', ?)
+     WHERE id = ? AND NOT EXISTS (SELECT 1 FROM json_each(working_directories) WHERE value = ?)`,
+    folder,
+    workspaceId,
+    folder,
+  )
+  if (added) touch({ workspaceId, entity: 'workspace', id: workspaceId })
+}
