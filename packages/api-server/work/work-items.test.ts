@@ -1,6 +1,6 @@
 import type { TRPCError } from '@trpc/server'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import { connectSampleDevice, sampleAgent } from '../sample/sample-agent.ts'
+import { calls, connectSampleDevice, sampleAgent } from '../sample/sample-agent.ts'
 import { type Caller, caller } from '../testing/fill-workspace.ts'
 import { startTestServer, type TestServer } from '../testing/test-server.ts'
 import { EMPTY_WORK, type WorkDocument } from './work-document.ts'
@@ -58,17 +58,19 @@ describe('saving', () => {
 it('keeps what an approved plan asks for, and lets the work on it be written down', async () => {
   const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Plan' })
   const agent = sampleAgent(founder)
-  const [{ taskId }] = (await agent.reports(sessionId, { kind: 'task', fields: { title: 'Map' } })) as [
+  const [{ taskId }] = (await agent.reports(sessionId, calls('save_task', { fields: { title: 'Map' } }))) as [
     { taskId: string },
   ]
   const goal = { state: 'planned' as const, nextStep: '' }
   const { id: goalId } = await create({ title: 'Calm harbour', missionId: sessionId, goal })
-  await agent.reports(sessionId, {
-    kind: 'propose',
-    type: 'approve_initiative_plan',
-    risk: 'Write',
-    payload: { contract: { target: 'x' } },
-  })
+  await agent.reports(
+    sessionId,
+    calls('propose_action', {
+      type: 'approve_initiative_plan',
+      risk: 'Write',
+      payload: { contract: { target: 'x' } },
+    }),
+  )
   const queue = await founder.listDecisionQueue({ workspaceSlug })
   const plan = queue.find(row => row.kind === 'action' && row.missionId === sessionId)
   if (plan?.kind !== 'action') throw new Error('No plan to approve')
