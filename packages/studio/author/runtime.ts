@@ -1,4 +1,5 @@
 // What the author needs of the native runtime. The studio stands alone, so the desktop hands it these calls.
+import type { z } from 'zod'
 
 export type AuthorEngine = 'claude' | 'codex' | 'deepseek'
 
@@ -33,4 +34,38 @@ export interface AuthorRuntime {
   /** How full the tool's context may grow before it compacts it, and how large it is at all. */
   NATIVE_COMPACT_WINDOW_TOKENS: number
   CODEX_CONTEXT_WINDOW_TOKENS: number
+}
+
+/** A registered folder of the founder's code. */
+export interface RepositoryRow {
+  id: string
+  fullName: string
+  localPath: string
+}
+
+interface RepositoryContext {
+  workspaceId: string
+  ownerId: string
+  repositories: readonly RepositoryRow[]
+}
+
+export interface RepositoryTool {
+  name: string
+  description: string
+  argsShape: z.ZodRawShape
+  // biome-ignore lint/suspicious/noExplicitAny: each tool's arguments are what its own shape has parsed.
+  handler(args: any, context: RepositoryContext): Promise<unknown>
+}
+
+/** How agents read the founder's code. */
+export interface RepositoryRuntime {
+  listRepositories: RepositoryTool
+  listRepositoryFiles: RepositoryTool
+  readRepositoryFile: RepositoryTool
+  searchRepository: RepositoryTool
+  /** The named row, or something else that says why there is none. */
+  resolveRepo(context: Pick<RepositoryContext, 'repositories'>, name?: string): unknown
+  isRepoRow(value: unknown): value is RepositoryRow
+  /** The git repositories in the folder; the label is none when it is one itself. */
+  gitRootsOf(localPath: string): Promise<{ root: string; label: string | undefined }[]>
 }

@@ -1,0 +1,94 @@
+// What the design author is told at the start of a turn. The order of the paragraphs is that of the work.
+import { attachmentKindLabel, formatAttachmentSize } from '@shared/studio/attachment-kinds.ts'
+import { STUDIO_PAGE_GUIDANCE } from '../../workspace/pages/page-guidance.ts'
+import { fansOut } from '../command/fans-out.ts'
+import type { AuthorDocument, CreatorInput, TurnSeed } from '../creator.ts'
+import { ATTACHMENTS_DIRECTORY } from '../paths.ts'
+import { attachedImage } from '../tools/reference-images.ts'
+import { CODE_IMPORT_FAN_OUT, CODE_IMPORT_SERIAL } from './code-import.ts'
+import * as say from './paragraphs.ts'
+
+const MOST_MESSAGES = 8
+const LONGEST_MESSAGE = 8000
+const MOST_FOREIGN_CHANGES = 40
+
+export function authorPrompt(input: CreatorInput): string {
+  const { attended = false, turnSeed, history, contextPacket, artifactDesignMd, documents = [] } = input
+  const isFannedOut = fansOut(input)
+  const images = (input.attachments ?? []).filter(image => attachedImage(image)).length
+  return [
+    say.ROLE,
+    say.AUTHORITY,
+    ...(input.allowQuestions ? [say.QUESTION_GUIDANCE] : []),
+    readingParagraph(turnSeed),
+    say.toolsParagraph(isFannedOut),
+    ...(input.codeImport ? [isFannedOut ? CODE_IMPORT_FAN_OUT : CODE_IMPORT_SERIAL] : []),
+    say.RUNNING_APP,
+    say.ASSETS,
+    say.SCREENS,
+    say.FILES_AND_MODES,
+    STUDIO_PAGE_GUIDANCE,
+    `${attended ? say.RENDERING_ATTENDED : say.RENDERING_UNATTENDED} ${say.HONESTY}`,
+    say.RENDER_WORKSPACE_INPUT,
+    attended ? say.RENDER_BOARD_INPUT : `${say.RENDER_BOARD_INPUT} ${say.BOARD_REVIEW}`,
+    images
+      ? `${images} user-attached image reference(s) are available. Use list_reference_images, then read_attached_image for the images you need.`
+      : 'No user-attached image references are available for this turn.',
+    documentsPromptLine(documents),
+    attended ? say.CHECKS_ATTENDED : say.CHECKS_UNATTENDED,
+    say.REPLY,
+    '',
+    'User instruction:',
+    input.instruction,
+    ...block('Recent conversation:', historyText(history)),
+    ...block('Since your last turn:', turnSeed && turnSeedText(turnSeed)),
+    ...block('Supplied context packet:', turnSeed ? null : contextPacket),
+    ...block('Supplied artifact DESIGN.md:', artifactDesignMd),
+    '',
+    attended
+      ? 'When finished, give a concise account of what you changed.'
+      : 'When finished, give a concise account of what you changed and the screens you rendered.',
+  ].join('\n')
+}
+
+const block = (heading: string, text: string | null | undefined) => (text ? ['', heading, text] : [])
+
+function readingParagraph(seed: TurnSeed | undefined): string {
+  const reading = !seed
+    ? say.READ_EVERYTHING
+    : seed.changedOnDisk?.length
+      ? say.READ_FOREIGN_CHANGES
+      : say.READ_WHAT_IS_NEEDED
+  return `${reading} ${say.REFERENCE_WINS}`
+}
+
+const historyText = (history: CreatorInput['history']): string =>
+  history
+    .slice(-MOST_MESSAGES)
+    .map(({ role, content }) => `${role}: ${content.slice(0, LONGEST_MESSAGE)}`)
+    .join('\n\n')
+
+export function documentsPromptLine(documents: readonly AuthorDocument[]): string {
+  if (!documents.length) return 'No user-attached documents are available for this turn.'
+  const list = documents
+    .map(({ name, mediaType, bytes }) => {
+      return `${name} (${attachmentKindLabel(mediaType)}, ${formatAttachmentSize(bytes.length)})`
+    })
+    .join('; ')
+  return `${documents.length} user-attached document(s) are in ${ATTACHMENTS_DIRECTORY}/. Read them with the Read tool before designing (PDFs page by page; a Word document has a Markdown companion with its text): ${list}.`
+}
+
+export function turnSeedText(seed: TurnSeed): string {
+  const { changedPaths, pageIds, lastReviewStatus, lastReviewSummary, changedOnDisk = [] } = seed
+  const summary = lastReviewSummary ? ` — ${lastReviewSummary}` : ''
+  const unnamed = changedOnDisk.length - MOST_FOREIGN_CHANGES
+  const foreign = changedOnDisk.slice(0, MOST_FOREIGN_CHANGES).join(', ')
+  return [
+    `Changed since then: ${changedPaths.join(', ') || 'nothing'}`,
+    `Pages: ${pageIds.join(', ') || 'none'}`,
+    `Last review: ${lastReviewStatus}${summary}`,
+    ...(foreign
+      ? [`Changed on disk since then, not by you: ${foreign}${unnamed > 0 ? `, and ${unnamed} more` : ''}`]
+      : []),
+  ].join('\n')
+}
