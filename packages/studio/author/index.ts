@@ -16,6 +16,9 @@ export {
   resolveStudioEffort,
 } from './models.ts'
 export { studioQuestionFormText } from './question-form.ts'
-export type { AuthorEngine, AuthorRuntime, AuthorToolServer, HostTool } from './runtime.ts'
+export { runNativeCreator } from './run/run-native-creator.ts'
+export type { AuthorEngine, AuthorRuntime, HostTool, RepositoryRow, RepositoryRuntime } from './runtime.ts'
+export { copyStudioRepositoryAsset, type Repositories } from './tools/repository-asset.ts'
+export { createStudioRepositoryTools } from './tools/repository-tools.ts'
 export { type AuthorTiming, addTurnTiming } from './turn-timing.ts'
 export type { AcceptedReview, ReviewFinding, VisualReview } from './visual-review.ts'

@@ -47,6 +47,8 @@ export function codexCommand(request: ResolvedRequest): NativeCommand {
     'features.memories': false,
     'features.multi_agent': false,
     'features.skill_search': false,
+    // The connectors of the founder's account.
+    'features.apps': false,
     sandbox_mode: 'workspace-write',
     'sandbox_workspace_write.network_access': false,
     'sandbox_workspace_write.exclude_tmpdir_env_var': true,
