@@ -1,4 +1,5 @@
 import type { Account } from './auth/sessions.ts'
+import type { Executors } from './decisions/executor.ts'
 import type { RunnerHub } from './runner/hub.ts'
 import type { Store } from './store/store.ts'
 import type { WebsiteReader } from './workspaces/company-website.ts'
@@ -7,6 +8,10 @@ import type { WebsiteReader } from './workspaces/company-website.ts'
 export interface Services {
   store: Store
   runners: RunnerHub
+  /** Who carries out what the founder approves. */
+  executors: Executors
+  /** How long an approval waits for the answer from outside before it is answered itself. */
+  dispatchWaitMs: number
   readWebsite: WebsiteReader
   minimumClientVersion: string
 }

@@ -5,6 +5,9 @@ import { authRoutes, type Mailer } from './auth/auth-routes.ts'
 import { terminalMailer } from './auth/mailers.ts'
 import { findSession } from './auth/sessions.ts'
 import type { Context, Services } from './context.ts'
+import { recoverExecutions } from './decisions/execution.ts'
+import { type Executor, executorsOf } from './decisions/executor.ts'
+import { EXECUTORS } from './decisions/executors.ts'
 import { answerJson } from './http/answers.ts'
 import { blocked, requestOrigin } from './http/origin-rule.ts'
 import { serveRenderer } from './http/renderer-files.ts'
@@ -31,6 +34,9 @@ export interface ApiServerOptions {
   runnerGraceMs?: number
   /** How long a device may be away from work that it has in hand. */
   runnerReturnMs?: number
+  /** Who carries out what the founder approves. */
+  executors?: Executor[]
+  dispatchWaitMs?: number
   readWebsite?: WebsiteReader
   now?: () => Date
 }
@@ -53,6 +59,8 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
       forDevice: options.runnerGraceMs ?? 8000,
       forReturn: options.runnerReturnMs ?? 60_000,
     }),
+    executors: executorsOf(options.executors ?? EXECUTORS),
+    dispatchWaitMs: options.dispatchWaitMs ?? 8000,
     readWebsite: options.readWebsite ?? readCompanyWebsite,
     minimumClientVersion: options.minimumClientVersion ?? '0.1.0',
   }
@@ -133,6 +141,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
         server.listen(options.port ?? 0, '127.0.0.1', resolve)
       })
       services.runners.recover()
+      recoverExecutions(services)
       return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
     },
     /** Ends streams at once, lets answers under way finish, then closes the records. */

@@ -18,6 +18,7 @@ import { stopMission } from './conversations/stop-mission.ts'
 import { answerRunPrompt } from './decisions/answer-run-prompt.ts'
 import { decideAction } from './decisions/decide-action.ts'
 import { listDecisionQueue } from './decisions/list-decision-queue.ts'
+import { resolveWorkspaceOperation } from './decisions/resolve-execution.ts'
 import { approveInitiativeDesign } from './designs/approve-initiative-design.ts'
 import { callRunnerTool } from './host-tools/call-host-tool.ts'
 import { closeMission, resolveMission } from './initiatives/close-mission.ts'
@@ -96,6 +97,7 @@ export const appRouter = router({
 
   listDecisionQueue,
   decideAction,
+  resolveWorkspaceOperation,
   answerRunPrompt,
 
   listWorkItems,

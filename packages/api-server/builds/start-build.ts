@@ -9,15 +9,6 @@ import { Refusal } from '../refusal.ts'
 import { hindrance } from '../runner/hindrance.ts'
 import type { Touch } from '../store/store.ts'
 
-export class BuildNotStarted extends Refusal {
-  constructor(
-    message: string,
-    readonly workspaceId: string,
-  ) {
-    super('PRECONDITION_FAILED', message)
-  }
-}
-
 export interface NewBuild {
   workspaceId: string
   accountId: string
@@ -35,13 +26,13 @@ export interface NewBuild {
 }
 
 export function startBuild({ store, runners }: Services, touch: Touch, build: NewBuild): string {
-  const { initiative, workspaceId } = build
+  const { initiative } = build
   const chosen = chooseModel(
     build.engine ?? (build.model ? undefined : initiative?.engine),
     build.model ?? (build.engine ? undefined : initiative?.model),
   )
   const why = build.mustRun && hindrance(runners.deviceOf(build.accountId), 'agent', chosen.engine)
-  if (why) throw new BuildNotStarted(why, workspaceId)
+  if (why) throw new Refusal('PRECONDITION_FAILED', why)
   const folder =
     build.workingDirectory || initiative?.build_working_directory || initiative?.working_directory || null
   const id = openConversation(store, touch, {

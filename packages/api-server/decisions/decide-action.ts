@@ -1,16 +1,17 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { approvePlanAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { BuildNotStarted } from '../builds/start-build.ts'
-import { addEvent } from '../conversations/events.ts'
+import type { Services } from '../context.ts'
 import { settle } from '../notifications/notify.ts'
-import { Refusal } from '../refusal.ts'
+import { checked, Refusal } from '../refusal.ts'
+import { requireCurrent } from '../store/current.ts'
 import { owned } from '../store/owned.ts'
-import type { Store, Touch } from '../store/store.ts'
+import type { Touch } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
-import { speak } from '../turns/speak.ts'
-import { actionName } from './action-names.ts'
 import type { ActionRow } from './actions.ts'
-import { executeAction } from './execute-action.ts'
-import type { ActionStatus } from './records.ts'
+import { dispatch, logged, queueExecution } from './execution.ts'
+import type { ActionStatus, Dispatch } from './records.ts'
+import { tellConversation } from './tell-conversation.ts'
 
 const decisionInput = z.object({
   actionId: z.string(),
@@ -21,81 +22,114 @@ const decisionInput = z.object({
 })
 type Decision = z.infer<typeof decisionInput>
 
-const STATUS = { approve: 'Executed', revise: 'Revising', reject: 'Rejected' } as const
-const WORDS = { approve: 'Approved', revise: 'Changes asked', reject: 'Rejected' }
-
 export const decideAction = signedIn
   .input(decisionInput)
-  .mutation(({ ctx, input }): { status: ActionStatus } => {
-    const { store, account } = ctx
-    const status = STATUS[input.decision]
-    try {
-      store.write(touch => {
-        const action = owned<ActionRow>(store, account.id, 'actions', input.actionId)
-        requireDecidable(action, input)
-        const result =
-          input.decision === 'approve'
-            ? executeAction({ services: ctx, accountId: account.id, touch, action })
-            : null
-        store.run(
-          `UPDATE actions SET status = ?, failure = NULL, rejection_reason = ?, result_summary = ?, decided_at = ?
-           WHERE id = ?`,
-          status,
-          (input.decision !== 'approve' && input.reason) || null,
-          result,
-          store.now().toISOString(),
-          action.id,
-        )
-        settle(store, touch, action.workspace_id, action.id)
-        tellConversation(store, touch, action, input, result)
-      })
-    } catch (cause) {
-      // The proposal waits again, and says why.
-      if (cause instanceof BuildNotStarted)
-        store.write(touch => {
-          store.run('UPDATE actions SET failure = ? WHERE id = ?', cause.message, input.actionId)
-          touch({ workspaceId: cause.workspaceId, entity: 'action', id: input.actionId })
-        })
-      throw cause
+  .mutation(async ({ ctx, input }): Promise<{ status: ActionStatus; dispatch?: Dispatch }> => {
+    const { executionId, status } = decide(ctx, ctx.account.id, input)
+    if (!executionId) return { status }
+    // Most answers come at once; the screens hear of later ones by the stream.
+    await Promise.race([dispatch(ctx, executionId).catch(logged), pause(ctx.dispatchWaitMs)])
+    const action = ctx.store.get<ActionRow>('SELECT * FROM actions WHERE id = ?', input.actionId)
+    const isUnconfirmed = ctx.store.get(
+      `SELECT 1 FROM executions WHERE id = ? AND state = 'unconfirmed'`,
+      executionId,
+    )
+    return {
+      status: action?.status ?? status,
+      dispatch: {
+        status: action?.status ?? status,
+        resultSummary: action?.result_summary ?? null,
+        error: !!isUnconfirmed,
+      },
     }
-    return { status }
   })
+
+interface Decided {
+  status: ActionStatus
+  /** What the ledger says of it. */
+  result: string | null
+  /** The execution that is now to be handed out. */
+  executionId?: string
+}
+
+function decide(services: Services, accountId: string, input: Decision): Decided {
+  const { store } = services
+  let failure: Refusal | null = null
+  try {
+    return store.write(touch => {
+      const action = owned<ActionRow>(store, accountId, 'actions', input.actionId)
+      requireDecidable(action, input)
+      const decided =
+        input.decision === 'approve'
+          ? approve(services, accountId, touch, action, refusal => {
+              failure = refusal
+            })
+          : {
+              status: input.decision === 'revise' ? ('Revising' as const) : ('Rejected' as const),
+              result: null,
+            }
+      store.run(
+        `UPDATE actions SET status = ?, failure = NULL, rejection_reason = ?, result_summary = ?, decided_at = ?
+         WHERE id = ?`,
+        decided.status,
+        (input.decision !== 'approve' && input.reason) || null,
+        decided.result,
+        store.now().toISOString(),
+        action.id,
+      )
+      settle(store, touch, action.workspace_id, action.id)
+      if (input.decision === 'revise' && action.type === approvePlanAction.type)
+        store.run(`UPDATE conversations SET stage = 'Discovering' WHERE id = ?`, action.mission_id)
+      tellConversation(store, touch, action, {
+        what: { approve: 'Approved', revise: 'Changes asked', reject: 'Rejected' }[input.decision],
+        text: input.reason || decided.result,
+        // An outside action speaks for itself once it is settled.
+        goesOn: input.decision !== 'reject' && !('executionId' in decided),
+      })
+      return decided
+    })
+  } catch (cause) {
+    // Nothing of it happened: the proposal waits again, and says why.
+    if (failure) noteFailure(services, input.actionId, failure)
+    throw cause
+  }
+}
 
 /** The one place where an approval is held against the payload that it names. */
 function requireDecidable(action: ActionRow, { decision, expectedActionHash, reason }: Decision) {
   if (action.status !== 'Pending') throw new Refusal('CONFLICT', 'This was already decided.')
-  if (decision === 'approve' && expectedActionHash !== action.action_hash)
-    throw new Refusal('CONFLICT', 'This changed since you opened it. Look at it again before you approve.')
+  if (decision === 'approve') requireCurrent(action.action_hash, expectedActionHash)
   if (decision === 'revise' && !reason) throw new Refusal('BAD_REQUEST', 'Say what should change.')
 }
 
-/** The agent learns of the decision and goes on from there; a plain "no" is only noted. */
-function tellConversation(
-  store: Store,
+function approve(
+  services: Services,
+  accountId: string,
   touch: Touch,
   action: ActionRow,
-  { decision, reason }: Decision,
-  result: string | null,
-) {
-  touch({
-    workspaceId: action.workspace_id,
-    entity: 'action',
-    id: action.id,
-    missionId: action.mission_id,
-  })
-  if (!action.mission_id) return
-  const mission = { id: action.mission_id, workspace_id: action.workspace_id }
-  const title = `${WORDS[decision]}: ${actionName(action.type)}`
-  addEvent(store, mission, { type: 'approval', title, description: reason || result })
-  if (decision === 'revise' && action.type === 'approve_initiative_plan')
-    store.run(`UPDATE conversations SET stage = 'Discovering' WHERE id = ?`, mission.id)
-  if (decision === 'reject') touch({ workspaceId: mission.workspace_id, entity: 'mission', id: mission.id })
-  else
-    speak(
-      store,
-      touch,
-      mission.id,
-      { userId: null, content: reason ? `${title}. ${reason}` : title },
-      'decision',
+  onRefusal: (refusal: Refusal) => void,
+): Decided {
+  const executor = services.executors.get(action.type)
+  if (!executor)
+    throw new Refusal(
+      'PRECONDITION_FAILED',
+      'This server cannot carry out this kind of action, so it stays in your queue. You can still ask for changes or reject it.',
     )
+  const payload = checked(executor.definition.payload, JSON.parse(action.payload))
+  if ('outside' in executor)
+    return { status: 'Approved', result: null, executionId: queueExecution(services.store, action) }
+  try {
+    const result = executor.local({ services, accountId, action, touch }, payload)
+    return { status: 'Executed', result }
+  } catch (cause) {
+    if (cause instanceof Refusal) onRefusal(cause)
+    throw cause
+  }
 }
+
+const noteFailure = ({ store }: Services, actionId: string, { message }: Refusal) =>
+  store.write(touch => {
+    const action = store.get<ActionRow>('SELECT * FROM actions WHERE id = ?', actionId)!
+    store.run('UPDATE actions SET failure = ? WHERE id = ?', message, actionId)
+    touch({ workspaceId: action.workspace_id, entity: 'action', id: actionId, missionId: action.mission_id })
+  })

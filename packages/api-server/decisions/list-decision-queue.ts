@@ -7,10 +7,10 @@ import { openPrompts } from './prompts.ts'
 import type { DesignReviewRow, QueueRow } from './records.ts'
 
 /** Turns that stand still come first, then actions and designs, the longest waiting first. */
-export const listDecisionQueue = inWorkspace.query(({ ctx: { store, workspace } }): QueueRow[] => [
+export const listDecisionQueue = inWorkspace.query(({ ctx: { store, executors, workspace } }): QueueRow[] => [
   ...openPrompts(store, workspace.id).map(prompt => ({ kind: 'prompt' as const, prompt })),
-  ...[...pendingActions(store, workspace.id), ...designsToReview(store, workspace.id)].sort((a, b) =>
-    a.createdAt < b.createdAt ? -1 : a.createdAt > b.createdAt ? 1 : 0,
+  ...[...pendingActions(store, executors, workspace.id), ...designsToReview(store, workspace.id)].sort(
+    (a, b) => (a.createdAt < b.createdAt ? -1 : a.createdAt > b.createdAt ? 1 : 0),
   ),
 ])
 

@@ -1,4 +1,7 @@
+import type { OperationExecution, Risk } from '@quorvane/operating-contracts'
 import type { JsonObject } from '../records.ts'
+
+export type { Risk }
 
 export type ActionType =
   | 'execute_workspace_mcp'
@@ -11,9 +14,17 @@ export type ActionType =
   | 'generate_media'
   | (string & {})
 
-export type Risk = 'Spend' | 'Critical' | 'Authorize' | 'Write' | 'Draft' | 'Read'
+export type ActionStatus =
+  'Pending' | 'Approved' | 'Executed' | 'Failed' | 'Revising' | 'Rejected' | 'Superseded'
 
-export type ActionStatus = 'Pending' | 'Approved' | 'Executed' | 'Failed' | 'Revising' | 'Rejected'
+/** What came at once of an approved action that reaches outside. */
+export interface Dispatch {
+  /** "Executed", "Failed", or another one while it isn't known yet. */
+  status: ActionStatus
+  resultSummary: string | null
+  /** Whether the answer got lost. */
+  error: boolean
+}
 
 /** An action as the queue lists it: it waits until the founder approves exactly this payload. */
 export interface ActionRecord {
@@ -37,7 +48,7 @@ export interface LedgerAction {
   kind: ActionType
   payload: JsonObject
   status: ActionStatus
-  operationExecution: JsonObject | null
+  operationExecution: OperationExecution | null
   createdAt: string
   decidedAt: string | null
   rejectionReason: string | null

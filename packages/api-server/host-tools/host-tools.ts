@@ -1,9 +1,11 @@
 import { z } from 'zod'
 import { saveDocument } from '../artifacts/save-document-tool.ts'
+import { proposeBuild } from '../builds/propose-build-tool.ts'
 import type { ConversationKind } from '../conversations/rooms.ts'
-import { proposeAction } from '../decisions/propose-action-tool.ts'
 import { requestDesign } from '../designs/request-design-tool.ts'
 import { updateInitiative } from '../initiatives/update-initiative-tool.ts'
+import { proposePlanChange } from '../work/propose-plan-change-tool.ts'
+import { proposePlan } from '../work/propose-plan-tool.ts'
 import { saveTask } from '../work/save-task-tool.ts'
 import { completeSetup } from '../workspaces/complete-setup-tool.ts'
 import type { AgentTool } from './agent-tool.ts'
@@ -12,7 +14,9 @@ const HOST_TOOLS: AgentTool[] = [
   saveDocument,
   updateInitiative,
   saveTask,
-  proposeAction,
+  proposePlan,
+  proposePlanChange,
+  proposeBuild,
   requestDesign,
   completeSetup,
 ]

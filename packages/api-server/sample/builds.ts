@@ -114,36 +114,46 @@ async function running({ founder, agent, clock, workspaceSlug }: WorkspaceScene)
       stage: 'Proposed',
     }),
   )
-  const drag = await task({ title: 'Drag a boat on the map', status: 'in_progress', capability: 'build' })
+  const drag = await task({
+    title: 'Drag a boat on the map',
+    description: 'Hold a boat, drag it to a free berth, let go. First with the mouse, then by touch.',
+    outcome: 'A move takes three seconds.',
+    acceptanceCriteria: 'Works on the office computer and on a phone in the rain.',
+    status: 'in_progress',
+    capability: 'build',
+  })
   await task({ title: 'Show free berths that fit', parentId: drag, status: 'done' })
   await task({ title: 'Undo the last move', parentId: drag, status: 'in_progress' })
-  await task({ title: 'Refuse berths that are too shallow', parentId: drag, status: 'blocked' })
-  const message = await task({ title: 'Tell the boater', status: 'in_review', dependencyIds: [drag] })
+  const depth = await task({
+    title: 'Refuse berths that are too shallow',
+    parentId: drag,
+    status: 'blocked',
+  })
+  const message = await task({
+    title: 'Tell the boater',
+    description: 'Send a push message and an e-mail after each move.',
+    outcome: 'The boater knows the new berth before reaching the harbour.',
+    acceptanceCriteria: 'One message a move, none when it is undone within a minute.',
+    dependencyIds: [drag],
+  })
+  const [plan] = (await agent.reports(
+    missionId,
+    calls('save_document', { title: 'Plan for moving boats', type: 'plan', content: PLAN }),
+  )) as [{ artifactId: string }]
   await agent.reports(
     missionId,
-    calls('propose_action', {
-      type: 'approve_initiative_plan',
-      risk: 'Write',
-      payload: planFor('Move a boat with one drag', drag),
+    calls('propose_plan', {
+      target: 'Nine moves out of ten need no phone call.',
+      closeCondition: 'Measured over four weeks of the season.',
+      plan: plan.artifactId,
     }),
   )
   await agent.ends(missionId)
   await approve({ founder, workspaceSlug }, 'approve_initiative_plan')
-  await agent.reports(missionId, says('The plan is locked. Start the first task whenever you like.'))
   await agent.reports(
     missionId,
-    calls('propose_action', {
-      type: 'start_build',
-      risk: 'Write',
-      payload: {
-        workItemId: message,
-        title: 'Tell the boater',
-        description: 'Send a push message and an e-mail after each move.',
-        outcome: 'The boater knows the new berth before reaching the harbour.',
-        acceptanceCriteria: 'One message a move, none when it is undone within a minute.',
-        workingDirectory: FOLDER,
-      },
-    }),
+    says('The plan is locked. Start the first task whenever you like.'),
+    calls('propose_build', { taskId: message, workingDirectory: FOLDER }),
   )
   await agent.ends(missionId)
 
@@ -169,6 +179,20 @@ async function running({ founder, agent, clock, workspaceSlug }: WorkspaceScene)
       },
       'ok',
     ),
+    calls('propose_plan_change', {
+      summary: 'Only 14 marinas have entered the depth of their berths, so a warning has to do for now.',
+      edits: [
+        {
+          op: 'update',
+          taskId: depth,
+          fields: {
+            title: 'Warn of berths that may be too shallow',
+            description: 'Warn where the depth is known and too small; say nothing where it is not known.',
+          },
+        },
+        { op: 'create', fields: { title: 'Ask marinas for the depth of their berths', priority: 'low' } },
+      ],
+    }),
     says('Dragging works with the mouse; I am at touch screens now.'),
     {
       kind: 'activity',
@@ -226,39 +250,12 @@ async function approve(
   })
 }
 
-/** A plan bundle as an agent proposes it: one canonical plan and a tree of tasks. */
-export function planFor(initiativeTitle: string, rootId: string) {
-  const plan = { briefStamp: 'b3', contentHash: '4f0c2a97d1'.padEnd(64, '0') }
-  return {
-    initiativeTitle,
-    briefStamp: 'b3',
-    contract: {
-      target: 'Nine moves out of ten need no phone call.',
-      closeCondition: 'Measured over four weeks of the season.',
-    },
-    plans: [
-      {
-        ...plan,
-        artifactId: 'plan-map',
-        versionId: 'plan-map-1',
-        title: 'Plan',
-        role: 'canonical',
-        parentArtifactId: null,
-        lane: null,
-        content:
-          '# Plan\n\nDrag on the map first, messages second.\n\n## Order\n1. Mouse\n2. Touch\n3. Messages',
-      },
-      {
-        ...plan,
-        artifactId: 'plan-messages',
-        versionId: 'plan-messages-1',
-        title: 'Messages to boaters',
-        role: 'subplan',
-        parentArtifactId: 'plan-map',
-        lane: 'product',
-        content: 'Push first; e-mail when the phone does not answer within a minute.',
-      },
-    ],
-    trees: [{ rootId, title: 'Tasks', content: '- Drag a boat on the map\n- Tell the boater' }],
-  }
-}
+const PLAN = `# Plan for moving boats
+
+Drag on the map first, messages second.
+
+## Order
+1. Mouse
+2. Touch
+3. Messages to the boater
+`

@@ -1,211 +1,104 @@
-import { randomUUID } from 'node:crypto'
-import { planFor } from './builds.ts'
-import { calls } from './sample-agent.ts'
+import { calls, type Entry } from './sample-agent.ts'
 import { DAY, HOUR, says, type WorkspaceScene } from './scene.ts'
 
-/** A queue with every type of action that the screens know, one they don't, and one that is out of date. */
+/** A plan that the founder sent back once, and whose second version waits for a decision. */
 export async function sampleDecisions({ founder, agent, clock, workspaceSlug }: WorkspaceScene) {
   clock.minutesAgo(4 * DAY)
   const { sessionId } = await founder.startMission({
     workspaceSlug,
     objective: 'Open the season on 1 April with every marina ready and boaters who know it.',
   })
-  await agent.reports(
-    sessionId,
-    calls('update_initiative', {
-      title: 'Season opening',
-      summary: 'Posts, one ad, a credit for early birds.',
-      stage: 'Proposed',
-    }),
-  )
-  const [task] = (await agent.reports(
-    sessionId,
-    calls('save_task', { fields: { title: 'Write to all marinas', status: 'ready', priority: 'normal' } }),
-  )) as [{ taskId: string }]
-
-  const asked = proposals(task.taskId)
-  for (const [number, { type, risk, payload }] of asked.entries()) {
-    clock.minutesAgo((asked.length - number) * 9 * HOUR)
-    await agent.reports(sessionId, calls('propose_action', { type, risk, payload }))
-  }
-  await agent.reports(sessionId, says('Everything that reaches the outside waits for you in Decisions.'))
+  const [plan, letter] = (
+    await agent.reports(
+      sessionId,
+      calls('update_initiative', {
+        title: 'Season opening',
+        summary: 'A letter to all marinas, a checklist for each, and a season page for boaters.',
+      }),
+      document('Plan for the season opening', PLAN),
+      document('Letter to the marinas', LETTER),
+    )
+  ).slice(1) as { artifactId: string }[]
+  const tasks = (await agent.reports(sessionId, ...TASKS.map(fields => calls('save_task', { fields })))) as {
+    taskId: string
+  }[]
+  const proposal = calls('propose_plan', {
+    target: 'All 61 marinas take bookings on 1 April.',
+    closeCondition: 'Every marina has had its first paid booking, or has said that it opens later.',
+    plan: plan!.artifactId,
+    subplans: [{ artifactId: letter!.artifactId, lane: 'sales' }],
+  })
+  await agent.reports(sessionId, proposal, says('The plan is ready for you.'))
   await agent.ends(sessionId)
 
+  clock.minutesAgo(2 * DAY)
   const queue = await founder.listDecisionQueue({ workspaceSlug })
-  const refund = queue.find(row => row.kind === 'action' && row.type === 'send_reply')
-  if (refund?.kind === 'action')
-    await founder.decideAction({
-      actionId: refund.id,
-      decision: 'reject',
-      reason: 'I will call them myself.',
-    })
-  const { items } = await founder.listNotifications({ workspaceId: await idOf(founder, workspaceSlug) })
+  const first = queue.find(row => row.kind === 'action' && row.missionId === sessionId)
+  if (first?.kind !== 'action') throw new Error('The sample has no plan to send back.')
+  await founder.decideAction({
+    actionId: first.id,
+    decision: 'revise',
+    reason: 'Write to the marinas two weeks earlier: many of them are only at the office on Fridays.',
+  })
+  clock.minutesAgo(20 * HOUR)
+  await agent.reports(
+    sessionId,
+    calls('save_task', {
+      taskId: tasks[0]!.taskId,
+      fields: { description: 'One letter, sent on Friday 6 March, in Danish, German and Swedish.' },
+    }),
+    proposal,
+    says('The letter now goes out on **6 March**, a Friday. Everything else is as before.'),
+  )
+  await agent.ends(sessionId)
+
+  const { id } = (await founder.listWorkspaces()).find(workspace => workspace.slug === workspaceSlug)!
+  const { items } = await founder.listNotifications({ workspaceId: id })
   for (const item of items.slice(8)) await founder.markNotificationRead({ id: item.id })
 }
 
-async function idOf(founder: WorkspaceScene['founder'], slug: string) {
-  return (await founder.listWorkspaces()).find(workspace => workspace.slug === slug)!.id
-}
+const document = (title: string, content: string): Entry =>
+  calls('save_document', { title, content, type: 'plan' })
 
-type Proposal = {
-  type: string
-  risk: 'Spend' | 'Critical' | 'Authorize' | 'Write' | 'Draft'
-  payload: Record<string, unknown>
-}
-
-const proposals = (taskId: string): Proposal[] => [
-  { type: 'approve_initiative_plan', risk: 'Write', payload: planFor('Season opening', taskId) },
+const TASKS = [
   {
-    type: 'change_initiative_plan',
-    risk: 'Write',
-    payload: {
-      summary: 'Write to the marinas earlier, and in two languages.',
-      initiativeTitle: 'Season opening',
-      edits: [
-        {
-          op: 'update',
-          recordId: taskId,
-          title: 'Write to all marinas',
-          changes: { priority: { before: 'normal', after: 'high' } },
-        },
-        {
-          op: 'create',
-          title: 'Translate the letter into German',
-          changes: { priority: { before: null, after: 'normal' } },
-        },
-      ],
-      titles: { [taskId]: 'Write to all marinas' },
-    },
+    title: 'Write to all marinas',
+    description: 'One letter, sent on Friday 20 March, in Danish, German and Swedish.',
+    outcome: 'Every harbour master knows what to check before 1 April.',
+    acceptanceCriteria: 'Sent to all 61; answers reach the support inbox.',
+    status: 'ready',
+    priority: 'high',
+    capability: 'sales',
+    horizon: 'now',
   },
   {
-    type: 'update_operating_document',
-    risk: 'Draft',
-    payload: {
-      slug: 'tone-of-voice',
-      title: 'Tone of voice',
-      scope: 'workspace',
-      reason: 'You changed “Dear customer” to “Ahoy” three times this week.',
-      sources: [],
-      before: 'Greet with “Dear customer”.',
-      after: 'Greet with “Ahoy” and the first name.',
-    },
+    title: 'Checklist in each marina’s office',
+    description: 'Berths, prices, opening hours and payout account, each with a tick.',
+    acceptanceCriteria: 'A marina with four ticks can be booked from 1 April without our help.',
+    capability: 'build',
+    horizon: 'now',
   },
-  {
-    type: 'publish_social_post',
-    risk: 'Write',
-    payload: {
-      postId: randomUUID(),
-      reason: 'The season opens in a week.',
-      intent: {
-        text: 'Masts up! From 1 April you can book your berth again. ⛵',
-        media: [],
-        destinations: [
-          { platform: 'instagram', accountId: 'ig' },
-          { platform: 'linkedin', accountId: 'li' },
-        ],
-        time: null,
-      },
-      labels: { ig: '@tidewater.app', li: 'Tidewater' },
-    },
-  },
-  {
-    type: 'run_ad',
-    risk: 'Spend',
-    payload: {
-      intent: { op: 'boost' },
-      labels: {
-        name: 'Masts up!',
-        creative: 'Season post',
-        account: '@tidewater.app',
-        platform: 'instagram',
-      },
-      ad: { dailyBudgetCents: 1500, currency: 'EUR', endsAt: null },
-    },
-  },
-  {
-    type: 'generate_media',
-    risk: 'Spend',
-    payload: {
-      request: {
-        title: 'Harbour at sunrise',
-        prompt: 'A small marina at sunrise, masts, calm water',
-        model: 'video',
-      },
-      quote: { estimatedCostCents: 1234 },
-    },
-  },
-  { type: 'execute_workspace_mcp', risk: 'Critical', payload: creditForEarlyBirds() },
-  {
-    type: 'execute_workspace_mcp',
-    risk: 'Critical',
-    payload: { preparationId: 'from an earlier version', reason: 'This proposal can no longer be read.' },
-  },
-  {
-    type: 'connect_mailbox',
-    risk: 'Authorize',
-    payload: {
-      actionPreview: { summary: 'Read replies to the marina letter' },
-      reason: 'To see who answered.',
-    },
-  },
-  {
-    type: 'send_reply',
-    risk: 'Write',
-    payload: { toolName: 'mcp__support__send_reply', toolInput: { command: { kind: 'send_reply' } } },
-  },
+  { title: 'Season page for boaters', outcome: 'Boaters see which marinas are open.', horizon: 'next' },
 ]
 
-function creditForEarlyBirds() {
-  const id = randomUUID
-  const at = new Date().toISOString()
-  const hash = 'a1'.repeat(32)
-  return {
-    preparationId: id(),
-    preparationVersionId: id(),
-    preparation: {
-      schemaVersion: 1,
-      workspaceId: id(),
-      operationId: id(),
-      operationVersionId: id(),
-      definition: {
-        schemaVersion: 1,
-        enabled: true,
-        connectionId: id(),
-        connectionRevision: hash,
-        contract: {
-          schemaVersion: 1,
-          key: 'credit_marina',
-          title: 'Credit a marina',
-          description: 'Adds a credit to the marina’s next invoice.',
-          targetField: 'marina',
-          fields: [
-            { key: 'marina', label: 'Marina', required: true, type: 'identity' },
-            {
-              key: 'cents',
-              label: 'Amount in cents',
-              required: true,
-              type: 'integer',
-              minimum: 1,
-              maximum: 10_000,
-            },
-          ],
-          effects: ['credit_balance', 'email'],
-        },
-        tools: { apply: 'credit_marina' },
-        schemaHash: hash,
-        targetQuery: { queryId: id(), versionId: id() },
-        verifiedAt: at,
-      },
-      arguments: { marina: 'svendborg', cents: 4900 },
-      target: {
-        id: 'svendborg',
-        label: 'Marina Svendborg',
-        revision: '17',
-        facts: { plan: 'Season', balance: '0 €' },
-        readAt: at,
-      },
-      preparedAt: at,
-      expiresAt: new Date(Date.now() + 86_400_000).toISOString(),
-    },
-  }
-}
+const PLAN = `# Plan for the season opening
+
+Marinas first, boaters second: nobody should book a berth that its harbour master doesn’t know of.
+
+## Order
+1. The letter, with a link to the checklist.
+2. The checklist, ready a week later.
+3. The season page, once 40 marinas are done.
+
+## What could go wrong
+Some harbour masters read no e-mail in winter. Jonas calls those who haven’t answered after ten days.
+`
+
+const LETTER = `# Letter to the marinas
+
+Ahoy! The season opens on **1 April**. Four things to check, five minutes at most: your berths, your prices, your
+opening hours and the account we pay out to.
+
+## After the letter
+Answers go to support. Whoever hasn’t opened the checklist after ten days gets a call.
+`

@@ -34,6 +34,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'b9239583e858907a',
     '27ebfb5c12e07972',
     '336801eeca0ffffe',
+    'e5ef6b242759398e',
   ])
 })
 

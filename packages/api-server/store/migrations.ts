@@ -217,4 +217,14 @@ export const MIGRATIONS = [
     )
   );
   `,
+  `
+  CREATE TABLE executions (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    action_id TEXT NOT NULL REFERENCES actions ON DELETE CASCADE,
+    state TEXT NOT NULL, attempts INTEGER NOT NULL DEFAULT 0, summary TEXT NOT NULL DEFAULT '', outcome TEXT,
+    resolved_by TEXT, created_at TEXT NOT NULL, updated_at TEXT NOT NULL
+  );
+  CREATE INDEX executions_of_action ON executions (action_id);
+  CREATE INDEX open_executions ON executions (state) WHERE state IN ('queued', 'running');
+  `,
 ]

@@ -10,6 +10,7 @@ const OWNED = {
   notifications: 'notification',
   media: 'file',
   runs: 'run',
+  executions: 'execution',
 } as const
 
 /**

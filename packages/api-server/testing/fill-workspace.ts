@@ -35,12 +35,11 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
     calls('save_task', { fields: { title: marker } }),
     { kind: 'message', id: randomUUID(), content: marker },
     { kind: 'prompt', id: randomUUID(), asks: 'question', toolName: marker, input: { marker } },
-    calls('propose_action', {
-      type: 'approve_initiative_plan',
-      risk: 'Write',
-      payload: { contract: { target: marker } },
-    }),
   )) as [{ artifactId: string; versionId: string; contentHash: string }, { taskId: string }]
+  await agent.reports(
+    sessionId,
+    calls('propose_plan', { target: marker, closeCondition: marker, plan: document.artifactId }),
+  )
   const [design] = (await agent.reports(
     sessionId,
     calls('request_design', { title: marker, prompt: marker }),

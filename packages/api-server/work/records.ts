@@ -1,6 +1,6 @@
-import type { WorkDocument } from './work-document.ts'
+import type { WorkDocument } from '@quorvane/operating-contracts'
 
-export type { GoalState, WorkDocument } from './work-document.ts'
+export type { GoalState, WorkDocument } from '@quorvane/operating-contracts'
 
 /** An opportunity, a task or a conversation's goal. */
 export interface WorkItem {

@@ -1,23 +1,25 @@
 import { randomUUID } from 'node:crypto'
+import { workDocument } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { notFound } from '../refusal.ts'
-import { saveWork } from './plan.ts'
+import { saveWork } from './save-work.ts'
+import { findWorkRow } from './work-rows.ts'
+
+const { version: _, revision: __, missionId: ___, goal: ____, ...fields } = workDocument.shape
 
 export const saveTask = agentTool({
   name: 'save_task',
   description:
-    'Add a task to the initiative’s plan, or change one by its taskId: its texts while you plan, its status, evidence and completionSummary as the work goes on.',
+    'Add a task to the initiative, or change one by its taskId: what it asks for while you plan, and its status, evidence, completionSummary and deviationNote as the work goes on. Of an approved plan only the latter can change; use propose_plan_change for the rest.',
   kinds: ['initiative', 'growth', 'build'],
-  input: z.object({ taskId: z.string().optional(), fields: z.record(z.string(), z.unknown()) }),
+  input: z.object({ taskId: z.string().optional(), fields: z.strictObject(fields).partial() }),
   run({ services: { store }, touch, conversation }, { taskId, fields }) {
+    const workspaceId = conversation.workspace_id
     const missionId = conversation.initiative_id ?? conversation.id
-    const known = taskId
-      ? store.get('SELECT 1 FROM work_items WHERE id = ? AND mission_id = ?', taskId, missionId)
-      : null
-    if (taskId && !known) throw notFound('task')
+    if (taskId && findWorkRow(store, workspaceId, taskId)?.mission_id !== missionId) throw notFound('task')
     const id = taskId ?? randomUUID()
-    saveWork(store, touch, { workspace_id: conversation.workspace_id, mission_id: missionId }, id, fields)
-    return { taskId: id }
+    const { revision } = saveWork(store, touch, { workspaceId, id, fields: { ...fields, missionId } })
+    return { taskId: id, revision }
   },
 })

@@ -1,9 +1,9 @@
+import { emptyWorkDocument, type WorkDocument } from '@quorvane/operating-contracts'
 import type { TRPCError } from '@trpc/server'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { calls, connectSampleDevice, sampleAgent } from '../sample/sample-agent.ts'
 import { type Caller, caller } from '../testing/fill-workspace.ts'
 import { startTestServer, type TestServer } from '../testing/test-server.ts'
-import { EMPTY_WORK, type WorkDocument } from './work-document.ts'
 
 let server: TestServer
 let founder: Caller
@@ -19,7 +19,7 @@ beforeAll(async () => {
 afterAll(() => server.close())
 
 const create = (fields: Partial<WorkDocument>) =>
-  founder.saveWorkItem({ workspaceSlug, document: { ...EMPTY_WORK, ...fields } })
+  founder.saveWorkItem({ workspaceSlug, document: { ...emptyWorkDocument(), ...fields } })
 const save = (recordId: string, expectedRevision: number, document: WorkDocument) =>
   founder.saveWorkItem({ workspaceSlug, recordId, expectedRevision, document })
 const refused = (call: Promise<unknown>) =>
@@ -63,18 +63,22 @@ it('keeps what an approved plan asks for, and lets the work on it be written dow
   ]
   const goal = { state: 'planned' as const, nextStep: '' }
   const { id: goalId } = await create({ title: 'Calm harbour', missionId: sessionId, goal })
+  const [plan] = (await agent.reports(
+    sessionId,
+    calls('save_document', { title: 'Plan', content: 'x' }),
+  )) as [{ artifactId: string }]
   await agent.reports(
     sessionId,
-    calls('propose_action', {
-      type: 'approve_initiative_plan',
-      risk: 'Write',
-      payload: { contract: { target: 'x' } },
-    }),
+    calls('propose_plan', { target: 'x', closeCondition: 'y', plan: plan.artifactId }),
   )
   const queue = await founder.listDecisionQueue({ workspaceSlug })
-  const plan = queue.find(row => row.kind === 'action' && row.missionId === sessionId)
-  if (plan?.kind !== 'action') throw new Error('No plan to approve')
-  await founder.decideAction({ actionId: plan.id, decision: 'approve', expectedActionHash: plan.actionHash })
+  const proposal = queue.find(row => row.kind === 'action' && row.missionId === sessionId)
+  if (proposal?.kind !== 'action') throw new Error('No plan to approve')
+  await founder.decideAction({
+    actionId: proposal.id,
+    decision: 'approve',
+    expectedActionHash: proposal.actionHash,
+  })
 
   const items = await founder.listWorkItems({ workspaceSlug })
   const locked = items.filter(item => item.locked).map(item => item.id)

@@ -1,6 +1,6 @@
+import { type WorkDocument, workDocument } from '@quorvane/operating-contracts'
 import type { Store, Touch } from '../store/store.ts'
 import type { WorkItem } from './records.ts'
-import type { WorkDocument } from './work-document.ts'
 
 export interface WorkRow {
   id: string
@@ -22,6 +22,9 @@ export const workItem = (row: WorkRow): WorkItem => ({
   createdAt: row.created_at,
   updatedAt: row.updated_at,
 })
+
+/** Read again by today's rules, since an earlier version may have written it. */
+export const documentOf = (row: Pick<WorkRow, 'document'>) => workDocument.parse(JSON.parse(row.document))
 
 export const findWorkRow = (store: Store, workspaceId: string, id: string) =>
   store.get<WorkRow>('SELECT * FROM work_items WHERE id = ? AND workspace_id = ?', id, workspaceId)

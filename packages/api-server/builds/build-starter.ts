@@ -1,0 +1,32 @@
+import { startBuildAction } from '@quorvane/operating-contracts'
+import { conversationById } from '../conversations/conversation.ts'
+import { executor } from '../decisions/executor.ts'
+import { Refusal } from '../refusal.ts'
+import { documentOf, findWorkRow } from '../work/work-rows.ts'
+import { startBuild } from './start-build.ts'
+
+export const buildStarter = executor(startBuildAction, {
+  local({ services, accountId, touch, action }, { workItemId, title, workingDirectory, ...brief }) {
+    const row = findWorkRow(services.store, action.workspace_id, workItemId)
+    const task = row && documentOf(row)
+    if (!task || Object.entries({ title, ...brief }).some(([field, text]) => task[field] !== text))
+      throw new Refusal('CONFLICT', 'This task changed since the Build was proposed. Ask for a new proposal.')
+    startBuild(services, touch, {
+      workspaceId: action.workspace_id,
+      accountId,
+      title,
+      objective: [
+        brief.description || title,
+        brief.outcome && `## Outcome\n${brief.outcome}`,
+        brief.acceptanceCriteria && `## Acceptance criteria\n${brief.acceptanceCriteria}`,
+      ]
+        .filter(Boolean)
+        .join('\n\n'),
+      initiative: action.mission_id ? conversationById(services.store, action.mission_id) : null,
+      taskId: workItemId,
+      workingDirectory: workingDirectory ?? undefined,
+      mustRun: true,
+    })
+    return 'The Build has started.'
+  },
+})

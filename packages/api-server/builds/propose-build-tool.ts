@@ -1,0 +1,30 @@
+import { startBuildAction } from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import { propose } from '../decisions/propose.ts'
+import { agentTool } from '../host-tools/agent-tool.ts'
+import { lockedTask } from '../work/plan.ts'
+
+export const proposeBuild = agentTool({
+  name: 'propose_build',
+  description:
+    'Ask the founder to start a Build for a top-level task of the approved plan. An agent then carries it out in the working folder, by the task’s own words.',
+  kinds: ['initiative', 'growth'],
+  input: z.object({
+    taskId: z.string(),
+    workingDirectory: z.string().max(4096).optional().describe('Left out, it is the initiative’s own.'),
+  }),
+  run({ services, touch, conversation }, { taskId, workingDirectory }) {
+    const task = lockedTask(services.store, conversation.id, taskId)
+    const place = { workspaceId: conversation.workspace_id, missionId: conversation.id }
+    const proposed = propose(services, touch, place, startBuildAction, {
+      workItemId: taskId,
+      title: task.title,
+      description: task.description,
+      outcome: task.outcome,
+      acceptanceCriteria: task.acceptanceCriteria,
+      workingDirectory:
+        workingDirectory ?? conversation.build_working_directory ?? conversation.working_directory,
+    })
+    return { actionId: proposed.id }
+  },
+})

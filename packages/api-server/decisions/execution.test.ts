@@ -1,0 +1,162 @@
+// Approved actions that reach outside, with an outside world that does as it is told.
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { defineAction } from '@quorvane/operating-contracts'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { z } from 'zod'
+import { Refusal } from '../refusal.ts'
+import { connect, connectDevice, startTestServer, type TestServer, until } from '../testing/test-server.ts'
+import { executor, type Settlement } from './executor.ts'
+import { propose } from './propose.ts'
+
+const sendLetter = defineAction({
+  type: 'send_letter',
+  risk: 'Write',
+  name: 'a letter',
+  payload: z.object({ to: z.string().min(1) }),
+  title: () => 'Letter',
+})
+
+let folder: string
+let server: TestServer
+let token: string
+/** What the post office was asked for, by the key of each request. */
+let sent: string[]
+/** What own records were told. */
+let settled: string[]
+let answer: () => Promise<Settlement>
+
+const open = async () => {
+  server = await startTestServer({
+    folder,
+    dispatchWaitMs: 200,
+    executors: [
+      executor(sendLetter, {
+        outside({ executionId }) {
+          sent.push(executionId)
+          return answer()
+        },
+        settled: (_approved, { to }, state) => settled.push(`${to} ${state}`),
+      }),
+    ],
+  })
+}
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quorvane-executions-'))
+  sent = []
+  settled = []
+  await open()
+})
+afterEach(async () => {
+  await server.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+async function approveLetter() {
+  const founder = await server.founder('ada@example.com')
+  token = founder.token
+  const { client, workspaceSlug, workspace } = founder
+  await connectDevice(client)
+  const { sessionId } = await client.startMission.mutate({ workspaceSlug, objective: 'Write' })
+  const { services } = server.server
+  const { id: actionId, actionHash: expectedActionHash } = services.store.write(touch =>
+    propose(services, touch, { workspaceId: workspace.id, missionId: sessionId }, sendLetter, { to: 'Ærø' }),
+  )
+  const decide = () => client.decideAction.mutate({ actionId, decision: 'approve', expectedActionHash })
+  const { dispatch } = await decide()
+  await expect(decide()).rejects.toThrow('This was already decided.')
+  const ledger = async (from = client) => (await from.getMission.query({ sessionId })).decisions[0]!
+  return { client, workspaceId: workspace.id, dispatch, ledger, sessionId }
+}
+
+const never = () => new Promise<Settlement>(() => {})
+
+it.each<[string, () => Promise<Settlement>, string, string, RegExp, boolean]>([
+  [
+    'succeeds',
+    async () => ({ state: 'succeeded', summary: 'Posted.' }),
+    'Executed',
+    'succeeded',
+    /^Posted/,
+    false,
+  ],
+  [
+    'is refused outside',
+    async () => ({ state: 'failed', summary: 'No stamp.' }),
+    'Failed',
+    'failed',
+    /^No stamp/,
+    false,
+  ],
+  [
+    'is refused before it leaves',
+    () => Promise.reject(new Refusal('CONFLICT', 'No such address.')),
+    'Failed',
+    'failed',
+    /^No such/,
+    false,
+  ],
+  [
+    'gets no answer',
+    () => Promise.reject(new Error('socket hang up')),
+    'Approved',
+    'unconfirmed',
+    /answer got lost/,
+    true,
+  ],
+  ['takes its time', never, 'Approved', 'running', /^$/, false],
+])('tells at once when it %s', async (_what, outside, status, state, summary, error) => {
+  answer = outside
+  const { dispatch, ledger } = await approveLetter()
+  expect(dispatch).toMatchObject({ status, error })
+  expect(dispatch?.resultSummary ?? '').toMatch(summary)
+  expect(await ledger()).toMatchObject({ status, operationExecution: { state, attempts: 1 } })
+  expect(sent).toHaveLength(1)
+})
+
+it('never repeats what was under way when the server ended; the founder settles it', async () => {
+  answer = never
+  const { workspaceId, ledger } = await approveLetter()
+  await server.close()
+  await open()
+  const client = connect(server.address, token)
+  const { operationExecution } = await ledger(client)
+  expect(operationExecution).toMatchObject({ state: 'unconfirmed', resolvedBy: null })
+  expect(sent).toHaveLength(1)
+  const resolve = (applied: boolean) =>
+    client.resolveWorkspaceOperation.mutate({ workspaceId, executionId: operationExecution!.id, applied })
+  await resolve(true)
+  expect(await ledger(client)).toMatchObject({
+    status: 'Executed',
+    operationExecution: { state: 'succeeded', resolvedBy: 'founder' },
+  })
+  expect(settled).toEqual(['Ærø unconfirmed', 'Ærø succeeded'])
+  await expect(resolve(false)).rejects.toThrow(/no longer waits/)
+})
+
+it('sends what was approved but not handed out yet, once', async () => {
+  answer = async () => ({ state: 'succeeded', summary: 'Posted.' })
+  const { ledger } = await approveLetter()
+  const { store } = server.server.services
+  // As a crash right after the approval leaves it.
+  store.write(() => store.run(`UPDATE executions SET state = 'queued', attempts = 0`))
+  await server.close()
+  await open()
+  const client = connect(server.address, token)
+  await until(async () => (await ledger(client)).operationExecution?.state === 'succeeded')
+  expect(sent).toHaveLength(2)
+  expect(new Set(sent).size).toBe(1)
+})
+
+it('refuses a proposal that nobody could carry out', async () => {
+  const { workspace } = await server.founder('bob@example.com')
+  const { services } = server.server
+  const place = { workspaceId: workspace.id, missionId: null }
+  const proposing = (definition: typeof sendLetter, to: string) => () =>
+    services.store.write(touch => propose(services, touch, place, definition, { to }))
+  expect(proposing(sendLetter, '')).toThrow(/\(to\)/)
+  const unknown = { ...sendLetter, type: 'send_parcel', name: 'a parcel' }
+  expect(proposing(unknown, 'Ærø')).toThrow('This server cannot carry out a parcel yet')
+})

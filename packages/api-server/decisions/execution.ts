@@ -1,0 +1,166 @@
+// The record of an approved action on its way outside. It is written with the approval, handed out once, and settled
+// by the answer; where the answer got lost, by the founder.
+import { randomUUID } from 'node:crypto'
+import {
+  actionTitle,
+  type OperationExecution,
+  type OperationExecutionState,
+  operationExecutionStatus,
+} from '@quorvane/operating-contracts'
+import type { Services } from '../context.ts'
+import { notify, settle as settleNews } from '../notifications/notify.ts'
+import { checked, Refusal } from '../refusal.ts'
+import type { Store, Touch } from '../store/store.ts'
+import type { ActionRow } from './actions.ts'
+import type { Settlement } from './executor.ts'
+import { tellConversation } from './tell-conversation.ts'
+
+export interface ExecutionRow {
+  id: string
+  workspace_id: string
+  action_id: string
+  state: OperationExecutionState
+  attempts: number
+  summary: string
+  outcome: string | null
+  resolved_by: 'source' | 'founder' | null
+  created_at: string
+  updated_at: string
+}
+
+export const executionRecord = (row: ExecutionRow): OperationExecution => ({
+  id: row.id,
+  state: row.state,
+  attempts: row.attempts,
+  summary: row.summary,
+  updatedAt: row.updated_at,
+  outcome: row.outcome ? (JSON.parse(row.outcome) as OperationExecution['outcome']) : null,
+  resolvedBy: row.resolved_by,
+})
+
+export function queueExecution(store: Store, action: ActionRow): string {
+  const id = randomUUID()
+  const at = store.now().toISOString()
+  store.insert('executions', {
+    id,
+    workspace_id: action.workspace_id,
+    action_id: action.id,
+    state: 'queued',
+    created_at: at,
+    updated_at: at,
+  })
+  return id
+}
+
+const UNANSWERED =
+  'The answer got lost, so it may or may not have happened. Look there, then say here what you found.'
+
+/** Hands a queued execution out, once, and settles it by what comes back. */
+export async function dispatch(services: Services, executionId: string): Promise<void> {
+  const { store } = services
+  const taken = store.write(() =>
+    store.run(
+      `UPDATE executions SET state = 'running', attempts = attempts + 1, updated_at = ?
+       WHERE id = ? AND state = 'queued'`,
+      store.now().toISOString(),
+      executionId,
+    ),
+  )
+  if (!taken) return
+  const action = actionOf(store, executionId)
+  const settlement = await carryOut(services, action, executionId)
+  store.write(touch => settle(services, touch, executionId, settlement, 'source'))
+}
+
+async function carryOut(services: Services, action: ActionRow, executionId: string): Promise<Settlement> {
+  try {
+    const executor = services.executors.get(action.type)
+    if (!executor || !('outside' in executor))
+      throw new Refusal('PRECONDITION_FAILED', 'This server cannot carry out this kind of action any more.')
+    const payload = checked(executor.definition.payload, JSON.parse(action.payload))
+    const accountId = ownerOf(services.store, action)
+    return await executor.outside({ services, accountId, action, executionId }, payload)
+  } catch (cause) {
+    if (cause instanceof Refusal) return { state: 'failed', summary: cause.message }
+    console.error(`[decisions] The answer to ${action.type} got lost:`, cause)
+    return { state: 'unconfirmed', summary: UNANSWERED }
+  }
+}
+
+/** Ends an execution that is under way or unconfirmed; told again, the first time counts. */
+export function settle(
+  services: Services,
+  touch: Touch,
+  executionId: string,
+  { state, summary, outcome }: Settlement,
+  by: 'source' | 'founder',
+): boolean {
+  const { store } = services
+  const at = store.now().toISOString()
+  const changed = store.run(
+    `UPDATE executions SET state = ?, summary = ?, outcome = ifnull(?, outcome), resolved_by = ?, updated_at = ?
+     WHERE id = ? AND state = ?`,
+    state,
+    by === 'founder' ? '' : summary.slice(0, 2000),
+    outcome ? JSON.stringify(outcome) : null,
+    state === 'unconfirmed' ? null : by,
+    at,
+    executionId,
+    by === 'founder' ? 'unconfirmed' : 'running',
+  )
+  if (!changed) return false
+  const action = actionOf(store, executionId)
+  store.run(
+    'UPDATE actions SET status = ?, result_summary = ? WHERE id = ?',
+    operationExecutionStatus(state).actionStatus,
+    summary,
+    action.id,
+  )
+  const executor = services.executors.get(action.type)
+  if (executor && 'outside' in executor) {
+    const payload = executor.definition.payload.safeParse(JSON.parse(action.payload))
+    const accountId = ownerOf(store, action)
+    if (payload.success) executor.settled?.({ services, accountId, action, touch }, payload.data, state)
+  }
+  const { label } = operationExecutionStatus(state)
+  tellConversation(store, touch, action, { what: label, text: summary, goesOn: true })
+  settleNews(store, touch, action.workspace_id, executionId)
+  if (state !== 'succeeded' && by === 'source')
+    notify(store, touch, action.workspace_id, {
+      kind: state === 'failed' ? 'run_failed' : 'approval_pending',
+      title: `${label}: ${actionTitle(action.type, JSON.parse(action.payload), null)}`,
+      body: summary,
+      route: action.mission_id ? `/initiatives/${action.mission_id}` : '/decisions',
+      waitsFor: state === 'unconfirmed' ? executionId : undefined,
+    })
+  return true
+}
+
+/**
+ * After a start: what was approved but never handed out goes out now. What was under way when the server ended may
+ * have happened, so it is never repeated; the founder settles it.
+ */
+export function recoverExecutions(services: Services) {
+  const { store } = services
+  const open = store.all<Pick<ExecutionRow, 'id' | 'state'>>(
+    `SELECT id, state FROM executions WHERE state IN ('queued', 'running') ORDER BY rowid`,
+  )
+  for (const { id, state } of open)
+    if (state === 'running')
+      store.write(touch =>
+        settle(services, touch, id, { state: 'unconfirmed', summary: UNANSWERED }, 'source'),
+      )
+    else void dispatch(services, id).catch(logged)
+}
+
+export const logged = (cause: unknown) => console.error('[decisions] An execution could not be saved:', cause)
+
+const actionOf = (store: Store, executionId: string) =>
+  store.get<ActionRow>(
+    'SELECT a.* FROM executions e JOIN actions a ON a.id = e.action_id WHERE e.id = ?',
+    executionId,
+  )!
+
+const ownerOf = (store: Store, action: ActionRow) =>
+  store.get<{ owner_id: string }>('SELECT owner_id FROM workspaces WHERE id = ?', action.workspace_id)!
+    .owner_id

@@ -1,0 +1,51 @@
+// Who carries out what the founder approves. An executor lives in the domain that does the work, in a file of its own,
+// and is listed in `executors.ts`.
+import type { ActionDefinition, OperationOutcome } from '@quorvane/operating-contracts'
+import type { z } from 'zod'
+import type { Services } from '../context.ts'
+import type { Touch } from '../store/store.ts'
+import type { ActionRow } from './actions.ts'
+
+export interface Approved {
+  services: Services
+  accountId: string
+  action: ActionRow
+}
+
+export interface Settlement {
+  /** "unconfirmed": it was sent, but nobody knows whether it took effect. */
+  state: 'succeeded' | 'failed' | 'unconfirmed'
+  /** What came of it, in words for the founder. */
+  summary: string
+  outcome?: OperationOutcome
+}
+
+interface LocalWork<Payload> {
+  /** Changes records of this server only, so it happens with the approval or not at all. Answers what was done. */
+  local(approved: Approved & { touch: Touch }, payload: Payload): string
+}
+
+interface OutsideWork<Payload> {
+  /**
+   * Reaches outside, after the approval is on disk, and is never called again for the same execution. It passes the
+   * execution's id on as the key by which the other side knows a repeated request, sets its own time limits, and
+   * throws a `Refusal` only for what certainly had no effect.
+   */
+  outside(approved: Approved & { executionId: string }, payload: Payload): Promise<Settlement>
+  /** Brings own records in line, in the write that settles the execution; the founder may settle it too. */
+  settled?(approved: Approved & { touch: Touch }, payload: Payload, state: Settlement['state']): void
+}
+
+type Work<Payload> = LocalWork<Payload> | OutsideWork<Payload>
+export type Executor = { definition: ActionDefinition } & Work<unknown>
+
+export const executor = <Payload extends z.ZodType>(
+  definition: ActionDefinition<Payload>,
+  work: Work<z.output<Payload>>,
+): Executor => ({ definition, ...(work as Work<unknown>) })
+
+/** By type of action. */
+export type Executors = ReadonlyMap<string, Executor>
+
+export const executorsOf = (list: Executor[]): Executors =>
+  new Map(list.map(executor => [executor.definition.type, executor]))

@@ -1,0 +1,6 @@
+import { buildStarter } from '../builds/build-starter.ts'
+import { planApprover } from '../work/plan-approver.ts'
+import { planChanger } from '../work/plan-changer.ts'
+import type { Executor } from './executor.ts'
+
+export const EXECUTORS: Executor[] = [planApprover, planChanger, buildStarter]

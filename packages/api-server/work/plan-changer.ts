@@ -1,0 +1,41 @@
+import { randomUUID } from 'node:crypto'
+import { changePlanAction, type WorkDocument } from '@quorvane/operating-contracts'
+import { canonicalJson } from '../decisions/action-hash.ts'
+import { executor } from '../decisions/executor.ts'
+import { Refusal } from '../refusal.ts'
+import { saveWork } from './save-work.ts'
+import { documentOf, findWorkRow } from './work-rows.ts'
+
+const same = (a: unknown, b: unknown) => canonicalJson(a ?? null) === canonicalJson(b ?? null)
+
+/** Applies every edit or none; a task that moved on since the proposal refuses the whole change. */
+export const planChanger = executor(changePlanAction, {
+  local({ services: { store }, touch, action }, { edits }) {
+    const { workspace_id: workspaceId, mission_id: missionId } = action
+    const save = (id: string, fields: Partial<WorkDocument>) =>
+      saveWork(store, touch, { workspaceId, id, fields, approved: true })
+    for (const edit of edits) {
+      const after = Object.fromEntries(
+        Object.entries('changes' in edit ? edit.changes : {}).map(([field, change]) => [field, change.after]),
+      )
+      if (edit.op === 'create') {
+        save(randomUUID(), { title: edit.title, ...after, missionId })
+        continue
+      }
+      const row = findWorkRow(store, workspaceId, edit.recordId)
+      if (!row || row.mission_id !== missionId)
+        throw new Refusal('CONFLICT', 'A task of this change is gone. Ask for a new proposal.')
+      const current: WorkDocument = documentOf(row)
+      if (
+        edit.op === 'update' &&
+        Object.entries(edit.changes).some(([field, { before }]) => !same(current[field], before))
+      )
+        throw new Refusal(
+          'CONFLICT',
+          `“${current.title}” changed since this was proposed. Ask for a new proposal.`,
+        )
+      save(row.id, edit.op === 'archive' ? { archived: true, status: 'cancelled' } : after)
+    }
+    return `${edits.length} ${edits.length === 1 ? 'task' : 'tasks'} changed.`
+  },
+})

@@ -1,0 +1,79 @@
+import { approvePlanAction } from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import { nameOf } from '../conversations/conversation.ts'
+import { sha256 } from '../decisions/action-hash.ts'
+import { propose, supersede } from '../decisions/propose.ts'
+import { agentTool } from '../host-tools/agent-tool.ts'
+import { notFound } from '../refusal.ts'
+import type { Store } from '../store/store.ts'
+import { planTrees } from './plan.ts'
+
+const short = z.string().trim().min(1)
+
+export const proposePlan = agentTool({
+  name: 'propose_plan',
+  description:
+    'Put the finished plan before the founder: its documents, and every task of this initiative as it stands now. Once approved, the tasks are locked. A task that changes before the founder decides needs a new proposal, which replaces this one.',
+  kinds: ['initiative', 'growth'],
+  input: z.object({
+    target: short.describe('What the initiative is to achieve, in one sentence.'),
+    closeCondition: short.describe('When it is over, so that anyone can check it.'),
+    plan: z.string().describe('The artifactId of the plan document.'),
+    subplans: z
+      .array(
+        z.object({ artifactId: z.string(), lane: short.describe('The line of work, such as “product”.') }),
+      )
+      .default([]),
+  }),
+  run({ services, touch, conversation }, { target, closeCondition, plan, subplans }) {
+    const { store } = services
+    const { id: missionId, workspace_id: workspaceId } = conversation
+    // The brief is what the founder asked for; a plan answers it as it stood then.
+    const briefStamp = sha256(conversation.objective).slice(0, 8)
+    const common = { role: 'subplan' as const, parentArtifactId: plan, briefStamp }
+    const place = { workspaceId, missionId }
+    supersede(store, touch, place, approvePlanAction)
+    const proposed = propose(services, touch, place, approvePlanAction, {
+      initiativeTitle: nameOf(conversation),
+      briefStamp,
+      contract: { target, closeCondition },
+      plans: [
+        {
+          ...documentAsRead(store, workspaceId, plan),
+          ...common,
+          role: 'canonical',
+          parentArtifactId: null,
+          lane: null,
+        },
+        ...subplans.map(({ artifactId, lane }) => ({
+          ...documentAsRead(store, workspaceId, artifactId),
+          ...common,
+          lane,
+        })),
+      ],
+      trees: planTrees(store, missionId),
+    })
+    store.run(`UPDATE conversations SET stage = 'Proposed' WHERE id = ?`, missionId)
+    return { actionId: proposed.id }
+  },
+})
+
+interface PlanDocument {
+  artifactId: string
+  versionId: string
+  title: string
+  content: string
+  contentHash: string
+}
+
+/** The version that stands now; later ones are not what was approved. */
+function documentAsRead(store: Store, workspaceId: string, artifactId: string): PlanDocument {
+  const document = store.get<PlanDocument>(
+    `SELECT a.id AS artifactId, v.id AS versionId, a.title, v.content, v.content_hash AS contentHash
+     FROM artifacts a JOIN artifact_versions v ON v.id = a.version_id WHERE a.id = ? AND a.workspace_id = ?`,
+    artifactId,
+    workspaceId,
+  )
+  if (!document) throw notFound('document')
+  return document
+}

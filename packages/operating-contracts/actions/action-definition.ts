@@ -1,0 +1,28 @@
+// What agents may propose to the founder. One definition serves the proposal, which it checks, the executor and the
+// card.
+import type { z } from 'zod'
+
+export const RISKS = ['Spend', 'Critical', 'Authorize', 'Write', 'Draft', 'Read'] as const
+export type Risk = (typeof RISKS)[number]
+
+/** A payload as it was stored, perhaps by an earlier version. */
+export type StoredPayload = Record<string, unknown>
+
+export interface ActionDefinition<Payload extends z.ZodType = z.ZodType> {
+  type: string
+  risk: Risk
+  /** What kind of thing is decided, for the middle of a sentence. */
+  name: string
+  /** Everything that an approval covers: the founder is shown exactly this. */
+  payload: Payload
+  /** The one-line name of one such action; it must read any payload. */
+  title(payload: StoredPayload, initiativeTitle: string | null): string
+}
+
+export const defineAction = <Payload extends z.ZodType>(definition: ActionDefinition<Payload>) => definition
+
+/** A text with something in it. */
+export const wordsOf = (value: unknown): string | null => (typeof value === 'string' && value ? value : null)
+
+export const initiativeName = (payload: StoredPayload, initiativeTitle: string | null) =>
+  wordsOf(payload.initiativeTitle) ?? (initiativeTitle || 'Untitled')

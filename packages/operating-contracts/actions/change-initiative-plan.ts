@@ -1,0 +1,26 @@
+import { z } from 'zod'
+import { defineAction, initiativeName } from './action-definition.ts'
+
+const changes = z.record(z.string(), z.object({ before: z.unknown(), after: z.unknown() }))
+
+export const changePlanAction = defineAction({
+  type: 'change_initiative_plan',
+  risk: 'Write',
+  name: 'a plan change',
+  payload: z.object({
+    summary: z.string(),
+    initiativeTitle: z.string(),
+    edits: z
+      .array(
+        z.discriminatedUnion('op', [
+          z.object({ op: z.literal('update'), recordId: z.string(), title: z.string(), changes }),
+          z.object({ op: z.literal('create'), title: z.string(), changes }),
+          z.object({ op: z.literal('archive'), recordId: z.string(), title: z.string() }),
+        ]),
+      )
+      .min(1),
+    /** Titles of the tasks that dependency lists name, by id. */
+    titles: z.record(z.string(), z.string()),
+  }),
+  title: (payload, initiativeTitle) => `Review plan change — ${initiativeName(payload, initiativeTitle)}`,
+})

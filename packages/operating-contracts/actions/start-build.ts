@@ -1,0 +1,17 @@
+import { z } from 'zod'
+import { defineAction, wordsOf } from './action-definition.ts'
+
+export const startBuildAction = defineAction({
+  type: 'start_build',
+  risk: 'Write',
+  name: 'a Build',
+  payload: z.object({
+    workItemId: z.string(),
+    title: z.string(),
+    description: z.string(),
+    outcome: z.string(),
+    acceptanceCriteria: z.string(),
+    workingDirectory: z.string().nullable(),
+  }),
+  title: payload => `Build — ${wordsOf(payload.title) ?? 'Untitled'}`,
+})
