@@ -37,6 +37,7 @@ it('a package runs outside the repository and passes its own self-check', { time
     ipcDenied: true,
     signInRendered: true,
     nodeAbsent: true,
+    studioImport: true,
     packaged: true,
   })
 })

@@ -21,6 +21,22 @@ export {
 export { type DesignCheckFinding, type DesignChecks, designChecksScript } from './checks/design-checks.ts'
 export { type DeviceChrome, deviceChromeMetrics } from './chrome/device-chrome.ts'
 export { presentDeviceDocument } from './chrome/device-document.ts'
+export { importedDesignBrief } from './design-import/brief.ts'
+export { installCanvasHarness, prepareCanvasPage } from './design-import/canvas-page.ts'
+export {
+  type DesignImport,
+  type DesignImportResult,
+  importDesignExport,
+} from './design-import/import-design-export.ts'
+export { createImportFetch } from './design-import/import-fetch.ts'
+export { addImportedPage, deleteImportedPage } from './design-import/imported-pages.ts'
+export { reactGlobalShim } from './design-import/react-shim.ts'
+export {
+  codeImportThemeFiles,
+  importedThemeSourceFiles,
+  type ThemeFile,
+} from './design-import/theme-files.ts'
+export type { FontFetcher } from './design-import/web-fonts.ts'
 export { readStudioHarness } from './page-bridge/studio-harness.ts'
 export { buildPageDocuments } from './page-document/build-page-documents.ts'
 export {

@@ -14,7 +14,8 @@ export interface HtmlTag {
   attribute(name: string): string | null
   start: number
   end: number
-  /** Where the element ends when its content is raw text (script, style and the like), else `end`. */
+  /** Where the raw text of a script, style or the like ends, and then the element itself; else both are `end`. */
+  contentEnd: number
   elementEnd: number
 }
 
@@ -128,19 +129,20 @@ function tagOf(
     attribute: wanted => attrs.find(attribute => attribute.name === wanted)?.value ?? null,
     start,
     end,
-    elementEnd: isRawText ? afterRawText(html, name, end) : end,
+    ...(isRawText ? endOfRawText(html, name, end) : { contentEnd: end, elementEnd: end }),
   }
 }
 
 /** Most scripts are long and hold no comment, so that their first end tag is the real one. */
-function afterRawText(html: string, name: string, from: number): number {
-  if (name === 'plaintext') return html.length
+function endOfRawText(html: string, name: string, from: number): Pick<HtmlTag, 'contentEnd' | 'elementEnd'> {
+  const unfinished = { contentEnd: html.length, elementEnd: html.length }
+  if (name === 'plaintext') return unfinished
   const endTag = new RegExp(`</${name}(?=[\\s/>])`, 'gi')
   endTag.lastIndex = from
   const found = endTag.exec(html)
-  if (!found) return html.length
+  if (!found) return unfinished
   const isEscaped = name === 'script' && html.slice(from, found.index).includes('<!--')
   const next = isEscaped ? tagReader(html, from, TokenizerMode.SCRIPT_DATA) : tagReader(html, found.index)
-  const end = next()
-  return end ? end.location!.endOffset : html.length
+  const end = next()?.location
+  return end ? { contentEnd: end.startOffset, elementEnd: end.endOffset } : unfinished
 }

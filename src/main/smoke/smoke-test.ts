@@ -4,7 +4,7 @@ import { existsSync } from 'node:fs'
 import { mkdir, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { AppLifecycle, DesktopWindow } from '@quorvane/desktop-platform'
-import { bundleWorkspaceEntry, transformSync } from '@quorvane/studio'
+import { bundleWorkspaceEntry, reactGlobalShim, transformSync } from '@quorvane/studio'
 import sharp from 'sharp'
 import { PAGE_PROBE, type PageProbe } from './page-probe.ts'
 
@@ -24,6 +24,7 @@ const REQUIRED = {
   bundler: true,
   images: true,
   studioScreen: true,
+  studioImport: true,
   packaged: true,
 } as const
 
@@ -79,8 +80,8 @@ export async function runPackagedSmoke({
     ),
     images: await passes(encodesImage),
     studioScreen: await passes(() => bundlesScreen(userData)),
-    // The design import and the studio's templates are not built yet: reported as they are, not yet required.
-    studioImport: false,
+    studioImport: await passes(reactGlobalShim),
+    // The studio's templates are not there yet: reported as they are, not yet required.
     resources: existsSync(templates),
     packaged: app.packaged,
   }

@@ -1,0 +1,288 @@
+import { mkdirSync, readdirSync, symlinkSync, truncateSync } from 'node:fs'
+import { join } from 'node:path'
+import type { CanvasSection } from '@shared/studio/canvas.ts'
+import sharp from 'sharp'
+import { expect, test } from 'vitest'
+import { listWorkspaceCheckpoints } from '../workspace/checkpoints/reads.ts'
+import { WorkspaceStore } from '../workspace/store/workspace-store.ts'
+import { temporaryFolder, writeFiles } from '../workspace/testing/project.ts'
+import { type DesignImport, importDesignExport } from './import-design-export.ts'
+import { addImportedPage, deleteImportedPage } from './imported-pages.ts'
+
+const MIB = 1024 * 1024
+const HARNESS = 'function DesignCanvas(){}\nDCArtboard\nObject.assign(window, {})'
+
+function exported(files: Record<string, string | Uint8Array>, name = 'Acme site (2)') {
+  const folder = join(temporaryFolder(), name)
+  mkdirSync(folder)
+  writeFiles(folder, files)
+  return folder
+}
+
+async function imported(sourceDir: string, more: Partial<DesignImport> = {}) {
+  const store = new WorkspaceStore(temporaryFolder())
+  const result = await importDesignExport({ store, workspaceSlug: 'acme', sourceDir, ...more })
+  const { id, screens } = result.set
+  const files = readdirSync(store.workspacePath(id), { recursive: true, withFileTypes: true })
+    .filter(entry => entry.isFile())
+    .map(entry => join(entry.parentPath, entry.name).slice(store.workspacePath(id).length + 1))
+    .sort()
+  return { store, id, result, screens, files, warnings: result.warnings }
+}
+
+test('an export becomes a project that holds what its pages need, and nothing else', async () => {
+  const sourceDir = exported({
+    'index.html':
+      '<head><link rel="stylesheet" href="css/site.css"></head><script type="text/babel" src="app.jsx"></script>',
+    'About.htm': '<p>about',
+    'about.html': '<p>about',
+    'css/site.css': 'p{background:url(img/a.png)}',
+    'img/a.png': 'a',
+    'img/unused.png': 'b',
+    'app.jsx': 'const App = () => <img src="img/b.png"/>',
+    'img/b.png': 'c',
+    'CLAUDE.md': '# Rules\n## Tone\nCalm.\n',
+    'deep/page.html': '<p>',
+  })
+  const { store, id, result, screens, files } = await imported(sourceDir)
+  expect(files).toEqual([
+    'About.htm',
+    'CLAUDE.md',
+    'DESIGN.md',
+    '_imported/js/app.js',
+    '_imported/react-shim.js',
+    '_imported/src/app.jsx',
+    'about.html',
+    'css/site.css',
+    'img/a.png',
+    'img/b.png',
+    'index.html',
+  ])
+  expect(result).toMatchObject({ screens: 3, canvases: 0, copiedFiles: 3, warnings: [] })
+  expect(result.set).toMatchObject({
+    name: 'Acme site',
+    origin: 'import',
+    workspaceSlug: 'acme',
+    headCheckpoint: 1,
+  })
+  expect(screens.map(screen => [screen.id, screen.name, screen.x, screen.width, screen.height])).toEqual([
+    ['screen-about', 'About', 0, 1440, 900],
+    ['screen-about-1', 'about', 1480, 1440, 900],
+    ['screen-index', 'index', 2960, 1440, 900],
+  ])
+  const [checkpoint] = listWorkspaceCheckpoints(store, id)
+  expect(JSON.parse(checkpoint!.receipt)).toEqual({
+    schemaVersion: 1,
+    kind: 'design-import',
+    source: 'Acme site (2)',
+    pages: ['About.htm', 'about.html', 'index.html'],
+    canvases: 0,
+    copiedFiles: 3,
+    copiedBytes: result.copiedBytes,
+    warnings: [],
+  })
+})
+
+test('nothing outside the export is read, and nothing but the tree is written', async () => {
+  const sourceDir = exported({
+    'index.html': `<script type="text/babel" src="../secret.jsx"></script>
+      "../secret.css" "linked/secret.css" "link.css" ".git/hook.js" "a/../../secret.css" "a/../_imported/react-shim.js"
+      "pages.json" "a/../kept.css"`,
+    '../secret.jsx': 'const a = 1',
+    '../secret.css': 'secret',
+    '.git/hook.js': 'x',
+    'pages.json': '{}',
+    'kept.css': 'kept',
+    '_imported/react-shim.js': 'forged',
+  })
+  symlinkSync(join(sourceDir, '..'), join(sourceDir, 'linked'))
+  symlinkSync(join(sourceDir, '../secret.css'), join(sourceDir, 'link.css'))
+  symlinkSync(join(sourceDir, 'index.html'), join(sourceDir, 'linked.html'))
+  const failure = imported(sourceDir)
+  await expect(failure).rejects.toThrow('index.html uses <script type="text/babel">')
+
+  writeFiles(sourceDir, {
+    'index.html':
+      '"../secret.css" "linked/secret.css" "link.css" ".git/hook.js" "a/../../secret.css" "a/../_imported/react-shim.js" "pages.json" "a/../kept.css"',
+  })
+  const { files, warnings } = await imported(sourceDir)
+  expect(files).toEqual(['DESIGN.md', 'index.html', 'kept.css'])
+  expect(warnings).toEqual([
+    '6 referenced file(s) not present in the export (first: ../secret.css)',
+    'Skipped pages.json: the studio keeps its own file under this name.',
+  ])
+})
+
+const sections: CanvasSection[] = [
+  {
+    id: 'flow',
+    artboards: ['one', 'two'].map(id => ({ id, label: id, width: 390, height: 844 })),
+    notes: [],
+  },
+]
+const canvasExport = (more = {}) =>
+  exported({
+    'a.html': '<p>',
+    'board.html': '<script type="text/babel" src="canvas.jsx"></script>',
+    'canvas.jsx': HARNESS,
+    'z.html': '<p>',
+    ...more,
+  })
+
+test('each artboard of a canvas page becomes a screen', async () => {
+  const states: unknown[] = []
+  const probe = async (_root: string, _file: string, state: unknown) => {
+    states.push(state)
+    return sections
+  }
+  const sourceDir = canvasExport({ '.design-canvas.state.json': '{"a":1}' })
+  const { screens, files, result } = await imported(sourceDir, { harness: 'harness', probe })
+  expect(screens.map(({ name, x }) => [name, x])).toEqual([
+    ['a', 0],
+    ['one', 1480],
+    ['two', 1910],
+    ['z', 2340],
+  ])
+  expect([result.canvases, states]).toEqual([1, [{ a: 1 }]])
+  expect(files).toEqual(
+    expect.arrayContaining(['.design-canvas.state.json', '_imported/js/quorvane-canvas.js']),
+  )
+})
+
+test('a canvas that can not be read stays one page, and says why', async () => {
+  const sourceDir = canvasExport({ '.design-canvas.state.json': '{' })
+  const { screens, warnings } = await imported(sourceDir, { harness: 'harness' })
+  expect(screens).toHaveLength(3)
+  expect(warnings).toEqual([
+    '.design-canvas.state.json could not be read; artboards keep their source order and labels.',
+    'board.html: the canvas could not be read (no canvas reader is available); it stays one page.',
+  ])
+})
+
+test('pages are as high as they were measured, within bounds', async () => {
+  const sourceDir = exported({ 'a.html': '', 'b.html': '', 'c.html': '' })
+  const measure = async () => ({ 'screen-a': 30_000, 'screen-b': 500, 'screen-c': 1200.5 })
+  const { screens } = await imported(sourceDir, { measure })
+  expect(screens.map(screen => screen.height)).toEqual([16_000, 900, 1200.5])
+  const failing = await imported(sourceDir, { measure: () => Promise.reject(new Error('no browser')) })
+  expect(failing.warnings).toEqual(['Height measurement failed — frames default to 900px: no browser'])
+})
+
+test('a file too large for a checkpoint is made smaller, or left out', async () => {
+  const noise = { mean: 128, sigma: 60, type: 'gaussian' } as const
+  const large = await sharp({ create: { width: 2200, height: 2200, channels: 3, background: 'red', noise } })
+    .png()
+    .toBuffer()
+  expect(large.length).toBeGreaterThan(10 * MIB)
+  const sourceDir = exported({
+    'a.html': '"a.png" "b.gif" "huge.png"',
+    'a.png': large,
+    'b.gif': '',
+    'huge.png': '',
+  })
+  truncateSync(join(sourceDir, 'b.gif'), 12 * MIB)
+  truncateSync(join(sourceDir, 'huge.png'), 200 * MIB)
+  const { files, warnings } = await imported(sourceDir)
+  expect(files).toEqual(['DESIGN.md', 'a.html', 'a.png'])
+  expect(warnings).toEqual([
+    expect.stringMatching(/^Optimized a\.png from 1\dMB to \dMB for the checkpoint\.$/),
+    "Skipped b.gif (12MB) — over the checkpoint's 10MB per-file cap.",
+    "Skipped huge.png (200MB) — over the checkpoint's 10MB per-file cap.",
+  ])
+})
+
+test.each<[string, () => string, Partial<DesignImport>, string]>([
+  ['no folder', () => join(temporaryFolder(), 'none'), {}, 'Import source is not a directory'],
+  [
+    'no page',
+    () => exported({ 'deep/a.html': '' }),
+    {},
+    'No HTML pages found at the top of the export folder',
+  ],
+  [
+    'a page that does not compile',
+    () => exported({ 'a.html': '<script type="text/babel">const a = <p></script>' }),
+    {},
+    "a.html: JSX transpile failed (a-inline): JSX element 'p' has no corresponding closing tag.",
+  ],
+  [
+    'pages beyond the budget',
+    () => exported({ 'a.html': `"b.css"${' '.repeat(21 * MIB)}`, 'b.css': 'x'.repeat(2048) }),
+    {},
+    'Export references 42MB — over the 40MB checkpoint budget. Heaviest: b.css (2KB)',
+  ],
+  ['a canvas without its harness', canvasExport, {}, 'The Quorvane canvas harness is unavailable'],
+])('%s leaves no project behind', async (_, source, more, message) => {
+  const store = new WorkspaceStore(temporaryFolder())
+  const failure = importDesignExport({ store, workspaceSlug: 'acme', sourceDir: source(), ...more })
+  await expect(failure).rejects.toThrow(message)
+  expect(readdirSync(join(store.root, 'sets'))).toEqual([])
+})
+
+test('a page is added and deleted, each as one checkpoint', async () => {
+  const { store, id } = await imported(
+    exported({
+      'home.html': '<p>',
+      'home.css': '',
+      'styles.css': 'p{}',
+      'b.html': '"styles.css" "home.css"',
+    }),
+  )
+  const first = await addImportedPage(store, id, ' Pricing / "Plans" ')
+  expect(first).toEqual({ screenId: 'screen-pricing-plans', fileName: 'Pricing - -Plans-.html' })
+  expect((await addImportedPage(store, id, ' Pricing / "Plans" ')).fileName).toBe('Pricing - -Plans- 2.html')
+  expect((await addImportedPage(store, id, '.')).fileName).toBe('Untitled Page.html')
+
+  await deleteImportedPage(store, id, 'screen-home')
+  const set = store.requireSet(id)
+  expect(set.screens.map(screen => screen.sourcePath)).toEqual([
+    'b.html',
+    'Pricing - -Plans- 2.html',
+    'Pricing - -Plans-.html',
+    'Untitled Page.html',
+  ])
+  expect(readdirSync(store.workspacePath(id))).not.toContain('home.css')
+  const checkpoints = listWorkspaceCheckpoints(store, id)
+  expect(checkpoints.map(checkpoint => checkpoint.instruction).slice(1)).toEqual([
+    'Add page "Pricing - -Plans-"',
+    'Add page "Pricing - -Plans-"',
+    'Add page "Untitled Page"',
+    'Delete page "home"',
+  ])
+  expect(JSON.parse(checkpoints.at(-1)!.receipt)).toEqual({
+    schemaVersion: 1,
+    kind: 'delete-page',
+    sourcePath: 'home.html',
+  })
+})
+
+test('an open draft keeps its pages, and a page that can not be committed changes nothing', async () => {
+  const { store, id, files } = await imported(exported({ 'a.html': '<p>', 'b.html': '<p>' }))
+  store.beginDraft(id, 'Change it')
+  const refusal = 'Finish the current design draft before organizing pages'
+  await expect(addImportedPage(store, id, 'c')).rejects.toThrow(refusal)
+  await expect(deleteImportedPage(store, id, 'screen-a')).rejects.toThrow(refusal)
+
+  store.restoreDraft(id, null)
+  await expect(deleteImportedPage(store, id, 'screen-c')).rejects.toThrow('Page not found')
+  writeFiles(store.workspacePath(id), { 'broken.html': '<script type="text/babel"></script>' })
+  await expect(addImportedPage(store, id, 'c')).rejects.toThrow('text/babel')
+  await expect(deleteImportedPage(store, id, 'screen-a')).rejects.toThrow('text/babel')
+  expect(readdirSync(store.workspacePath(id)).sort()).toEqual([...files, 'broken.html'].sort())
+
+  // A turn that begins while the page is built keeps its draft.
+  writeFiles(store.workspacePath(id), { 'broken.html': '<p>' })
+  const adding = addImportedPage(store, id, 'c')
+  store.beginDraft(id, 'Change it')
+  await expect(adding).rejects.toThrow(refusal)
+  expect(store.requireSet(id).draft?.status).toBe('editing')
+})
+
+test('only imported projects have such pages', async () => {
+  const store = new WorkspaceStore(temporaryFolder())
+  const { id } = store.createSet('Shop')
+  await expect(addImportedPage(store, id, 'a')).rejects.toThrow('Blank pages are an imported-project feature')
+  await expect(deleteImportedPage(store, id, 'a')).rejects.toThrow(
+    'Page deletion is an imported-project feature',
+  )
+})

@@ -1,0 +1,53 @@
+// The first half of an import: everything is read and rewritten before anything is written.
+
+import { installCanvasHarness } from './canvas-page.ts'
+import type { ExportFolder } from './export-folder.ts'
+import { listExportPages, screenStem } from './export-folder.ts'
+import { externalizePageScripts } from './page-scripts.ts'
+import { installReactShim, reactGlobalShim, SHIM_FILE } from './react-shim.ts'
+import { createScriptStore, type ScriptStore } from './script-store.ts'
+import { extractGoogleFontLinks } from './web-fonts.ts'
+
+export interface ImportedPage {
+  fileName: string
+  html: string
+  canvas: boolean
+}
+
+export interface ImportedPages {
+  pages: ImportedPage[]
+  scripts: ScriptStore
+  /** Script files of the export that no page reads any more. */
+  handled: Set<string>
+  fontUrls: string[]
+}
+
+export async function importPages(folder: ExportFolder, warnings: string[]): Promise<ImportedPages> {
+  const fileNames = listExportPages(folder.root)
+  if (!fileNames.length) throw new Error('No HTML pages found at the top of the export folder')
+  const scripts = createScriptStore()
+  const handled = new Set<string>()
+  const fontUrls: string[] = []
+  const pages: ImportedPage[] = []
+  let needsReact = false
+  for (const fileName of fileNames) {
+    const fonts = extractGoogleFontLinks(folder.read(fileName).toString('utf8'))
+    fontUrls.push(...fonts.cssUrls)
+    const page = await externalizePageScripts(
+      fonts.html,
+      folder.readText,
+      scripts,
+      screenStem(fileName),
+    ).catch(error => {
+      throw new Error(`${fileName}: ${(error instanceof Error && error.message) || 'preprocessing failed'}`)
+    })
+    warnings.push(...page.warnings)
+    for (const path of page.handled) handled.add(path)
+    needsReact ||= page.needsReact
+    const withRuntime = page.needsReact ? installReactShim(page.html) : page.html
+    const html = page.canvas ? installCanvasHarness(withRuntime) : withRuntime
+    pages.push({ fileName, html, canvas: page.canvas })
+  }
+  if (needsReact) scripts.files.set(SHIM_FILE, await reactGlobalShim())
+  return { pages, scripts, handled, fontUrls }
+}

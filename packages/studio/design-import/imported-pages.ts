@@ -1,0 +1,122 @@
+// Single pages of an imported project: each change is a checkpoint, or nothing has changed.
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { MEDIA } from '@shared/studio/media.ts'
+import type { WorkspaceScreen } from '@shared/studio/screen.ts'
+import { escapeHtml } from '../html/escape.ts'
+import { checkpointDocumentsForScreens } from '../page-document/checkpoint-documents.ts'
+import { commitWorkspaceUnlocked } from '../workspace/checkpoints/commit.ts'
+import { discoverImportedScreens } from '../workspace/screens/discover.ts'
+import type { WorkspaceSet } from '../workspace/store/records.ts'
+import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
+import { DEFAULT_HEIGHT, PAGE_WIDTH } from './imported-screens.ts'
+import { FONTS_FILE } from './web-fonts.ts'
+
+const MEDIUM = { ...MEDIA.web, width: PAGE_WIDTH, minHeight: DEFAULT_HEIGHT }
+
+function requireImport(store: WorkspaceStore, setId: string, refusal: string): WorkspaceSet {
+  const set = store.requireSet(setId)
+  if (set.origin !== 'import') throw new Error(refusal)
+  requireNoDraft(set)
+  return set
+}
+
+/** The commit would close the draft of a turn that is at work on the same tree. */
+function requireNoDraft({ draft }: WorkspaceSet): void {
+  if (draft) throw new Error('Finish the current design draft before organizing pages')
+}
+
+async function commitPages(
+  store: WorkspaceStore,
+  setId: string,
+  instruction: string,
+  receipt: Record<string, unknown>,
+): Promise<WorkspaceScreen[]> {
+  const workspaceRoot = store.workspacePath(setId)
+  const screens = discoverImportedScreens(workspaceRoot, store.requireSet(setId).screens, MEDIUM)
+  const documents = await checkpointDocumentsForScreens({ workspaceRoot, projectId: setId, screens })
+  store.withProjectManifestLock(setId, () => {
+    requireNoDraft(store.requireSet(setId))
+    commitWorkspaceUnlocked(store, setId, {
+      instruction,
+      receipt: JSON.stringify({ schemaVersion: 1, ...receipt }),
+      reviewStatus: 'unreviewed',
+      screens,
+      ...documents,
+    })
+  })
+  return screens
+}
+
+/** A name that every system takes for a file, and that doesn't hide it. */
+const fileTitle = (name: string): string =>
+  name
+    .trim()
+    .replace(/[\\/:*?"<>|\p{Cc}]+/gu, '-')
+    .replace(/^\.+/, '')
+    .slice(0, 80)
+    .trim() || 'Untitled Page'
+
+export async function addImportedPage(
+  store: WorkspaceStore,
+  setId: string,
+  name: string,
+): Promise<{ screenId: string; fileName: string }> {
+  requireImport(store, setId, 'Blank pages are an imported-project feature')
+  const title = fileTitle(name)
+  let fileName = `${title}.html`
+  for (let n = 2; existsSync(store.workspacePath(setId, fileName)); n++) fileName = `${title} ${n}.html`
+  const file = store.workspacePath(setId, fileName)
+  writeFileSync(
+    file,
+    blankPage(title, path => existsSync(store.workspacePath(setId, path))),
+    { flag: 'wx' },
+  )
+  try {
+    const screens = await commitPages(store, setId, `Add page "${title}"`, { kind: 'add-page', fileName })
+    const screen = screens.find(({ sourcePath }) => sourcePath === fileName)
+    if (!screen) throw new Error('New page was not discovered')
+    return { screenId: screen.id, fileName }
+  } catch (error) {
+    rmSync(file, { force: true })
+    throw error
+  }
+}
+
+const blankPage = (title: string, has: (path: string) => boolean): string =>
+  [
+    '<!doctype html>',
+    '<html lang="en">',
+    '<head>',
+    '<meta charset="utf-8"/>',
+    `<title>${escapeHtml(title)}</title>`,
+    ...[FONTS_FILE, 'styles.css'].filter(has).map(path => `<link rel="stylesheet" href="${path}"/>`),
+    '</head>',
+    '<body>',
+    '</body>',
+    '</html>',
+    '',
+  ].join('\n')
+
+/** All artboards of a canvas page go with it. */
+export async function deleteImportedPage(
+  store: WorkspaceStore,
+  setId: string,
+  screenId: string,
+): Promise<void> {
+  const set = requireImport(store, setId, 'Page deletion is an imported-project feature')
+  const screen = set.screens.find(({ id }) => id === screenId)
+  if (!screen) throw new Error('Page not found')
+  const { name, sourcePath } = screen
+  const removed = [sourcePath, sourcePath.replace(/\.(?:jsx|tsx|html?)$/i, '.css')]
+    .filter((path, index, paths) => paths.indexOf(path) === index)
+    .map(path => store.workspacePath(setId, path))
+    .filter(path => existsSync(path))
+    .map(path => ({ path, contents: readFileSync(path) }))
+  for (const { path } of removed) rmSync(path)
+  try {
+    await commitPages(store, setId, `Delete page "${name}"`, { kind: 'delete-page', sourcePath })
+  } catch (error) {
+    for (const { path, contents } of removed) writeFileSync(path, contents)
+    throw error
+  }
+}
