@@ -13,6 +13,7 @@ const textOf = (element: Element) =>
 interface Tip {
   text: string
   anchor: DOMRect
+  beside: boolean
 }
 
 /** The window's one tooltip. Controls only carry their name; nobody mounts a tooltip of their own. */
@@ -26,7 +27,12 @@ export function TooltipLayer() {
 
     const show = (element: Element) => {
       const text = textOf(element)
-      if (text && element.isConnected) setTip({ text, anchor: element.getBoundingClientRect() })
+      if (text && element.isConnected)
+        setTip({
+          text,
+          anchor: element.getBoundingClientRect(),
+          beside: element.closest('[data-tooltips="beside"]') !== null,
+        })
     }
     const arm = (element: Element | null, delay: number) => {
       if (element === armed) return
@@ -72,7 +78,7 @@ export function TooltipLayer() {
     const element = box.current
     if (!tip || !element) return
     const view = { width: window.innerWidth, height: window.innerHeight }
-    const { left, top } = placeTooltip(tip.anchor, element.getBoundingClientRect(), view)
+    const { left, top } = placeTooltip(tip.anchor, element.getBoundingClientRect(), view, tip.beside)
     element.style.translate = `${left}px ${top}px`
     element.style.visibility = 'visible'
   }, [tip])

@@ -13,6 +13,8 @@ const NOT_SIGNED_IN = 'Sign-in could not be completed. Check the code and try ag
 
 export const authClient = {
   useSession: () => useSyncExternalStore(session.subscribe, session.get),
+  /** Asks who is signed in once more. */
+  readSession: session.read,
   emailOtp: {
     async sendVerificationOtp({ email }: { email: string; type: 'sign-in' }): Promise<void> {
       await auth()

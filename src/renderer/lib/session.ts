@@ -1,5 +1,6 @@
 // The one reading of who is signed in. It follows the pushes of the sign-in service and reads again whenever
-// the window gains focus, while anything on the screen asks for it.
+// the window gains focus, while anything on the screen asks for it. As long as nobody knows whether there is a
+// session, it asks again by itself.
 import type { DesktopBridge } from '@shared/bridge.ts'
 import type { PublicSession } from '@shared/session.ts'
 
@@ -10,12 +11,15 @@ export interface SessionAnswer {
   error: Error | null
 }
 
+const RETRY_MS = 3_000
+
 const UNREAD: SessionAnswer = { data: null, isPending: true, error: null }
 
 export function createSessionReader(auth: () => DesktopBridge['auth']) {
   let answer = UNREAD
   let latest = 0
   let stop: (() => void) | undefined
+  let timer: ReturnType<typeof setTimeout> | undefined
   const listeners = new Set<() => void>()
 
   const write = (next: SessionAnswer) => {
@@ -25,12 +29,15 @@ export function createSessionReader(auth: () => DesktopBridge['auth']) {
 
   async function read() {
     const turn = ++latest
+    clearTimeout(timer)
     try {
       const data = await auth().getSession()
       if (turn === latest) write({ data, isPending: false, error: null })
     } catch (cause) {
       const error = cause instanceof Error ? cause : new Error('Quorvane could not connect.')
-      if (turn === latest) write({ data: answer.data, isPending: false, error })
+      if (turn !== latest) return
+      write({ data: answer.data, isPending: false, error })
+      if (!answer.data) timer = setTimeout(read, RETRY_MS)
     }
   }
 
@@ -38,6 +45,7 @@ export function createSessionReader(auth: () => DesktopBridge['auth']) {
     const removePush = auth().onChanged(data => {
       // An answer still on its way was given before this change.
       latest += 1
+      clearTimeout(timer)
       write({ data, isPending: false, error: null })
     })
     window.addEventListener('focus', read)
@@ -46,11 +54,13 @@ export function createSessionReader(auth: () => DesktopBridge['auth']) {
       removePush()
       window.removeEventListener('focus', read)
       latest += 1
+      clearTimeout(timer)
       answer = UNREAD
     }
   }
 
   return {
+    read,
     get: () => answer,
     subscribe(listener: () => void) {
       listeners.add(listener)

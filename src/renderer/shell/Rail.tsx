@@ -1,7 +1,7 @@
 import type { PlanUsage } from '@quorvane/api-server'
 import { Compass, PanelLeftClose, PanelLeftOpen, Settings } from 'lucide-react'
 import { Link } from 'react-router'
-import { moveByArrows } from '../components/arrow-keys.ts'
+import { useArrowGroup } from '../components/arrow-group.ts'
 import { IconButton } from '../components/Button.tsx'
 import { counted } from '../lib/counted.ts'
 import type { Destination, RailEntry } from './navigation.ts'
@@ -26,12 +26,15 @@ export function Rail(props: RailProps) {
   const { entries, current, locked, onSetup, onSettings, collapsed, onToggle, missionsInMotion, usage } =
     props
   const narrow = locked || collapsed
-  const destinations = entries.filter(entry => entry.kind === 'btn')
-  // One stop for Tab; the arrows do the rest.
-  const stop = destinations.some(entry => entry.to === current) ? current : destinations[0]?.to
+  const group = useArrowGroup<HTMLDivElement>('down')
   return (
-    <div className={styles.rail} data-narrow={narrow || undefined}>
-      <nav aria-label="Screens" className={styles.entries} onKeyDown={moveByArrows}>
+    <nav
+      aria-label="Screens"
+      className={styles.rail}
+      data-narrow={narrow || undefined}
+      data-tooltips={narrow ? 'beside' : undefined}
+    >
+      <div className={styles.entries} {...group}>
         {locked && (
           <RailLink
             entry={{ kind: 'btn', to: '/setup', label: 'Setup', icon: Compass }}
@@ -49,16 +52,10 @@ export function Rail(props: RailProps) {
           ) : locked ? (
             <Inert key={entry.to} label={entry.label} icon={entry.icon} />
           ) : (
-            <RailLink
-              key={entry.to}
-              entry={entry}
-              narrow={narrow}
-              current={entry.to === current}
-              tabIndex={entry.to === stop ? 0 : -1}
-            />
+            <RailLink key={entry.to} entry={entry} narrow={narrow} current={entry.to === current} grouped />
           ),
         )}
-      </nav>
+      </div>
       <div className={styles.foot}>
         {!narrow && missionsInMotion > 0 && (
           <p className={styles.motion}>{counted(missionsInMotion, 'Initiative')} in motion</p>
@@ -86,7 +83,7 @@ export function Rail(props: RailProps) {
           </div>
         )}
       </div>
-    </div>
+    </nav>
   )
 }
 
@@ -94,18 +91,19 @@ function RailLink({
   entry: { to, label, icon: Icon },
   narrow,
   current,
-  tabIndex,
+  grouped = false,
 }: {
   entry: Destination
   narrow: boolean
   current: boolean
-  tabIndex?: number
+  /** One of those that share a stop for Tab. */
+  grouped?: boolean
 }) {
   return (
     <Link
       to={to}
       className={styles.entry}
-      tabIndex={tabIndex}
+      {...(grouped && { tabIndex: -1, 'data-stop': '' })}
       aria-current={current ? 'page' : undefined}
       aria-label={narrow ? label : undefined}
       data-tooltip={narrow ? label : undefined}

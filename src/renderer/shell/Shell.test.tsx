@@ -7,7 +7,7 @@ import type { Answers } from '../testing/api-stub.ts'
 import { stubDesktop } from '../testing/desktop-stub.ts'
 import { renderScreen, WORKSPACE } from '../testing/render-screen.tsx'
 import { initiative, SHELL_ANSWERS } from '../testing/shell-answers.ts'
-import { founderInitials } from './FounderAvatar.tsx'
+import { founderInitials } from './AccountMenu.tsx'
 import { Shell } from './Shell.tsx'
 
 const open = (route = '/', answers: Answers = {}) =>

@@ -77,7 +77,7 @@ function ShellRail({
   const workspace = useWorkspace()
   const [choices] = useRailChoices(workspace?.workspaceId)
   const counts = useSurfaceCounts()
-  const [collapsed, toggle] = useCollapsedRail()
+  const [collapsed, toggle] = useCollapsedRail(pathname)
   const entries = useMemo(
     () => (workspace ? visibleEntries(railShown(choices, counts)) : []),
     [workspace, choices, counts],

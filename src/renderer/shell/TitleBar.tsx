@@ -1,8 +1,9 @@
 import { Search } from 'lucide-react'
 import { ProductMark } from '../components/ProductMark.tsx'
 import { desktopBridge } from '../lib/desktop.ts'
-import { FounderAvatar } from './FounderAvatar.tsx'
+import { AccountMenu } from './AccountMenu.tsx'
 import { NotificationsMenu } from './notifications/NotificationsMenu.tsx'
+import { OfflineSign } from './OfflineSign.tsx'
 import styles from './TitleBar.module.css'
 import { UpdateReadyPill } from './UpdateReadyPill.tsx'
 import { WorkspaceSwitch } from './WorkspaceSwitch.tsx'
@@ -22,9 +23,10 @@ export function TitleBar({ locked, onPalette }: { locked: boolean; onPalette(): 
         <kbd>⌘K</kbd>
       </button>
       <div className={styles.end}>
+        <OfflineSign />
         <UpdateReadyPill />
         <NotificationsMenu />
-        <FounderAvatar />
+        <AccountMenu />
       </div>
     </header>
   )

@@ -7,8 +7,11 @@ export interface ListProps {
   label?: string
   /** Widths of the cells at the end of each row, such as "64px 32px": they stand below one another. */
   columns?: string
-  /** `two`: the detail has a line of its own, for rows that are read and not only scanned. */
-  lines?: 'one' | 'two'
+  /**
+   * `two`: the detail has a line of its own, for rows that are read and not only scanned. `wrapped`: title and
+   * detail may take two lines each.
+   */
+  lines?: 'one' | 'two' | 'wrapped'
   /** A detail stands open beside the list: the arrows open each row they reach. */
   follow?: boolean
   children: ReactNode

@@ -1,5 +1,5 @@
 import { NavLink, Outlet } from 'react-router'
-import { moveByArrows } from '../../components/arrow-keys.ts'
+import { useArrowGroup } from '../../components/arrow-group.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import styles from './Settings.module.css'
 
@@ -14,13 +14,14 @@ const PAGES = [
 
 export function Settings() {
   const workspace = useWorkspace()
+  const group = useArrowGroup<HTMLElement>('down')
   return (
     <div className={styles.settings}>
       <div className={styles.side}>
         <h1>Settings</h1>
-        <nav aria-label="Settings" onKeyDown={moveByArrows}>
+        <nav aria-label="Settings" {...group}>
           {PAGES.map(([path, label]) => (
-            <NavLink key={path} to={`/settings/${path}`}>
+            <NavLink key={path} to={`/settings/${path}`} data-stop="" tabIndex={-1}>
               {label}
             </NavLink>
           ))}

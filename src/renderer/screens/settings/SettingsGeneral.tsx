@@ -10,6 +10,7 @@ import { useBannerFailure, useBannersEnabled } from '../../lib/banners.ts'
 import { type ColorChoice, useColorChoice } from '../../lib/color-mode.ts'
 import { desktopBridge } from '../../lib/desktop.ts'
 import { OPTIONAL_STUDIOS, railShown, useRailChoices } from '../../lib/rail-choices.ts'
+import { useSignOut } from '../../lib/sign-out.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { DesktopSettings } from './DesktopSettings.tsx'
 import styles from './Settings.module.css'
@@ -81,11 +82,14 @@ function RailStudios() {
 
 function Account() {
   const user = authClient.useSession().data?.user
+  const { signOut, leaving, failure } = useSignOut()
   return (
     <Section label="Account">
       <SettingList>
-        <Setting label={user?.name || 'Signed in'} note={user?.email}>
-          <Button onClick={() => void authClient.signOut().catch(() => {})}>Sign out</Button>
+        <Setting label={user?.name || 'Signed in'} note={user?.email} failure={failure}>
+          <Button onClick={signOut} busy={leaving}>
+            Sign out
+          </Button>
         </Setting>
       </SettingList>
     </Section>

@@ -1,11 +1,11 @@
 import { type FormEvent, useState } from 'react'
-import { useNavigate } from 'react-router'
+import { useLocation, useNavigate } from 'react-router'
 import { Button } from '../../components/Button.tsx'
 import { TextField } from '../../components/fields/TextField.tsx'
 import { ProductMark } from '../../components/ProductMark.tsx'
 import { useWorkspaceActions } from '../../data/workspaces.data.ts'
-import { authClient } from '../../lib/auth-client.ts'
 import { apiErrorMessage } from '../../lib/errors.ts'
+import { useSignOut } from '../../lib/sign-out.ts'
 import { useWorkspaceSwitcher } from '../../lib/workspace.tsx'
 import styles from './CreateWorkspace.module.css'
 
@@ -16,6 +16,8 @@ export function CreateWorkspace() {
   const [name, setName] = useState('')
   const [error, setError] = useState<string | null>(null)
   const navigate = useNavigate()
+  const opened = useLocation()
+  const { signOut, leaving, failure } = useSignOut()
 
   async function submit(event: FormEvent) {
     event.preventDefault()
@@ -41,7 +43,7 @@ export function CreateWorkspace() {
           scale="large"
           autoFocus
           value={name}
-          error={error}
+          error={error ?? failure}
           onChange={event => setName(event.target.value)}
         />
         <div className={styles.buttons}>
@@ -56,11 +58,15 @@ export function CreateWorkspace() {
             Create workspace
           </Button>
           {all.length > 0 ? (
-            <Button variant="quiet" size="large" onClick={() => navigate(-1)}>
+            <Button
+              variant="quiet"
+              size="large"
+              onClick={() => (opened.key === 'default' ? navigate('/') : navigate(-1))}
+            >
               Cancel
             </Button>
           ) : (
-            <Button variant="quiet" size="large" onClick={() => void authClient.signOut().catch(() => {})}>
+            <Button variant="quiet" size="large" onClick={signOut} busy={leaving}>
               Sign out
             </Button>
           )}

@@ -1,19 +1,20 @@
 import type { ReactNode } from 'react'
 import { useNavigate } from 'react-router'
+import { ListRow } from '../../components/list/ListRow.tsx'
 import { useNotificationsContext } from '../../data/notifications.data.tsx'
 import type { NotificationItem } from '../../data/notifications.model.ts'
-import styles from './notifications.module.css'
 import { ToneDot } from './ToneDot.tsx'
 
 /** One notification of a list: choosing it marks it read and goes to what it is about. */
 export function NotificationRow({
   item,
   onChoose,
-  children,
+  end,
 }: {
   item: NotificationItem
   onChoose?(): void
-  children: ReactNode
+  /** Where it happened, and how long ago. */
+  end: ReactNode
 }) {
   const { markRead } = useNotificationsContext()
   const navigate = useNavigate()
@@ -23,16 +24,13 @@ export function NotificationRow({
     navigate(item.route)
   }
   return (
-    <li>
-      <button
-        type="button"
-        className={styles.row}
-        data-unread={item.readAt === null || undefined}
-        onClick={choose}
-      >
-        <ToneDot tone={item.tone} />
-        {children}
-      </button>
-    </li>
+    <ListRow
+      lead={<ToneDot tone={item.tone} readAt={item.readAt} />}
+      title={item.title}
+      detail={item.body}
+      unread={item.readAt === null}
+      cells={[end]}
+      onOpen={choose}
+    />
   )
 }

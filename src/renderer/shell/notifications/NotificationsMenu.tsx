@@ -2,20 +2,22 @@ import { Bell } from 'lucide-react'
 import { Popover } from 'radix-ui'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
-import { moveByArrows } from '../../components/arrow-keys.ts'
 import { Button, IconButton } from '../../components/Button.tsx'
 import { classes } from '../../components/classes.ts'
 import floating from '../../components/floating.module.css'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
+import { List } from '../../components/list/List.tsx'
 import { useNotificationsContext } from '../../data/notifications.data.tsx'
 import { age, SURFACE_LABEL } from './display.ts'
+import { useMarkAll } from './mark-all.ts'
 import { NotificationRow } from './NotificationRow.tsx'
 import styles from './notifications.module.css'
 
 const RECENT = 12
 
 export function NotificationsMenu() {
-  const { items, unreadCount, streamState, isLoading, markAllRead } = useNotificationsContext()
+  const { items, unreadCount, streamState, isLoading } = useNotificationsContext()
+  const { markAll, marking, failure } = useMarkAll()
   const [open, setOpen] = useState(false)
   const navigate = useNavigate()
 
@@ -53,30 +55,35 @@ export function NotificationsMenu() {
               variant="quiet"
               size="small"
               disabled={unreadCount === 0}
-              onClick={() => void markAllRead().catch(() => {})}
+              busy={marking}
+              onClick={markAll}
             >
               Mark all as read
             </Button>
           </header>
+          {failure && (
+            <p role="alert" className={styles.lost}>
+              {failure}
+            </p>
+          )}
           {streamState === 'disconnected' && <p className={styles.lost}>Live updates disconnected.</p>}
           {isLoading ? (
             <LoadingIndicator />
           ) : items.length === 0 ? (
             <p className={styles.empty}>Nothing yet.</p>
           ) : (
-            <ul className={styles.recent} onKeyDown={moveByArrows}>
-              {items.slice(0, RECENT).map(item => (
-                <NotificationRow key={item.id} item={item} onChoose={() => setOpen(false)}>
-                  <span className={styles.words}>
-                    <span className={styles.title}>{item.title}</span>
-                    {item.body && <span className={styles.line}>{item.body}</span>}
-                    <span className={styles.meta}>
-                      {SURFACE_LABEL[item.surface]} · {age(item.createdAt)}
-                    </span>
-                  </span>
-                </NotificationRow>
-              ))}
-            </ul>
+            <div className={styles.recent}>
+              <List lines="wrapped" label="Newest">
+                {items.slice(0, RECENT).map(item => (
+                  <NotificationRow
+                    key={item.id}
+                    item={item}
+                    onChoose={() => setOpen(false)}
+                    end={`${SURFACE_LABEL[item.surface]} · ${age(item.createdAt)}`}
+                  />
+                ))}
+              </List>
+            </div>
           )}
           <footer className={styles.foot}>
             <Button variant="quiet" onClick={viewAll}>

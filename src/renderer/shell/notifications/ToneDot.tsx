@@ -11,6 +11,10 @@ const DOT_CLASS: Partial<Record<Tone, string>> = {
 }
 
 /** The words beside it say the same: the colour only helps to scan. */
-export const ToneDot = ({ tone }: Pick<NotificationItem, 'tone'>) => (
-  <span aria-hidden="true" className={classes(styles.dot, tone && DOT_CLASS[tone])} />
+export const ToneDot = ({ tone, readAt }: Pick<NotificationItem, 'tone' | 'readAt'>) => (
+  <span
+    aria-hidden="true"
+    data-read={readAt !== null || undefined}
+    className={classes(styles.dot, tone && DOT_CLASS[tone])}
+  />
 )

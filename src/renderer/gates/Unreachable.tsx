@@ -1,0 +1,27 @@
+import { useState } from 'react'
+import { Button } from '../components/Button.tsx'
+import { authClient } from '../lib/auth-client.ts'
+import styles from './GatePage.module.css'
+import { Brand, GatePage } from './GatePage.tsx'
+
+/** Nobody knows whether there is a session: to ask for a new sign-in would be wrong, and couldn't work either. */
+export function Unreachable() {
+  const [asking, setAsking] = useState(false)
+  async function ask() {
+    setAsking(true)
+    await authClient.readSession()
+    setAsking(false)
+  }
+  return (
+    <GatePage>
+      <Brand />
+      <h1>Quorvane can’t reach its server</h1>
+      <p role="status" className={styles.text}>
+        It keeps trying, and opens as soon as there is an answer. Nothing you saved is lost.
+      </p>
+      <Button size="large" busy={asking} onClick={ask}>
+        Try now
+      </Button>
+    </GatePage>
+  )
+}
