@@ -5,6 +5,7 @@ import { type ConversationRow, conversationById } from '../conversations/convers
 import { addEvent } from '../conversations/events.ts'
 import { routeOf } from '../conversations/rooms.ts'
 import { notify } from '../notifications/notify.ts'
+import { promptNews } from '../notifications/prompt-news.ts'
 import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -118,8 +119,7 @@ function take(
       const { title, objective } = conversationById(store, conversation.id)
       notify(store, touch, run.workspace_id, {
         kind: 'prompt_pending',
-        title: entry.asks === 'question' ? 'The agent has a question' : 'The agent asks for permission',
-        body: title ?? objective,
+        ...promptNews(entry, title ?? objective),
         route: routeOf(conversation),
         waitsFor: entry.id,
       })

@@ -1,12 +1,16 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useNotificationsContext } from '../../data/notifications.data.tsx'
 import { apiErrorMessage } from '../../lib/errors.ts'
 
 /** The one button of the bell and of the page, with the reason when the server refuses. */
 export function useMarkAll() {
-  const { markAllRead } = useNotificationsContext()
+  const { markAllRead, streamState } = useNotificationsContext()
   const [marking, setMarking] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)
+  // A reason that has passed with the lost connection would only puzzle.
+  useEffect(() => {
+    if (streamState === 'live') setFailure(null)
+  }, [streamState])
   async function markAll() {
     setMarking(true)
     setFailure(null)

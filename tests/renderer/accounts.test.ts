@@ -1,0 +1,74 @@
+// What one company or account sees is never shown under the name of another, not even for a frame.
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { goTo, heading, type Sample, startSample } from './sample-window.ts'
+
+let sample: Sample
+beforeAll(async () => {
+  sample = await startSample()
+})
+afterAll(() => sample?.close())
+
+/** Keeps the page's text as it stands when each frame is drawn. */
+const recordFrames = (page: Page) =>
+  page.evaluate(() => {
+    const frames: string[] = []
+    Object.assign(window, { frames_: frames })
+    const record = () => {
+      if (frames.at(-1) !== document.body.textContent) frames.push(document.body.textContent)
+      requestAnimationFrame(record)
+    }
+    record()
+  })
+const recordedFrames = (page: Page) =>
+  page.evaluate(() => (window as unknown as { frames_: string[] }).frames_)
+
+test('a switch of workspace never shows one company under the name of another', async () => {
+  const { page } = await sample.open()
+  await page.getByText('Season opening').first().waitFor()
+  await goTo(page, '/initiatives')
+  await heading(page, 'Initiatives')
+  await recordFrames(page)
+  await page.keyboard.press('Control+2')
+  await heading(page, 'CIC')
+  await page.waitForLoadState('networkidle')
+  const after = (await recordedFrames(page)).filter(text => text.includes('Holt & Daughters'))
+  expect(after.length).toBeGreaterThan(0)
+  expect(after.filter(text => text.includes('Season opening'))).toEqual([])
+  expect(await page.evaluate(() => location.hash)).toBe('#/')
+})
+
+test('another account finds nothing of the first, and starts at its own first screen', async () => {
+  // A session of its own, because it ends here.
+  const page = await sample.browser.newPage()
+  await sample.signIn(page)
+  await goTo(page, '/settings/general')
+  await page.getByRole('main').getByRole('button', { name: 'Sign out' }).press('Enter')
+  await page.getByLabel('Email').waitFor()
+  await recordFrames(page)
+  await sample.enter(page, 'newcomer@example.com')
+  await heading(page, 'New workspace')
+  expect((await recordedFrames(page)).filter(text => text.includes('Tidewater'))).toEqual([])
+  await page.keyboard.type('Newcomers')
+  await page.keyboard.press('Enter')
+  await heading(page, 'Set up this workspace')
+
+  // Even where everything else is locked there is a way out.
+  await page.getByRole('button', { name: 'newcomer@example.com' }).click()
+  await page.getByRole('button', { name: 'Sign out' }).click()
+  await sample.enter(page, 'founder@quorvane.example')
+  await heading(page, 'CIC')
+  expect(await page.evaluate(() => location.hash)).toBe('#/')
+})
+
+test('a lost server is named, not taken for a sign-out, and the work goes on when it is back', async () => {
+  const { page } = await sample.open()
+  await goTo(page, '/initiatives')
+  await heading(page, 'Initiatives')
+  await page.route('**/api/auth/get-session', route => route.abort())
+  await page.reload()
+  await heading(page, 'Quorvane can’t reach its server')
+  expect(await page.getByLabel('Email').count()).toBe(0)
+  await page.unroute('**/api/auth/get-session')
+  await heading(page, 'Initiatives')
+})

@@ -1,0 +1,66 @@
+// The frame by keyboard alone.
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { heading, type Sample, startSample } from './sample-window.ts'
+
+let sample: Sample
+beforeAll(async () => {
+  sample = await startSample()
+})
+afterAll(() => sample?.close())
+
+/** Faster than any hand, a test may press the keys before the new shell listens: then it presses again. */
+async function goByPalette(page: Page, screen: string) {
+  const field = page.getByRole('combobox', { name: 'Go to a screen or Initiative' })
+  await expect
+    .poll(async () => {
+      if (!(await field.isVisible())) await page.keyboard.press('Control+k')
+      return field.isVisible()
+    })
+    .toBe(true)
+  await page.keyboard.type(screen)
+  await page.keyboard.press('Enter')
+}
+
+test('the shell works without a mouse, and gives the focus back', async () => {
+  const { page } = await sample.open()
+  const focused = () =>
+    page.evaluate(
+      () => document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.textContent,
+    )
+  await page.keyboard.press('Tab')
+  expect(await focused()).toContain('Tidewater')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await page.getByRole('combobox').waitFor()
+  await page.keyboard.press('Escape')
+  await expect.poll(focused).toContain('Go to a screen')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await page.getByRole('dialog', { name: 'Notifications' }).waitFor()
+  await page.keyboard.press('Escape')
+  await expect.poll(focused).toMatch(/^Notifications/)
+  await page.keyboard.press('Tab')
+  expect(await focused()).toContain('Maren Holt')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await heading(page, 'Decisions')
+  // A screen that takes the focused control with it leaves the keyboard's place to the next.
+  await goByPalette(page, 'settings')
+  await page.getByRole('switch', { name: 'Video' }).focus()
+  await goByPalette(page, 'initiatives')
+  await heading(page, 'Initiatives')
+  await expect.poll(() => page.evaluate(() => document.activeElement?.localName)).toBe('main')
+  await page.keyboard.press('Tab')
+  expect(await focused()).toContain('New Initiative')
+})
+
+test('a chosen mode is there before the application starts', async () => {
+  const { page } = await sample.open({ colorScheme: 'light' })
+  await page.evaluate(() => localStorage.setItem('qv-theme', 'dark'))
+  await page.route('**/assets/*.js', () => {})
+  await page.reload({ waitUntil: 'commit' })
+  const ground = () => page.evaluate(() => getComputedStyle(document.documentElement).backgroundColor)
+  await expect.poll(ground).toBe('rgb(26, 24, 22)')
+})

@@ -1,0 +1,72 @@
+// The built application in a real browser, with the sample company behind a real server.
+import path from 'node:path'
+import type { Browser, BrowserContext, Page } from 'playwright-core'
+import { createSample, SAMPLE_FOUNDER } from '../../packages/api-server/sample/create-sample.ts'
+import { sampleClock } from '../../packages/api-server/sample/sample-clock.ts'
+import { startTestServer } from '../../packages/api-server/testing/test-server.ts'
+import { launchPlainBrowser } from '../plain-browser.ts'
+
+export const heading = (page: Page, name: string) =>
+  page.getByRole('heading', { level: 1, name, exact: true }).waitFor()
+
+export const goTo = (page: Page, route: string) =>
+  page.evaluate(to => {
+    location.hash = to
+  }, route)
+
+export async function startSample() {
+  const clock = sampleClock()
+  const server = await startTestServer({ renderer: path.resolve('dist/renderer'), now: clock.now })
+  await createSample(server.server.services, clock)
+  const browser: Browser = await launchPlainBrowser()
+  let founder: ReturnType<BrowserContext['storageState']> | undefined
+
+  /** By keyboard alone. */
+  async function signIn(page: Page, email = SAMPLE_FOUNDER) {
+    await page.goto(server.address)
+    await enter(page, email)
+    await page.getByRole('heading', { level: 1, name: /^(CIC|New workspace)$/ }).waitFor()
+  }
+  async function enter(page: Page, email: string) {
+    await page.getByLabel('Email').waitFor()
+    await page.keyboard.type(email)
+    await page.keyboard.press('Enter')
+    await page.getByLabel(/^Code sent to/).waitFor()
+    await page.keyboard.type(server.codes.get(email)!)
+  }
+
+  async function signedIn() {
+    const context = await browser.newContext()
+    await signIn(await context.newPage())
+    const state = await context.storageState()
+    await context.close()
+    return state
+  }
+
+  return {
+    server,
+    browser,
+    signIn,
+    enter,
+    /** A window in which the founder is signed in. */
+    async open(options: Parameters<Browser['newContext']>[0] = {}) {
+      founder ??= signedIn()
+      const context = await browser.newContext({
+        viewport: { width: 1240, height: 720 },
+        storageState: await founder,
+        ...options,
+      })
+      const page = await context.newPage()
+      const failures: string[] = []
+      page.on('pageerror', error => failures.push(error.message))
+      await page.goto(server.address)
+      await heading(page, 'CIC')
+      return { page, failures }
+    },
+    async close() {
+      await browser.close()
+      await server.close()
+    },
+  }
+}
+export type Sample = Awaited<ReturnType<typeof startSample>>
