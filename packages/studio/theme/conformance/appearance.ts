@@ -36,6 +36,9 @@ const NEUTRAL = new Set(['transparent', 'currentcolor', 'none', 'inherit', 'init
 const COLOR_NOTATION = /#[0-9a-f]{3,8}\b|\b(?:rgba?|hsla?|hwb|lab|lch|oklab|oklch|color)\s*\(/i
 const REFERENCE = /var\(\s*(--[\w-]+)\s*(?:,[^)]*(?:\)|$)|\))/g
 
+/** Measures that the studio itself gives every screen, such as the room that a phone's status bar takes. */
+const STUDIO_MEASURE = /^--(?:studio|tessaloom)-/
+
 const isNeutral = (value: string) => NEUTRAL.has(value.trim().toLowerCase())
 
 const isLiteralColor = (value: string) =>
@@ -63,7 +66,7 @@ function checkReferences(source: SourceReport, value: string, offset: number): b
   for (const reference of references) {
     const name = reference[1]!
     if (source.contract.variables.has(name)) source.knownUses++
-    else
+    else if (!STUDIO_MEASURE.test(name))
       source.findings.push({
         rule: 'unknown-variable',
         message: `${name} is not part of the active token contract.`,

@@ -26,6 +26,7 @@ test.each([
   ['margin: 4px; width: 10px; border: 1px solid red; font: 12px Arial', []],
   ['color: inherit; box-shadow: none; fill: currentColor', []],
   ['color: var(--brand, red)', ['unknown-variable']],
+  ['padding-top: calc(var(--studio-safe-top, 0px) + var(--space-2))', []],
   ['--color-bg: #fff', ['host-variable-redefinition']],
   ['--brand: #fff', []],
   ['background: url(hero-red.png)', ['literal-color']],
