@@ -7,6 +7,7 @@ export {
 } from './design-job.ts'
 export { CODEX_CONTEXT_WINDOW_TOKENS, NATIVE_COMPACT_WINDOW_TOKENS } from './engines/context-windows.ts'
 export type * from './engines/engine.ts'
+export { startTurn } from './engines/start-turn.ts'
 export { type Environment, safeEnvironment } from './environment.ts'
 export { runFilesystemOperation } from './filesystem.ts'
 export { assertNativeRuntimeReady, probeNativeRuntime } from './probe.ts'

@@ -27,7 +27,7 @@ interface Tool {
 const CLAUDE: Tool = {
   name: 'claude',
   label: 'Claude Code',
-  minimum: '2.1.300',
+  minimum: '2.1.327',
   signInCheck: ['auth', 'status'],
   signIn: 'claude auth login',
   update: 'claude update',
@@ -35,7 +35,7 @@ const CLAUDE: Tool = {
 const CODEX: Tool = {
   name: 'codex',
   label: 'Codex',
-  minimum: '0.140.0',
+  minimum: '0.145.0',
   signInCheck: ['login', 'status'],
   signIn: 'codex login',
   update: 'codex update',

@@ -13,6 +13,8 @@ export interface AgentTurn {
   /** Where the tool runs; it changes files only below this folder, and only with `mayEdit`. */
   folder: string
   mayEdit: boolean
+  /** Folders outside `folder` that it may read without asking, such as the conversation's attachments. */
+  readable?: string[]
   /** Who the agent is and what it may decide; goes before the tool's own instructions for the turn. */
   instructions: string
   message: AgentMessage
@@ -23,6 +25,8 @@ export interface AgentTurn {
 
 export interface AgentMessage {
   text: string
+  /** The founder chose one of the tool's commands: the text is "/", its name and its arguments. */
+  isCommand?: true
   /** Files on this device that the message brings along. */
   attachments: { path: string; mediaType: string; name: string }[]
 }
@@ -44,6 +48,7 @@ export type AgentEvent =
   /** Texts grow: the same id comes again with the whole text so far. */
   | { kind: 'text'; id: string; agent: string | null; text: string }
   | { kind: 'thinking'; id: string; agent: string | null; text: string }
+  /** `tool` names its maker: "claude/Bash", "codex/shell", "quorvane/propose_action". */
   | { kind: 'tool-call'; id: string; agent: string | null; tool: string; input: unknown }
   | { kind: 'tool-result'; id: string; output: unknown; isError: boolean }
   /** A helper of the agent; `agent` on other events names it, none is the lead. */

@@ -26,12 +26,24 @@ export function hearClaude(headers: IncomingHttpHeaders, body: string): Heard {
     tool: 'claude',
     model,
     instructions: textOf(system),
-    said: fromUser.flatMap(block => (block.type === 'text' && block.text ? [block.text] : [])),
+    said: messages.flatMap(({ role, content }) => {
+      if (role === 'system') return MEANWHILE.exec(textOf(content))?.[1] ?? []
+      if (role !== 'user') return []
+      return blocks(content).flatMap(({ type, text }) =>
+        type === 'text' && text && !isReminder(text) ? text : [],
+      )
+    }),
     results: fromUser.filter(block => block.type === 'tool_result').map(block => textOf(block.content)),
     headers,
     body,
   }
 }
+
+/** How Claude Code hands on what was said while it worked. */
+const MEANWHILE = /^The user sent a new message while you were working:\n([\s\S]*?)\n\nThis is how/
+
+/** Claude Code speaks of its own matters in the founder’s name. */
+const isReminder = (text: string) => text.startsWith('<system-reminder>')
 
 function toolUse(step: Exclude<Spoken, { say: unknown }>) {
   if ('run' in step) return { name: 'Bash', input: { command: step.run, description: 'Run a command' } }
@@ -47,6 +59,7 @@ function toolUse(step: Exclude<Spoken, { say: unknown }>) {
 }
 
 export function answerClaude(response: ServerResponse, { model }: Heard, step: Spoken, count: number) {
+  for (const [name, value] of Object.entries(PLAN)) response.setHeader(name, value)
   const send = eventStream(response)
   let index = 0
   const block = (start: object, deltas: object[]) => {
@@ -86,6 +99,19 @@ export function answerClaude(response: ServerResponse, { model }: Heard, step: S
   send('message_delta', { delta: { stop_reason }, usage: { output_tokens: 20 } })
   send('message_stop', {})
   response.end()
+}
+
+/** How much of the founder's plan is used. */
+const PLAN = {
+  'anthropic-ratelimit-unified-status': 'allowed_warning',
+  'anthropic-ratelimit-unified-representative-claim': 'five_hour',
+  'anthropic-ratelimit-unified-reset': '1900000000',
+  'anthropic-ratelimit-unified-5h-status': 'allowed_warning',
+  'anthropic-ratelimit-unified-5h-utilization': '0.42',
+  'anthropic-ratelimit-unified-5h-reset': '1900000000',
+  'anthropic-ratelimit-unified-5h-surpassed-threshold': '0.4',
+  'anthropic-ratelimit-unified-7d-utilization': '0.1',
+  'anthropic-ratelimit-unified-7d-reset': '1900500000',
 }
 
 const KINDS: Record<number, string> = {

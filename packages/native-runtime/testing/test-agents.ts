@@ -23,7 +23,7 @@ const quoted = (text: string) => `'${text.replaceAll("'", `'\\''`)}'`
 const wrappers = (home: string, { url }: ScriptedModel) => ({
   claude: `
 export HOME=${quoted(home)} ANTHROPIC_BASE_URL=${url} CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC=1
-[ -n "$ANTHROPIC_AUTH_TOKEN" ] || [ ! -e "$HOME/.signed-in" ] || export ANTHROPIC_API_KEY=none
+[ -n "$ANTHROPIC_AUTH_TOKEN" ] || [ ! -e "$HOME/.signed-in" ] || export CLAUDE_CODE_OAUTH_TOKEN=founder
 exec ${quoted(AGENT_TOOLS.claude)} "$@"`,
   codex: `
 export HOME=${quoted(home)}
@@ -46,7 +46,7 @@ function codexSignIn() {
 
 export async function startTestAgents({ signedIn = true } = {}): Promise<TestAgents> {
   const root = await realpath(await mkdtemp(path.join(os.tmpdir(), 'quorvane-agents-')))
-  const [bin, home, folder] = ['bin', 'home', 'work'].map(name => path.join(root, name)) as [
+  const [bin, home, folder] = ['tools/bin', 'home', 'work'].map(name => path.join(root, name)) as [
     string,
     string,
     string,
@@ -64,7 +64,7 @@ export async function startTestAgents({ signedIn = true } = {}): Promise<TestAge
     model,
     folder,
     home,
-    searchPath: [bin, process.env.PATH].join(path.delimiter),
+    searchPath: [bin, path.dirname(AGENT_TOOLS.codex), process.env.PATH].join(path.delimiter),
     async close() {
       await model.close()
       await rm(root, { recursive: true, force: true, maxRetries: 5 })

@@ -1,0 +1,63 @@
+// How Claude Code is started for a turn: what it may do without asking is decided here.
+import type { Options } from '@anthropic-ai/claude-agent-sdk'
+import { readableFolders } from '../attachments.ts'
+import { NATIVE_COMPACT_WINDOW_TOKENS } from '../context-windows.ts'
+import { type PreparedTurn, serverName } from '../engine-run.ts'
+
+/** Without these there is no way to change a file or to run a command, for helpers of the agent neither. */
+const READING = ['Read', 'Glob', 'Grep', 'WebFetch', 'WebSearch', 'AskUserQuestion', 'Task']
+const EDITING = [...READING, 'Bash', 'Edit', 'Write', 'NotebookEdit', 'Skill']
+
+/** A folder's own settings could start programs and allow anything, so they stay unread; its notes are plain text. */
+const PROJECT_NOTES =
+  'If the working folder holds CLAUDE.md or AGENTS.md, read it before you work there: it tells how the project is built.'
+
+export function claudeOptions(turn: PreparedTurn): Options {
+  const { url, token } = turn.toolServer
+  return {
+    cwd: turn.folder,
+    pathToClaudeCodeExecutable: turn.cli,
+    env: {
+      ...turn.environment,
+      CLAUDE_CODE_AUTO_COMPACT_WINDOW: `${NATIVE_COMPACT_WINDOW_TOKENS}`,
+      CLAUDE_CODE_DISABLE_AUTO_MEMORY: '1',
+      // A turn ends with the agent's last word.
+      CLAUDE_CODE_DISABLE_BACKGROUND_TASKS: '1',
+      // Half a minute; then the founder hears that there is no connection.
+      CLAUDE_CODE_MAX_RETRIES: '6',
+    },
+    model: turn.model,
+    effort: (turn.effort ?? undefined) as Options['effort'],
+    resume: turn.resume ?? undefined,
+    systemPrompt: {
+      type: 'preset',
+      preset: 'claude_code',
+      append: `${turn.instructions}\n\n${PROJECT_NOTES}`,
+      // The instructions of this turn count, also in a conversation that began with others.
+      snapshot: false,
+    },
+    tools: turn.mayEdit ? EDITING : READING,
+    permissionMode: turn.mayEdit ? 'acceptEdits' : 'default',
+    // A key in the founder's own settings would win over the one for DeepSeek.
+    settingSources: turn.engine === 'deepseek' ? [] : ['user'],
+    settings: {
+      autoMemoryEnabled: false,
+      disableClaudeAiConnectors: true,
+      permissions: {
+        allow: [
+          'WebSearch',
+          ...turn.tools.map(({ name }) => `mcp__${serverName}__${name}`),
+          ...readableFolders(turn).map(folder => `Read(/${folder}/**)`),
+        ],
+      },
+    },
+    settingsDelivery: 'initialize',
+    mcpServers: {
+      [serverName]: { type: 'http', url, headers: { Authorization: `Bearer ${token}` }, alwaysLoad: true },
+    },
+    strictMcpConfig: true,
+    includePartialMessages: true,
+    forwardSubagentText: true,
+    promptSuggestions: false,
+  }
+}

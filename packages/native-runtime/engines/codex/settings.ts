@@ -1,0 +1,71 @@
+// What Codex may do in a turn. Its own two sandboxes let commands read the whole disk, so a turn gets one in which
+// only the working folder, the system's programs and the founder's tools can be seen.
+import { realpath } from 'node:fs/promises'
+import os from 'node:os'
+import path from 'node:path'
+import { readableFolders } from '../attachments.ts'
+import { CODEX_CONTEXT_WINDOW_TOKENS, NATIVE_COMPACT_WINDOW_TOKENS } from '../context-windows.ts'
+import { type PreparedTurn, serverName } from '../engine-run.ts'
+
+export const PERMISSIONS = 'quorvane'
+
+/** Ways for an agent around Quorvane: to other programs, accounts and machines. */
+const CLOSED_FEATURES = [
+  'apps',
+  'plugins',
+  'hooks',
+  'memories',
+  'browser_use',
+  'computer_use',
+  'in_app_browser',
+]
+
+export async function codexSettings(turn: PreparedTurn, otherServers: string[]) {
+  const { url, token } = turn.toolServer
+  const off = (names: string[]) => Object.fromEntries(names.map(name => [name, { enabled: false }]))
+  return {
+    ...Object.fromEntries(CLOSED_FEATURES.map(name => [`features.${name}`, false])),
+    'features.default_mode_request_user_input': true,
+    web_search: 'live',
+    model_context_window: CODEX_CONTEXT_WINDOW_TOKENS,
+    model_auto_compact_token_limit: NATIVE_COMPACT_WINDOW_TOKENS,
+    default_permissions: PERMISSIONS,
+    permissions: { [PERMISSIONS]: { filesystem: await visibleFiles(turn) } },
+    mcp_servers: {
+      ...off(otherServers),
+      [serverName]: {
+        url,
+        http_headers: { Authorization: `Bearer ${token}` },
+        // A tool may wait for the founder.
+        tool_timeout_sec: 86_400,
+        tools: Object.fromEntries(turn.tools.map(({ name }) => [name, { approval_mode: 'approve' }])),
+      },
+    },
+  }
+}
+
+async function visibleFiles(turn: PreparedTurn) {
+  const readable = [...(await toolFolders(turn)), ...readableFolders(turn)]
+  return {
+    ':minimal': 'read',
+    ...Object.fromEntries(readable.map(folder => [folder, 'read'])),
+    [turn.temporary]: 'write',
+    ':project_roots': turn.mayEdit ? 'write' : 'read',
+  }
+}
+
+/** Where Codex itself and the programs on the search path are installed; never a whole home folder. */
+async function toolFolders({ cli, environment }: PreparedTurn) {
+  const bins = (environment.PATH ?? '').split(path.delimiter)
+  return [...new Set([path.dirname(await realpath(cli)), ...bins].flatMap(installation))]
+}
+
+/** A package needs those that it was installed with, and `bin` what lies beside it. */
+function installation(folder: string) {
+  const packages = `${path.sep}node_modules${path.sep}`
+  const end = folder.lastIndexOf(packages)
+  if (end >= 0) return [folder.slice(0, end + packages.length - 1)]
+  const beside = path.dirname(folder)
+  const shared = [os.homedir(), path.join(os.homedir(), '.local'), path.parse(folder).root]
+  return path.basename(folder) === 'bin' && !shared.includes(beside) ? [beside] : [folder]
+}

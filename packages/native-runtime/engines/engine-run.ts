@@ -1,0 +1,32 @@
+// What every adapter is given and answers. `startTurn` makes the place ready before and clears it away after.
+import type { Environment } from '../environment.ts'
+import type { ToolServer } from '../tools/tool-server.ts'
+import type { AgentEnd, AgentEvent, AgentMessage, AgentTurn } from './engine.ts'
+import type { AskFounder } from './founder.ts'
+import type { TurnProcesses } from './processes.ts'
+
+export interface PreparedTurn extends AgentTurn {
+  cli: string
+  environment: Environment
+  toolServer: ToolServer
+  processes: TurnProcesses
+  /** Where the tool's programs may leave what they need while they run. */
+  temporary: string
+}
+
+export interface EngineHost {
+  emit(event: AgentEvent): void
+  ask: AskFounder
+}
+
+export interface EngineRun {
+  /** Once the tool has nothing more to say. */
+  ended: Promise<AgentEnd>
+  steer(message: AgentMessage): Promise<boolean>
+  /** Asks the tool to stop, so that its session knows of it. */
+  interrupt(): Promise<void>
+}
+
+export type RunEngine = (turn: PreparedTurn, host: EngineHost) => EngineRun
+
+export const serverName = 'quorvane'

@@ -1,0 +1,47 @@
+// Everyday failures in sentences that say what to do.
+import { RuntimeNotReady } from '../not-ready.ts'
+import type { AgentEnd, EngineName, FailureReason } from './engine.ts'
+
+const LABELS: Record<EngineName, string> = { claude: 'Claude Code', codex: 'Codex', deepseek: 'DeepSeek' }
+
+const SENTENCES: Record<
+  Exclude<FailureReason, 'missing' | 'limit-reached' | 'other'>,
+  (label: string) => string
+> = {
+  'signed-out': label =>
+    label === LABELS.deepseek
+      ? 'DeepSeek refused your API key. Save a valid one in Settings → Agents, then send again.'
+      : `${label} is signed out. Sign in to it on this device, then send again.`,
+  outdated: label => `This version of ${label} is too old for Quorvane. Update it, then send again.`,
+  offline: label => `${label} can’t reach its service. Check your connection, then send again.`,
+  'folder-gone': () => 'The working folder is no longer on this device. Choose another one, then send again.',
+  'model-unavailable': label =>
+    `${label} doesn’t offer this model to you. Choose another model, then send again.`,
+  'session-gone': label => `${label} no longer has this conversation.`,
+}
+
+type Everyday = keyof typeof SENTENCES
+
+export const notReady = (engine: EngineName, reason: Everyday) =>
+  new RuntimeNotReady(reason, SENTENCES[reason](LABELS[engine]))
+
+export function failed(engine: EngineName, reason: Everyday): AgentEnd {
+  const { message } = notReady(engine, reason)
+  return { kind: 'failed', reason, message }
+}
+
+export function limitReached(engine: EngineName, resetsAt: Date | null): AgentEnd {
+  const when = resetsAt
+    ? `It resets ${resetsAt.toLocaleString('en-US', { weekday: 'short', hour: 'numeric', minute: '2-digit' })}.`
+    : 'It resets later.'
+  const message = `You have reached your ${LABELS[engine]} limit. ${when} Send again then, or choose another model.`
+  return { kind: 'failed', reason: 'limit-reached', message }
+}
+
+export function otherFailure(engine: EngineName, said: string | undefined): AgentEnd {
+  const text = said?.trim().split('\n').at(-1)?.slice(0, 500)
+  const message = text
+    ? `${LABELS[engine]} stopped: ${text}`
+    : `${LABELS[engine]} stopped without saying why.`
+  return { kind: 'failed', reason: 'other', message }
+}

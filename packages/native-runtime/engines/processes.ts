@@ -1,0 +1,99 @@
+// The processes of one turn. Agent tools start shells that start servers, some of which leave their parents; nothing of
+// a turn may outlive it, so each carries a mark in its environment by which it is found again.
+import {
+  type ChildProcessWithoutNullStreams,
+  execFile,
+  type SpawnOptionsWithoutStdio,
+  spawn,
+} from 'node:child_process'
+import { randomUUID } from 'node:crypto'
+import { readdir, readFile } from 'node:fs/promises'
+import { setTimeout as wait } from 'node:timers/promises'
+import { promisify } from 'node:util'
+
+const run = promisify(execFile)
+const PATIENCE_MS = 1000
+const LOOK_AGAIN_MS = 50
+
+export function turnProcesses() {
+  const mark = `QUORVANE_TURN=${randomUUID()}`
+  const [name, value] = mark.split('=') as [string, string]
+  const roots: number[] = []
+  const known = new Set<number>()
+
+  async function living() {
+    const [parents, marked] = await Promise.all([processParents(), markedProcesses(mark)])
+    const found = new Set([...roots, ...known, ...marked].filter(pid => parents.has(pid)))
+    // A child has a later entry than its parent only mostly, so look until nothing new turns up.
+    for (let size = -1; size !== found.size; ) {
+      size = found.size
+      for (const [pid, parent] of parents) if (found.has(parent)) found.add(pid)
+    }
+    for (const pid of found) known.add(pid)
+    return found
+  }
+
+  return {
+    start(
+      command: string,
+      args: readonly string[],
+      options: SpawnOptionsWithoutStdio,
+    ): ChildProcessWithoutNullStreams {
+      // Command scripts of Windows only run through its shell, which wants the path quoted.
+      const shell = command.endsWith('.cmd')
+      const env = { ...options.env, [name]: value }
+      const child = spawn(shell ? `"${command}"` : command, args, {
+        ...options,
+        env,
+        shell,
+        windowsHide: true,
+      })
+      if (child.pid) roots.push(child.pid)
+      return child
+    },
+    /** Ends whatever is left: asks first, then insists. */
+    async end() {
+      if (process.platform === 'win32') {
+        await Promise.all(roots.map(pid => run('taskkill', ['/pid', `${pid}`, '/T', '/F']).catch(() => {})))
+        return
+      }
+      const deadline = Date.now() + PATIENCE_MS
+      for (let left = await living(); left.size > 0; left = await living()) {
+        for (const pid of left) signal(pid, Date.now() < deadline ? 'SIGTERM' : 'SIGKILL')
+        if (Date.now() > deadline + PATIENCE_MS) return
+        await wait(LOOK_AGAIN_MS)
+      }
+    },
+  }
+}
+export type TurnProcesses = ReturnType<typeof turnProcesses>
+
+function signal(pid: number, name: NodeJS.Signals) {
+  try {
+    process.kill(pid, name)
+  } catch {
+    // It ended by itself.
+  }
+}
+
+/** Every living process with its parent; one that only waits to be buried doesn't count. */
+async function processParents() {
+  const { stdout } = await run('ps', ['-A', '-o', 'pid=,ppid=,stat='])
+  const rows = stdout.trim().split('\n')
+  return new Map(
+    rows.flatMap(row => {
+      const [pid, parent, state = ''] = row.trim().split(/\s+/)
+      return state.startsWith('Z') ? [] : [[Number(pid), Number(parent)] as const]
+    }),
+  )
+}
+
+/** Linux tells a process's environment; elsewhere its parents must do. */
+async function markedProcesses(mark: string) {
+  if (process.platform !== 'linux') return []
+  const pids = (await readdir('/proc')).filter(name => /^\d+$/.test(name))
+  const environments = await Promise.all(
+    pids.map(pid => readFile(`/proc/${pid}/environ`, 'utf8').catch(() => '')),
+  )
+  return pids.filter((_, index) => environments[index]?.includes(mark)).map(Number)
+}

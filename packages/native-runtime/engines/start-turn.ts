@@ -1,0 +1,107 @@
+// A turn of any engine: makes its place ready, lets the adapter run it, and leaves nothing behind.
+import { mkdtemp, realpath, rm, stat } from 'node:fs/promises'
+import os from 'node:os'
+import path from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { type Environment, safeEnvironment } from '../environment.ts'
+import { RuntimeNotReady } from '../not-ready.ts'
+import { installedTool } from '../probe.ts'
+import { providerEnvironment } from '../provider.ts'
+import { createNativePlannerMcpServer } from '../tools/tool-server.ts'
+import { runClaude } from './claude/run-claude.ts'
+import { runCodex } from './codex/run-codex.ts'
+import type { AgentEnd, AgentEvent, AgentTurn, EngineName, StartTurn, TurnHost } from './engine.ts'
+import type { EngineRun, RunEngine } from './engine-run.ts'
+import { notReady, otherFailure } from './failure.ts'
+import { askingFounder } from './founder.ts'
+import { turnProcesses } from './processes.ts'
+
+const ENGINES: Record<EngineName, RunEngine> = { claude: runClaude, codex: runCodex, deepseek: runClaude }
+
+/** How long a tool may take to stop by itself; ending its processes takes up to two seconds more. */
+const POLITE_MS = 2000
+
+export const startTurn: StartTurn = (turn, host) => {
+  const stopping = new AbortController()
+  const stopped = new Promise<void>(resolve => stopping.signal.addEventListener('abort', () => resolve()))
+  let hand: (run: EngineRun | null) => void
+  /** None when the turn ended before its tool started. */
+  const started = new Promise<EngineRun | null>(resolve => {
+    hand = resolve
+  })
+
+  async function perform(): Promise<AgentEnd> {
+    const place = await preparePlace(turn)
+    try {
+      if (stopping.signal.aborted) return { kind: 'stopped' }
+      const run = ENGINES[turn.engine](
+        { ...turn, ...place },
+        { emit: sessionFirst(host), ask: askingFounder(host) },
+      )
+      hand(run)
+      const interrupted = stopped.then(async () => {
+        const asked = run.interrupt().then(() => run.ended)
+        await Promise.race([asked.catch(() => {}), wait(POLITE_MS)])
+        return { kind: 'stopped' } as const
+      })
+      const end = await Promise.race([run.ended, interrupted])
+      return stopping.signal.aborted ? { kind: 'stopped' } : end
+    } finally {
+      await place.clear()
+    }
+  }
+
+  const ended = perform()
+    .catch((error): AgentEnd => {
+      if (!(error instanceof RuntimeNotReady))
+        return otherFailure(turn.engine, String(error?.message ?? error))
+      return { kind: 'failed', reason: error.reason, message: error.message }
+    })
+    .finally(() => hand(null))
+
+  return {
+    ended,
+    steer: async message => (await (await started)?.steer(message)) ?? false,
+    async stop() {
+      stopping.abort()
+      await ended
+    },
+  }
+}
+
+async function preparePlace({ engine, folder, tools }: AgentTurn) {
+  const environment: Environment = { ...safeEnvironment(), ...(await providerEnvironment(engine)) }
+  const { file: cli } = await installedTool(engine, environment)
+  const real = await realpath(folder).catch(() => '')
+  if (!real || !(await stat(real)).isDirectory()) throw notReady(engine, 'folder-gone')
+  const [toolServer, temporary] = await Promise.all([
+    createNativePlannerMcpServer(tools),
+    mkdtemp(path.join(os.tmpdir(), 'quorvane-turn-')),
+  ])
+  const processes = turnProcesses()
+  return {
+    folder: real,
+    cli,
+    environment: { ...environment, TMPDIR: temporary },
+    toolServer,
+    temporary,
+    processes,
+    async clear() {
+      await processes.end()
+      await toolServer.close()
+      await rm(temporary, { recursive: true, force: true, maxRetries: 3 }).catch(() => {})
+    },
+  }
+}
+
+/** The session opens every turn; what a tool tells before it waits for it. */
+function sessionFirst({ onEvent }: TurnHost) {
+  let early: AgentEvent[] | undefined = []
+  return (event: AgentEvent) => {
+    if (early && event.kind !== 'session') return void early.push(event)
+    onEvent(event)
+    const waiting = early ?? []
+    early = undefined
+    waiting.forEach(onEvent)
+  }
+}

@@ -1,0 +1,156 @@
+// Whole turns of the real tools.
+import { existsSync } from 'node:fs'
+import { readFile, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { playTurn } from '../testing/run-turn.ts'
+import { startTestAgents, type TestAgents } from '../testing/test-agents.ts'
+import type { AgentEvent, HostTool } from './engine.ts'
+
+// Tools start slowly while every core is busy.
+vi.setConfig({ testTimeout: 60_000 })
+
+let agents: TestAgents
+beforeEach(async () => {
+  agents = await startTestAgents()
+})
+afterEach(async () => {
+  vi.unstubAllEnvs()
+  await agents.close()
+})
+
+const ENGINES = ['claude', 'codex'] as const
+const of = <Kind extends AgentEvent['kind']>(events: AgentEvent[], kind: Kind) =>
+  events.filter((event): event is Extract<AgentEvent, { kind: Kind }> => event.kind === kind)
+
+describe.each(ENGINES)('%s', engine => {
+  it('thinks, uses Quorvane’s tools and answers, and goes on in the next turn', async () => {
+    const heard: unknown[] = []
+    const tool: HostTool = {
+      name: 'write_plan',
+      description: 'Writes the plan',
+      inputSchema: { type: 'object', properties: { title: { type: 'string' } } },
+      readOnly: false,
+      async invoke(input) {
+        heard.push(input)
+        return { saved: true }
+      },
+    }
+    agents.model.on(
+      'Plan the launch',
+      { host: 'write_plan', input: { title: 'Launch' } },
+      { thinking: 'A boat first.', say: ['We ', 'launch ', 'in May.'] },
+    )
+    const first = playTurn(agents, engine, { say: 'Plan the launch', tools: [tool] })
+    expect(await first.ended).toEqual({ kind: 'completed' })
+    expect(heard).toEqual([{ title: 'Launch' }])
+    expect(first.prompts).toEqual([])
+
+    const [session, ...rest] = first.events
+    expect(session).toMatchObject({ kind: 'session' })
+    const [call] = of(rest, 'tool-call')
+    expect(call).toMatchObject({ agent: null, tool: 'quorvane/write_plan', input: { title: 'Launch' } })
+    const [result] = of(rest, 'tool-result')
+    expect(result).toMatchObject({ id: call?.id, isError: false })
+    expect(JSON.stringify(result)).toContain('saved')
+    expect(of(rest, 'thinking').at(-1)).toMatchObject({ text: 'A boat first.' })
+    const texts = of(rest, 'text')
+    expect(texts.at(-1)).toMatchObject({ agent: null, text: 'We launch in May.' })
+    expect(new Set(texts.map(({ id }) => id)).size).toBe(1)
+    expect(of(rest, 'usage').at(-1)).toMatchObject({
+      tokens: { input: expect.any(Number), cached: 80, output: 40 },
+      context: { used: expect.any(Number), window: expect.any(Number) },
+    })
+    expect(agents.model.heard[0]?.instructions.includes('Ada’s boat yard')).toBe(true)
+
+    const id = session?.kind === 'session' ? session.session : ''
+    const next = playTurn(agents, engine, {
+      say: 'And then?',
+      resume: id,
+      instructions: 'You build boats now.',
+    })
+    expect(await next.ended).toEqual({ kind: 'completed' })
+    expect(next.events[0]).toMatchObject({ kind: 'session', session: id })
+    expect(agents.model.heard.at(-1)?.said).toEqual(['Plan the launch', 'And then?'])
+    expect(agents.model.heard.at(-1)?.instructions.includes('You build boats now.')).toBe(true)
+  })
+
+  it('asks the founder a question', async () => {
+    const options = [
+      { label: 'Red', description: 'Warm' },
+      { label: 'Blue', description: 'Cool' },
+    ]
+    agents.model.on('Paint it', { ask: [{ question: 'Which colour?', header: 'Colour', options }] })
+    const { ended, prompts } = playTurn(agents, engine, {
+      say: 'Paint it',
+      answer: () => ({ decision: 'allow', answers: { 'Which colour?': 'Blue' } }),
+    })
+    expect(await ended).toEqual({ kind: 'completed' })
+    expect(prompts).toMatchObject([
+      { asks: 'question', input: { questions: [{ question: 'Which colour?', header: 'Colour', options }] } },
+    ])
+    expect(agents.model.heard.at(-1)?.results[0]).toContain('Blue')
+  })
+
+  it('changes nothing without leave to edit', async () => {
+    const secret = path.join(agents.home, 'secret.txt')
+    await writeFile(secret, 'the founder’s secret')
+    const file = path.join(agents.folder, 'a.txt')
+    agents.model.on(
+      'Look around',
+      { write: file, content: 'x' },
+      { run: `touch ${file}` },
+      { run: `touch ${file}`, escalated: true },
+      { run: `cat ${secret}` },
+    )
+    const { ended, prompts } = playTurn(agents, engine, {
+      say: 'Look around',
+      answer: () => ({ decision: 'allow' }),
+    })
+    expect(await ended).toEqual({ kind: 'completed' })
+    expect(prompts).toEqual([])
+    expect(existsSync(file)).toBe(false)
+    expect(agents.model.heard.at(-1)?.results).toHaveLength(4)
+    expect(agents.model.heard.at(-1)?.body.includes('the founder’s secret')).toBe(false)
+  })
+
+  it('edits below its folder, and asks before it leaves it', async () => {
+    const inside = path.join(agents.folder, 'a.txt')
+    const outside = path.join(agents.home, 'b.txt')
+    const leave = { run: `touch ${outside}`, escalated: true }
+    agents.model.on('Build it', { write: inside, content: 'hull\n' }, leave, leave, leave)
+    const answers = ['deny', 'allow_session'] as const
+    const { ended, prompts } = playTurn(agents, engine, {
+      say: 'Build it',
+      mayEdit: true,
+      answer: () => ({ decision: answers[prompts.length - 1]!, message: 'Not there.' }),
+    })
+    expect(await ended).toEqual({ kind: 'completed' })
+    expect(await readFile(inside, 'utf8')).toBe('hull\n')
+    // Allowed for the session: the third time is not asked for.
+    expect(prompts).toMatchObject([
+      { asks: 'permission', toolName: 'Bash', input: { command: expect.stringContaining(outside) } },
+      { asks: 'permission', toolName: 'Bash' },
+    ])
+    expect(existsSync(outside)).toBe(true)
+  })
+
+  it('hears more words while it works', async () => {
+    agents.model.on('Build it', { run: 'echo one' }, { run: 'echo two' }, ({ said }) => ({
+      say: `Heard: ${said.at(-1)}`,
+    }))
+    let steered: Promise<boolean> | undefined
+    const { ended, events, turn } = playTurn(agents, engine, {
+      say: 'Build it',
+      mayEdit: true,
+      answer: () => ({ decision: 'allow' }),
+      onEvent: (event, turn) => {
+        if (event.kind === 'tool-call') steered ??= turn.steer({ text: 'Make it bigger', attachments: [] })
+      },
+    })
+    expect(await ended).toEqual({ kind: 'completed' })
+    expect(await steered).toBe(true)
+    expect(of(events, 'text').at(-1)?.text).toBe('Heard: Make it bigger')
+    expect(await turn.steer({ text: 'Too late', attachments: [] })).toBe(false)
+  })
+})
