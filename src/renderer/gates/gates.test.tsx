@@ -69,6 +69,31 @@ it('keeps the half-typed sign-in while the window is away', async () => {
   expect(screen.getByLabelText('Email')).toHaveValue('ada@')
 })
 
+it('names a server that can’t be reached, and comes back by itself', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true })
+  const getSession = vi.fn().mockRejectedValue(new Error('Quorvane could not connect. Try again.'))
+  stubDesktop({ auth: { getSession } })
+  signedIn({ listMissionBoard: [missionSummary()] })
+  await screen.findByRole('heading', { name: 'Quorvane can’t reach its server' })
+  getSession.mockResolvedValue(FOUNDER)
+  await act(() => vi.advanceTimersByTimeAsync(3_000))
+  expect(await screen.findByText('Win back lapsed customers')).toBeVisible()
+})
+
+it.each([
+  ['the same founder comes back to where they were', FOUNDER, '#/sales/lead-7'],
+  ['another one starts at home', GRACE, '#/'],
+])('after a sign-out %s', async (_, next, hash) => {
+  const { push } = stubDesktop()
+  signedIn({ listMissionBoard: [missionSummary()] })
+  await screen.findByText('Win back lapsed customers')
+  window.location.hash = '#/sales/lead-7'
+  act(() => push('auth:onChanged', null))
+  act(() => push('auth:onChanged', next))
+  await screen.findByText('Win back lapsed customers')
+  expect(window.location.hash).toBe(hash)
+})
+
 it('signs out once when the session has expired', async () => {
   const signOut = vi.fn(async () => {})
   stubDesktop({ auth: { signOut } })

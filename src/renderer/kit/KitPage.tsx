@@ -27,10 +27,14 @@ const OPTIONS = [
 const PICTURE =
   'data:image/svg+xml,%3Csvg xmlns="http://www.w3.org/2000/svg" width="240" height="120"%3E%3Crect width="240" height="120" fill="%23b8c4a8"/%3E%3Ccircle cx="170" cy="50" r="26" fill="%23f3f1ec"/%3E%3C/svg%3E'
 
+const MODES = ['light', 'dark'] as const
+/** `/kit.html?mode=dark` gives one mode the whole width. */
+const ONLY = new URLSearchParams(window.location.search).get('mode')
+
 export function KitPage() {
   return (
     <div className={styles.page}>
-      {(['light', 'dark'] as const).map(mode => (
+      {MODES.filter(mode => !ONLY || mode === ONLY).map(mode => (
         <div key={mode} className={styles.mode} style={{ colorScheme: mode }}>
           <Sheet />
         </div>

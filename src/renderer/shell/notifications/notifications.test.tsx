@@ -2,7 +2,7 @@ import { act, screen, waitFor, within } from '@testing-library/react'
 import { describe, expect, test, vi } from 'vitest'
 import { mapNotification } from '../../data/notifications.model.ts'
 import { AppRoutes } from '../../routes.tsx'
-import type { Answers } from '../../testing/api-stub.ts'
+import { type Answers, refusal } from '../../testing/api-stub.ts'
 import { stubDesktop } from '../../testing/desktop-stub.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { notification, SHELL_ANSWERS } from '../../testing/shell-answers.ts'
@@ -116,6 +116,16 @@ test('a list that cannot be read says so on its page, with a way to try again', 
   fails = false
   await user.click(within(alert).getByRole('button', { name: 'Retry' }))
   expect(await screen.findByRole('button', { name: /The plan is ready/ })).toBeVisible()
+})
+
+test('a refused "Mark all read" says why', async () => {
+  const { user } = open([notification()], '/notifications', {
+    markAllNotificationsRead: () => {
+      throw refusal('PRECONDITION_FAILED', 'The records are being moved.')
+    },
+  })
+  await user.click(await screen.findByRole('button', { name: 'Mark all read' }))
+  expect(await screen.findByText('The records are being moved.')).toBeVisible()
 })
 
 test('days come newest first, and what is unread leads its day', () => {
