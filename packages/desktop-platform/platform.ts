@@ -254,6 +254,8 @@ export interface Dialogs {
     button?: string
     kind: 'files' | 'folders'
     many?: boolean
+    /** The folder that is open at first; the system's own choice when absent. */
+    startAt?: string
     filters?: FileFilter[]
   }): Promise<string[]>
 }

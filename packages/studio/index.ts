@@ -21,6 +21,12 @@ export {
 export { type DesignCheckFinding, type DesignChecks, designChecksScript } from './checks/design-checks.ts'
 export { type DeviceChrome, deviceChromeMetrics } from './chrome/device-chrome.ts'
 export { presentDeviceDocument } from './chrome/device-document.ts'
+export {
+  codebaseRootAvailability,
+  type RootAvailability,
+  themeSourceAvailable,
+} from './codebases/availability.ts'
+export { CodebaseStore } from './codebases/codebase-store.ts'
 export { importedDesignBrief } from './design-import/brief.ts'
 export { installCanvasHarness, prepareCanvasPage } from './design-import/canvas-page.ts'
 export {

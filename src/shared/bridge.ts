@@ -1,5 +1,6 @@
 // The one table of everything that crosses between the window and the main process. Both sides take their
 // types from it and the preload builds the `desktop` object from it, so no channel can exist on one side only.
+import type { CodebaseListing } from './codebases.ts'
 import type { DeviceSettings, RunnerReport, RunnerState } from './device.ts'
 import type { NotificationRequest } from './notification-request.ts'
 import type { PublicSession } from './session.ts'
@@ -14,13 +15,7 @@ import type {
   StudioStreamEvent,
 } from './studio/generation.ts'
 import type { ConversationMessage, ProjectSummary } from './studio/project.ts'
-import type {
-  CodebaseListing,
-  Promotion,
-  ThemeProposalSummary,
-  ThemeSnapshot,
-  WorkingDoc,
-} from './studio/theme.ts'
+import type { Promotion, ThemeProposalSummary, ThemeSnapshot, WorkingDoc } from './studio/theme.ts'
 import type { UpdateState, UpdateStatus } from './updates.ts'
 
 /** Checks the bridge makes on an argument before it asks the main process. */

@@ -53,6 +53,12 @@ describe.skipIf(process.platform !== 'linux')('file dialogs', () => {
     expect(asked()).toContain('--separate-output')
   })
 
+  test('a dialog opens where it is told to', async () => {
+    install('zenity', 'exit 1')
+    await openDialog({ title: 'Add', kind: 'folders', startAt: '/my code' })
+    expect(asked()).toContain('--filename=/my code/')
+  })
+
   test.each([
     ['cancelled', 'exit 1', []],
     [

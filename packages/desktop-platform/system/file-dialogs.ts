@@ -25,6 +25,7 @@ const zenity: Tool = {
       ? ['--save', '--confirm-overwrite', `--filename=${question.defaultName}`]
       : []),
     ...(question.ask === 'open' && question.kind === 'folders' ? ['--directory'] : []),
+    ...(question.ask === 'open' && question.startAt ? [`--filename=${question.startAt}/`] : []),
     ...(question.ask === 'open' && question.many ? ['--multiple', '--separator=\n'] : []),
     ...(question.filters ?? []).map(filter => `--file-filter=${filter.name} | ${patterns(filter)}`),
   ],
@@ -36,12 +37,13 @@ const kdialog: Tool = {
     const filters = (question.filters ?? []).map(filter => `${patterns(filter)}|${filter.name}`).join('\n')
     const title = ['--title', question.title]
     if (question.ask === 'save') return [...title, '--getsavefilename', question.defaultName, filters]
-    if (question.kind === 'folders') return [...title, '--getexistingdirectory', '.']
+    const startAt = question.startAt ?? '.'
+    if (question.kind === 'folders') return [...title, '--getexistingdirectory', startAt]
     return [
       ...title,
       ...(question.many ? ['--multiple', '--separate-output'] : []),
       '--getopenfilename',
-      '.',
+      startAt,
       filters,
     ]
   },
@@ -49,8 +51,12 @@ const kdialog: Tool = {
 
 const APPLE_SCRIPT = {
   save: 'on run {title, name}\nreturn POSIX path of (choose file name with prompt title default name name)\nend run',
-  open: (what: string) => `on run {title}
+  open: (what: string) => `on run {title, place}
+if place is "" then
 set chosen to choose ${what} with prompt title with multiple selections allowed
+else
+set chosen to choose ${what} with prompt title default location (POSIX file place) with multiple selections allowed
+end if
 set paths to ""
 repeat with one in chosen
 set paths to paths & POSIX path of one & linefeed
@@ -64,17 +70,22 @@ const osascript: Tool = {
   args: question =>
     question.ask === 'save'
       ? ['-e', APPLE_SCRIPT.save, question.title, question.defaultName]
-      : ['-e', APPLE_SCRIPT.open(question.kind === 'folders' ? 'folder' : 'file'), question.title],
+      : [
+          '-e',
+          APPLE_SCRIPT.open(question.kind === 'folders' ? 'folder' : 'file'),
+          question.title,
+          question.startAt ?? '',
+        ],
 }
 
 /** The question travels in the environment, so nothing of it is ever read as a command. */
 const POWERSHELL = `Add-Type -AssemblyName System.Windows.Forms
 [Console]::OutputEncoding = [Text.Encoding]::UTF8
 $kind = $env:QUORVANE_DIALOG
-if ($kind -eq 'folders') { $dialog = New-Object Windows.Forms.FolderBrowserDialog; $dialog.Description = $env:QUORVANE_TITLE }
+if ($kind -eq 'folders') { $dialog = New-Object Windows.Forms.FolderBrowserDialog; $dialog.Description = $env:QUORVANE_TITLE; $dialog.SelectedPath = $env:QUORVANE_START }
 else {
   if ($kind -eq 'save') { $dialog = New-Object Windows.Forms.SaveFileDialog; $dialog.FileName = $env:QUORVANE_NAME }
-  else { $dialog = New-Object Windows.Forms.OpenFileDialog; $dialog.Multiselect = $env:QUORVANE_MANY -eq '1' }
+  else { $dialog = New-Object Windows.Forms.OpenFileDialog; $dialog.Multiselect = $env:QUORVANE_MANY -eq '1'; $dialog.InitialDirectory = $env:QUORVANE_START }
   $dialog.Title = $env:QUORVANE_TITLE
   $dialog.Filter = $env:QUORVANE_FILTER
 }
@@ -87,6 +98,7 @@ const powershell: Tool = {
   env: question => ({
     QUORVANE_DIALOG: question.ask === 'save' ? 'save' : question.kind,
     QUORVANE_TITLE: question.title,
+    QUORVANE_START: question.ask === 'open' ? (question.startAt ?? '') : '',
     QUORVANE_NAME: question.ask === 'save' ? question.defaultName : '',
     QUORVANE_MANY: question.ask === 'open' && question.many ? '1' : '',
     QUORVANE_FILTER: (question.filters ?? [])

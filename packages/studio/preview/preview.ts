@@ -2,6 +2,7 @@
 import type { CanvasMode } from '@shared/studio/canvas.ts'
 import type { DevicePresentation } from '@shared/studio/device-presentation.ts'
 import type { DesignChecks } from '../checks/design-checks.ts'
+import type { CodebaseStore } from '../codebases/codebase-store.ts'
 import type { TokenConformanceDiagnostic } from '../theme/conformance/validate.ts'
 import type { ThemeRuntime } from '../theme/runtime.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
@@ -117,6 +118,8 @@ export interface PreviewSurfaces {
 export interface StudioHost {
   execute: ExecutePreview
   resources: { canvasHarnessPath: string }
+  /** The codebases that the founder registered for a workspace. */
+  codebases(workspaceSlug: string): CodebaseStore
   /** Absent where no one is there to answer. */
   dialogs?: {
     savePath(defaultName: string): Promise<string | null>

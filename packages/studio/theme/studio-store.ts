@@ -1,8 +1,8 @@
 // What belongs to a workspace's studio rather than to one project: theme, fonts, settings, the standing design document.
-import { existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import { z } from 'zod'
-import { jsonText } from '../workspace/files/json.ts'
+import { jsonText, keepUnreadable } from '../workspace/files/json.ts'
 import { SHA256 } from '../workspace/store/identifiers.ts'
 import { type StoredTheme, ThemeFiles, writeStudioFile } from './files.ts'
 import { isFontExtension } from './metadata.ts'
@@ -53,7 +53,7 @@ export class StudioStore {
 
   patchSettings(patch: StudioSettings) {
     const stored = this.#readJson('settings.json', settingsFile)
-    if (!stored) this.#keepUnreadable('settings.json')
+    if (!stored) keepUnreadable(path.join(this.#root, 'settings.json'))
     this.#write('settings.json', jsonText({ ...stored, ...patch }))
   }
 
@@ -69,7 +69,8 @@ export class StudioStore {
   }
 
   writePromotions(items: unknown) {
-    if (!this.#readJson('promotions.json', promotionsFile)) this.#keepUnreadable('promotions.json')
+    if (!this.#readJson('promotions.json', promotionsFile))
+      keepUnreadable(path.join(this.#root, 'promotions.json'))
     const file = { schemaVersion: 1, updatedAt: new Date().toISOString(), items }
     this.#write('promotions.json', jsonText(file))
   }
@@ -80,15 +81,6 @@ export class StudioStore {
     } catch {
       return null
     }
-  }
-
-  /** A damaged file may be all that is left of the founder's choices: it gets another name, never an overwrite. */
-  #keepUnreadable(name: string) {
-    const file = path.join(this.#root, name)
-    if (!existsSync(file)) return
-    let copy = `${file}.unreadable`
-    for (let n = 2; existsSync(copy); n++) copy = `${file}.unreadable-${n}`
-    renameSync(file, copy)
   }
 
   #write(name: string, text: string) {

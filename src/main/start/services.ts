@@ -3,7 +3,7 @@
 import path from 'node:path'
 import { registerDesktopAuthIpc } from '../auth/sign-in-channels.ts'
 import { UPDATE_URL } from '../build-settings.ts'
-import { registerCompanyIpc } from '../company-channels.ts'
+import { configureCodebaseStorage, registerCompanyIpc } from '../company/index.ts'
 import { installApplicationMenu } from '../menu/application-menu.ts'
 import { registerNotificationsIpc } from '../notifications/notifications.ts'
 import { createVisualLanguageUpload } from '../runner/visual-language.ts'
@@ -42,7 +42,8 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
   gate.configureIpcBoundary(developmentRenderer)
 
   const scope = new DesktopStorageScope(userData, apiOrigin)
-  const host = desktopStudioHost(desktop, isDev)
+  const getCodebaseStore = configureCodebaseStorage(userData, slug => scope.workspaceRoot(slug))
+  const host = desktopStudioHost(desktop, isDev, getCodebaseStore)
   let publishVisualLanguage = (_workspaceSlug: string) => {}
   const studioServices = createScopedStudioServices(scope, workspace =>
     buildWorkspaceStudio(workspace, { host, onThemeWritten: slug => publishVisualLanguage(slug) }),
@@ -68,7 +69,7 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
   const studioJobs = createDesktopStudioJobs({ sessionToken: auth.getToken })
   const studio = createLiveStudio()
   registerStudioIpc(gate, { live: studio, resolve: studioServices.resolve, window })
-  registerCompanyIpc(gate, desktop.dialogs, scope)
+  registerCompanyIpc(gate, desktop.dialogs, getCodebaseStore)
 
   registerDesktopAuthIpc(gate, auth, window)
   const appScheme = createAppProtocolHandler({

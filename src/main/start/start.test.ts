@@ -202,7 +202,7 @@ describe('a change of account', () => {
     const { signIn, invoke } = await startApplication()
     const codebases = (slug: string) => invoke('company:codebases', slug).catch(error => error.message)
     await signIn(ADA)
-    expect(await codebases('northwind')).toContain('not part of this version')
+    expect(await codebases('northwind')).toEqual([])
     expect(await codebases('bens-bakery')).toContain('unavailable to the signed-in account')
     await signIn(BEN)
     expect(await codebases('northwind')).toContain('unavailable to the signed-in account')

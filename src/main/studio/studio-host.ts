@@ -26,10 +26,12 @@ export function desktopStudioResources(isDev: boolean): StudioHost['resources'] 
 export function desktopStudioHost(
   platform: Pick<DesktopPlatform, 'offscreen' | 'dialogs'>,
   isDev: boolean,
+  codebases: StudioHost['codebases'],
 ): StudioHost {
   return {
     execute: executePreviewDocumentOn(offscreenPreviewSurfaces(platform.offscreen)),
     resources: desktopStudioResources(isDev),
+    codebases,
     dialogs: {
       savePath: defaultName =>
         platform.dialogs.save({

@@ -1,4 +1,5 @@
 // A workspace's theme as the Design screen sees it.
+import type { ThemeSource } from '../codebases.ts'
 
 export interface ThemeFontFace {
   family: string
@@ -44,17 +45,12 @@ export interface ThemeProposalSummary {
   warnings: string[]
 }
 
-/** A codebase that the founder registered, and the files that its theme is read from. */
-export interface CodebaseListing {
+/** A codebase that a theme can be read from. */
+export interface ThemeCodebase {
   id: string
   name: string
   available: boolean
-  themeSources: {
-    id: string
-    kind: 'file' | 'directory'
-    relativePath: string
-    available: boolean
-  }[]
+  themeSources: (Pick<ThemeSource, 'id' | 'kind' | 'relativePath'> & { available: boolean })[]
 }
 
 export interface ThemeSnapshot {
@@ -62,7 +58,7 @@ export interface ThemeSnapshot {
   source: ThemeSourceRecord | null
   fontFaces: ThemeFontFace[]
   proposal: ThemeProposalSummary | null
-  codebases: CodebaseListing[]
+  codebases: ThemeCodebase[]
   /** The theme read that runs in the background. */
   run: { running: boolean; error: string | null }
 }

@@ -47,6 +47,9 @@ export function openStudio({
     themeAuthority,
     compileTheme: active => compileThemeRuntime(active, () => new Uint8Array()),
     host: {
+      codebases: () => {
+        throw new Error('No codebases here.')
+      },
       resources: { canvasHarnessPath: 'resources/studio/quorvane-canvas.js' },
       ...(dialogs && { dialogs }),
       async execute(input) {

@@ -1,4 +1,4 @@
-import type { CodebaseListing, ThemeProposalSummary } from '@shared/studio/theme.ts'
+import type { ThemeCodebase, ThemeProposalSummary } from '@shared/studio/theme.ts'
 
 /** The styles of a project's own design, from which a workspace's theme can be read. */
 export interface ImportedTheme {
@@ -11,7 +11,7 @@ export interface ImportedTheme {
 
 /** Theme runs of one workspace: one at a time, each ending in the one pending proposal. */
 export interface ThemeExtraction {
-  listReferences(): CodebaseListing[]
+  listReferences(): ThemeCodebase[]
   extract(codebaseId: string): Promise<ThemeProposalSummary>
   extractFromImportedDesign(imported: ImportedTheme): Promise<ThemeProposalSummary>
   change(instruction: string): Promise<ThemeProposalSummary>

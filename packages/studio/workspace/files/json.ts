@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync, renameSync } from 'node:fs'
 import { replaceFile } from './durable.ts'
 
 /** The form of every record on disk. */
@@ -13,4 +13,12 @@ export function readJson(path: string): unknown {
   } catch {
     return undefined
   }
+}
+
+/** A damaged file may be all that is left of the founder's choices: it gets another name, never an overwrite. */
+export function keepUnreadable(file: string): void {
+  if (!existsSync(file)) return
+  let copy = `${file}.unreadable`
+  for (let n = 2; existsSync(copy); n++) copy = `${file}.unreadable-${n}`
+  renameSync(file, copy)
 }
