@@ -3,7 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { initTRPC } from '@trpc/server'
 import { createHTTPServer } from '@trpc/server/adapters/standalone'
+import { addEvent } from '../packages/api-server/conversations/events.ts'
 import { type Client, startTestServer } from '../packages/api-server/testing/test-server.ts'
+import { endTurn } from '../packages/api-server/turns/end-turn.ts'
 
 type Report = (line: { name: string; value: string; aim?: string }) => void
 
@@ -15,6 +17,7 @@ export default async function apiServer(report: Report) {
     await callsPerSecond(server.address, founder.token, report)
     await writeToEvent(founder.client, founder.workspaceSlug, report)
     await boardCost(server, founder, report)
+    await longRoom(server, founder, report)
     await startsWhileOthersWait(await server.founder('queue@example.com'), report)
   } finally {
     await server.close()
@@ -111,6 +114,45 @@ async function boardCost(
   }
   const growth = perKilobyte[2]! / perKilobyte[1]!
   report({ name: 'time a kilobyte, 10,000 / 1,000 initiatives', value: growth.toFixed(2), aim: '≤ 1.2' })
+}
+
+/** Opening the room of an agent that has worked for days. */
+async function longRoom(
+  { server }: Awaited<ReturnType<typeof startTestServer>>,
+  { client, workspaceSlug }: { client: Client; workspaceSlug: string },
+  report: Report,
+) {
+  const { store } = server.services
+  const { sessionId } = await client.startMission.mutate({ workspaceSlug, objective: 'Work for days' })
+  const { id: runId } = (await client.getMission.query({ sessionId })).run!
+  const room = store.get<{ id: string; workspace_id: string }>(
+    'SELECT id, workspace_id FROM conversations WHERE id = ?',
+    sessionId,
+  )!
+  // Most calls answer with a few lines, every tenth with a whole file.
+  const output = (call: number) => 'A line of some log file\n'.repeat(call % 10 ? 20 : 2000)
+  store.write(() => {
+    for (let call = 0; call < 2000; call++)
+      addEvent(store, room, {
+        type: 'tool_call',
+        toolName: 'claude/Bash',
+        title: 'Run a command',
+        metadata: { args: { command: 'npm test' }, result: output(call), isError: false },
+      })
+  })
+  const times: number[] = []
+  let bytes = 0
+  for (let round = 0; round < 15; round++) {
+    const began = performance.now()
+    bytes = JSON.stringify(await client.getMission.query({ sessionId })).length
+    times.push(performance.now() - began)
+  }
+  report({
+    name: 'getMission, a room of 2,000 tool calls',
+    value: `${median(times).toFixed(0)} ms for ${(bytes / 1000).toFixed(0)} kB`,
+    aim: '≤ 100 ms',
+  })
+  store.write(touch => endTurn(store, touch, runId, { status: 'Completed' }))
 }
 
 /** Starting an initiative must not take longer because others wait for a device. */

@@ -16,10 +16,7 @@ export interface ArtifactSummary {
 
 export const listWorkspaceArtifacts = inWorkspace.query(({ ctx }): ArtifactSummary[] =>
   ctx.store
-    .all<ArtifactRow>(
-      'SELECT * FROM artifacts WHERE workspace_id = ? ORDER BY created_at, rowid',
-      ctx.workspace.id,
-    )
+    .all<ArtifactRow>('SELECT * FROM artifacts WHERE workspace_id = ? ORDER BY rowid', ctx.workspace.id)
     .map(row => ({
       id: row.id,
       title: row.title,

@@ -3,9 +3,12 @@
 import { randomBytes, randomInt, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import type { Store } from '../store/store.ts'
+import { endsOfLiving, isAlive } from './lifetime.ts'
 
 const MINUTE = 60 * 1000
 const LIFETIME = 10 * MINUTE
+/** Clocks are corrected by seconds. */
+const SLACK = MINUTE
 const TRIES = 5
 const SENT_A_WINDOW = 5
 const WINDOW = 15 * MINUTE
@@ -32,14 +35,20 @@ export async function issueCode(store: Store, email: string): Promise<string | n
   const codeHash = (await slowHash(code, salt, 32)).toString('hex')
   return store.write(() => {
     const now = store.now()
-    // Anyone may ask for a code to any address; those who never come back leave nothing behind.
+    const [from, to] = [-WINDOW, WINDOW].map(ms => new Date(now.getTime() + ms).toISOString()) as [
+      string,
+      string,
+    ]
+    // Anyone may ask for a code to any address; those who never come back leave nothing behind. A window may begin in
+    // the future, when the clock ran ahead: it must not block the address until then.
     store.run(
-      'DELETE FROM sign_in_codes WHERE expires_at < ? AND first_sent_at < ?',
-      now.toISOString(),
-      new Date(now.getTime() - WINDOW).toISOString(),
+      'DELETE FROM sign_in_codes WHERE expires_at NOT BETWEEN ? AND ? AND first_sent_at NOT BETWEEN ? AND ?',
+      ...endsOfLiving(store, LIFETIME, SLACK),
+      from,
+      to,
     )
     const earlier = codeOf(store, email)
-    const sameWindow = !!earlier && now.getTime() - Date.parse(earlier.first_sent_at) < WINDOW
+    const sameWindow = !!earlier && from < earlier.first_sent_at && earlier.first_sent_at < to
     if (sameWindow && earlier.sent >= SENT_A_WINDOW) return null
     store.run('DELETE FROM sign_in_codes WHERE email = ?', email)
     store.insert('sign_in_codes', {
@@ -65,7 +74,7 @@ export async function useCode(
     store.run('UPDATE sign_in_codes SET tries = tries + 1 WHERE email = ?', email)
     return codeOf(store, email)
   })
-  if (!row?.code_hash || row.expires_at < store.now().toISOString()) return 'wrong'
+  if (!row?.code_hash || !isAlive(store, row.expires_at, LIFETIME, SLACK)) return 'wrong'
   if (row.tries > TRIES) return 'too many tries'
   const hash = await slowHash(code, row.salt, 32)
   if (!timingSafeEqual(hash, Buffer.from(row.code_hash, 'hex'))) return 'wrong'

@@ -1,6 +1,7 @@
 // Session tokens are "<session id>.<secret>"; only a hash of the secret is kept.
 import { createHash, createHmac, randomBytes, randomUUID, timingSafeEqual } from 'node:crypto'
 import type { Store } from '../store/store.ts'
+import { endsOfLiving, isAlive } from './lifetime.ts'
 
 const DAY = 24 * 60 * 60 * 1000
 const LIFETIME = 60 * DAY
@@ -46,7 +47,10 @@ export function openSession(store: Store, account: Account): { token: string; se
   const now = store.now().toISOString()
   const expiresAt = later(store, LIFETIME)
   store.write(() => {
-    store.run('DELETE FROM sessions WHERE expires_at < ?', now)
+    store.run(
+      'DELETE FROM sessions WHERE expires_at NOT BETWEEN ? AND ?',
+      ...endsOfLiving(store, LIFETIME, DAY),
+    )
     store.insert('sessions', {
       id,
       account_id: account.id,
@@ -63,8 +67,8 @@ export function findSession(store: Store, token: string | null): Session | null 
   const [id, secret] = token?.split('.') ?? []
   if (!id || !secret) return null
   const row = store.get<SessionRow>('SELECT * FROM sessions WHERE id = ?', id)
-  const now = store.now().toISOString()
-  if (!row || row.expires_at < now) return null
+  // A machine that starts two systems may set its clock back by hours; that must not sign anyone out.
+  if (!row || !isAlive(store, row.expires_at, LIFETIME, DAY)) return null
   const secretHash = hash(secret)
   if (same(secretHash, row.secret_hash)) {
     // The first use of a new token proves that the client holds it; the old one can go.
@@ -73,7 +77,7 @@ export function findSession(store: Store, token: string | null): Session | null 
         store.run('UPDATE sessions SET previous_until = ? WHERE id = ?', later(store, GRACE), row.id),
       )
   } else {
-    const previousCounts = !row.previous_until || row.previous_until > now
+    const previousCounts = !row.previous_until || isAlive(store, row.previous_until, GRACE, GRACE)
     if (!row.previous_hash || !previousCounts || !same(secretHash, row.previous_hash)) return null
   }
   const account = store.get<Account>('SELECT * FROM accounts WHERE id = ?', row.account_id)!

@@ -62,6 +62,18 @@ describe('signing in by code', () => {
     ahead = 0
   })
 
+  it('forgets what a clock that ran ahead has left', async () => {
+    ahead = 90 * DAY
+    for (let sent = 0; sent < 5; sent++) await send('ahead@example.com')
+    const code = server.codes.get('ahead@example.com')!
+    const token = await server.signIn('later@example.com')
+    ahead = 0
+    expect((await enter('ahead@example.com', code)).status).toBe(400)
+    expect(await (await getSession(bearer(token))).json()).toBeNull()
+    expect((await send('ahead@example.com')).status).toBe(200)
+    expect((await enter('ahead@example.com', server.codes.get('ahead@example.com')!)).status).toBe(200)
+  })
+
   it('keeps neither tokens nor codes', async () => {
     const token = await server.signIn('secret@example.com')
     await send('secret@example.com')

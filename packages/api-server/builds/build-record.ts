@@ -26,7 +26,7 @@ const BUILDS = `SELECT b.id, b.title, b.objective, b.working_directory, b.engine
 export const listBuilds = (store: Store, workspaceId: string, completed: boolean): BuildSessionSummary[] =>
   store
     .all<SummaryRow>(
-      `${BUILDS} AND b.workspace_id = ? AND (b.completed_at IS NOT NULL) = ? ORDER BY b.updated_at DESC, b.rowid DESC`,
+      `${BUILDS} AND b.workspace_id = ? AND (b.completed_at IS NOT NULL) = ? ORDER BY b.changed DESC`,
       workspaceId,
       completed ? 1 : 0,
     )

@@ -17,9 +17,9 @@ interface Task {
 export function initiativeBuilds(store: Store, missionId: string): InitiativeBuild[] {
   const builds = store.all<Row>(
     `SELECT b.id, b.workspace_id, b.title, b.objective, b.task_id, b.completed_at, b.activity,
-       (SELECT status FROM runs r WHERE r.conversation_id = b.id ORDER BY r.created_at DESC, r.rowid DESC
+       (SELECT status FROM runs r WHERE r.conversation_id = b.id ORDER BY r.rowid DESC
        LIMIT 1) AS run_status
-     FROM conversations b WHERE b.initiative_id = ? ORDER BY b.created_at, b.rowid`,
+     FROM conversations b WHERE b.initiative_id = ? ORDER BY b.rowid`,
     missionId,
   )
   const planChangeWaits = !!store.get(
@@ -53,7 +53,7 @@ const tasksUnder = (store: Store, workspaceId: string, taskId: string) =>
     `WITH RECURSIVE below (id) AS (SELECT ? UNION SELECT t.id FROM work_items t JOIN below b
        ON t.parent_id = b.id)
      SELECT t.id, json_extract(t.document, '$.title') AS title, t.status FROM work_items t JOIN below USING (id)
-     WHERE t.workspace_id = ? AND t.status <> 'cancelled' ORDER BY t.created_at, t.rowid`,
+     WHERE t.workspace_id = ? AND t.status <> 'cancelled' ORDER BY t.rowid`,
     taskId,
     workspaceId,
   )

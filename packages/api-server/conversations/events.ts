@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import type { JsonObject } from '../records.ts'
 import type { Store } from '../store/store.ts'
+import { nextMoment } from './moment.ts'
+import { shownMetadata } from './shown-metadata.ts'
 
 export interface NewEvent {
   id?: string
@@ -29,7 +31,7 @@ export function addEvent(store: Store, conversation: { id: string; workspace_id:
     event.toolName ?? null,
     event.resourceType ?? null,
     event.resourceId ?? null,
-    JSON.stringify(event.metadata ?? {}),
-    store.now().toISOString(),
+    JSON.stringify(event.type === 'tool_call' ? shownMetadata(event.metadata ?? {}) : (event.metadata ?? {})),
+    nextMoment(store, conversation.id),
   )
 }

@@ -33,7 +33,7 @@ export function linksByConversation(store: Store, workspaceId: string): Map<stri
 }
 
 function read(store: Store, linksWhere: string, designsWhere: string, id: string): Placed[] {
-  const newest = 'ORDER BY created_at DESC, rowid DESC'
+  const newest = 'ORDER BY rowid DESC'
   const links = store.all<LinkRow>(`SELECT * FROM links WHERE ${linksWhere} ${newest}`, id).map(row => ({
     conversationId: row.conversation_id,
     at: row.created_at,
@@ -47,7 +47,18 @@ function read(store: Store, linksWhere: string, designsWhere: string, id: string
   const designs = store
     .all<ListedDesign>(`SELECT ${LISTED_DESIGN} FROM design_jobs d WHERE ${designsWhere} ${newest}`, id)
     .map(job => ({ conversationId: job.mission_id, at: job.created_at, link: designLink(job) }))
-  return [...designs, ...links].sort((a, b) => (a.at < b.at ? 1 : a.at > b.at ? -1 : 0))
+  return merged(designs, links)
+}
+
+/** Each list keeps its own order, whatever the clock said. */
+function merged(designs: Placed[], links: Placed[]): Placed[] {
+  const all: Placed[] = []
+  let next = 0
+  for (const design of designs) {
+    while (next < links.length && links[next]!.at > design.at) all.push(links[next++]!)
+    all.push(design)
+  }
+  return all.concat(links.slice(next))
 }
 
 export function addLink(

@@ -28,7 +28,7 @@ interface EventRow {
 export const messagesOf = (store: Store, conversationId: string): MissionMessage[] =>
   store
     .all<MessageRow>(
-      'SELECT * FROM messages WHERE conversation_id = ? AND queued = 0 ORDER BY created_at, rowid',
+      'SELECT * FROM messages WHERE conversation_id = ? AND queued = 0 ORDER BY rowid',
       conversationId,
     )
     .map(row => {
@@ -56,14 +56,14 @@ const attachments = (store: Store, mediaIds: string[]) =>
 export const queuedOf = (store: Store, conversationId: string): QueuedMessage[] =>
   store.all(
     `SELECT id, content, created_at AS createdAt FROM messages WHERE conversation_id = ? AND queued = 1
-     ORDER BY created_at, rowid`,
+     ORDER BY rowid`,
     conversationId,
   )
 
 export const eventsOf = (store: Store, conversationId: string): MissionEvent[] =>
   store
     .all<EventRow>(
-      'SELECT * FROM conversation_events WHERE conversation_id = ? ORDER BY created_at, rowid',
+      'SELECT * FROM conversation_events WHERE conversation_id = ? ORDER BY rowid',
       conversationId,
     )
     .map(row => ({

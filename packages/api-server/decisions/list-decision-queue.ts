@@ -6,12 +6,11 @@ import { pendingActions } from './actions.ts'
 import { openPrompts } from './prompts.ts'
 import type { DesignReviewRow, QueueRow } from './records.ts'
 
-/** Turns that stand still come first, then actions and designs, the longest waiting first. */
+/** Turns that stand still come first, then actions, then designs, each the longest waiting first. */
 export const listDecisionQueue = inWorkspace.query(({ ctx: { store, executors, workspace } }): QueueRow[] => [
   ...openPrompts(store, workspace.id).map(prompt => ({ kind: 'prompt' as const, prompt })),
-  ...[...pendingActions(store, executors, workspace.id), ...designsToReview(store, workspace.id)].sort(
-    (a, b) => (a.createdAt < b.createdAt ? -1 : a.createdAt > b.createdAt ? 1 : 0),
-  ),
+  ...pendingActions(store, executors, workspace.id),
+  ...designsToReview(store, workspace.id),
 ])
 
 type Row = ListedDesign & { mission_title: string | null; objective: string }
@@ -21,7 +20,7 @@ const designsToReview = (store: Store, workspaceId: string): DesignReviewRow[] =
     .all<Row>(
       `SELECT ${LISTED_DESIGN}, c.title AS mission_title, c.objective
        FROM design_jobs d JOIN conversations c ON c.id = d.mission_id
-       WHERE d.workspace_id = ? AND d.status = 'review' ORDER BY d.updated_at`,
+       WHERE d.workspace_id = ? AND d.status = 'review' ORDER BY d.rowid`,
       workspaceId,
     )
     .map(job => {

@@ -53,9 +53,7 @@ const record = (row: Row): RunPromptRecord => {
 }
 
 export const openPromptsOf = (store: Store, conversationId: string): RunPromptRecord[] =>
-  store
-    .all<Row>(`${OPEN} AND p.conversation_id = ? ORDER BY p.created_at, p.rowid`, conversationId)
-    .map(record)
+  store.all<Row>(`${OPEN} AND p.conversation_id = ? ORDER BY p.rowid`, conversationId).map(record)
 
 export const openPrompts = (store: Store, workspaceId: string): RunPromptRecord[] =>
-  store.all<Row>(`${OPEN} AND p.workspace_id = ? ORDER BY p.created_at, p.rowid`, workspaceId).map(record)
+  store.all<Row>(`${OPEN} AND p.workspace_id = ? ORDER BY p.rowid`, workspaceId).map(record)

@@ -19,10 +19,10 @@ export function missionBoard(store: Store, workspaceId: string): MissionSummary[
     `SELECT c.id, c.title, c.objective, c.outcome, c.stage, c.created_at AS createdAt, c.updated_at AS updatedAt,
        c.summary, c.kind, c.intake_completed_at AS intakeCompletedAt, r.status AS runStatus, r.error AS runError,
        (SELECT substr(m.content, 1, 300) FROM messages m WHERE m.conversation_id = c.id AND m.role = 'Agent'
-         ORDER BY m.created_at DESC LIMIT 1) AS lastReply
+         ORDER BY m.rowid DESC LIMIT 1) AS lastReply
      FROM conversations c LEFT JOIN runs r ON r.rowid =
-       (SELECT rowid FROM runs WHERE conversation_id = c.id ORDER BY created_at DESC, rowid DESC LIMIT 1)
-     WHERE c.workspace_id = ? AND c.kind IN (SELECT value FROM json_each(?)) ORDER BY c.updated_at DESC, c.rowid DESC`,
+       (SELECT rowid FROM runs WHERE conversation_id = c.id ORDER BY rowid DESC LIMIT 1)
+     WHERE c.workspace_id = ? AND c.kind IN (SELECT value FROM json_each(?)) ORDER BY c.changed DESC`,
     workspaceId,
     JSON.stringify(KINDS),
   )
@@ -47,14 +47,23 @@ export function missionBoard(store: Store, workspaceId: string): MissionSummary[
   )
   const tasks = taskProgress(store, workspaceId)
   const links = linksByConversation(store, workspaceId)
-  return rows.map(({ kind, runStatus, runError, ...row }) => ({
-    ...row,
-    surface: surfaceOf(kind),
-    latestRun: runStatus && { status: runStatus, errorMessage: runError },
+  return rows.map(row => ({
+    id: row.id,
+    title: row.title,
+    objective: row.objective,
+    outcome: row.outcome,
+    stage: row.stage,
+    createdAt: row.createdAt,
+    updatedAt: row.updatedAt,
+    summary: row.summary,
+    surface: surfaceOf(row.kind),
+    intakeCompletedAt: row.intakeCompletedAt,
+    latestRun: row.runStatus && { status: row.runStatus, errorMessage: row.runError },
     runningBuilds: builds.get(row.id) ?? 0,
     tasks: tasks.get(row.id) ?? null,
     pendingPrompts: prompts.get(row.id) ?? 0,
     pendingDecisions: decisions.get(row.id) ?? 0,
+    lastReply: row.lastReply,
     links: links.get(row.id) ?? [],
   }))
 }

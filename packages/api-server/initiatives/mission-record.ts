@@ -51,6 +51,6 @@ const engineOptions = (row: ConversationRow): EngineOptions => ({
 const artifactsOf = (store: Store, conversationId: string) =>
   store.all<{ id: string; title: string }>(
     `SELECT DISTINCT a.id, a.title FROM links l JOIN artifacts a ON a.id = l.ref
-     WHERE l.conversation_id = ? ORDER BY a.created_at`,
+     WHERE l.conversation_id = ? ORDER BY a.rowid`,
     conversationId,
   )

@@ -1,15 +1,19 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import type { ChangeLog, LoggedChange } from '../store/change-log.ts'
 
+/** What happens together is read together: one report of a device may change a record many times. */
+const GATHERED_MS = 50
+
 /**
- * The log after a given point, then whatever is added to it, until the signal ends it. Where changes are missing
- * that are no longer held, as for a listener that slept too long, "resync" stands for them.
+ * The log after a given point, then whatever is added to it, in batches, until the signal ends it. Where changes are
+ * missing that are no longer held, as for a listener that slept too long, "resync" stands for them.
  */
 export async function* changesFrom(
   log: ChangeLog,
   workspaceId: string,
   from: number,
   signal: AbortSignal,
-): AsyncGenerator<LoggedChange, void> {
+): AsyncGenerator<LoggedChange[], void> {
   let wake = () => {}
   const stop = log.listen(workspaceId, () => wake())
   const ended = () => wake()
@@ -22,17 +26,27 @@ export async function* changesFrom(
       })
       if (!log.holds(workspaceId, from)) {
         from = log.latest(workspaceId)
-        yield { seq: from, entity: 'resync', id: null, missionId: null }
+        yield [{ seq: from, entity: 'resync', id: null, missionId: null }]
       }
       const changes = log.after(workspaceId, from)
-      for (const change of changes) {
-        yield change
-        from = change.seq
+      if (changes.length) {
+        from = changes.at(-1)!.seq
+        yield latestOfEach(changes)
+        continue
       }
-      if (!changes.length) await changed
+      await changed
+      await pause(GATHERED_MS, undefined, { signal }).catch(() => {})
     }
   } finally {
     stop()
     signal.removeEventListener('abort', ended)
   }
 }
+
+/** A record that changed several times is named once, at its last place, from where a stream can go on. */
+function latestOfEach(changes: LoggedChange[]): LoggedChange[] {
+  const last = new Map(changes.map(change => [keyOf(change), change.seq]))
+  return changes.filter(change => last.get(keyOf(change)) === change.seq)
+}
+
+const keyOf = ({ entity, id, missionId }: LoggedChange) => `${entity} ${id} ${missionId}`

@@ -22,6 +22,6 @@ export const onWorkspaceUpdate = inWorkspace.input(z.object({ lastEventId })).su
     const connected: WorkspaceChange = { entity: 'connected', id: null, missionId: null }
     yield tracked(idOf(from), connected)
   }
-  for await (const { seq, ...change } of changesFrom(changes, workspace.id, from, signal!))
-    yield tracked(idOf(seq), change as WorkspaceChange)
+  for await (const batch of changesFrom(changes, workspace.id, from, signal!))
+    for (const { seq, ...change } of batch) yield tracked(idOf(seq), change as WorkspaceChange)
 })

@@ -11,15 +11,16 @@ export const onMissionUpdate = inConversation.subscription(async function* ({
 }) {
   const { id, workspace_id } = conversation
   const from = store.changes.latest(workspace_id)
-  for await (const change of changesFrom(store.changes, workspace_id, from, signal!))
-    if (change.entity === 'resync' || change.id === id) yield { changed: 'mission' as const }
+  for await (const batch of changesFrom(store.changes, workspace_id, from, signal!))
+    if (batch.some(change => change.entity === 'resync' || change.id === id))
+      yield { changed: 'mission' as const }
 })
 
 export const onNotifications = signedIn
   .input(z.object({ workspaceIds: z.array(z.string()).length(1) }))
   .subscription(async function* ({ ctx: { store, account }, input, signal }) {
     const { id } = findWorkspaceById(store, account.id, input.workspaceIds[0]!)
-    for await (const change of changesFrom(store.changes, id, store.changes.latest(id), signal!))
-      if (change.entity === 'resync' || change.entity === 'notification')
+    for await (const batch of changesFrom(store.changes, id, store.changes.latest(id), signal!))
+      if (batch.some(({ entity }) => entity === 'resync' || entity === 'notification'))
         yield { changed: 'notification' as const }
   })

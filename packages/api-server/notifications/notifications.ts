@@ -10,7 +10,7 @@ export const listNotifications = inWorkspaceById.query(
   ({ ctx: { store, workspace } }): NotificationList => ({
     items: store.all<NotificationRecord>(
       `SELECT id, kind, title, body, route, created_at AS createdAt, read_at AS readAt FROM notifications
-       WHERE workspace_id = ? ORDER BY created_at DESC, rowid DESC LIMIT ${LISTED}`,
+       WHERE workspace_id = ? ORDER BY rowid DESC LIMIT ${LISTED}`,
       workspace.id,
     ),
     unreadCount: store.get<{ unread: number }>(

@@ -14,7 +14,7 @@ export interface WaitingDesign {
 export const waitingDesigns = (store: Store, where: string, ...values: string[]): WaitingDesign[] =>
   store.all(
     `SELECT d.id, w.owner_id, w.slug FROM design_jobs d JOIN workspaces w ON w.id = d.workspace_id
-     WHERE d.status = 'queued' AND ${where} ORDER BY d.created_at, d.rowid`,
+     WHERE d.status = 'queued' AND ${where} ORDER BY d.rowid`,
     ...values,
   )
 

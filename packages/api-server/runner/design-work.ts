@@ -46,7 +46,7 @@ function companyProfile(store: Store, workspaceId: string) {
   const profile = store.get<{ markdown: string; workspaceSlug: string }>(
     `SELECT v.content AS markdown, w.slug AS workspaceSlug FROM artifacts a
        JOIN artifact_versions v ON v.id = a.version_id JOIN workspaces w ON w.id = a.workspace_id
-     WHERE a.workspace_id = ? AND a.type = 'company_profile' ORDER BY a.created_at DESC LIMIT 1`,
+     WHERE a.workspace_id = ? AND a.type = 'company_profile' ORDER BY a.rowid DESC LIMIT 1`,
     workspaceId,
   )
   return profile && { ...profile, markdown: profile.markdown.slice(0, 600_000) }
@@ -57,7 +57,7 @@ function initiativePacket(store: Store, missionId: string): JsonObject {
   const mission = conversationById(store, missionId)
   const plans = store.all<{ title: string; content: string }>(
     `SELECT a.title, v.content FROM links l JOIN artifacts a ON a.id = l.ref JOIN artifact_versions v
-       ON v.id = a.version_id WHERE l.conversation_id = ? AND l.kind IN ('plan', 'plan_draft') ORDER BY a.created_at`,
+       ON v.id = a.version_id WHERE l.conversation_id = ? AND l.kind IN ('plan', 'plan_draft') ORDER BY a.rowid`,
     missionId,
   )
   const sections = [

@@ -3,6 +3,7 @@
 import { z } from 'zod'
 import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
+import { nextMoment } from '../conversations/moment.ts'
 import { routeOf } from '../conversations/rooms.ts'
 import { notify } from '../notifications/notify.ts'
 import { promptNews } from '../notifications/prompt-news.ts'
@@ -82,7 +83,8 @@ function take(
 ): void {
   const at = store.now().toISOString()
   switch (entry.kind) {
-    case 'message':
+    case 'message': {
+      const at = nextMoment(store, conversation.id)
       store.run(
         `INSERT INTO messages (id, workspace_id, conversation_id, role, content, run_id, created_at, updated_at)
          VALUES (?, ?, ?, 'Agent', ?, ?, ?, ?) ON CONFLICT (id) DO UPDATE
@@ -96,6 +98,7 @@ function take(
         at,
       )
       return
+    }
     case 'event':
       addEvent(store, conversation, entry)
       return

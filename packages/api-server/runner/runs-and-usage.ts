@@ -4,10 +4,7 @@ import type { PlanUsage, RecentRun, UsageWindow } from './records.ts'
 
 export const listRecentRuns = inWorkspace.query(({ ctx: { store, workspace } }): RecentRun[] =>
   store
-    .all<RunRow>(
-      'SELECT * FROM runs WHERE workspace_id = ? ORDER BY created_at DESC, rowid DESC LIMIT 20',
-      workspace.id,
-    )
+    .all<RunRow>('SELECT * FROM runs WHERE workspace_id = ? ORDER BY rowid DESC LIMIT 20', workspace.id)
     .map(run => ({
       id: run.id,
       createdAt: run.created_at,

@@ -20,7 +20,7 @@ export const waitingTurns = (store: Store, where: string, ...values: string[]): 
   store.all(
     `SELECT r.id, r.engine, w.owner_id, c.agent_session_device AS session_device
      FROM runs r JOIN conversations c ON c.id = r.conversation_id JOIN workspaces w ON w.id = r.workspace_id
-     WHERE r.status = 'Queued' AND r.finished_at IS NULL AND ${where} ORDER BY r.created_at, r.rowid`,
+     WHERE r.status = 'Queued' AND r.finished_at IS NULL AND ${where} ORDER BY r.rowid`,
     ...values,
   )
 

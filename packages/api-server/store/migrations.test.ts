@@ -35,6 +35,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '27ebfb5c12e07972',
     '336801eeca0ffffe',
     'e5ef6b242759398e',
+    'b1227d592b3e1a99',
   ])
 })
 

@@ -227,4 +227,30 @@ export const MIGRATIONS = [
   CREATE INDEX executions_of_action ON executions (action_id);
   CREATE INDEX open_executions ON executions (state) WHERE state IN ('queued', 'running');
   `,
+  `
+  -- What happened first is told by the rows' own order, which no clock can turn round.
+  ALTER TABLE conversations ADD COLUMN changed INTEGER NOT NULL DEFAULT 0;
+  UPDATE conversations SET changed = placed.place FROM (
+    SELECT rowid AS row, row_number() OVER (ORDER BY updated_at, rowid) AS place FROM conversations
+  ) placed WHERE conversations.rowid = placed.row;
+  CREATE INDEX conversations_by_change ON conversations (changed);
+  DROP INDEX conversations_of_workspace;
+  CREATE INDEX conversations_of_workspace ON conversations (workspace_id, changed, kind);
+  DROP INDEX messages_of_conversation;
+  CREATE INDEX messages_of_conversation ON messages (conversation_id, role);
+  DROP INDEX runs_of_conversation;
+  CREATE INDEX runs_of_conversation ON runs (conversation_id);
+  DROP INDEX runs_of_workspace;
+  CREATE INDEX runs_of_workspace ON runs (workspace_id);
+  DROP INDEX events_of_conversation;
+  CREATE INDEX events_of_conversation ON conversation_events (conversation_id);
+  DROP INDEX designs_of_mission;
+  CREATE INDEX designs_of_mission ON design_jobs (mission_id);
+  DROP INDEX artifacts_of_workspace;
+  CREATE INDEX artifacts_of_workspace ON artifacts (workspace_id);
+  DROP INDEX notifications_of_workspace;
+  CREATE INDEX notifications_of_workspace ON notifications (workspace_id);
+  DROP INDEX pending_actions;
+  CREATE INDEX pending_actions ON actions (workspace_id) WHERE status = 'Pending';
+  `,
 ]

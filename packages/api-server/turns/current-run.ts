@@ -4,7 +4,7 @@ import type { RunRow } from './end-turn.ts'
 
 export function currentRun(store: Store, conversationId: string): CurrentRun | null {
   const run = store.get<RunRow>(
-    'SELECT * FROM runs WHERE conversation_id = ? ORDER BY created_at DESC, rowid DESC LIMIT 1',
+    'SELECT * FROM runs WHERE conversation_id = ? ORDER BY rowid DESC LIMIT 1',
     conversationId,
   )
   return run

@@ -85,6 +85,6 @@ const firstLine = (reply = '') =>
 
 export const lastReply = (store: Store, conversationId: string) =>
   store.get<{ content: string }>(
-    `SELECT content FROM messages WHERE conversation_id = ? AND role = 'Agent' ORDER BY created_at DESC LIMIT 1`,
+    `SELECT content FROM messages WHERE conversation_id = ? AND role = 'Agent' ORDER BY rowid DESC LIMIT 1`,
     conversationId,
   )?.content

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
+import { nextMoment } from '../conversations/moment.ts'
 import type { Store, Touch } from '../store/store.ts'
 import type { RunRow } from './end-turn.ts'
 import { touchConversation } from './touch-conversation.ts'
@@ -15,7 +16,7 @@ export interface Said {
 export function speak(store: Store, touch: Touch, conversationId: string, said: Said, trigger = 'founder') {
   const conversation = conversationById(store, conversationId)
   const open = openRun(store, conversationId)
-  const at = store.now().toISOString()
+  const at = nextMoment(store, conversationId)
   const id = randomUUID()
   store.insert('messages', {
     id,

@@ -1,12 +1,16 @@
 import type { ConversationRow } from '../conversations/conversation.ts'
+import { nextMoment } from '../conversations/moment.ts'
 import { roomOf } from '../conversations/rooms.ts'
 import type { Store, Touch } from '../store/store.ts'
 
 /** Marks a conversation as changed now; a Build also changes the initiative that it works for. */
 export function touchConversation(store: Store, touch: Touch, row: ConversationRow, work?: string) {
-  const at = store.now().toISOString()
   const workspaceId = row.workspace_id
-  store.run('UPDATE conversations SET updated_at = ? WHERE id = ?', at, row.id)
+  nextMoment(store, row.id)
+  store.run(
+    'UPDATE conversations SET changed = (SELECT max(changed) + 1 FROM conversations) WHERE id = ?',
+    row.id,
+  )
   touch({ workspaceId, entity: roomOf(row.kind).entity, id: row.id, missionId: row.initiative_id, work })
   if (row.initiative_id) touch({ workspaceId, entity: 'mission', id: row.initiative_id })
 }

@@ -15,7 +15,7 @@ const OPENING =
 const intakes = (store: Store, workspaceId: string) =>
   store.all<ConversationRow>(
     `SELECT * FROM conversations WHERE workspace_id = ? AND kind = 'setup' AND stage <> 'Abandoned'
-     ORDER BY created_at DESC, rowid DESC`,
+     ORDER BY rowid DESC`,
     workspaceId,
   )
 

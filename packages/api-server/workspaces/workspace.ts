@@ -28,7 +28,7 @@ export function findWorkspaceById(store: Store, accountId: string, id: string): 
 }
 
 export const workspacesOf = (store: Store, accountId: string) =>
-  store.all<WorkspaceRow>(`SELECT ${COLUMNS} WHERE owner_id = ? ORDER BY created_at, id`, accountId)
+  store.all<WorkspaceRow>(`SELECT ${COLUMNS} WHERE owner_id = ? ORDER BY rowid`, accountId)
 
 export const workspaceRecord = (row: WorkspaceRow, origin: string): WorkspaceRecord => ({
   id: row.id,
