@@ -1,20 +1,13 @@
 // A turn of any engine: makes its place ready, lets the adapter run it, and leaves nothing behind.
-import { mkdtemp, realpath, rm, stat } from 'node:fs/promises'
-import os from 'node:os'
-import path from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { type Environment, safeEnvironment } from '../environment.ts'
 import { RuntimeNotReady } from '../not-ready.ts'
-import { installedTool } from '../probe.ts'
-import { providerEnvironment } from '../provider.ts'
-import { createNativePlannerMcpServer } from '../tools/tool-server.ts'
 import { runClaude } from './claude/run-claude.ts'
 import { runCodex } from './codex/run-codex.ts'
-import type { AgentEnd, AgentEvent, AgentTurn, EngineName, StartTurn, TurnHost } from './engine.ts'
+import type { AgentEnd, AgentEvent, EngineName, StartTurn, TurnHost } from './engine.ts'
 import type { EngineRun, RunEngine } from './engine-run.ts'
-import { notReady, otherFailure } from './failure.ts'
+import { otherFailure } from './failure.ts'
 import { askingFounder } from './founder.ts'
-import { turnProcesses } from './processes.ts'
+import { preparePlace } from './place.ts'
 
 const ENGINES: Record<EngineName, RunEngine> = { claude: runClaude, codex: runCodex, deepseek: runClaude }
 
@@ -65,31 +58,6 @@ export const startTurn: StartTurn = (turn, host) => {
     async stop() {
       stopping.abort()
       await ended
-    },
-  }
-}
-
-async function preparePlace({ engine, folder, tools }: AgentTurn) {
-  const environment: Environment = { ...safeEnvironment(), ...(await providerEnvironment(engine)) }
-  const { file: cli } = await installedTool(engine, environment)
-  const real = await realpath(folder).catch(() => '')
-  if (!real || !(await stat(real)).isDirectory()) throw notReady(engine, 'folder-gone')
-  const [toolServer, temporary] = await Promise.all([
-    createNativePlannerMcpServer(tools),
-    mkdtemp(path.join(os.tmpdir(), 'quorvane-turn-')),
-  ])
-  const processes = turnProcesses()
-  return {
-    folder: real,
-    cli,
-    environment: { ...environment, TMPDIR: temporary },
-    toolServer,
-    temporary,
-    processes,
-    async clear() {
-      await processes.end()
-      await toolServer.close()
-      await rm(temporary, { recursive: true, force: true, maxRetries: 3 }).catch(() => {})
     },
   }
 }

@@ -1,10 +1,11 @@
 // Whole turns of the real tools.
 import { existsSync } from 'node:fs'
-import { readFile, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { playTurn } from '../testing/run-turn.ts'
 import { startTestAgents, type TestAgents } from '../testing/test-agents.ts'
+import { listCommands } from './commands.ts'
 import type { AgentEvent, HostTool } from './engine.ts'
 
 // Tools start slowly while every core is busy.
@@ -153,4 +154,37 @@ describe.each(ENGINES)('%s', engine => {
     expect(of(events, 'text').at(-1)?.text).toBe('Heard: Make it bigger')
     expect(await turn.steer({ text: 'Too late', attachments: [] })).toBe(false)
   })
+})
+
+it.each(ENGINES)('lists and runs the commands of %s', async engine => {
+  const folder = path.join(agents.home, engine === 'claude' ? '.claude' : '.codex', 'skills/launch')
+  await mkdir(folder, { recursive: true })
+  await writeFile(
+    path.join(folder, 'SKILL.md'),
+    '---\nname: launch\ndescription: Launches a boat\n---\nBreak a bottle first.\n',
+  )
+  vi.stubEnv('PATH', agents.searchPath)
+  vi.stubEnv('HOME', agents.home)
+  const commands = await listCommands(engine, agents.folder)
+  expect(commands).toContainEqual(
+    expect.objectContaining({ name: 'launch', description: expect.stringContaining('Launches a boat') }),
+  )
+  expect(commands.map(({ name }) => name)).not.toContain('compact')
+
+  const { ended } = playTurn(agents, engine, { say: '/launch Tern', message: { isCommand: true } })
+  expect(await ended).toEqual({ kind: 'completed' })
+  expect(agents.model.heard.at(-1)?.body.includes('Break a bottle first.')).toBe(true)
+})
+
+it.each(ENGINES)('compacts a conversation of %s', async engine => {
+  const first = playTurn(agents, engine, { say: 'Remember the bottle' })
+  await first.ended
+  const [session] = of(first.events, 'session')
+  const { events, ended } = playTurn(agents, engine, {
+    say: '/compact',
+    message: { isCommand: true },
+    resume: session!.session,
+  })
+  expect(await ended).toEqual({ kind: 'completed' })
+  expect(of(events, 'compacted')).toHaveLength(1)
 })

@@ -22,8 +22,10 @@ export function hearClaude(headers: IncomingHttpHeaders, body: string): Heard {
     messages: { role: string; content: string | Block[] }[]
   }
   const fromUser = messages.filter(({ role }) => role === 'user').flatMap(({ content }) => blocks(content))
+  const last = fromUser.at(-1)?.text ?? ''
   return {
     tool: 'claude',
+    compacts: last.startsWith('CRITICAL: Respond with TEXT ONLY'),
     model,
     instructions: textOf(system),
     said: messages.flatMap(({ role, content }) => {

@@ -22,6 +22,7 @@ export function hearCodex(headers: IncomingHttpHeaders, body: string): Heard {
     input.filter(item => item.role === role).map(item => textOf(item.content))
   return {
     tool: 'codex',
+    compacts: input.at(-1)?.type === 'compaction_trigger',
     model,
     instructions: [instructions, ...messages('developer')].join('\n'),
     // Codex describes its surroundings in the founder's name.
@@ -57,12 +58,13 @@ function toolCall(step: Exclude<Spoken, { say: unknown }>) {
   return call(step.tool, step.input)
 }
 
-export function answerCodex(response: ServerResponse, _: Heard, step: Spoken, count: number) {
+export function answerCodex(response: ServerResponse, { compacts }: Heard, step: Spoken, count: number) {
   const send = eventStream(response)
   let output_index = 0
   const done = (item: object) => send('response.output_item.done', { output_index: output_index++, item })
   send('response.created', { response: { id: `resp_${count}` } })
-  if ('say' in step) {
+  if (compacts) done({ type: 'compaction', id: `cmp_${count}`, encrypted_content: 'sealed' })
+  else if ('say' in step) {
     if (step.thinking) {
       const item = { type: 'reasoning', id: `rs_${count}` }
       send('response.output_item.added', { output_index, item: { ...item, summary: [] } })

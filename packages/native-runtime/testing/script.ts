@@ -11,6 +11,8 @@ export interface Heard {
   said: string[]
   /** What the agent's tools answered, oldest first. */
   results: string[]
+  /** The tool wants the conversation shortened; no script needs to answer that. */
+  compacts: boolean
   headers: IncomingHttpHeaders
   /** All of it, as it came. */
   body: string

@@ -20,7 +20,8 @@ export async function startScriptedModel(): Promise<ScriptedModel> {
   const scripts: { words: string; steps: Step[] }[] = []
   const heard: Heard[] = []
 
-  function nextStep({ said }: Heard): Step {
+  function nextStep({ said, compacts }: Heard): Step {
+    if (compacts) return { say: 'What was said so far.' }
     for (const message of said.toReversed()) {
       const script = scripts.findLast(({ words }) => message.includes(words))
       if (script) return script.steps.shift() ?? { say: 'Done.' }

@@ -12,11 +12,23 @@ const EDITING = [...READING, 'Bash', 'Edit', 'Write', 'NotebookEdit', 'Skill']
 const PROJECT_NOTES =
   'If the working folder holds CLAUDE.md or AGENTS.md, read it before you work there: it tells how the project is built.'
 
+type Installed = Pick<PreparedTurn, 'engine' | 'folder' | 'cli' | 'environment'>
+
+/** The tool as the founder set it up, without what the working folder would add to it. */
+export const claudeInstallation = ({ engine, folder, cli, environment }: Installed) =>
+  ({
+    cwd: folder,
+    pathToClaudeCodeExecutable: cli,
+    env: environment,
+    // A key in the founder's own settings would win over the one for DeepSeek.
+    settingSources: engine === 'deepseek' ? [] : ['user'],
+    strictMcpConfig: true,
+  }) satisfies Options
+
 export function claudeOptions(turn: PreparedTurn): Options {
   const { url, token } = turn.toolServer
   return {
-    cwd: turn.folder,
-    pathToClaudeCodeExecutable: turn.cli,
+    ...claudeInstallation(turn),
     env: {
       ...turn.environment,
       CLAUDE_CODE_AUTO_COMPACT_WINDOW: `${NATIVE_COMPACT_WINDOW_TOKENS}`,
@@ -38,8 +50,6 @@ export function claudeOptions(turn: PreparedTurn): Options {
     },
     tools: turn.mayEdit ? EDITING : READING,
     permissionMode: turn.mayEdit ? 'acceptEdits' : 'default',
-    // A key in the founder's own settings would win over the one for DeepSeek.
-    settingSources: turn.engine === 'deepseek' ? [] : ['user'],
     settings: {
       autoMemoryEnabled: false,
       disableClaudeAiConnectors: true,
@@ -55,7 +65,6 @@ export function claudeOptions(turn: PreparedTurn): Options {
     mcpServers: {
       [serverName]: { type: 'http', url, headers: { Authorization: `Bearer ${token}` }, alwaysLoad: true },
     },
-    strictMcpConfig: true,
     includePartialMessages: true,
     forwardSubagentText: true,
     promptSuggestions: false,
