@@ -1,0 +1,77 @@
+// Gives the design author what it can do in a project: render, copy from the founder's code, delete, read.
+import {
+  type AuthorRuntime,
+  type CreatorInput,
+  type CreatorResult,
+  copyStudioRepositoryAsset,
+  createStudioRepositoryTools,
+  type RepositoryRow,
+  type RepositoryRuntime,
+  runNativeCreator,
+} from '../../author/index.ts'
+import { previewWorkspace } from '../../preview/preview-workspace.ts'
+import { previewWorkspaceBoard } from '../../workspace/boards/board-capture.ts'
+import { darkModeCheckFor } from '../../workspace/screens/color-modes.ts'
+import { workspacePreviewSettings } from '../../workspace/screens/screen-frame.ts'
+import type { StudioWorkspace } from '../studio-workspace.ts'
+import { deleteWorkspaceFile } from './delete-workspace-file.ts'
+import type { AuthorRun } from './turn.ts'
+
+/** The agent tools of this device, and the founder's code that they may read. */
+export interface AuthorHost {
+  runtime: AuthorRuntime & RepositoryRuntime
+  /** The registered codebases that are there now. */
+  repositories(): RepositoryRow[]
+  /** Lets the run use the model keys of the workspace's account. */
+  asAccount<T>(run: () => Promise<T>): Promise<T>
+}
+
+export const createAuthorRunner =
+  (workspace: StudioWorkspace, { asAccount, repositories, runtime }: AuthorHost) =>
+  (input: CreatorInput, { medium, onEvent, theme }: AuthorRun): Promise<CreatorResult> => {
+    const { host, workspaceStore: store } = workspace
+    const { setId, signal, workspaceRoot } = input
+    const screens = () => store.requireSet(setId).screens
+    const themed = theme && { theme }
+    const cancellable = signal && { signal }
+    const registered = () => {
+      if (!workspace.isCurrent()) throw new Error('Workspace is no longer available to this session.')
+      return repositories()
+    }
+    return asAccount(() =>
+      runNativeCreator(input, {
+        runtime,
+        onEvent,
+        contextFiles: {
+          '.quorvane/context/TOKENS.md': input.tokenContextPacket ?? '',
+          ...(input.contextPacket && { '.quorvane/context/DESIGN.md': input.contextPacket }),
+        },
+        repositoryTools: createStudioRepositoryTools(runtime, registered),
+        copyRepositoryAsset: asset => copyStudioRepositoryAsset(runtime, registered, workspaceRoot, asset),
+        deleteFile: async path => deleteWorkspaceFile(workspaceRoot, path),
+        sessionDirectory: store.setPath(setId, 'native-author'),
+        preview: ({ path, width, height, ...wishes }) =>
+          previewWorkspace(
+            {
+              workspaceRoot,
+              sourcePath: path,
+              ...workspacePreviewSettings(workspaceRoot, path, medium, screens(), {
+                ...(width && { width }),
+                ...(height && { height }),
+              }),
+              vision: true,
+              darkModeCheck: darkModeCheckFor(screens(), path),
+              ...wishes,
+              ...themed,
+              ...cancellable,
+            },
+            host.execute,
+          ),
+        previewBoard: options =>
+          previewWorkspaceBoard(
+            { workspaceRoot, medium, existingScreens: screens(), ...options, ...themed, ...cancellable },
+            { execute: host.execute },
+          ),
+      }),
+    )
+  }
