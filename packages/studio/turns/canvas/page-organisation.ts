@@ -2,7 +2,7 @@
 import type { Done, Refused } from '@shared/studio/generation.ts'
 import type { WorkspacePage } from '@shared/studio/page.ts'
 import { emptyPageId, isEmptyPageId, pageIdFromEmptyPageId } from '@shared/studio/screen.ts'
-import { addImportedPage, deleteImportedPage } from '../../design-import/index.ts'
+import { addImportedPage, deleteImportedPage } from '../../design-import/imported-pages.ts'
 import { headCheckpointOf, readWorkspaceCheckpointFile } from '../../workspace/checkpoints/reads.ts'
 import { PAGES_FILE, parseWorkspacePages, uniquePageId } from '../../workspace/pages/page-manifest.ts'
 import { saveWorkspacePages } from '../../workspace/pages/save-pages.ts'

@@ -1,7 +1,7 @@
 // Everything that stands for a whole turn: what the author may rely on, and the theme its screens are shown in.
 import { writeFileSync } from 'node:fs'
 import type { GenerationRequest } from '@shared/studio/generation.ts'
-import { importedDesignBrief } from '../../design-import/index.ts'
+import { importedDesignBrief } from '../../design-import/brief.ts'
 import { themeColors } from '../../theme/questions.ts'
 import type { ThemeRuntime } from '../../theme/runtime.ts'
 import type { WorkspaceSet } from '../../workspace/store/records.ts'

@@ -1,7 +1,7 @@
 // The theme panel, and the theme reads that imports and code projects start in the background.
 import type { ThemeRunEvent } from '@shared/studio/generation.ts'
 import type { ThemeSnapshot } from '@shared/studio/theme.ts'
-import { codeImportThemeFiles } from '../../design-import/index.ts'
+import { codeImportThemeFiles } from '../../design-import/theme-files.ts'
 import { redactedFailure } from '../../redaction/redact.ts'
 import type { ActiveTheme } from '../../theme/metadata.ts'
 import type { StudioWorkspace } from '../studio-workspace.ts'
