@@ -37,7 +37,6 @@ export function createLiveStudio(runtime: NativeRuntime): LiveStudio {
       const workspace = { ...services, themeAuthority: services.themeAuthorityFor(workspaceSlug) }
       const runAuthor = createAuthorRunner(workspace, {
         runtime,
-        repositories: () => [],
         asAccount: run => runtime.withDeepSeekAccount(accountId, run),
       })
       const handlers = createStudioHandlers({ workspace, extraction, runAuthor })

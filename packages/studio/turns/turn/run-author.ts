@@ -9,6 +9,7 @@ import {
   type RepositoryRuntime,
   runNativeCreator,
 } from '../../author/index.ts'
+import { codebaseRootAvailability } from '../../codebases/availability.ts'
 import { previewWorkspace } from '../../preview/preview-workspace.ts'
 import { previewWorkspaceBoard } from '../../workspace/boards/board-capture.ts'
 import { darkModeCheckFor } from '../../workspace/screens/color-modes.ts'
@@ -20,24 +21,19 @@ import type { AuthorRun } from './turn.ts'
 /** The agent tools of this device, and the founder's code that they may read. */
 export interface AuthorHost {
   runtime: AuthorRuntime & RepositoryRuntime
-  /** The registered codebases that are there now. */
-  repositories(): RepositoryRow[]
   /** Lets the run use the model keys of the workspace's account. */
   asAccount<T>(run: () => Promise<T>): Promise<T>
 }
 
 export const createAuthorRunner =
-  (workspace: StudioWorkspace, { asAccount, repositories, runtime }: AuthorHost) =>
+  (workspace: StudioWorkspace, { asAccount, runtime }: AuthorHost) =>
   (input: CreatorInput, { medium, onEvent, theme }: AuthorRun): Promise<CreatorResult> => {
     const { host, workspaceStore: store } = workspace
     const { setId, signal, workspaceRoot } = input
     const screens = () => store.requireSet(setId).screens
     const themed = theme && { theme }
     const cancellable = signal && { signal }
-    const registered = () => {
-      if (!workspace.isCurrent()) throw new Error('Workspace is no longer available to this session.')
-      return repositories()
-    }
+    const registered = () => registeredCode(workspace)
     return asAccount(() =>
       runNativeCreator(input, {
         runtime,
@@ -75,3 +71,15 @@ export const createAuthorRunner =
       }),
     )
   }
+
+/** The founder's codebases that are there at this moment. */
+function registeredCode({ host, isCurrent, workspaceSlug }: StudioWorkspace): RepositoryRow[] {
+  if (!isCurrent()) throw new Error('Workspace is no longer available to this session.')
+  return host
+    .codebases(workspaceSlug)
+    .list()
+    .flatMap(({ id, name, path }) => {
+      const root = codebaseRootAvailability(path)
+      return root.available ? [{ id, fullName: name, localPath: root.canonicalPath }] : []
+    })
+}
