@@ -62,7 +62,10 @@ const longestScrollTask = (page: Page) =>
       for (const { duration } of list.getEntries()) longest = Math.max(longest, duration)
     })
     observer.observe({ entryTypes: ['longtask'] })
-    const pane = document.querySelector('main')!
+    // Whatever scrolls the longest way: the pane itself or a column of the screen.
+    const hidden = (element: Element) => element.scrollHeight - element.clientHeight
+    const [pane] = [...document.querySelectorAll('main, main *')].sort((a, b) => hidden(b) - hidden(a))
+    if (!pane) return longest
     while (pane.scrollTop + pane.clientHeight < pane.scrollHeight - 1) {
       pane.scrollTop += 400
       await new Promise(requestAnimationFrame)

@@ -38,7 +38,7 @@ export function FormDialog(props: FormDialogProps) {
         onSubmit={event => {
           event.preventDefault()
           event.stopPropagation()
-          if (!incomplete && !busy) onSubmit()
+          if (!incomplete && !busy && !leaving) onSubmit()
         }}
       >
         <fieldset disabled={busy} className={styles.fields}>
@@ -50,7 +50,7 @@ export function FormDialog(props: FormDialogProps) {
           </p>
         )}
         {leaving ? (
-          <div role="alert" className={styles.buttons}>
+          <div key="leaving" role="alert" className={styles.buttons}>
             <span className={styles.question}>Discard what you entered?</span>
             <Button autoFocus onClick={() => setLeaving(false)}>
               Keep editing
@@ -60,7 +60,7 @@ export function FormDialog(props: FormDialogProps) {
             </Button>
           </div>
         ) : (
-          <div className={styles.buttons}>
+          <div key="working" className={styles.buttons}>
             <Button onClick={close} disabled={busy}>
               Cancel
             </Button>

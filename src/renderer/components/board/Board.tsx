@@ -1,5 +1,16 @@
-import { type DragEvent, type KeyboardEvent, type ReactNode, useId, useRef, useState } from 'react'
+import {
+  type DragEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  memo,
+  type ReactNode,
+  useEffect,
+  useId,
+  useRef,
+  useState,
+} from 'react'
 import { Link } from 'react-router'
+import { isPlain } from '../../lib/keys.ts'
 import { useOneStop } from '../arrow-group.ts'
 import { classes } from '../classes.ts'
 import edge from '../cut-edge.module.css'
@@ -17,9 +28,10 @@ export interface BoardProps<Item> {
   label: string
   columns: readonly BoardColumn<Item>[]
   itemId(item: Item): string
-  /** Where a card leads; with `onOpen` it opens here instead. */
+  /** Where a card leads; with `onOpen` as well, a plain press opens it here. */
   to?(item: Item): string
   onOpen?(item: Item): void
+  /** Defined outside the screen's component, it draws only the cards that changed. */
   card(item: Item): ReactNode
   currentId?: string | null
   /** Cards can be dragged, or sent on by Shift with an arrow, once this is given. */
@@ -27,30 +39,55 @@ export interface BoardProps<Item> {
   movable?(item: Item): boolean
 }
 
+const idOf = (event: { target: EventTarget }) =>
+  (event.target as Element).closest<HTMLElement>('[data-card]')?.dataset.card
+
 /** Columns that scroll by themselves. The arrows go from card to card, also to the next column. */
 export function Board<Item>(props: BoardProps<Item>) {
-  const { label, columns, itemId, onMove, movable = () => true } = props
-  const dragged = useRef<Item | null>(null)
+  const { label, columns, itemId, to, onOpen, card, currentId, onMove, movable = () => true } = props
+  const dragged = useRef<string | null>(null)
   const [over, setOver] = useState<string | null>(null)
-  const moved = useRef<string | null>(null)
-  const stop = useOneStop<HTMLDivElement>()
+  const sent = useRef<string | null>(null)
+  const { ref, onFocus } = useOneStop<HTMLDivElement>()
+  const find = (id: string | null | undefined) =>
+    columns.flatMap(column => column.items).find(item => itemId(item) === id)
 
+  // A card sent on by key takes the focus along.
+  useEffect(() => {
+    const arrived =
+      sent.current && ref.current?.querySelector<HTMLElement>(`[data-card="${CSS.escape(sent.current)}"]`)
+    if (arrived && document.activeElement === document.body) arrived.focus()
+  })
+
+  function onClick(event: MouseEvent) {
+    const item = find(idOf(event))
+    if (!item || !onOpen || !isPlain(event)) return
+    event.preventDefault()
+    onOpen(item)
+  }
+  function onDragStart(event: DragEvent) {
+    const id = idOf(event)
+    if (!id) return
+    dragged.current = id
+    event.dataTransfer.setData('text/plain', id)
+    event.dataTransfer.effectAllowed = 'move'
+  }
   function drop(event: DragEvent, column: BoardColumn<Item>) {
     event.preventDefault()
     setOver(null)
-    const item = dragged.current
+    const item = find(dragged.current)
     dragged.current = null
     if (item && !column.items.includes(item)) onMove?.(item, column.id)
   }
-
   function onKeyDown(event: KeyboardEvent<HTMLDivElement>) {
+    sent.current = null
     const step = boardStep(event, event.currentTarget)
     if (!step) return
     event.preventDefault()
     if (step.kind === 'focus') return step.card.focus()
-    const item = columns.flatMap(column => column.items).find(each => itemId(each) === step.id)
+    const item = find(step.id)
     if (!item || !onMove || !movable(item)) return
-    moved.current = step.id
+    sent.current = step.id
     onMove(item, step.column)
   }
 
@@ -58,23 +95,20 @@ export function Board<Item>(props: BoardProps<Item>) {
     <div className={classes(edge.frame, styles.frame)}>
       {/* biome-ignore lint/a11y/useSemanticElements: a group of columns, not of fields */}
       <div
+        ref={ref}
         role="group"
         aria-label={label}
         className={classes(edge.scroller, styles.board)}
+        onFocus={onFocus}
         onKeyDown={onKeyDown}
-        {...stop}
+        onClickCapture={onClick}
+        onDragStart={onDragStart}
       >
         {columns.map(column => (
           <Column
             key={column.id}
             column={column}
-            board={props}
             over={over === column.id}
-            // A card sent on by key takes the focus along.
-            arrived={moved}
-            onDrag={item => {
-              dragged.current = item
-            }}
             drag={
               onMove && {
                 onDragEnter: () => setOver(column.id),
@@ -85,7 +119,22 @@ export function Board<Item>(props: BoardProps<Item>) {
                 onDrop: event => drop(event, column),
               }
             }
-          />
+          >
+            {item => {
+              const id = itemId(item)
+              return (
+                <Card
+                  key={id}
+                  id={id}
+                  item={item}
+                  to={to?.(item)}
+                  draw={card as (item: unknown) => ReactNode}
+                  current={id === currentId}
+                  movable={Boolean(onMove) && movable(item)}
+                />
+              )
+            }}
+          </Column>
         ))}
       </div>
     </div>
@@ -94,17 +143,14 @@ export function Board<Item>(props: BoardProps<Item>) {
 
 interface ColumnProps<Item> {
   column: BoardColumn<Item>
-  board: BoardProps<Item>
   over: boolean
-  arrived: { current: string | null }
-  onDrag(item: Item): void
   drag?: Partial<
     Record<'onDragEnter' | 'onDragOver' | 'onDragLeave' | 'onDrop', (event: DragEvent<HTMLElement>) => void>
   >
+  children(item: Item): ReactNode
 }
 
-function Column<Item>({ column, board, over, arrived, onDrag, drag }: ColumnProps<Item>) {
-  const { itemId, to, onOpen, card, currentId, onMove, movable = () => true } = board
+function Column<Item>({ column, over, drag, children }: ColumnProps<Item>) {
   const heading = useId()
   const drawn = useGradualLength(column.items.length)
   return (
@@ -118,44 +164,42 @@ function Column<Item>({ column, board, over, arrived, onDrag, drag }: ColumnProp
       <h2 id={heading}>
         {column.title} <span>{column.items.length}</span>
       </h2>
-      <ul>
-        {column.items.slice(0, drawn).map(item => {
-          const id = itemId(item)
-          const canMove = Boolean(onMove) && movable(item)
-          const shared = {
-            'data-card': id,
-            'data-stop': '',
-            tabIndex: -1,
-            className: styles.card,
-            draggable: canMove,
-            'aria-current': id === currentId || undefined,
-            'aria-keyshortcuts': canMove ? 'Shift+ArrowLeft Shift+ArrowRight' : undefined,
-            onDragStart: (event: DragEvent) => {
-              event.dataTransfer.setData('text/plain', id)
-              event.dataTransfer.effectAllowed = 'move'
-              onDrag(item)
-            },
-            ref: (element: HTMLElement | null) => {
-              if (!element || arrived.current !== id) return
-              arrived.current = null
-              element.focus()
-            },
-          }
-          return (
-            <li key={id}>
-              {to && !onOpen ? (
-                <Link to={to(item)} {...shared}>
-                  {card(item)}
-                </Link>
-              ) : (
-                <button type="button" {...shared} onClick={() => onOpen?.(item)}>
-                  {card(item)}
-                </button>
-              )}
-            </li>
-          )
-        })}
-      </ul>
+      <ul>{column.items.slice(0, drawn).map(children)}</ul>
     </section>
   )
 }
+
+interface CardProps {
+  id: string
+  item: unknown
+  to?: string
+  draw(item: unknown): ReactNode
+  current: boolean
+  movable: boolean
+}
+
+/** Its events are heard by the board, so that a thousand of them stay as they are when something else changes. */
+const Card = memo(function Card({ id, item, to, draw, current, movable }: CardProps) {
+  const shared = {
+    'data-card': id,
+    'data-stop': '',
+    tabIndex: -1,
+    className: styles.card,
+    draggable: movable,
+    'aria-current': current || undefined,
+    'aria-keyshortcuts': movable ? 'Shift+ArrowLeft Shift+ArrowRight' : undefined,
+  }
+  return (
+    <li>
+      {to === undefined ? (
+        <button type="button" {...shared}>
+          {draw(item)}
+        </button>
+      ) : (
+        <Link to={to} {...shared}>
+          {draw(item)}
+        </Link>
+      )}
+    </li>
+  )
+})

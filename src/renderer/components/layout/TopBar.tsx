@@ -16,13 +16,15 @@ export interface TopBarProps {
 /** Stays above a room or an editor while it scrolls. The title gives way first and keeps its whole text. */
 export const TopBar = ({ back, title, children, right }: TopBarProps) => (
   <header className={styles.bar}>
-    {back && (
-      <Link to={back.to} aria-label={back.label} data-tooltip={back.label} className={styles.back}>
-        <ArrowLeft size={16} aria-hidden="true" />
-      </Link>
-    )}
-    <h1 title={title}>{title}</h1>
-    {children}
+    <div className={styles.start}>
+      {back && (
+        <Link to={back.to} aria-label={back.label} data-tooltip={back.label} className={styles.back}>
+          <ArrowLeft size={16} aria-hidden="true" />
+        </Link>
+      )}
+      <h1 title={title}>{title}</h1>
+      {children}
+    </div>
     {right && <div className={styles.right}>{right}</div>}
   </header>
 )
