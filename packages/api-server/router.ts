@@ -45,7 +45,6 @@ import {
   runSessionCommand,
 } from './runner/session-commands.ts'
 import { router } from './trpc.ts'
-import { getTurnReceipt } from './turns/receipt.ts'
 import { decideConversationGoal, getWorkItem, listWorkItems, saveWorkItem } from './work/work-items.ts'
 import { lookupCompanyWebsite } from './workspaces/company-website.ts'
 import { getWorkspace } from './workspaces/get-workspace.ts'
@@ -117,7 +116,6 @@ export const appRouter = router({
 
   getNativeRuntimes,
   getPlanUsage,
-  getTurnReceipt,
   listRecentRuns,
   listSessionCommands,
   runSessionCommand,

@@ -1,7 +1,6 @@
 // What was said and done in a conversation, for initiatives and Builds alike.
 import type { JsonObject } from '../records.ts'
 import type { Store } from '../store/store.ts'
-import { receiptsOf } from '../turns/receipt.ts'
 import type { AttachmentDetail, MissionEvent, MissionMessage, QueuedMessage } from './records.ts'
 
 interface MessageRow {
@@ -26,9 +25,8 @@ interface EventRow {
   created_at: string
 }
 
-export function messagesOf(store: Store, conversationId: string): MissionMessage[] {
-  const receipts = receiptsOf(store, conversationId)
-  return store
+export const messagesOf = (store: Store, conversationId: string): MissionMessage[] =>
+  store
     .all<MessageRow>(
       'SELECT * FROM messages WHERE conversation_id = ? AND queued = 0 ORDER BY rowid',
       conversationId,
@@ -44,10 +42,9 @@ export function messagesOf(store: Store, conversationId: string): MissionMessage
         updatedAt: row.updated_at,
         mediaIds,
         attachmentDetails: mediaIds.length ? attachments(store, mediaIds) : [],
-        receipt: receipts.get(row.id) ?? null,
+        receipt: null,
       }
     })
-}
 
 const attachments = (store: Store, mediaIds: string[]) =>
   store.all<AttachmentDetail>(

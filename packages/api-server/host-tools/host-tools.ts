@@ -1,5 +1,4 @@
 import { z } from 'zod'
-import { readDocument } from '../artifacts/read-document-tool.ts'
 import { saveDocument } from '../artifacts/save-document-tool.ts'
 import { proposeBuild } from '../builds/propose-build-tool.ts'
 import type { ConversationKind } from '../conversations/rooms.ts'
@@ -12,7 +11,6 @@ import { completeSetup } from '../workspaces/complete-setup-tool.ts'
 import type { AgentTool } from './agent-tool.ts'
 
 const HOST_TOOLS: AgentTool[] = [
-  readDocument,
   saveDocument,
   updateInitiative,
   saveTask,

@@ -1,7 +1,5 @@
-import type { AttachmentDetail } from '../conversations/records.ts'
 import type { ConversationKind } from '../conversations/rooms.ts'
 import type { Engine, JsonObject, RunStatus } from '../records.ts'
-import type { GivenToTurn } from '../turns/given/given.ts'
 
 export interface EngineProbe {
   state: string
@@ -108,13 +106,11 @@ export interface PromptAnswer {
 
 export interface TurnMessage {
   id: string
-  /** Quorvane itself tells of decisions and of work that ended. */
-  from: 'founder' | 'quorvane'
   content: string
-  attachments: AttachmentDetail[]
+  mediaIds: string[]
 }
 
-export interface TurnRequest extends GivenToTurn {
+export interface TurnRequest {
   workspaceId: string
   workspaceSlug: string
   sessionId: string
@@ -125,8 +121,6 @@ export interface TurnRequest extends GivenToTurn {
   workingDirectory: string | null
   /** What the founder says in this turn. */
   messages: TurnMessage[]
-  /** A command of the agent tool instead of words to the agent. */
-  isCommand: boolean
   /** The agent tool's own session to go on with; none starts a new one. */
   resume: string | null
 }

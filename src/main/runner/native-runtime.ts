@@ -5,12 +5,10 @@ import type {
   EngineName,
   RuntimeProbe,
 } from '@quorvane/native-runtime'
-import type { AuthorRuntime, RepositoryRuntime } from '@quorvane/studio'
 
 /** What the main process uses of the runtime that does the device's work. */
-export interface NativeRuntime extends AuthorRuntime, RepositoryRuntime {
+export interface NativeRuntime {
   setDeepSeekKeyReader(reader: DeepSeekKeyReader): void
-  withDeepSeekAccount<T>(accountId: string | null, run: () => T): T
   startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
   staleFolderNotice(workspaceRoot: string, workingDirectory?: string): Promise<string | null> | string | null
   runFilesystemOperation(

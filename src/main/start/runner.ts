@@ -35,8 +35,9 @@ export async function startRunner(deps: {
 
   const accountNow = () => auth.snapshot()?.user.id
 
-  /** Finds the folders of one account; once another one is signed in, its runner finds none. */
-  function workspaceFolders(account: string | undefined) {
+  /** Finds the folders of the account that is signed in now; once another one is, its runner finds none. */
+  function workspaceFolders() {
+    const account = accountNow()
     return async (workspaceId: string) => {
       await catalog.refreshCatalog()
       if (accountNow() !== account) throw new Error('The account changed.')
@@ -51,8 +52,7 @@ export async function startRunner(deps: {
     refreshCatalog: catalog.refreshCatalog,
     forgetAccount: deps.forgetAccount,
     start(sessionToken, onStatus) {
-      const accountId = accountNow()
-      const rootForWorkspace = workspaceFolders(accountId)
+      const rootForWorkspace = workspaceFolders()
       return runtime.startDesktopRunner({
         apiUrl: launch.apiOrigin,
         sessionToken,
@@ -66,7 +66,6 @@ export async function startRunner(deps: {
           runtime.staleFolderNotice(await rootForWorkspace(workspaceId), request.workingDirectory),
         capabilities: ['studio'],
         studio: deps.studioJobs,
-        ...(accountId && { agents: { accountId, rootForWorkspace } }),
         onStatus,
       })
     },

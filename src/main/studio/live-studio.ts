@@ -1,11 +1,5 @@
 // The running studio of every workspace that was asked for: one object of operations each, whoever asks.
-import {
-  createAuthorRunner,
-  createStudioHandlers,
-  type StudioHandlers,
-  type ThemeExtraction,
-} from '@quorvane/studio'
-import type { NativeRuntime } from '../runner/native-runtime.ts'
+import { createStudioHandlers, type StudioHandlers, type ThemeExtraction } from '@quorvane/studio'
 import type { StudioRuntime } from '../runner/runner-connection.ts'
 import type { StudioServices } from '../storage/workspace-studio.ts'
 
@@ -16,7 +10,7 @@ export interface LiveStudio extends StudioRuntime {
 const refuse = async () => {
   throw new Error('This version of Quorvane can’t read themes yet.')
 }
-const extraction: ThemeExtraction = {
+const themeExtraction: ThemeExtraction = {
   listReferences: () => [],
   extract: refuse,
   extractFromImportedDesign: refuse,
@@ -24,7 +18,7 @@ const extraction: ThemeExtraction = {
   stop: () => {},
 }
 
-export function createLiveStudio(runtime: NativeRuntime): LiveStudio {
+export function createLiveStudio(): LiveStudio {
   const live = new Map<StudioServices, StudioHandlers>()
 
   return {
@@ -33,13 +27,8 @@ export function createLiveStudio(runtime: NativeRuntime): LiveStudio {
       if (known) return known
       // A second object of the same workspace would take the first one's open draft for an interrupted one.
       services.workspaceStore.recoverInterruptedDrafts()
-      const { accountId, workspaceSlug } = services
-      const workspace = { ...services, themeAuthority: services.themeAuthorityFor(workspaceSlug) }
-      const runAuthor = createAuthorRunner(workspace, {
-        runtime,
-        asAccount: run => runtime.withDeepSeekAccount(accountId, run),
-      })
-      const handlers = createStudioHandlers({ workspace, extraction, runAuthor })
+      const themeAuthority = services.themeAuthorityFor(services.workspaceSlug)
+      const handlers = createStudioHandlers({ ...services, themeAuthority }, themeExtraction)
       live.set(services, handlers)
       return handlers
     },

@@ -25,9 +25,7 @@ export function createProjectOperations(workspace: StudioWorkspace) {
     /** False for the last project, which always stays, and for one that a turn works on. */
     deleteProject(projectId: string): boolean {
       try {
-        const isDamaged = store.listDamagedSets().some(({ id }) => id === projectId)
-        const isLast = !isDamaged && store.listSets().length < 2
-        if (isLast || isProjectBusy(store.workspacePath(projectId))) return false
+        if (store.listSets().length < 2 || isProjectBusy(store.workspacePath(projectId))) return false
         store.deleteSet(projectId)
         return true
       } catch {

@@ -1,4 +1,5 @@
 import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { writeFiles } from '../../workspace/testing/project.ts'
 import { whenProjectIsFree } from '../project-slot.ts'
@@ -43,27 +44,16 @@ test.each([
   expect(workspace.studioStore.readSettings({})).not.toHaveProperty('reasoningEffort')
 })
 
-test.each<[string, string[], number | null]>([
-  ['only version', ['checkpoints/versions/0001.json'], null],
-  ['manifest', ['set.json'], 1],
-])('a damaged %s keeps no other project from opening, and says what can be done', async (_, path, last) => {
+test('a project with a damaged history keeps neither itself nor others from opening', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const { studio, store, project } = openStudio()
   const { id } = await project({ 'screens/Home.tsx': HOME })
   const other = await project({ 'screens/Other.tsx': HOME })
-  writeFileSync(store.setPath(id, ...path), '{')
+  writeFileSync(join(store.checkpointPath(id, 'versions'), '0001.json'), '{')
   const { pages, projects } = await studio.snapshot()
-  expect(projects.map(({ id, damaged, headCheckpoint }) => [id, damaged, headCheckpoint])).toEqual([
-    [other.id, undefined, 1],
-    [id, true, last],
-  ])
+  expect(projects).toHaveLength(2)
   expect([pages[id], pages[other.id]?.length]).toEqual([[], 1])
-
-  if (last) expect(studio.restoreProject(id, last)).toEqual({ ok: true })
-  else expect(studio.deleteProject(id)).toBe(true)
-  const after = await studio.snapshot()
-  expect(after.projects.some(({ damaged }) => damaged)).toBe(false)
-  expect(after.projects).toHaveLength(last ? 2 : 1)
-  expect(studio.deleteProject(other.id)).toBe(last !== null)
+  expect(warn.mock.lastCall?.[0]).toContain('0001.json')
 })
 
 test('a draft that was left behind becomes a checkpoint of the screens that build', async () => {

@@ -1,6 +1,4 @@
 import { quietly } from '../files/durable.ts'
-import { keepUnreadable } from '../files/json.ts'
-import { manifestFromRemains } from '../store/damaged-projects.ts'
 import { type WorkspaceStore, withHead } from '../store/workspace-store.ts'
 import { restoreContextWritable } from '../tree/context-lock.ts'
 import { blobFolder, proveBlob, recordedFiles } from './blobs.ts'
@@ -10,10 +8,7 @@ import { findCheckpoint } from './reads.ts'
 import type { WorkspaceCheckpoint } from './record.ts'
 import { stageWorkspace } from './stage-workspace.ts'
 
-/**
- * Makes an earlier checkpoint the project's working state and head again; no new checkpoint is written. Also brings
- * back a project whose manifest is damaged.
- */
+/** Makes an earlier checkpoint the project's working state and head again; no new checkpoint is written. */
 export const restoreWorkspaceCheckpoint = (
   store: WorkspaceStore,
   setId: string,
@@ -27,6 +22,7 @@ export function restoreWorkspaceCheckpointUnlocked(
   setId: string,
   n: number,
 ): WorkspaceCheckpoint {
+  store.requireSet(setId)
   const project = store.setPath(setId)
   settleProject(project)
   const workspace = store.workspacePath(setId)
@@ -43,9 +39,7 @@ export function restoreWorkspaceCheckpointUnlocked(
     const publication = new Publication(project)
     stageWorkspace(publication, workspace, blobs, files)
     stageProjections(publication, recordedFiles(blobs, projections))
-    const set = store.readSet(setId)
-    const next = withHead(set ?? manifestFromRemains(store, setId, checkpoint), n, checkpoint.setManifest)
-    if (!set) keepUnreadable(store.setPath(setId, 'set.json'))
+    const next = withHead(store.requireSet(setId), n, checkpoint.setManifest)
     publication.publish(next)
     return structuredClone(checkpoint)
   } finally {
