@@ -45,6 +45,7 @@ import {
   runSessionCommand,
 } from './runner/session-commands.ts'
 import { router } from './trpc.ts'
+import { getTurnReceipt } from './turns/receipt.ts'
 import { decideConversationGoal, getWorkItem, listWorkItems, saveWorkItem } from './work/work-items.ts'
 import { lookupCompanyWebsite } from './workspaces/company-website.ts'
 import { getWorkspace } from './workspaces/get-workspace.ts'
@@ -116,6 +117,7 @@ export const appRouter = router({
 
   getNativeRuntimes,
   getPlanUsage,
+  getTurnReceipt,
   listRecentRuns,
   listSessionCommands,
   runSessionCommand,

@@ -14,13 +14,28 @@ export interface ApiAccess {
   signal?: AbortSignal
 }
 
-export function createApiClient({ apiUrl, credential, appVersion, fetch: send = fetch, signal }: ApiAccess) {
+const headersOf = ({ credential, appVersion }: ApiAccess) => ({
+  authorization: `Bearer ${credential}`,
+  origin: APP_ORIGIN,
+  ...(appVersion && { 'x-quorvane-client': 'desktop', 'x-quorvane-client-version': appVersion }),
+})
+
+/** Reads one of the founder's files. */
+export async function readMedia(access: ApiAccess, mediaId: string, signal: AbortSignal) {
+  const { apiUrl, fetch: send = fetch } = access
+  const response = await send(`${apiUrl}/media/${encodeURIComponent(mediaId)}`, {
+    headers: headersOf(access),
+    redirect: 'error',
+    signal,
+  })
+  if (!response.ok || !response.body) throw new Error('A file that you attached could not be read.')
+  return response.body
+}
+
+export function createApiClient(access: ApiAccess) {
+  const { apiUrl, fetch: send = fetch, signal } = access
   const url = `${apiUrl}/trpc`
-  const headers = {
-    authorization: `Bearer ${credential}`,
-    origin: APP_ORIGIN,
-    ...(appVersion && { 'x-quorvane-client': 'desktop', 'x-quorvane-client-version': appVersion }),
-  }
+  const headers = headersOf(access)
   const sendBounded: typeof fetch = (input, init) =>
     send(input, {
       ...init,

@@ -8,7 +8,7 @@ import { promisify } from 'node:util'
 import type { EngineName, FailureReason } from './engines/engine.ts'
 import { type Environment, safeEnvironment } from './environment.ts'
 import { RuntimeNotReady } from './not-ready.ts'
-import { providerEnvironment } from './provider.ts'
+import { providerEnvironment, withDeepSeekAccount } from './provider.ts'
 import type { RuntimeProbe } from './runtime.ts'
 
 const run = promisify(execFile)
@@ -148,4 +148,11 @@ export async function probeNativeRuntime(engine: EngineName): Promise<RuntimePro
     const state = (error instanceof RuntimeNotReady && STATES[error.reason]) || 'broken'
     return { engine, state, ...found, detail: error instanceof Error ? error.message : 'No answer.' }
   }
+}
+
+/** What a device says of its engines when it connects. */
+export async function probeEngines(accountId: string | null = null) {
+  const probe = (engine: EngineName) => withDeepSeekAccount(accountId, () => probeNativeRuntime(engine))
+  const [claude, codex, deepseek] = await Promise.all([probe('claude'), probe('codex'), probe('deepseek')])
+  return { claude, codex, deepseek }
 }

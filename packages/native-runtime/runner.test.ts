@@ -107,9 +107,10 @@ it('says which version is asked for when this one is refused, and stops trying',
 
 it.each(['stopping the runner', 'a cancellation'])('%s ends a design in hand', async cause => {
   const { token, workspace } = await server.founder('ada@example.com')
-  let aborted = false
+  let [begun, aborted] = [false, false]
   start(token, {
     studio: async function* (_job, { signal }) {
+      begun = true
       await new Promise(done => signal.addEventListener('abort', done))
       aborted = true
       yield { type: 'terminated', outcome: { kind: 'failed', message: 'Stopped.' } }
@@ -117,7 +118,7 @@ it.each(['stopping the runner', 'a cancellation'])('%s ends a design in hand', a
   })
   await connected()
   const job = orderDesign(workspace.id)
-  await vi.waitFor(() => expect(runner?.isBusy()).toBe(true))
+  await vi.waitFor(() => expect(begun).toBe(true))
   if (cause === 'a cancellation') server.server.services.runners.cancel(accountId(), [job])
   else await runner?.stop()
   await vi.waitFor(() => expect([aborted, runner?.isBusy()]).toEqual([true, false]))

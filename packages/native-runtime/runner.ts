@@ -2,37 +2,48 @@
 // answered once, however often the line breaks.
 import os from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
-import type { RunnerItem, RunnerWork } from '@quorvane/api-server'
-import { createApiClient } from './api-client.ts'
-import { probeNativeRuntime } from './probe.ts'
+import type { RunnerItem, RunnerWork, TurnRequest } from '@quorvane/api-server'
+import { type ApiAccess, createApiClient, readMedia } from './api-client.ts'
+import { startTurn } from './engines/start-turn.ts'
+import { probeEngines } from './probe.ts'
+import { withDeepSeekAccount } from './provider.ts'
 import { persist, refusal, retryDelay, sentence } from './retries.ts'
 import type { DesktopRunner, DesktopRunnerOptions } from './runtime.ts'
+import { type TakenTurn, takeTurn } from './turns/take-turn.ts'
+import { turnServer } from './turns/turn-server.ts'
 
 type Outcome = { kind: 'completed'; result?: unknown } | { kind: 'failed'; message: string }
 
 /** Asking again gets the same answer; a new session starts a new runner. */
 const REFUSED = new Set(['UNAUTHORIZED', 'FORBIDDEN', 'NOT_FOUND', 'BAD_REQUEST'])
-/** How long a stop waits for what is in hand: a line that died asleep answers nothing for minutes. */
-const STOP_MS = 2000
+/** How long a stop waits for what is in hand, agent tools included: a line that died asleep never answers. */
+const STOP_MS = 4500
+
+interface InHand {
+  abort: AbortController
+  settled: Promise<void>
+  turn?: TakenTurn
+}
 
 export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner {
   const { deviceId, appVersion, capabilities, onStatus } = options
   const stopped = new AbortController()
   /** After a stop the last answers still get a moment. */
   const silent = new AbortController()
-  const client = createApiClient({
+  const access: ApiAccess = {
     apiUrl: options.apiUrl,
     credential: options.sessionToken,
     appVersion,
     signal: silent.signal,
-  })
-  const inHand = new Map<string, { abort: AbortController; settled: Promise<void> }>()
+  }
+  const client = createApiClient(access)
+  const inHand = new Map<string, InHand>()
   let subscription: { unsubscribe(): void } | undefined
   let retry: NodeJS.Timeout | undefined
   let attempt = 0
 
   async function connect() {
-    const [claude, codex] = await Promise.all([probeNativeRuntime('claude'), probeNativeRuntime('codex')])
+    const probes = await probeEngines(options.agents?.accountId)
     if (stopped.signal.aborted) return
     let lost = false
     const lose = (error?: unknown) => {
@@ -50,9 +61,10 @@ export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
         name: os.hostname(),
         kind: 'desktop',
         appVersion,
-        capabilities,
-        probes: { claude, codex },
+        capabilities: options.agents ? [...capabilities, 'agent'] : capabilities,
+        probes,
         running: [...inHand.keys()],
+        asking: [...inHand.values()].flatMap(work => work.turn?.asking() ?? []),
       },
       {
         onData: receive,
@@ -76,7 +88,7 @@ export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
         return inHand.get(item.executionId)?.abort.abort()
       case 'prompt-answer':
       case 'steer':
-        return
+        return inHand.get(item.executionId)?.turn?.hear(item)
       default:
         // Work that waits is offered on every connection.
         if (!inHand.has(item.executionId)) begin(item)
@@ -85,26 +97,35 @@ export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
 
   function begin(work: RunnerWork) {
     const abort = new AbortController()
-    const settled = perform(work, AbortSignal.any([abort.signal, stopped.signal]))
+    const holding: InHand = { abort, settled: Promise.resolve() }
+    inHand.set(work.executionId, holding)
+    holding.settled = perform(work, holding, AbortSignal.any([abort.signal, stopped.signal]))
       .catch(error => console.warn(`A ${work.kind} of the API server ended early: ${sentence(error)}`))
       .finally(() => inHand.delete(work.executionId))
-    inHand.set(work.executionId, { abort, settled })
   }
 
-  async function perform(work: RunnerWork, signal: AbortSignal) {
+  async function perform(work: RunnerWork, holding: InHand, signal: AbortSignal) {
     const { executionId } = work
+    let request: TurnRequest | null = null
     if (work.kind === 'design' || work.kind === 'turn') {
       // Another device was faster, or the founder changed their mind: nothing to answer.
       const claim = () => client.claimRunnerWork.mutate({ executionId, deviceId })
-      if (!(await persist(claim, signal, () => null))) return
+      const claimed = await persist(claim, signal, () => null)
+      if (!claimed) return
+      request = claimed.turn
     }
-    const outcome = await run(work, signal).catch(
+    const outcome = await run(work, request, holding, signal).catch(
       (error): Outcome => ({ kind: 'failed', message: sentence(error) }),
     )
     await persist(() => client.answerRunnerWork.mutate({ executionId, outcome }), silent.signal)
   }
 
-  async function run(work: RunnerWork, signal: AbortSignal): Promise<Outcome> {
+  async function run(
+    work: RunnerWork,
+    request: TurnRequest | null,
+    holding: InHand,
+    signal: AbortSignal,
+  ): Promise<Outcome> {
     switch (work.kind) {
       case 'operation': {
         const { operation, payload, workspaceId } = work
@@ -115,10 +136,30 @@ export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
           if (event.type === 'terminated') return event.outcome
         }
         return { kind: 'failed', message: 'The design ended without a result.' }
-      case 'turn':
+      case 'turn': {
+        const { agents } = options
+        if (!agents || !request) throw new Error('This device does not run agents.')
+        const { executionId } = work
+        holding.turn = takeTurn({
+          executionId,
+          request,
+          server: turnServer(
+            client,
+            executionId,
+            mediaId => readMedia(access, mediaId, signal),
+            silent.signal,
+          ),
+          startTurn: (turn, host) =>
+            withDeepSeekAccount(agents.accountId, () => (agents.startTurn ?? startTurn)(turn, host)),
+          workspaceRoot: await agents.rootForWorkspace(request.workspaceId),
+          noticeOf: workingDirectory =>
+            options.turnNotice({ workspaceId: request.workspaceId, request: { workingDirectory } }),
+          signal,
+        })
+        return holding.turn.settled
+      }
       case 'commands':
-        // Only sent to a device that offers "agent", which this one doesn't yet.
-        return { kind: 'failed', message: 'This version of Quorvane can’t run agent turns on this device.' }
+        return { kind: 'failed', message: 'The commands of this agent can’t be read yet.' }
     }
   }
 

@@ -1,6 +1,6 @@
 // What the main process asks of the device runner's component.
 
-import type { EngineName } from './engines/engine.ts'
+import type { EngineName, StartTurn } from './engines/engine.ts'
 
 export interface RuntimeProbe {
   engine: EngineName
@@ -24,7 +24,17 @@ export interface DesktopRunnerOptions {
     job: DesignJob,
     context: { executionId: string; signal: AbortSignal },
   ): AsyncIterable<TerminatedEvent>
+  /** Lets the device run agents. */
+  agents?: AgentOptions
   onStatus(status: RunnerStatus, detail?: string): void
+}
+
+export interface AgentOptions {
+  accountId: string
+  /** The workspace's own folder on this device. */
+  rootForWorkspace(workspaceId: string): Promise<string>
+  /** Runs the founder's own agent tools when left out. */
+  startTurn?: StartTurn
 }
 
 export interface DesktopRunner {

@@ -31,7 +31,7 @@ export function startBuild({ store, runners }: Services, touch: Touch, build: Ne
     build.engine ?? (build.model ? undefined : initiative?.engine),
     build.model ?? (build.engine ? undefined : initiative?.model),
   )
-  const why = build.mustRun && hindrance(runners.deviceOf(build.accountId), 'agent', chosen.engine)
+  const why = build.mustRun && hindrance(runners.deviceOf(build.accountId))
   if (why) throw new Refusal('PRECONDITION_FAILED', why)
   const folder =
     build.workingDirectory || initiative?.build_working_directory || initiative?.working_directory || null

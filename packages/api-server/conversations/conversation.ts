@@ -24,6 +24,8 @@ export interface ConversationRow {
   build_working_directory: string | null
   agent_session: string | null
   agent_session_device: string | null
+  /** The agent no longer knows what was said before this message (its rowid). */
+  forgotten: number
   contract: string | null
   contract_approved_at: string | null
   non_goals: string

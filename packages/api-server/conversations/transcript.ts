@@ -1,6 +1,7 @@
 // What was said and done in a conversation, for initiatives and Builds alike.
 import type { JsonObject } from '../records.ts'
 import type { Store } from '../store/store.ts'
+import { receiptsOf } from '../turns/receipt.ts'
 import type { AttachmentDetail, MissionEvent, MissionMessage, QueuedMessage } from './records.ts'
 
 interface MessageRow {
@@ -25,8 +26,9 @@ interface EventRow {
   created_at: string
 }
 
-export const messagesOf = (store: Store, conversationId: string): MissionMessage[] =>
-  store
+export function messagesOf(store: Store, conversationId: string): MissionMessage[] {
+  const receipts = receiptsOf(store, conversationId)
+  return store
     .all<MessageRow>(
       'SELECT * FROM messages WHERE conversation_id = ? AND queued = 0 ORDER BY rowid',
       conversationId,
@@ -42,9 +44,10 @@ export const messagesOf = (store: Store, conversationId: string): MissionMessage
         updatedAt: row.updated_at,
         mediaIds,
         attachmentDetails: mediaIds.length ? attachments(store, mediaIds) : [],
-        receipt: null,
+        receipt: receipts.get(row.id) ?? null,
       }
     })
+}
 
 const attachments = (store: Store, mediaIds: string[]) =>
   store.all<AttachmentDetail>(

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { readDocument } from '../artifacts/read-document-tool.ts'
 import { saveDocument } from '../artifacts/save-document-tool.ts'
 import { proposeBuild } from '../builds/propose-build-tool.ts'
 import type { ConversationKind } from '../conversations/rooms.ts'
@@ -11,6 +12,7 @@ import { completeSetup } from '../workspaces/complete-setup-tool.ts'
 import type { AgentTool } from './agent-tool.ts'
 
 const HOST_TOOLS: AgentTool[] = [
+  readDocument,
   saveDocument,
   updateInitiative,
   saveTask,

@@ -1,21 +1,15 @@
-import type { Engine } from '../records.ts'
 import type { DeviceInfo } from './devices.ts'
 
 export const NO_DEVICE =
   'Agents run on your own machine. Open the Quorvane desktop app there, then send again.'
 
-const INSTALL: Record<Engine, string> = {
-  claude: 'Install Claude Code on this machine and sign in to it, then send again.',
-  codex: 'Install Codex on this machine and sign in to it, then send again.',
-  deepseek: 'Add your DeepSeek API key in Settings → Agents, then send again.',
-}
-
-/** Why the device cannot do this work, as a sentence for the founder, or none. */
-export function hindrance(device: DeviceInfo | undefined, capability: string, engine: Engine): string | null {
+/**
+ * Why no agent can work on the device, as a sentence for the founder, or none. Whether an agent tool is installed and
+ * signed in may change at any moment: the device finds that out when it begins.
+ */
+export function hindrance(device: DeviceInfo | undefined): string | null {
   if (!device) return NO_DEVICE
-  const probe = device.probes[engine]
-  if (probe?.state !== 'ready') return probe?.detail ?? INSTALL[engine]
-  if (!device.capabilities.includes(capability))
-    return `The Quorvane app on ${device.name} does not run agent turns yet.`
-  return null
+  return device.capabilities.includes('agent')
+    ? null
+    : `The Quorvane app on ${device.name} does not run agents yet. Update it, then send again.`
 }

@@ -160,7 +160,7 @@ export class RunnerHub {
   #offer(turns: WaitingTurn[], designs: WaitingDesign[]) {
     for (const turn of turns) {
       const device = this.#worker(turn.owner_id, turn.session_device)
-      if (hindrance(device?.info, 'agent', turn.engine)) this.#failLater(turn.id)
+      if (hindrance(device?.info)) this.#failLater(turn.id)
       else device!.send({ kind: 'turn', executionId: turn.id })
     }
     for (const { id, owner_id, slug } of designs) {
@@ -175,7 +175,7 @@ export class RunnerHub {
     this.#after(this.#patience.forDevice, () => {
       const [turn] = waitingTurns(this.#store, 'r.id = ?', runId)
       if (!turn) return
-      const why = hindrance(this.deviceOf(turn.owner_id, turn.session_device), 'agent', turn.engine)
+      const why = hindrance(this.deviceOf(turn.owner_id, turn.session_device))
       if (why) failTurn(this.#store, runId, why)
       else this.#offer([turn], [])
     })

@@ -1,5 +1,7 @@
+import type { AttachmentDetail } from '../conversations/records.ts'
 import type { ConversationKind } from '../conversations/rooms.ts'
 import type { Engine, JsonObject, RunStatus } from '../records.ts'
+import type { GivenToTurn } from '../turns/given/given.ts'
 
 export interface EngineProbe {
   state: string
@@ -106,11 +108,13 @@ export interface PromptAnswer {
 
 export interface TurnMessage {
   id: string
+  /** Quorvane itself tells of decisions and of work that ended. */
+  from: 'founder' | 'quorvane'
   content: string
-  mediaIds: string[]
+  attachments: AttachmentDetail[]
 }
 
-export interface TurnRequest {
+export interface TurnRequest extends GivenToTurn {
   workspaceId: string
   workspaceSlug: string
   sessionId: string
@@ -121,6 +125,8 @@ export interface TurnRequest {
   workingDirectory: string | null
   /** What the founder says in this turn. */
   messages: TurnMessage[]
+  /** A command of the agent tool instead of words to the agent. */
+  isCommand: boolean
   /** The agent tool's own session to go on with; none starts a new one. */
   resume: string | null
 }

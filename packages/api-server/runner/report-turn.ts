@@ -1,5 +1,3 @@
-// What an agent says and does during its turn. Every entry names its own id, so a report that is sent
-// again completes what it told before.
 import { z } from 'zod'
 import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
@@ -7,153 +5,127 @@ import { nextMoment } from '../conversations/moment.ts'
 import { routeOf } from '../conversations/rooms.ts'
 import { notify } from '../notifications/notify.ts'
 import { promptNews } from '../notifications/prompt-news.ts'
-import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
 import type { RunRow } from '../turns/end-turn.ts'
+import { addSources } from '../turns/receipt.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
+import { type TurnEntry, turnEntry } from './turn-entries.ts'
 
-const id = z.string().min(1).max(128)
-const json = z.record(z.string(), z.unknown())
-const line = z.object({
-  at: z.iso.datetime(),
-  kind: z.enum(['say', 'edit', 'run', 'spawn', 'done', 'fail']),
-  text: z.string(),
-})
-const agent = z.object({
-  id,
-  name: z.string(),
-  role: z.enum(['lead', 'subagent']),
-  spawnedBy: z.string().optional(),
-  running: z.boolean(),
-  steps: z.int(),
-  lines: z.array(line).max(200),
-})
-const usageWindow = z.object({
-  label: z.string(),
-  usedPercent: z.number(),
-  resetsAt: z.iso.datetime().nullable(),
-})
+interface Reported {
+  store: Store
+  touch: Touch
+  accountId: string
+  run: RunRow
+  conversation: ConversationRow
+}
 
-const entry = z.discriminatedUnion('kind', [
-  z.object({ kind: z.literal('message'), id, content: z.string() }),
-  z.object({
-    kind: z.literal('event'),
-    id,
-    type: z.enum(['tool_call', 'thinking', 'agent_note', 'agent_spawn', 'error']),
-    title: z.string(),
-    description: z.string().optional(),
-    toolName: z.string().optional(),
-    metadata: json.optional(),
-  }),
-  z.object({
-    kind: z.literal('prompt'),
-    id,
-    asks: z.enum(['question', 'permission']),
-    toolName: z.string(),
-    input: json,
-  }),
-  z.object({ kind: z.literal('activity'), agents: z.array(agent).max(50) }),
-  z.object({ kind: z.literal('diff'), diff: z.string().max(5_000_000) }),
-  z.object({ kind: z.literal('session'), session: z.string().max(500) }),
-  z.object({ kind: z.literal('usage'), windows: z.array(usageWindow).max(10) }),
-])
-type Entry = z.infer<typeof entry>
-
+/** Saves what the agent says and does. Of a turn that has ended only its last words count. */
 export const reportRunnerTurn = signedIn
-  .input(z.object({ executionId: z.string(), entries: z.array(entry).min(1).max(500) }))
-  .mutation(({ ctx: { store, account }, input }): void =>
+  .input(z.object({ executionId: z.string(), entries: z.array(turnEntry).min(1).max(500) }))
+  .mutation(({ ctx: { store, account }, input }): { ended: boolean } =>
     store.write(touch => {
       const run = owned<RunRow>(store, account.id, 'runs', input.executionId)
-      if (run.finished_at) throw new Refusal('CONFLICT', 'This turn has ended.')
       const conversation = conversationById(store, run.conversation_id)
-      for (const one of input.entries) take(store, touch, run, conversation, account.id, one)
+      const ended = !!run.finished_at
+      for (const entry of input.entries)
+        if (!ended || isSpoken(entry)) take({ store, touch, accountId: account.id, run, conversation }, entry)
       touchConversation(store, touch, conversation)
+      return { ended }
     }),
   )
 
-function take(
+const isSpoken = (entry: TurnEntry) =>
+  entry.kind === 'message' || (entry.kind === 'event' && entry.type !== 'thinking')
+
+type Entry<Kind> = Extract<TurnEntry, { kind: Kind }>
+
+const take = (reported: Reported, entry: TurnEntry) =>
+  (TAKE[entry.kind] as (reported: Reported, entry: TurnEntry) => void)(reported, entry)
+
+const TAKE: { [Kind in TurnEntry['kind']]: (reported: Reported, entry: Entry<Kind>) => void } = {
+  message({ store, run, conversation }, { id, content }) {
+    const at = nextMoment(store, conversation.id)
+    store.run(
+      `INSERT INTO messages (id, workspace_id, conversation_id, role, content, run_id, created_at, updated_at)
+       VALUES (?, ?, ?, 'Agent', ?, ?, ?, ?) ON CONFLICT (id) DO UPDATE
+       SET content = excluded.content, updated_at = excluded.updated_at
+       WHERE run_id = excluded.run_id AND content <> excluded.content`,
+      id,
+      run.workspace_id,
+      conversation.id,
+      content,
+      run.id,
+      at,
+      at,
+    )
+  },
+  event: ({ store, conversation }, event) => addEvent(store, conversation, event),
+  prompt: askFounder,
+  activity: ({ store, conversation }, { agents }) =>
+    change(store, 'conversations', conversation.id, { activity: JSON.stringify(agents) }),
+  diff: ({ store, conversation }, { diff }) => change(store, 'conversations', conversation.id, { diff }),
+  session: ({ store, run, conversation }, { session }) =>
+    change(store, 'conversations', conversation.id, {
+      agent_session: session,
+      agent_session_device: run.device_id,
+    }),
+  heard: (reported, { messageIds }) => mark(reported, messageIds, 'heard = 1'),
+  unheard: (reported, { messageIds }) => mark(reported, messageIds, 'queued = 1, run_id = NULL'),
+  sources: ({ store, run }, { sources }) => addSources(store, run.id, sources),
+  tokens: ({ store, run }, { tokens, context }) =>
+    change(store, 'runs', run.id, { tokens: JSON.stringify({ ...tokens, context }) }),
+  usage: ({ store, accountId, run }, { windows }) =>
+    store.run(
+      'REPLACE INTO plan_usage (account_id, engine, windows, read_at) VALUES (?, ?, ?, ?)',
+      accountId,
+      run.engine,
+      JSON.stringify(windows),
+      store.now().toISOString(),
+    ),
+}
+
+function change(
   store: Store,
-  touch: Touch,
-  run: RunRow,
-  conversation: ConversationRow,
-  accountId: string,
-  entry: Entry,
-): void {
-  const at = store.now().toISOString()
-  switch (entry.kind) {
-    case 'message': {
-      const at = nextMoment(store, conversation.id)
-      store.run(
-        `INSERT INTO messages (id, workspace_id, conversation_id, role, content, run_id, created_at, updated_at)
-         VALUES (?, ?, ?, 'Agent', ?, ?, ?, ?) ON CONFLICT (id) DO UPDATE
-         SET content = excluded.content, updated_at = excluded.updated_at WHERE run_id = excluded.run_id`,
-        entry.id,
-        run.workspace_id,
-        conversation.id,
-        entry.content,
-        run.id,
-        at,
-        at,
-      )
-      return
-    }
-    case 'event':
-      addEvent(store, conversation, entry)
-      return
-    case 'prompt': {
-      const isNew = store.run(
-        `INSERT INTO prompts (id, workspace_id, conversation_id, run_id, kind, tool_name, input, created_at)
-         VALUES (?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT (id) DO NOTHING`,
-        entry.id,
-        run.workspace_id,
-        conversation.id,
-        run.id,
-        entry.asks,
-        entry.toolName,
-        JSON.stringify(entry.input),
-        at,
-      )
-      if (!isNew) return
-      store.run(`UPDATE runs SET status = 'AwaitingInput' WHERE id = ?`, run.id)
-      touch({ workspaceId: run.workspace_id, entity: 'action', missionId: conversation.id })
-      // An earlier entry of the same report may have named it.
-      const { title, objective } = conversationById(store, conversation.id)
-      notify(store, touch, run.workspace_id, {
-        kind: 'prompt_pending',
-        ...promptNews(entry, title ?? objective),
-        route: routeOf(conversation),
-        waitsFor: entry.id,
-      })
-      return
-    }
-    case 'activity':
-      store.run(
-        'UPDATE conversations SET activity = ? WHERE id = ?',
-        JSON.stringify(entry.agents),
-        conversation.id,
-      )
-      return
-    case 'diff':
-      store.run('UPDATE conversations SET diff = ? WHERE id = ?', entry.diff, conversation.id)
-      return
-    case 'session':
-      store.run(
-        'UPDATE conversations SET agent_session = ?, agent_session_device = ? WHERE id = ?',
-        entry.session,
-        run.device_id,
-        conversation.id,
-      )
-      return
-    case 'usage':
-      store.run(
-        'REPLACE INTO plan_usage (account_id, engine, windows, read_at) VALUES (?, ?, ?, ?)',
-        accountId,
-        run.engine,
-        JSON.stringify(entry.windows),
-        at,
-      )
-      return
-  }
+  table: 'conversations' | 'runs',
+  id: string,
+  values: Record<string, string | null>,
+) {
+  const columns = Object.keys(values).map(column => `${column} = ?`)
+  store.run(`UPDATE ${table} SET ${columns.join(', ')} WHERE id = ?`, ...Object.values(values), id)
+}
+
+function mark({ store, run }: Reported, messageIds: string[], as: string) {
+  store.run(
+    `UPDATE messages SET ${as} WHERE run_id = ? AND role = 'User' AND id IN (SELECT value FROM json_each(?))`,
+    run.id,
+    JSON.stringify(messageIds),
+  )
+}
+
+function askFounder({ store, touch, run, conversation }: Reported, prompt: Entry<'prompt'>) {
+  const isNew = store.run(
+    `INSERT INTO prompts (id, workspace_id, conversation_id, run_id, kind, tool_name, input, created_at)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT (id) DO NOTHING`,
+    prompt.id,
+    run.workspace_id,
+    conversation.id,
+    run.id,
+    prompt.asks,
+    prompt.toolName,
+    JSON.stringify(prompt.input),
+    store.now().toISOString(),
+  )
+  if (!isNew) return
+  store.run(`UPDATE runs SET status = 'AwaitingInput' WHERE id = ?`, run.id)
+  touch({ workspaceId: run.workspace_id, entity: 'action', missionId: conversation.id })
+  // An earlier entry of the same report may have named it.
+  const { title, objective } = conversationById(store, conversation.id)
+  notify(store, touch, run.workspace_id, {
+    kind: 'prompt_pending',
+    ...promptNews(prompt, title ?? objective),
+    route: routeOf(conversation),
+    waitsFor: prompt.id,
+  })
 }

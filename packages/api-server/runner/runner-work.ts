@@ -8,9 +8,9 @@ import { signedIn } from '../trpc.ts'
 import { endTurn, type RunRow } from '../turns/end-turn.ts'
 import { takeWords } from '../turns/speak.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
+import { claimTurn, messagesOfTurn } from './claim-turn.ts'
 import { claimDesign, failDesign } from './design-queue.ts'
 import type { TurnMessage, TurnRequest } from './records.ts'
-import { claimTurn, messagesOfTurn } from './turn-queue.ts'
 
 const name = z.string().min(1).max(200)
 const probe = z.object({ state: z.string().max(40), detail: z.string().max(2000) })

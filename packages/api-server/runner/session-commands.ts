@@ -43,7 +43,7 @@ export const listSessionCommands = inConversation.query(async ({ ctx }): Promise
   const { runners, account, conversation } = ctx
   const { engine } = conversation
   const preferred = conversation.agent_session_device
-  const why = hindrance(runners.deviceOf(account.id, preferred), 'agent', engine)
+  const why = hindrance(runners.deviceOf(account.id, preferred))
   if (why) return { commands: OWN, unavailable: why }
   try {
     const told = await runners.ask(
@@ -88,7 +88,11 @@ export const clearMissionSession = inConversation.mutation(({ ctx: { store, conv
   store.write(() => {
     requireIdle(store, conversation)
     store.run('UPDATE messages SET heard = 1 WHERE conversation_id = ?', conversation.id)
-    changeConversation(store, conversation, { agent_session: null })
+    const last = store.get<{ id: number | null }>(
+      'SELECT max(rowid) AS id FROM messages WHERE conversation_id = ?',
+      conversation.id,
+    )
+    changeConversation(store, conversation, { agent_session: null, forgotten: last?.id ?? 0 })
   }),
 )
 

@@ -36,6 +36,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '336801eeca0ffffe',
     'e5ef6b242759398e',
     'b1227d592b3e1a99',
+    'c3a72c113d01beb2',
   ])
 })
 

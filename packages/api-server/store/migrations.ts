@@ -253,4 +253,9 @@ export const MIGRATIONS = [
   DROP INDEX pending_actions;
   CREATE INDEX pending_actions ON actions (workspace_id) WHERE status = 'Pending';
   `,
+  `
+  ALTER TABLE runs ADD COLUMN receipt TEXT NOT NULL DEFAULT '[]';
+  ALTER TABLE runs ADD COLUMN tokens TEXT;
+  ALTER TABLE conversations ADD COLUMN forgotten INTEGER NOT NULL DEFAULT 0;
+  `,
 ]

@@ -17,6 +17,9 @@ export interface RunRow {
   exit_reason: string | null
   error: string | null
   device_id: string | null
+  /** What the turn was given, and what it used, as JSON. */
+  receipt: string
+  tokens: string | null
   created_at: string
   finished_at: string | null
 }
@@ -45,6 +48,11 @@ export function endTurn(store: Store, touch: Touch, runId: string, end: TurnEnd)
     runId,
   )
   if (end.status === 'Completed') store.run('UPDATE messages SET heard = 1 WHERE run_id = ?', runId)
+  // Only a turn under way shows what its agent thinks.
+  store.run(
+    `DELETE FROM conversation_events WHERE conversation_id = ? AND type = 'thinking'`,
+    run.conversation_id,
+  )
   const conversation = conversationById(store, run.conversation_id)
   withdrawPrompts(store, touch, run)
   if (!(end.status === 'Stopped' && end.by === 'close'))

@@ -34,26 +34,14 @@ describe('without a device', () => {
     })
   })
 
-  it('names the agent tool that is missing on the device', async () => {
-    const detail = 'Codex is not installed. Install it, then try again.'
+  it('says so when the application there is too old for agents', async () => {
     founder.client.onRunnerWork.subscribe(
-      {
-        deviceId: 'mac',
-        name: 'Mac',
-        appVersion: '0.1.0',
-        capabilities: ['studio'],
-        probes: { codex: { state: 'missing', detail } },
-      },
+      { deviceId: 'mac', name: 'Mac', appVersion: '0.1.0', capabilities: ['studio'] },
       {},
     )
     await until(async () => (await founder.client.getNativeRuntimes.query()).availability === 'online')
-    const { workspaceSlug } = founder
-    const { sessionId } = await founder.client.startMission.mutate({
-      workspaceSlug,
-      objective: 'x',
-      engine: 'codex',
-    })
-    await until(async () => (await read(sessionId)).run?.errorMessage === detail)
+    const sessionId = await start()
+    await until(async () => (await read(sessionId)).run?.errorMessage?.includes('on Mac does not run agents'))
   })
 })
 

@@ -4,6 +4,7 @@ import { MEDIA } from '@shared/studio/media.ts'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { escapeHtml } from '../html/escape.ts'
 import { checkpointDocumentsForScreens } from '../page-document/checkpoint-documents.ts'
+import { registriesWithout } from '../workspace/canvases/removed-artboards.ts'
 import { commitWorkspaceUnlocked } from '../workspace/checkpoints/commit.ts'
 import { discoverImportedScreens } from '../workspace/screens/discover.ts'
 import type { WorkspaceSet } from '../workspace/store/records.ts'
@@ -107,8 +108,10 @@ export async function deleteImportedPage(
   const screen = set.screens.find(({ id }) => id === screenId)
   if (!screen) throw new Error('Page not found')
   const { name, sourcePath } = screen
-  const removed = [sourcePath, sourcePath.replace(/\.(?:jsx|tsx|html?)$/i, '.css')]
-    .filter((path, index, paths) => paths.indexOf(path) === index)
+  const shown = set.screens.filter(screen => screen.sourcePath === sourcePath)
+  const registries = registriesWithout(store.workspacePath(setId), shown, new Set([sourcePath]))
+  const stylesheet = sourcePath.replace(/\.(?:jsx|tsx|html?)$/i, '.css')
+  const removed = [...new Set([sourcePath, stylesheet, ...registries.keys()])]
     .map(path => store.workspacePath(setId, path))
     .filter(path => existsSync(path))
     .map(path => ({ path, contents: readFileSync(path) }))

@@ -2,3 +2,6 @@
 export { createStudioHandlers, type StudioHandlers } from './studio-handlers.ts'
 export type { StudioWorkspace } from './studio-workspace.ts'
 export type { ImportedTheme, ThemeExtraction } from './themes/theme-extraction.ts'
+export { type AuthorHost, createAuthorRunner } from './turn/run-author.ts'
+export type { TurnRequest } from './turn/turn.ts'
+export { parseGenerationRequest } from './turn/turn-request.ts'

@@ -1,5 +1,10 @@
+// Every operation of one workspace's studio. The bridge and the design jobs share one such object.
+import type { Done } from '@shared/studio/generation.ts'
 import { createPageOrganisation } from './canvas/page-organisation.ts'
 import { createPageReader } from './canvas/read-page.ts'
+import { createCanvasHarness } from './imports/canvas-harness.ts'
+import { decomposeImport } from './imports/decompose-import.ts'
+import { importDesign } from './imports/import-design.ts'
 import { createArtboardExport } from './leaving/artboard-export.ts'
 import { type PreviewEvidence, prepareBuildHandoff } from './leaving/build-handoff.ts'
 import { createDesignNotes } from './notes/design-notes.ts'
@@ -10,32 +15,64 @@ import type { StudioWorkspace } from './studio-workspace.ts'
 import { createProjectThemes } from './themes/project-theme.ts'
 import type { ThemeExtraction } from './themes/theme-extraction.ts'
 import { createThemeOperations } from './themes/theme-operations.ts'
+import type { Tell, TurnDeps } from './turn/turn.ts'
+import { createTurns } from './turns.ts'
 
 export type StudioHandlers = ReturnType<typeof createStudioHandlers>
 
-export function createStudioHandlers(workspace: StudioWorkspace, extraction: ThemeExtraction) {
-  const { workspaceStore: store } = workspace
-  const { themeFor } = createProjectThemes(workspace)
-  const {
-    readImportedTheme: _,
-    stop: stopThemes,
-    isRunning,
-    ...themes
-  } = createThemeOperations(workspace, extraction)
+export interface StudioHandlerDeps {
+  workspace: StudioWorkspace
+  extraction: ThemeExtraction
+  runAuthor: TurnDeps['runAuthor']
+}
+
+const silently: Tell = () => {}
+
+export function createStudioHandlers({ extraction, runAuthor, workspace }: StudioHandlerDeps) {
+  const { host, workspaceStore: store } = workspace
+  const { themeFor, workspaceTheme } = createProjectThemes(workspace)
+  const { isRunning, readImportedTheme, readProductTheme, stop, ...themes } = createThemeOperations(
+    workspace,
+    extraction,
+  )
+  const harness = createCanvasHarness(workspace)
   const evidence = new Map<string, PreviewEvidence>()
+  const turns = createTurns({
+    workspace,
+    workspaceTheme,
+    runAuthor,
+    readProductTheme,
+    keepEvidence: (projectId, pictures) => void evidence.set(projectId, pictures),
+  })
 
   return {
     ...themes,
     ...createProjectOperations(workspace),
     ...createPageOrganisation(store),
     ...createDesignNotes(workspace),
-    snapshot: () => readSnapshot(workspace, themes.tokens()),
+    generate: turns.generate,
+    cancelGeneration: turns.cancelGeneration,
+    snapshot() {
+      for (const { id, origin } of store.listSets()) if (origin === 'import') harness.refresh(id)
+      return readSnapshot(workspace, themes.tokens())
+    },
     readPage: createPageReader(store, themeFor),
-    keepDraft: (projectId: string) => keepDraft(store, projectId),
+    async keepDraft(projectId: string): Promise<Done> {
+      const kept = await keepDraft(store, projectId)
+      if (kept.ok) readProductTheme(projectId, silently)
+      return kept
+    },
+    importDesign: (tell: Tell) =>
+      importDesign(workspace, harness.read, imported => readImportedTheme(imported, tell)),
+    decomposeImport: (projectId: string) => decomposeImport(store, projectId, harness.read, host.execute),
     exportArtboard: createArtboardExport(workspace, themeFor),
     prepareBuildHandoff: (projectId: string, checkpoint: number) =>
       prepareBuildHandoff(store, projectId, checkpoint, evidence.get(projectId)),
-    isBusy: isRunning,
-    stop: stopThemes,
+
+    isBusy: () => turns.isRunning() || isRunning(),
+    /** Ends every turn and theme run, and resolves once they have settled. */
+    async stop() {
+      await Promise.all([turns.stop(), stop()])
+    },
   }
 }

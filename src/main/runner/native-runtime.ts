@@ -5,10 +5,12 @@ import type {
   EngineName,
   RuntimeProbe,
 } from '@quorvane/native-runtime'
+import type { AuthorRuntime, RepositoryRuntime } from '@quorvane/studio'
 
 /** What the main process uses of the runtime that does the device's work. */
-export interface NativeRuntime {
+export interface NativeRuntime extends AuthorRuntime, RepositoryRuntime {
   setDeepSeekKeyReader(reader: DeepSeekKeyReader): void
+  withDeepSeekAccount<T>(accountId: string | null, run: () => T): T
   startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
   staleFolderNotice(workspaceRoot: string, workingDirectory?: string): Promise<string | null> | string | null
   runFilesystemOperation(

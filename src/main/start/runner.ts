@@ -35,9 +35,8 @@ export async function startRunner(deps: {
 
   const accountNow = () => auth.snapshot()?.user.id
 
-  /** Finds the folders of the account that is signed in now; once another one is, its runner finds none. */
-  function workspaceFolders() {
-    const account = accountNow()
+  /** Finds the folders of one account; once another one is signed in, its runner finds none. */
+  function workspaceFolders(account: string | undefined) {
     return async (workspaceId: string) => {
       await catalog.refreshCatalog()
       if (accountNow() !== account) throw new Error('The account changed.')
@@ -52,7 +51,8 @@ export async function startRunner(deps: {
     refreshCatalog: catalog.refreshCatalog,
     forgetAccount: deps.forgetAccount,
     start(sessionToken, onStatus) {
-      const rootForWorkspace = workspaceFolders()
+      const accountId = accountNow()
+      const rootForWorkspace = workspaceFolders(accountId)
       return runtime.startDesktopRunner({
         apiUrl: launch.apiOrigin,
         sessionToken,
@@ -66,6 +66,7 @@ export async function startRunner(deps: {
           runtime.staleFolderNotice(await rootForWorkspace(workspaceId), request.workingDirectory),
         capabilities: ['studio'],
         studio: deps.studioJobs,
+        ...(accountId && { agents: { accountId, rootForWorkspace } }),
         onStatus,
       })
     },

@@ -67,8 +67,13 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
     upload: createVisualLanguageUpload({ request, token: auth.getToken, fetch: apiFetch }),
   })
   const studioJobs = createDesktopStudioJobs({ sessionToken: auth.getToken })
-  const studio = createLiveStudio()
-  registerStudioIpc(gate, { live: studio, resolve: studioServices.resolve, window })
+  const studio = createLiveStudio(launch.runtime)
+  registerStudioIpc(gate, {
+    live: studio,
+    resolve: studioServices.resolve,
+    window,
+    onImported: publishVisualLanguage,
+  })
   registerCompanyIpc(gate, desktop.dialogs, getCodebaseStore)
 
   registerDesktopAuthIpc(gate, auth, window)

@@ -51,7 +51,7 @@ export function createScopedStudioServices<Studio>(
   function workspaceOf(projectId: string): string {
     if (!/^set-[a-z0-9-]+$/.test(projectId)) throw new Error('Invalid project id.')
     const holds = ({ slug }: { slug: string }) =>
-      existsSync(path.join(scope.workspaceRoot(slug), 'studio/sets', projectId, 'set.json'))
+      existsSync(path.join(scope.workspaceRoot(slug), 'studio/sets', projectId))
     const workspace = scope.catalog().find(holds)
     if (!workspace) throw new Error('Project is unavailable to the signed-in account.')
     return workspace.slug

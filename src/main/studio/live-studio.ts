@@ -1,5 +1,11 @@
 // The running studio of every workspace that was asked for: one object of operations each, whoever asks.
-import { createStudioHandlers, type StudioHandlers, type ThemeExtraction } from '@quorvane/studio'
+import {
+  createAuthorRunner,
+  createStudioHandlers,
+  type StudioHandlers,
+  type ThemeExtraction,
+} from '@quorvane/studio'
+import type { NativeRuntime } from '../runner/native-runtime.ts'
 import type { StudioRuntime } from '../runner/runner-connection.ts'
 import type { StudioServices } from '../storage/workspace-studio.ts'
 
@@ -10,7 +16,7 @@ export interface LiveStudio extends StudioRuntime {
 const refuse = async () => {
   throw new Error('This version of Quorvane can’t read themes yet.')
 }
-const themeExtraction: ThemeExtraction = {
+const extraction: ThemeExtraction = {
   listReferences: () => [],
   extract: refuse,
   extractFromImportedDesign: refuse,
@@ -18,7 +24,7 @@ const themeExtraction: ThemeExtraction = {
   stop: () => {},
 }
 
-export function createLiveStudio(): LiveStudio {
+export function createLiveStudio(runtime: NativeRuntime): LiveStudio {
   const live = new Map<StudioServices, StudioHandlers>()
 
   return {
@@ -27,8 +33,13 @@ export function createLiveStudio(): LiveStudio {
       if (known) return known
       // A second object of the same workspace would take the first one's open draft for an interrupted one.
       services.workspaceStore.recoverInterruptedDrafts()
-      const themeAuthority = services.themeAuthorityFor(services.workspaceSlug)
-      const handlers = createStudioHandlers({ ...services, themeAuthority }, themeExtraction)
+      const { accountId, workspaceSlug } = services
+      const workspace = { ...services, themeAuthority: services.themeAuthorityFor(workspaceSlug) }
+      const runAuthor = createAuthorRunner(workspace, {
+        runtime,
+        asAccount: run => runtime.withDeepSeekAccount(accountId, run),
+      })
+      const handlers = createStudioHandlers({ workspace, extraction, runAuthor })
       live.set(services, handlers)
       return handlers
     },

@@ -1,5 +1,6 @@
 // The studio's operations for the window. Each finds its workspace by a slug or by one of its projects.
-import type { GenerationRequest, StudioStreamEvent } from '@shared/studio/generation.ts'
+import { parseGenerationRequest, type StudioHandlers } from '@quorvane/studio'
+import type { GenerationRequest, GenerationResult, StudioStreamEvent } from '@shared/studio/generation.ts'
 import { z } from 'zod'
 import type { DesktopGate } from '../security/gate.ts'
 import type { WorkspaceSelector } from '../storage/studio-services.ts'
@@ -9,16 +10,20 @@ import type { LiveStudio } from './live-studio.ts'
 import { createProjectWatch } from './project-watch.ts'
 
 const text = z.string()
-const NOT_BUILT = 'The designer is not part of this version of Quorvane yet.'
+/** Read by the turn, which refuses what it can't use. */
+const generationRequest = z.custom<GenerationRequest>()
 
 export function registerStudioIpc(
   gate: DesktopGate,
   {
     live,
+    onImported,
     resolve,
     window,
   }: {
     live: LiveStudio
+    /** A workspace has a new design of its own. */
+    onImported(workspaceSlug: string): void
     resolve(selector: WorkspaceSelector): StudioServices
     window: ApplicationWindow
   },
@@ -58,6 +63,33 @@ export function registerStudioIpc(
   handle('studio:watchProject', [text], id => watch.open(id, () => resolve({ projectId: id })))
   handle('studio:unwatchProject', [text], id => watch.close(id))
 
+  /** Channel turns by their request; a design job's turn is nobody's to cancel here. */
+  const turns = new Map<string, StudioHandlers>()
+  async function generate(value: GenerationRequest): Promise<GenerationResult> {
+    const request = parseGenerationRequest(value)
+    const services = resolve({ projectId: request.projectId })
+    const handlers = live.handlersFor(services)
+    turns.set(request.requestId, handlers)
+    try {
+      const result = await handlers.generate(request, senderFor(services))
+      if (!services.isCurrent()) throw new Error('The account or workspace changed.')
+      return result
+    } finally {
+      turns.delete(request.requestId)
+    }
+  }
+  handle('studio:generate', [generationRequest], generate)
+  handle('studio:flow', [generationRequest], generate)
+  handle('studio:cancelGeneration', [text], id => turns.get(id)?.cancelGeneration(id) ?? false)
+
+  handle('studio:importDesign', [text], async slug => {
+    const services = resolve({ workspaceSlug: slug })
+    const result = await live.handlersFor(services).importDesign(senderFor(services))
+    if (result.ok) onImported(slug)
+    return result
+  })
+  handle('studio:decomposeImport', [text], id => ofProject(id).decomposeImport(id))
+
   handle('studio:tokens', [text], slug => ofWorkspace(slug).tokens())
   handle('studio:changeTheme', [text, text], (words, slug) => ofWorkspace(slug).changeTheme(words))
   handle('studio:extract', [text, text], (codebase, slug) => ofWorkspace(slug).extract(codebase))
@@ -77,15 +109,10 @@ export function registerStudioIpc(
   handle('studio:exportArtboard', [text, text, z.number()], (id, screen, scale) =>
     ofProject(id).exportArtboard(id, screen, scale),
   )
-  const notBuilt = () => {
-    throw new Error(NOT_BUILT)
-  }
-  handle('studio:importDesign', [text], slug => ofWorkspace(slug) && notBuilt())
-  handle('studio:decomposeImport', [text], notBuilt)
-  handle('studio:openHandoff', [text, z.unknown()], notBuilt)
-  handle('studio:generate', [z.custom<GenerationRequest>()], notBuilt)
-  handle('studio:flow', [z.custom<GenerationRequest>()], notBuilt)
-  handle('studio:cancelGeneration', [text], () => false)
+  handle('studio:openHandoff', [text, z.unknown()], slug => {
+    resolve({ workspaceSlug: slug })
+    throw new Error('Designs of other devices can’t be opened in this version of Quorvane yet.')
+  })
   handle('studio:prepareBuildHandoff', [text, z.number()], (id, n) =>
     ofProject(id).prepareBuildHandoff(id, n),
   )

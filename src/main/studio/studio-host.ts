@@ -5,7 +5,6 @@ import { executePreviewDocumentOn, type StudioHost } from '@quorvane/studio'
 import { offscreenPreviewSurfaces } from './preview-surfaces.ts'
 
 const HARNESS = 'resources/studio/quorvane-canvas.js'
-const TEMPLATES = '../tessaloom/templates'
 
 /** In a build, resources stand beside the folder of the main script; from source, at the top of the repository. */
 export function desktopStudioResources(isDev: boolean): StudioHost['resources'] {
@@ -15,11 +14,7 @@ export function desktopStudioResources(isDev: boolean): StudioHost['resources'] 
     : [path.join(here, '..', HARNESS)]
   for (const place of places) {
     try {
-      const canvasHarnessPath = realpathSync(place)
-      return {
-        canvasHarnessPath,
-        designTemplatesPath: path.join(path.dirname(canvasHarnessPath), TEMPLATES),
-      }
+      return { canvasHarnessPath: realpathSync(place) }
     } catch {
       // The next place.
     }

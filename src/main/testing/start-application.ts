@@ -4,6 +4,7 @@ import path from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { DesktopPlatform } from '@quorvane/desktop-platform'
 import type { DesktopRunnerOptions, RuntimeProbe } from '@quorvane/native-runtime'
+import * as nativeRuntime from '@quorvane/native-runtime'
 import { afterAll } from 'vitest'
 import type { NativeRuntime } from '../runner/native-runtime.ts'
 import { launch } from '../start/launch.ts'
@@ -36,6 +37,7 @@ export function fakeRuntime() {
   const operations: string[] = []
   const stopping = { answer: async () => {} }
   const runtime: NativeRuntime = {
+    ...nativeRuntime,
     setDeepSeekKeyReader: () => {},
     startDesktopRunner(options) {
       const runner = { options, stopped: false, busy: false }

@@ -21,6 +21,8 @@ export interface CanvasRegistry {
   sources: Record<string, string>
   /** Why the page could not be read; it then stays one screen. */
   failed?: string
+  /** Artboards that the founder removed, as "section/artboard"; the page still draws them. */
+  removed?: string[]
 }
 
 export interface CanvasHost {

@@ -27,6 +27,11 @@ export interface ProjectSummary {
   headCheckpoint: number | null
   /** Imported canvases that were not read yet; imports only. */
   canvasesPending?: number
+  /**
+   * Its records can't be read, so that it has no pages. Restoring `headCheckpoint`, its newest readable version,
+   * brings it back; without one it can only be deleted.
+   */
+  damaged?: true
 }
 
 /** One entry of the Design screen's canvas list. */
@@ -62,6 +67,8 @@ export interface PageVersion {
   receipt: string
   contentHash: string
   active: boolean
+  /** Its record is damaged: it is kept, but can't be shown or restored. */
+  unreadable?: true
 }
 
 export interface ConversationMessage {

@@ -4,7 +4,7 @@ import {
   isImageMediaType,
 } from '@shared/studio/attachment-kinds.ts'
 import type { StudioAttachment } from '@shared/studio/generation.ts'
-import { decodeDataUrl } from '../../workspace/store/data-url.ts'
+import { decodeDataUrl, withMediaType } from '../../workspace/store/data-url.ts'
 import type { AuthorDocument } from '../creator.ts'
 import { safeDocumentName } from './document-name.ts'
 import { docxToText } from './word-text.ts'
@@ -27,7 +27,8 @@ export function prepareAttachments(attachments: readonly StudioAttachment[]): Pr
   for (const attachment of attachments) {
     const mediaType = inferAttachmentMediaType(attachment.name, attachment.mediaType)
     if (mediaType && isImageMediaType(mediaType)) {
-      prepared.images.push({ ...attachment, mediaType })
+      const dataUrl = withMediaType(attachment.dataUrl, mediaType)
+      prepared.images.push({ name: attachment.name, mediaType, dataUrl })
       continue
     }
     const bytes = decodeDataUrl(attachment.dataUrl)?.bytes

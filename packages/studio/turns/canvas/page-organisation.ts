@@ -2,6 +2,7 @@
 import type { Done, Refused } from '@shared/studio/generation.ts'
 import type { WorkspacePage } from '@shared/studio/page.ts'
 import { emptyPageId, isEmptyPageId, pageIdFromEmptyPageId } from '@shared/studio/screen.ts'
+import { addImportedPage, deleteImportedPage } from '../../design-import/imported-pages.ts'
 import { headCheckpointOf, readWorkspaceCheckpointFile } from '../../workspace/checkpoints/reads.ts'
 import { PAGES_FILE, parseWorkspacePages, uniquePageId } from '../../workspace/pages/page-manifest.ts'
 import { saveWorkspacePages } from '../../workspace/pages/save-pages.ts'
@@ -29,6 +30,10 @@ export function createPageOrganisation(store: WorkspaceStore) {
   return {
     async addPage(projectId: string, name: string): Promise<{ ok: true; pageId: string } | Refused> {
       try {
+        if (requireProject(store, projectId).origin === 'import') {
+          const { screenId } = await addImportedPage(store, projectId, name)
+          return { ok: true, pageId: screenId }
+        }
         const pages = acceptedPages(store, projectId)
         const title = name.trim() || UNTITLED_PAGE
         const id = uniquePageId(
@@ -46,7 +51,11 @@ export function createPageOrganisation(store: WorkspaceStore) {
     async deletePage(projectId: string, entryId: string): Promise<Done> {
       try {
         const named = namedPageOf(store, projectId, entryId)
-        if (!named) throw new Error(NO_SCREEN)
+        if (!named) {
+          if (requireProject(store, projectId).origin !== 'import') throw new Error(NO_SCREEN)
+          await deleteImportedPage(store, projectId, entryId)
+          return { ok: true }
+        }
         const pages = acceptedPages(store, projectId).filter(page => page.id !== named)
         const removed = requireProject(store, projectId).screens.filter(screen => screen.page?.id === named)
         saveWorkspacePages(

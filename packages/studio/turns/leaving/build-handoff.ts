@@ -14,9 +14,9 @@ import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { encodeHandoffScreenshots, type HandoffScreenshot } from './handoff-screenshots.ts'
 
 /** PNG data addresses by screen id. */
-type Pictures = Readonly<Record<string, string>>
+export type Pictures = Readonly<Record<string, string>>
 
-interface PictureSets<T> {
+export interface PictureSets<T> {
   screenshots: T
   /** These are there for every screen or not at all. */
   screenshotsHiDpi?: T

@@ -25,7 +25,9 @@ export function createProjectOperations(workspace: StudioWorkspace) {
     /** False for the last project, which always stays, and for one that a turn works on. */
     deleteProject(projectId: string): boolean {
       try {
-        if (store.listSets().length < 2 || isProjectBusy(store.workspacePath(projectId))) return false
+        const isDamaged = store.listDamagedSets().some(({ id }) => id === projectId)
+        const isLast = !isDamaged && store.listSets().length < 2
+        if (isLast || isProjectBusy(store.workspacePath(projectId))) return false
         store.deleteSet(projectId)
         return true
       } catch {

@@ -1,5 +1,4 @@
 import { writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { writeFiles } from '../../workspace/testing/project.ts'
 import { whenProjectIsFree } from '../project-slot.ts'
@@ -44,16 +43,27 @@ test.each([
   expect(workspace.studioStore.readSettings({})).not.toHaveProperty('reasoningEffort')
 })
 
-test('a project with a damaged history keeps neither itself nor others from opening', async () => {
-  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+test.each<[string, string[], number | null]>([
+  ['only version', ['checkpoints/versions/0001.json'], null],
+  ['manifest', ['set.json'], 1],
+])('a damaged %s keeps no other project from opening, and says what can be done', async (_, path, last) => {
   const { studio, store, project } = openStudio()
   const { id } = await project({ 'screens/Home.tsx': HOME })
   const other = await project({ 'screens/Other.tsx': HOME })
-  writeFileSync(join(store.checkpointPath(id, 'versions'), '0001.json'), '{')
+  writeFileSync(store.setPath(id, ...path), '{')
   const { pages, projects } = await studio.snapshot()
-  expect(projects).toHaveLength(2)
+  expect(projects.map(({ id, damaged, headCheckpoint }) => [id, damaged, headCheckpoint])).toEqual([
+    [other.id, undefined, 1],
+    [id, true, last],
+  ])
   expect([pages[id], pages[other.id]?.length]).toEqual([[], 1])
-  expect(warn.mock.lastCall?.[0]).toContain('0001.json')
+
+  if (last) expect(studio.restoreProject(id, last)).toEqual({ ok: true })
+  else expect(studio.deleteProject(id)).toBe(true)
+  const after = await studio.snapshot()
+  expect(after.projects.some(({ damaged }) => damaged)).toBe(false)
+  expect(after.projects).toHaveLength(last ? 2 : 1)
+  expect(studio.deleteProject(other.id)).toBe(last !== null)
 })
 
 test('a draft that was left behind becomes a checkpoint of the screens that build', async () => {

@@ -7,6 +7,7 @@ import { z } from 'zod'
 import { currentStudioModel, NATIVE_STUDIO_MODEL_DESCRIPTORS } from '../../author/index.ts'
 import { redactedFailure } from '../../redaction/redact.ts'
 import { pendingCanvases } from '../../workspace/canvases/pending.ts'
+import type { DamagedProject } from '../../workspace/store/damaged-projects.ts'
 import type { WorkspaceSet } from '../../workspace/store/records.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { livePages } from '../live/live-screens.ts'
@@ -30,20 +31,29 @@ export function summaryOf(store: WorkspaceStore, set: WorkspaceSet): ProjectSumm
   }
 }
 
+const damagedSummary = ({ lastCheckpoint, ...project }: DamagedProject): ProjectSummary => ({
+  ...project,
+  reviewStatus: 'unreviewed',
+  draft: null,
+  headCheckpoint: lastCheckpoint,
+  damaged: true,
+})
+
 /** Everything that the Design screen opens with; a workspace without a project gets one. */
 export async function readSnapshot(
   workspace: StudioWorkspace,
   theme: ThemeSnapshot,
 ): Promise<StudioSnapshot> {
   const { studioStore, workspaceSlug, workspaceStore: store } = workspace
-  const found = store.listSets()
+  const damaged = store.listDamagedSets()
+  const found = store.listSets().filter(set => !damaged.some(({ id }) => id === set.id))
   const sets = found.length ? found : [store.createSet(UNTITLED_PROJECT, workspaceSlug)]
   const pages = await Promise.all(sets.map(async ({ id }) => [id, await pagesOf(store, id)] as const))
   const settings = studioSettings(studioStore.readSettings({}))
   const models = NATIVE_STUDIO_MODEL_DESCRIPTORS
   return {
-    projects: sets.map(set => summaryOf(store, set)),
-    pages: Object.fromEntries(pages),
+    projects: [...sets.map(set => summaryOf(store, set)), ...damaged.map(damagedSummary)],
+    pages: Object.fromEntries([...pages, ...damaged.map(({ id }) => [id, []])]),
     model: models.find(({ id }) => id === settings.model)?.id ?? STUDIO_DEFAULT_MODEL,
     settings,
     models: [...models],

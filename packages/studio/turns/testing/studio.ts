@@ -9,6 +9,7 @@ import { temporaryFolder, writeFiles } from '../../workspace/testing/project.ts'
 import { createStudioHandlers } from '../studio-handlers.ts'
 import type { StudioWorkspace } from '../studio-workspace.ts'
 import type { ThemeExtraction } from '../themes/theme-extraction.ts'
+import type { TurnDeps } from '../turn/turn.ts'
 
 /** One transparent pixel. */
 export const PIXEL =
@@ -20,13 +21,19 @@ export const themeProposal = (id: string, accent?: string): ThemeProposal => {
 }
 
 /** The studio of a workspace in a folder of its own; renders and theme runs are in the test's hands. */
+const nobody: TurnDeps['runAuthor'] = async () => {
+  throw new Error('There is no author in this test.')
+}
+
 export function openStudio({
   execute,
   dialogs,
+  runAuthor = nobody,
 }: { execute?: (input: PreviewDocumentInput) => Partial<Awaited<ReturnType<ExecutePreview>>> } & Pick<
   StudioHost,
   'dialogs'
-> = {}) {
+> &
+  Partial<Pick<TurnDeps, 'runAuthor'>> = {}) {
   const root = temporaryFolder()
   const workspaceStore = new WorkspaceStore(root)
   const studioStore = new StudioStore(root)
@@ -50,10 +57,7 @@ export function openStudio({
       codebases: () => {
         throw new Error('No codebases here.')
       },
-      resources: {
-        canvasHarnessPath: 'resources/studio/quorvane-canvas.js',
-        designTemplatesPath: 'resources/tessaloom/templates',
-      },
+      resources: { canvasHarnessPath: 'resources/studio/quorvane-canvas.js' },
       ...(dialogs && { dialogs }),
       async execute(input) {
         renders.push(input)
@@ -87,7 +91,7 @@ export function openStudio({
     change: run,
     stop: () => runs.at(-1)?.fail(new Error('The run was stopped.')),
   }
-  const studio = createStudioHandlers(workspace, extraction)
+  const studio = createStudioHandlers({ workspace, extraction, runAuthor })
 
   return {
     studio,

@@ -1,6 +1,7 @@
 // The theme panel, and the theme reads that imports and code projects start in the background.
 import type { ThemeRunEvent } from '@shared/studio/generation.ts'
 import type { ThemeSnapshot } from '@shared/studio/theme.ts'
+import { codeImportThemeFiles } from '../../design-import/theme-files.ts'
 import { redactedFailure } from '../../redaction/redact.ts'
 import type { ActiveTheme } from '../../theme/metadata.ts'
 import type { StudioWorkspace } from '../studio-workspace.ts'
@@ -13,7 +14,7 @@ type Tell = (event: ThemeRunEvent) => void
 export type ThemeOperations = ReturnType<typeof createThemeOperations>
 
 export function createThemeOperations(workspace: StudioWorkspace, extraction: ThemeExtraction) {
-  const { themeAuthority: authority } = workspace
+  const { themeAuthority: authority, workspaceStore } = workspace
   /** Settles with the last theme run that was asked for. */
   let lastRun: Promise<unknown> = Promise.resolve()
   let runs = 0
@@ -88,9 +89,19 @@ export function createThemeOperations(workspace: StudioWorkspace, extraction: Th
       })
   }
 
+  /** A product that was recreated from its code gives the workspace its first theme. */
+  function readProductTheme(projectId: string, tell: Tell): void {
+    const set = workspaceStore.requireSet(projectId)
+    if (set.origin !== 'code' || storedTheme().theme) return
+    const fontsRoot = workspaceStore.workspacePath(projectId)
+    const files = codeImportThemeFiles(fontsRoot)
+    if (files.length) readImportedTheme({ setId: set.id, setName: set.name, files, fontsRoot }, tell)
+  }
+
   return {
     tokens: snapshot,
     readImportedTheme,
+    readProductTheme,
     changeTheme: (instruction: string) => forgetFailureAfter(extraction.change(instruction)),
     extract: (codebaseId: string) => forgetFailureAfter(extraction.extract(codebaseId)),
 

@@ -1,8 +1,10 @@
 import { posix } from 'node:path'
 import type { StudioBoard } from '@shared/studio/board.ts'
 import type { CanvasRegistry } from '@shared/studio/canvas.ts'
-import type { WorkspaceScreen } from '@shared/studio/screen.ts'
+import type { ScreenArtboard, WorkspaceScreen } from '@shared/studio/screen.ts'
 import { idStem, slug } from '../screens/names.ts'
+
+export const artboardKey = ({ section, id }: ScreenArtboard): string => `${section}/${id}`
 
 /** One screen for each artboard of a canvas page, on a named page whose board mirrors the canvas. */
 export function canvasScreens(
@@ -11,8 +13,7 @@ export function canvasScreens(
   claimed: Set<string>,
 ): WorkspaceScreen[] {
   const stem = idStem(fileName)
-  const claim = (section: string, artboard: string): string => {
-    const preferred = `screen-${stem}--${slug(section) || 'x'}--${slug(artboard) || 'x'}`
+  const claim = (preferred: string): string => {
     let id = preferred
     for (let number = 2; claimed.has(id); number++) id = `${preferred}-${number}`
     claimed.add(id)
@@ -20,18 +21,21 @@ export function canvasScreens(
   }
   const sections = registry.sections.map(section => ({
     ...section,
-    screens: section.artboards.map(
-      (artboard): WorkspaceScreen => ({
-        id: claim(section.id, artboard.id),
-        name: artboard.label,
-        sourcePath: fileName,
-        x: 0,
-        y: 0,
-        width: artboard.width,
-        height: artboard.height,
-        artboard: { section: section.id, id: artboard.id },
-      }),
-    ),
+    screens: section.artboards
+      .map(
+        (artboard): WorkspaceScreen => ({
+          id: claim(`screen-${stem}--${slug(section.id) || 'x'}--${slug(artboard.id) || 'x'}`),
+          name: artboard.label,
+          sourcePath: fileName,
+          x: 0,
+          y: 0,
+          width: artboard.width,
+          height: artboard.height,
+          artboard: { section: section.id, id: artboard.id },
+        }),
+      )
+      // Only now: the others keep their ids.
+      .filter(({ artboard }) => !registry.removed?.includes(artboardKey(artboard!))),
   }))
   const notes = sections.flatMap(({ notes, screens: [first] }) =>
     notes.map(text => ({ text, ...(first && { screen: first.id }) })),
@@ -45,6 +49,6 @@ export function canvasScreens(
     })),
     ...(notes.length > 0 && { notes }),
   }
-  const page = { id: `canvas-${stem}`, name: posix.parse(fileName).name.trim() || 'Canvas', board }
+  const page = { id: claim(`canvas-${stem}`), name: posix.parse(fileName).name.trim() || 'Canvas', board }
   return sections.flatMap(({ screens }) => screens.map(screen => ({ ...screen, page })))
 }

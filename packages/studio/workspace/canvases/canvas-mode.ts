@@ -2,12 +2,13 @@ import type { CanvasMode } from '@shared/studio/canvas.ts'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { scriptLiteral } from '../../html/escape.ts'
 import { type HtmlTag, insertAt, scanTags } from '../../html/tags.ts'
+import { artboardKey } from './artboard-screens.ts'
 
 /** The working tree's copy of the shipped canvas harness. */
 export const HARNESS_SCRIPT_PATH = '_imported/js/quorvane-canvas.js'
 
 export const canvasModeFor = ({ artboard }: Pick<WorkspaceScreen, 'artboard'>): CanvasMode | undefined =>
-  artboard && { artboard: `${artboard.section}/${artboard.id}` }
+  artboard && { artboard: artboardKey(artboard) }
 
 /** Merged into a preview or bundle request. */
 export function canvasModeInput(screen: Pick<WorkspaceScreen, 'artboard'>): { canvasMode?: CanvasMode } {

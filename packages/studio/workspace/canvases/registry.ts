@@ -28,6 +28,7 @@ const registry = z.looseObject({
   sections,
   sources: z.record(z.string(), z.string()),
   failed: z.string().optional(),
+  removed: z.array(z.string()).optional(),
 })
 
 export const isCanvasRegistrySections = (value: unknown): value is CanvasSection[] =>
@@ -37,8 +38,19 @@ export const isCanvasRegistry = (value: unknown): value is CanvasRegistry => reg
 export const registryHasArtboards = ({ sections }: Pick<CanvasRegistry, 'sections'>): boolean =>
   sections.some(section => section.artboards.length > 0)
 
-export const registryPath = (workspaceRoot: string, fileName: string): string =>
-  join(workspaceRoot, CANVASES_DIR, `${idStem(fileName)}.json`)
+/** The page that a registry was read from. */
+const pageOf = ({ sources }: CanvasRegistry): string | undefined =>
+  Object.keys(sources).find(path => !path.startsWith('_imported/'))
+
+/** Pages whose names differ only in case or blanks share a stem; the later one gets a registry of its own. */
+export function registryPath(workspaceRoot: string, fileName: string): string {
+  const pathFor = (name: string) => join(workspaceRoot, CANVASES_DIR, `${name}.json`)
+  const stem = idStem(fileName)
+  const found = readJson(pathFor(stem))
+  const holder = isCanvasRegistry(found) ? pageOf(found) : undefined
+  const isHeld = holder !== undefined && holder !== fileName && entryAt(join(workspaceRoot, holder))
+  return pathFor(isHeld ? `${stem}-${sha256(fileName).slice(0, 8)}` : stem)
+}
 
 /** What the registry was read from. The shipped harness is the studio's, not the design's. */
 export function canvasSourceHashes(workspaceRoot: string, fileName: string): Record<string, string> {
@@ -60,6 +72,7 @@ export function readCanvasRegistryEntry(
 ): { registry: CanvasRegistry; stale: boolean } | undefined {
   const found = readJson(registryPath(workspaceRoot, fileName))
   if (!isCanvasRegistry(found) || !entryAt(join(workspaceRoot, fileName))) return undefined
+  if (![undefined, fileName].includes(pageOf(found))) return undefined
   const recorded = Object.entries(found.sources).filter(([path]) => path !== HARNESS_SCRIPT_PATH)
   const current = canvasSourceHashes(workspaceRoot, fileName)
   const isCurrent =
@@ -99,10 +112,13 @@ export async function probeCanvas(
     reason = error instanceof Error ? error.message : 'unknown error'
   }
   const sources = canvasSourceHashes(workspaceRoot, fileName)
-  const found: CanvasRegistry =
-    reported && registryHasArtboards({ sections: reported })
+  const removed = readCanvasRegistryEntry(workspaceRoot, fileName)?.registry.removed
+  const found: CanvasRegistry = {
+    ...(reported && registryHasArtboards({ sections: reported })
       ? { sections: reported, sources }
-      : { sections: [], sources, failed: reason }
+      : { sections: [], sources, failed: reason }),
+    ...(removed && { removed }),
+  }
   if (found.failed !== undefined)
     warnings.push(`${fileName}: the canvas could not be read (${reason}); it stays one page.`)
   const path = registryPath(workspaceRoot, fileName)

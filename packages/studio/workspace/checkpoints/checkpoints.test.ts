@@ -6,11 +6,14 @@ import {
   renameSync,
   rmSync,
   symlinkSync,
+  truncateSync,
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { expect, test } from 'vitest'
+import { listWorkspacePages } from '../pages/page-list.ts'
+import { WorkspaceStore } from '../store/workspace-store.ts'
 import { newProject, screen } from '../testing/project.ts'
 import { workspaceChangesSinceHead } from './commit.ts'
 import { fitPageDocuments } from './documents.ts'
@@ -198,9 +201,27 @@ test('reads version files only, and names the bad one', () => {
   expect(listWorkspaceCheckpoints(store, id).map(({ n }) => n)).toEqual([1, 10])
   put('0003.json', { ...record, n: 4 })
   expect(() => listWorkspaceCheckpoints(store, id)).toThrow('Invalid workspace checkpoint: 0003.json')
-  expect(() => commit()).toThrow('Invalid workspace checkpoint: 0003.json')
   expect(readAcceptedWorkspaceFiles(store, id).size).toBe(0)
   expect(restoreWorkspaceCheckpoint(store, id, 10).n).toBe(10)
+})
+
+test('new work goes on beside a damaged old version, which is kept and named', () => {
+  const { store, id, commit } = newProject()
+  for (const document of ['A', 'B', 'C']) commit([home], { projectionDocuments: { 'screen-home': document } })
+  const versions = (name: string) => store.checkpointPath(id, 'versions', name)
+  writeFileSync(versions('0002.json'), '{"n": 2')
+  writeFileSync(versions('0009.json'), '')
+  expect(commit([home]).n).toBe(10)
+  const [page] = listWorkspacePages(store, id)
+  expect(page!.versions.map(({ n, unreadable = false }) => [n, unreadable])).toEqual([
+    [1, false],
+    [2, true],
+    [3, false],
+    [9, true],
+    [10, false],
+  ])
+  expect(readFileSync(versions('0002.json'), 'utf8')).toBe('{"n": 2')
+  expect(() => restoreWorkspaceCheckpoint(store, id, 2)).toThrow('Invalid workspace checkpoint: 0002.json')
 })
 
 const blob = { sha256: 'a'.repeat(64), bytes: 20 << 20 }
@@ -313,4 +334,28 @@ test('damage to a record, a manifest or a conversation keeps to its project', ()
   writeFileSync(store.setPath(id, 'set.json'), '')
   expect(store.listSets().map(set => set.id)).toEqual([other])
   expect(readdirSync(store.setPath(id))).toContain('set.json')
+  expect(store.listDamagedSets()).toMatchObject([{ id, name: 'Damaged project', lastCheckpoint: null }])
+  store.deleteSet(id)
+  expect(store.listDamagedSets()).toEqual([])
+})
+
+test.each<[string, (project: string) => void, string]>([
+  ['cut short', project => truncateSync(join(project, 'set.json'), 400), 'Shop'],
+  ['empty', project => writeFileSync(join(project, 'set.json'), ''), 'Damaged project'],
+  ['missing', project => rmSync(join(project, 'set.json')), 'Damaged project'],
+  [
+    'of the wrong kind',
+    project => writeFileSync(join(project, 'set.json'), '{\n  "name": "Shop"\n}'),
+    'Shop',
+  ],
+])('a project whose manifest is %s comes back with one of its versions', (_, damage, name) => {
+  const { store, id, commit, read, write } = newProject({ 'a.txt': 'one', '_imported/fonts.css': '' })
+  store.writeSet({ ...store.requireSet(id), origin: 'import' })
+  commit([home])
+  write({ 'a.txt': 'two' })
+  damage(store.setPath(id))
+  expect(new WorkspaceStore(store.root).listDamagedSets()).toMatchObject([{ id, name, lastCheckpoint: 1 }])
+  restoreWorkspaceCheckpoint(store, id, 1)
+  expect(store.requireSet(id)).toMatchObject({ name, origin: 'import', headCheckpoint: 1, draft: null })
+  expect([read('a.txt'), store.listDamagedSets(), commit([home]).n]).toEqual(['one', [], 2])
 })

@@ -16,7 +16,7 @@ import {
   validateProjectionDocuments,
 } from './documents.ts'
 import { Publication, settleProject } from './publication.ts'
-import { findCheckpoint, listWorkspaceCheckpoints, versionFile } from './reads.ts'
+import { findCheckpoint, nextCheckpointNumber, versionFile } from './reads.ts'
 import {
   assertCheckpoint,
   type BlobReferences,
@@ -82,8 +82,7 @@ export function publishCheckpoint(
     MAX_CHECKPOINT_BYTES - needed,
   )
 
-  // Numbers are never reused, also after the head went back.
-  const n = (listWorkspaceCheckpoints(store, setId).at(-1)?.n ?? 0) + 1
+  const n = nextCheckpointNumber(store, setId)
   try {
     const publication = new Publication(project)
     mkdirSync(store.checkpointPath(setId, 'versions'), { recursive: true })

@@ -17,26 +17,70 @@ import {
 const VERSION_FILE = /^\d{4,}\.json$/
 export const versionFile = (n: number) => `${String(n).padStart(4, '0')}.json`
 
-/** One bad record fails the whole listing; nothing is skipped silently. */
-function* readRecords(store: WorkspaceStore, setId: string): Generator<WorkspaceCheckpoint> {
-  store.requireSet(setId)
-  const folder = store.checkpointPath(setId, 'versions')
-  if (!entryAt(folder)) return
-  const names = fs
+/** A record that can't be read; it is kept, and its version can't be restored. */
+export interface UnreadableCheckpoint {
+  n: number
+  /** When its file was written. */
+  at: string
+  error: Error
+}
+
+interface CheckpointHistory {
+  checkpoints: WorkspaceCheckpoint[]
+  unreadable: UnreadableCheckpoint[]
+}
+
+function versionNames(folder: string): string[] {
+  if (!entryAt(folder)) return []
+  return fs
     .readdirSync(folder, { withFileTypes: true })
     .filter(entry => entry.isFile() && VERSION_FILE.test(entry.name))
     .map(entry => entry.name)
     .sort()
+}
+
+function* readRecords(
+  store: WorkspaceStore,
+  setId: string,
+): Generator<WorkspaceCheckpoint | UnreadableCheckpoint> {
+  const folder = store.checkpointPath(setId, 'versions')
   let previous: WorkspaceCheckpoint | undefined
-  for (const name of names) {
-    previous = readRecord(folder, name, previous)
-    yield previous
+  for (const name of versionNames(folder)) {
+    try {
+      previous = readRecord(folder, name, previous)
+      yield previous
+    } catch (error) {
+      const at = entryAt(join(folder, name))?.mtime.toISOString() ?? ''
+      yield { n: Number.parseInt(name, 10), at, error: error as Error }
+    }
   }
 }
 
-/** Ascending by number. */
-export const listWorkspaceCheckpoints = (store: WorkspaceStore, setId: string): WorkspaceCheckpoint[] =>
-  [...readRecords(store, setId)].sort((a, b) => a.n - b.n)
+/** Everything that was recorded, ascending by number. */
+export function checkpointHistory(store: WorkspaceStore, setId: string): CheckpointHistory {
+  const history: CheckpointHistory = { checkpoints: [], unreadable: [] }
+  for (const record of readRecords(store, setId)) {
+    if ('error' in record) history.unreadable.push(record)
+    else history.checkpoints.push(record)
+  }
+  history.checkpoints.sort((a, b) => a.n - b.n)
+  return history
+}
+
+/** For whoever needs the whole history: one bad record fails it. */
+export function listWorkspaceCheckpoints(store: WorkspaceStore, setId: string): WorkspaceCheckpoint[] {
+  store.requireSet(setId)
+  const { checkpoints, unreadable } = checkpointHistory(store, setId)
+  if (unreadable[0]) throw unreadable[0].error
+  return checkpoints
+}
+
+/** Numbers are never reused, also after the head went back or a record was damaged. */
+export const nextCheckpointNumber = (store: WorkspaceStore, setId: string): number =>
+  versionNames(store.checkpointPath(setId, 'versions')).reduce(
+    (highest, name) => Math.max(highest, Number.parseInt(name, 10)),
+    0,
+  ) + 1
 
 const SLICE_MS = 8
 

@@ -1,4 +1,6 @@
 import { quietly } from '../files/durable.ts'
+import { keepUnreadable } from '../files/json.ts'
+import { manifestFromRemains } from '../store/damaged-projects.ts'
 import { type WorkspaceStore, withHead } from '../store/workspace-store.ts'
 import { restoreContextWritable } from '../tree/context-lock.ts'
 import { blobFolder, proveBlob, recordedFiles } from './blobs.ts'
@@ -8,7 +10,10 @@ import { findCheckpoint } from './reads.ts'
 import type { WorkspaceCheckpoint } from './record.ts'
 import { stageWorkspace } from './stage-workspace.ts'
 
-/** Makes an earlier checkpoint the project's working state and head again; no new checkpoint is written. */
+/**
+ * Makes an earlier checkpoint the project's working state and head again; no new checkpoint is written. Also brings
+ * back a project whose manifest is damaged.
+ */
 export const restoreWorkspaceCheckpoint = (
   store: WorkspaceStore,
   setId: string,
@@ -22,7 +27,6 @@ export function restoreWorkspaceCheckpointUnlocked(
   setId: string,
   n: number,
 ): WorkspaceCheckpoint {
-  store.requireSet(setId)
   const project = store.setPath(setId)
   settleProject(project)
   const workspace = store.workspacePath(setId)
@@ -39,7 +43,9 @@ export function restoreWorkspaceCheckpointUnlocked(
     const publication = new Publication(project)
     stageWorkspace(publication, workspace, blobs, files)
     stageProjections(publication, recordedFiles(blobs, projections))
-    const next = withHead(store.requireSet(setId), n, checkpoint.setManifest)
+    const set = store.readSet(setId)
+    const next = withHead(set ?? manifestFromRemains(store, setId, checkpoint), n, checkpoint.setManifest)
+    if (!set) keepUnreadable(store.setPath(setId, 'set.json'))
     publication.publish(next)
     return structuredClone(checkpoint)
   } finally {

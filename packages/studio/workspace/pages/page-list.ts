@@ -3,9 +3,10 @@ import type { PageVersion, WorkspacePageEntry } from '@shared/studio/project.ts'
 import { emptyPageId, screenPresentation, type WorkspaceScreen } from '@shared/studio/screen.ts'
 import { verifyBlob } from '../checkpoints/blobs.ts'
 import {
+  checkpointHistory,
   headCheckpointOf,
-  listWorkspaceCheckpoints,
   readWorkspaceCheckpointFile,
+  type UnreadableCheckpoint,
 } from '../checkpoints/reads.ts'
 import type { WorkspaceCheckpoint } from '../checkpoints/record.ts'
 import { sha256 } from '../files/hashed.ts'
@@ -81,6 +82,24 @@ function versionsOf(
   return [...versions.values()]
 }
 
+/** Nobody knows what a damaged record showed, so every history has it. */
+const withUnreadable = (
+  versions: readonly PageVersion[],
+  unreadable: readonly UnreadableCheckpoint[],
+): PageVersion[] =>
+  [
+    ...versions,
+    ...unreadable.map(({ n, at }) => ({
+      n,
+      at,
+      instruction: '',
+      receipt: '',
+      contentHash: `unreadable-${n}`,
+      active: false,
+      unreadable: true as const,
+    })),
+  ].sort((a, b) => a.n - b.n)
+
 function visibleScreens(screens: readonly WorkspaceScreen[]): WorkspaceScreen[] {
   const isSeparated = (screen: WorkspaceScreen) => screen.sourcePath.startsWith('screens/')
   const shown = new Set(
@@ -100,7 +119,7 @@ export function listWorkspacePages(store: WorkspaceStore, setId: string): Worksp
   const set = store.requireSet(setId)
   const accepted = headCheckpointOf(store, set)
   if (!accepted) return []
-  const checkpoints = listWorkspaceCheckpoints(store, setId)
+  const { checkpoints, unreadable } = checkpointHistory(store, setId)
   const screens = visibleScreens(accepted.setManifest.screens)
   const colorModes = workspaceScreenColorModes(screens)
   const entries = screens.map((screen): WorkspacePageEntry => {
@@ -124,7 +143,10 @@ export function listWorkspacePages(store: WorkspaceStore, setId: string): Worksp
       x,
       y,
       projectionKind: 'checkpoint-document',
-      versions: versionsOf(checkpoints, accepted, hashFor, page ? 'latest' : 'first'),
+      versions: withUnreadable(
+        versionsOf(checkpoints, accepted, hashFor, page ? 'latest' : 'first'),
+        unreadable,
+      ),
     }
   })
   return [...entries, ...emptyPageEntries(store, setId, checkpoints, accepted, entries)]
@@ -158,9 +180,13 @@ function emptyPageEntries(
     .filter(page => !listed.some(entry => entry.page?.id === page.id))
     .map(({ id, name, board, viewport }) => ({
       id: emptyPageId(id),
-      updatedAt: pageUpdatedAt(checkpoints, accepted, checkpoint =>
-        JSON.stringify(pagesOf(checkpoint).find(page => page.id === id)),
-      ),
+      updatedAt: pageUpdatedAt(checkpoints, accepted, checkpoint => {
+        try {
+          return JSON.stringify(pagesOf(checkpoint).find(page => page.id === id))
+        } catch {
+          return undefined
+        }
+      }),
       page: { id, name, ...(board && { board }) },
       name,
       width: viewport?.width ?? size.width,

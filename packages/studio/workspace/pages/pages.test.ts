@@ -1,8 +1,12 @@
 import { symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { MEDIA } from '@shared/studio/media.ts'
 import type { WorkspacePage } from '@shared/studio/page.ts'
 import { expect, test } from 'vitest'
+import { probeCanvas } from '../canvases/registry.ts'
 import { listWorkspaceCheckpoints } from '../checkpoints/reads.ts'
+import { restoreWorkspaceCheckpoint } from '../checkpoints/restore.ts'
+import { discoverImportedScreens } from '../screens/discover.ts'
 import { newProject, screen, temporaryFolder } from '../testing/project.ts'
 import { applyWorkspacePages } from './apply-pages.ts'
 import { STUDIO_PAGE_GUIDANCE } from './page-guidance.ts'
@@ -113,6 +117,41 @@ test('saves an organisation of pages without other edits, and removes a source w
   expect(Object.keys(head.files)).toEqual(['notes.md', 'pages.json', 'screens/A.tsx'])
   expect(head.files['notes.md']!.bytes).toBe(3)
   expect(Object.keys(head.projections)).toEqual(['screen-a'])
+})
+
+test('an artboard that was removed stays away, also when its canvas is read again', async () => {
+  const { store, id, tree, commit, write, files } = newProject({
+    'Canvas.html': 'canvas',
+    'canvas.html': 'other',
+  })
+  const artboards = ['x', 'x ', 'z'].map(id => ({ id, label: id, width: 390, height: 844 }))
+  const probe = async () => [{ id: 's', artboards, notes: [] }]
+  for (const page of ['Canvas.html', 'canvas.html']) await probeCanvas(probe, tree, page, undefined, [])
+  const discover = () => discoverImportedScreens(tree, store.requireSet(id).screens, MEDIA.web)
+  const names = () => discover().map(screen => `${screen.page?.id} ${screen.id}`)
+  const [first, second, ...others] = names()
+  expect(first).toBe('canvas-canvas screen-canvas--s--x')
+  expect(others).toHaveLength(4)
+  expect(new Set(names()).size).toBe(6)
+
+  commit(discover())
+  saveWorkspacePages(store, id, [], ['screen-canvas--s--x'])
+  expect(names()).toEqual([second, ...others])
+  write({ 'canvas.html': 'changed', 'Canvas.html': 'changed' })
+  for (const page of ['Canvas.html', 'canvas.html']) await probeCanvas(probe, tree, page, undefined, [])
+  expect(names()).toEqual([second, ...others])
+
+  commit(discover())
+  const shown = discover().filter(screen => screen.sourcePath === 'canvas.html')
+  saveWorkspacePages(
+    store,
+    id,
+    [],
+    shown.map(screen => screen.id),
+  )
+  expect(files().filter(path => /canvas/i.test(path))).toHaveLength(2)
+  restoreWorkspaceCheckpoint(store, id, 1)
+  expect(names()).toHaveLength(6)
 })
 
 test('refuses to organise pages over unsaved work, and puts everything back when it can not finish', () => {

@@ -1,6 +1,7 @@
 import type { WorkspacePage } from '@shared/studio/page.ts'
+import { registriesWithout } from '../canvases/removed-artboards.ts'
 import { blobFolder, recordedFiles } from '../checkpoints/blobs.ts'
-import { publishCheckpoint } from '../checkpoints/commit.ts'
+import { publishCheckpoint, type TreeChanges } from '../checkpoints/commit.ts'
 import { checkpointFilesFromDocuments } from '../checkpoints/documents.ts'
 import { settleProject } from '../checkpoints/publication.ts'
 import { headCheckpointOf, readAcceptedWorkspaceProjections } from '../checkpoints/reads.ts'
@@ -59,12 +60,16 @@ function savePagesUnlocked(
   )
   const treeChanges = new Map<string, string | null>([[PAGES_FILE, manifest]])
   for (const source of removedSources) treeChanges.set(source, null)
+  const ownFiles = [...treeChanges.keys()]
+  const removed = set.screens.filter(screen => isRemoved(screen.id))
+  for (const [path, registry] of registriesWithout(store.workspacePath(setId), removed, removedSources))
+    treeChanges.set(path, registry)
   const recorded = recordedFiles(blobFolder(store, setId), headCheckpointOf(store, set)?.files ?? {})
-  for (const path of treeChanges.keys())
+  for (const path of ownFiles)
     assertUnchanged(store.workspacePath(setId, path), recorded.find(file => file.path === path)?.sha256)
   const files = [
     ...recorded.filter(file => !treeChanges.has(file.path)),
-    ...checkpointFilesFromDocuments({ [PAGES_FILE]: Buffer.from(manifest) }),
+    ...checkpointFilesFromDocuments(writtenFiles(treeChanges)),
   ].sort((a, b) => byName(a.path, b.path))
 
   const input = {
@@ -76,6 +81,9 @@ function savePagesUnlocked(
   }
   publishCheckpoint(store, set, files, input, treeChanges)
 }
+
+const writtenFiles = (changes: TreeChanges): Map<string, Buffer> =>
+  new Map([...changes].flatMap(([path, text]) => (text === null ? [] : [[path, Buffer.from(text)]])))
 
 /** What the head checkpoint doesn't hold would be lost or taken into the history. */
 function assertUnchanged(file: string, acceptedHash: string | undefined): void {

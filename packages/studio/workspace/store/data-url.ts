@@ -5,3 +5,7 @@ export function decodeDataUrl(dataUrl: string): { mediaType: string; bytes: Buff
   const match = DATA_URL.exec(dataUrl)
   return match ? { mediaType: match[1]!.toLowerCase(), bytes: Buffer.from(match[2]!, 'base64') } : undefined
 }
+
+/** The same content under the type that was decided for it, whatever the file claimed to be. */
+export const withMediaType = (dataUrl: string, mediaType: string): string =>
+  dataUrl.replace(/^data:[^,]*;base64,/, `data:${mediaType};base64,`)

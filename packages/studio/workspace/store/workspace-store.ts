@@ -9,6 +9,7 @@ import { readJson, writeJson } from '../files/json.ts'
 import { restoreContextWritable } from '../tree/context-lock.ts'
 import { containedPath, symlinkSafeContainedPath } from './contained-path.ts'
 import * as conversation from './conversation.ts'
+import { type DamagedProject, isDamaged, listDamagedProjects } from './damaged-projects.ts'
 import { SCREEN_ID, SET_ID, WORKSPACE_SLUG } from './identifiers.ts'
 import { createProject, deleteProject, settleInterruptedWork, withProjectLock } from './project-folders.ts'
 import { assertWorkspaceSet, isWorkspaceSet, type SetManifest, type WorkspaceSet } from './records.ts'
@@ -78,6 +79,11 @@ export class WorkspaceStore {
       .filter(set => set !== undefined)
       .filter(set => workspaceSlug === undefined || set.workspaceSlug === workspaceSlug)
       .sort((a, b) => (a.createdAt < b.createdAt ? -1 : a.createdAt > b.createdAt ? 1 : 0))
+  }
+
+  /** Projects that can't be opened before one of their versions was restored. */
+  listDamagedSets(): DamagedProject[] {
+    return listDamagedProjects(this)
   }
 
   createSet(name: string, workspaceSlug?: string, handoff?: WorkspaceSet['handoff']): WorkspaceSet {
@@ -193,7 +199,7 @@ export class WorkspaceStore {
   }
 
   deleteSet(setId: string): void {
-    this.requireSet(setId)
+    if (!isDamaged(this, setId)) this.requireSet(setId)
     restoreContextWritable(this.workspacePath(setId))
     deleteProject(this.setPath(setId))
   }

@@ -1,0 +1,26 @@
+import { z } from 'zod'
+import { agentTool } from '../host-tools/agent-tool.ts'
+import { notFound } from '../refusal.ts'
+
+const PAGE = 60_000
+
+export const readDocument = agentTool({
+  name: 'read_document',
+  description:
+    'Read a document of the company by its id. A long one comes in pages: ask again with the offset that the answer names.',
+  kinds: ['initiative', 'growth', 'discussion', 'setup', 'build'],
+  readOnly: true,
+  input: z.object({ artifactId: z.string(), offset: z.int().nonnegative().default(0) }),
+  run({ services: { store }, conversation }, { artifactId, offset }) {
+    const document = store.get<{ title: string; content: string; updatedAt: string }>(
+      `SELECT a.title, v.content, a.updated_at AS updatedAt FROM artifacts a
+         JOIN artifact_versions v ON v.id = a.version_id WHERE a.id = ? AND a.workspace_id = ?`,
+      artifactId,
+      conversation.workspace_id,
+    )
+    if (!document) throw notFound('document')
+    const end = offset + PAGE
+    const next = end < document.content.length ? { nextOffset: end } : {}
+    return { ...document, content: document.content.slice(offset, end), ...next }
+  },
+})

@@ -1,0 +1,61 @@
+import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
+import { Refusal } from '../refusal.ts'
+import type { Store } from '../store/store.ts'
+import type { RunRow } from '../turns/end-turn.ts'
+import { givenTo } from '../turns/given/given.ts'
+import { addSources } from '../turns/receipt.ts'
+import { COMMAND, takeWords } from '../turns/speak.ts'
+import { touchConversation } from '../turns/touch-conversation.ts'
+import type { TurnMessage, TurnRequest } from './records.ts'
+
+/** Gives a waiting turn to one device; the same device may ask again when the answer got lost. */
+export function claimTurn(store: Store, run: RunRow, deviceId: string): TurnRequest {
+  return store.write(touch => {
+    const waits = run.status === 'Queued' && !run.finished_at
+    if (!waits && (run.finished_at || run.device_id !== deviceId))
+      throw new Refusal('CONFLICT', 'This turn no longer waits for a device.')
+    const conversation = conversationById(store, run.conversation_id)
+    if (waits) {
+      store.run(`UPDATE runs SET status = 'Running', device_id = ? WHERE id = ?`, deviceId, run.id)
+      takeWords(store, run)
+      touchConversation(store, touch, conversation)
+    }
+    return turnRequest(store, run, conversation, deviceId)
+  })
+}
+
+function turnRequest(
+  store: Store,
+  run: RunRow,
+  conversation: ConversationRow,
+  deviceId: string,
+): TurnRequest {
+  const { workspace_id: workspaceId } = conversation
+  const { slug } = store.get<{ slug: string }>('SELECT slug FROM workspaces WHERE id = ?', workspaceId)!
+  const { sources, ...given } = givenTo(store, conversation)
+  addSources(store, run.id, sources)
+  return {
+    workspaceId,
+    workspaceSlug: slug,
+    sessionId: conversation.id,
+    conversation: conversation.kind,
+    engine: run.engine,
+    model: run.model,
+    effort: conversation.effort,
+    workingDirectory: conversation.build_working_directory ?? conversation.working_directory,
+    messages: messagesOfTurn(store, run.id),
+    isCommand: run.trigger_source === COMMAND,
+    resume: conversation.agent_session_device === deviceId ? conversation.agent_session : null,
+    ...given,
+  }
+}
+
+export const messagesOfTurn = (store: Store, runId: string): TurnMessage[] =>
+  store
+    .all<{ id: string; content: string; from: TurnMessage['from']; attachments: string }>(
+      `SELECT m.id, m.content, iif(m.user_id IS NULL, 'quorvane', 'founder') AS "from", (SELECT json_group_array(json_object('id', f.id, 'title', f.title, 'mimeType',
+           f.mime_type)) FROM json_each(m.media_ids) named JOIN media f ON f.id = named.value) AS attachments
+       FROM messages m WHERE m.run_id = ? AND m.role = 'User' ORDER BY m.rowid`,
+      runId,
+    )
+    .map(row => ({ ...row, attachments: JSON.parse(row.attachments) as TurnMessage['attachments'] }))

@@ -1,0 +1,52 @@
+import { initiativeBuilds } from '../../builds/initiative-builds.ts'
+import { type ConversationRow, nameOf } from '../../conversations/conversation.ts'
+import { ledgerOf } from '../../decisions/actions.ts'
+import type { Store } from '../../store/store.ts'
+import type { GivenSource } from './given.ts'
+
+/** Where an initiative stands, as its records have it. */
+export const initiativeSituation: GivenSource = (store, conversation) => {
+  if (!['initiative', 'growth'].includes(conversation.kind)) return null
+  const { id } = conversation
+  const contract = conversation.contract && (JSON.parse(conversation.contract) as { target: string })
+  const sections = [
+    `Stage: ${conversation.stage}`,
+    contract && `Approved outcome: ${contract.target}`,
+    list('Tasks', tasksOf(store, id)),
+    list(
+      'Builds',
+      initiativeBuilds(store, id).map(
+        build => `${build.title} (${build.id}): ${build.status === 'COMPLETED' ? 'done' : build.runStatus}`,
+      ),
+    ),
+    list(
+      'Waiting for the founder’s decision',
+      ledgerOf(store, id)
+        .filter(action => action.status === 'Pending')
+        .map(action => action.kind),
+    ),
+    list('Documents of this initiative', documentsOf(store, id)),
+  ]
+  return { text: `# Situation: ${nameOf(conversation)}\n${sections.filter(Boolean).join('\n')}`, sources: [] }
+}
+
+const list = (title: string, lines: string[]) =>
+  lines.length ? `${title}:\n${lines.map(line => `- ${line}`).join('\n')}` : ''
+
+const tasksOf = (store: Store, missionId: string) =>
+  store
+    .all<{ id: string; title: string; status: string; depth: 0 | 1 }>(
+      `SELECT id, json_extract(document, '$.title') AS title, status, parent_id IS NOT NULL AS depth
+       FROM work_items WHERE mission_id = ? AND status <> 'cancelled' ORDER BY rowid LIMIT 200`,
+      missionId,
+    )
+    .map(task => `${task.depth ? '(sub-task) ' : ''}${task.title} (${task.id}): ${task.status}`)
+
+const documentsOf = (store: Store, conversationId: ConversationRow['id']) =>
+  store
+    .all<{ id: string; title: string }>(
+      `SELECT DISTINCT a.id, a.title FROM links l JOIN artifacts a ON a.id = l.ref
+       WHERE l.conversation_id = ? ORDER BY a.rowid DESC LIMIT 50`,
+      conversationId,
+    )
+    .map(({ id, title }) => `${title} (${id})`)

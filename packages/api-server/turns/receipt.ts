@@ -1,0 +1,35 @@
+// What a turn was given to read, as the founder can look it up under the agent's reply.
+import { z } from 'zod'
+import { owned } from '../store/owned.ts'
+import type { Store } from '../store/store.ts'
+import { signedIn } from '../trpc.ts'
+import type { RunRow } from './end-turn.ts'
+import type { TurnReceipt, TurnSource } from './records.ts'
+
+export const getTurnReceipt = signedIn.input(z.object({ runId: z.string() })).query(
+  ({ ctx: { store, account }, input }): TurnReceipt => ({
+    entries: sourcesOf(owned<RunRow>(store, account.id, 'runs', input.runId)),
+  }),
+)
+
+const sourcesOf = (run: RunRow) => JSON.parse(run.receipt) as TurnSource[]
+
+/** Sources that were recorded before are replaced, so a report may be repeated. */
+export function addSources(store: Store, runId: string, sources: TurnSource[]) {
+  const run = store.get<RunRow>('SELECT * FROM runs WHERE id = ?', runId)!
+  const isNew = (known: TurnSource) => !sources.some(one => one.kind === known.kind && one.ref === known.ref)
+  const receipt = JSON.stringify([...sourcesOf(run).filter(isNew), ...sources])
+  store.run('UPDATE runs SET receipt = ? WHERE id = ?', receipt, runId)
+}
+
+/** How many sources each finished turn of a conversation had, by the message that ended it. */
+export function receiptsOf(store: Store, conversationId: string) {
+  const receipts = store.all<{ runId: string; entryCount: number; messageId: string | null }>(
+    `SELECT r.id AS runId, json_array_length(r.receipt) AS entryCount,
+       (SELECT m.id FROM messages m WHERE m.run_id = r.id AND m.role = 'Agent' ORDER BY m.rowid DESC LIMIT 1)
+         AS messageId
+     FROM runs r WHERE r.conversation_id = ? AND r.finished_at IS NOT NULL AND r.receipt <> '[]'`,
+    conversationId,
+  )
+  return new Map(receipts.map(({ messageId, ...receipt }) => [messageId, receipt]))
+}

@@ -1,0 +1,33 @@
+// What a Build has changed in its working folder and not committed, as the founder reviews it.
+import path from 'node:path'
+import { git } from '../repositories/git.ts'
+import { gitRootsOf } from '../repositories/repositories.ts'
+
+const LONGEST = 1_000_000
+const NEW_FILES = 200
+/** What a repository's settings could start stays off, and files are shown as they are. */
+const PLAIN = ['--no-ext-diff', '--no-textconv', '--no-color']
+
+export async function folderDiff(folder: string): Promise<string> {
+  const diffs: string[] = []
+  for (const { root, label } of await gitRootsOf(folder).catch(() => [])) {
+    const prefix = label ? [`--src-prefix=a/${label}/`, `--dst-prefix=b/${label}/`] : []
+    // Without a first commit there is nothing to compare with but the index.
+    const base = await git(root, ['rev-parse', '--verify', '--quiet', 'HEAD']).then(
+      () => ['HEAD'],
+      () => [],
+    )
+    diffs.push(await git(root, ['diff', ...PLAIN, ...prefix, ...base, '--', '.']).catch(() => ''))
+    const added = await git(root, ['ls-files', '--others', '--exclude-standard', '-z']).catch(() => '')
+    for (const file of added.split('\0').filter(Boolean).slice(0, NEW_FILES))
+      diffs.push(await newFile(root, file, prefix))
+  }
+  const diff = diffs.filter(Boolean).join('')
+  return diff.length > LONGEST ? `${diff.slice(0, LONGEST)}\n… the rest is too long to show here\n` : diff
+}
+
+/** Git ends with 1 when two files differ, which these always do. */
+const newFile = (root: string, file: string, prefix: string[]) =>
+  git(root, ['diff', ...PLAIN, ...prefix, '--no-index', '--', '/dev/null', path.join('.', file)]).catch(
+    (error: { code?: number; stdout?: string }) => (error.code === 1 ? (error.stdout ?? '') : ''),
+  )

@@ -1,0 +1,47 @@
+// Tells the API server what an agent does, in small batches. What comes while a batch travels waits and is put
+// together: a text that grew ten times is sent once, so a turn of any length needs no more memory than a short one.
+import { setTimeout as wait } from 'node:timers/promises'
+import type { ReportedEntry } from '@quorvane/api-server'
+
+const GATHER_MS = 50
+const LARGEST_BATCH = 200
+
+/** Entries of which only the latest counts share a key. */
+const keyOf = (entry: ReportedEntry) =>
+  'id' in entry ? `${entry.kind} ${entry.id}` : 'messageIds' in entry ? entry : entry.kind
+
+export function createReporter(send: (entries: ReportedEntry[]) => Promise<unknown>) {
+  const waiting = new Map<unknown, ReportedEntry>()
+  let sending: Promise<void> | null = null
+  let hurried = () => {}
+
+  async function sendAll() {
+    while (waiting.size) {
+      const hurry = new Promise<void>(resolve => {
+        hurried = resolve
+      })
+      await Promise.race([wait(GATHER_MS), hurry])
+      const batch = [...waiting].slice(0, LARGEST_BATCH)
+      for (const [key] of batch) waiting.delete(key)
+      await send(batch.map(([, entry]) => entry))
+    }
+  }
+
+  return {
+    tell(...entries: ReportedEntry[]) {
+      for (const entry of entries) waiting.set(keyOf(entry), entry)
+      sending ??= sendAll().finally(() => {
+        sending = null
+      })
+    },
+    /** Sends without delay, and resolves once everything told so far has arrived. */
+    async flush() {
+      while (sending) {
+        hurried()
+        await sending
+      }
+    },
+  }
+}
+
+export type Reporter = ReturnType<typeof createReporter>

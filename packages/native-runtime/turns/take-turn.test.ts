@@ -1,0 +1,311 @@
+// Whole turns between a real server and this device, with an engine that the test plays.
+import { execFileSync } from 'node:child_process'
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { startTestServer, type TestServer } from '../../api-server/testing/test-server.ts'
+import type { AgentEnd, AgentMessage, AgentTurn, StartTurn, TurnHost } from '../engines/engine.ts'
+import { startDesktopRunner } from '../runner.ts'
+import type { DesktopRunner } from '../runtime.ts'
+
+interface Played {
+  turn: AgentTurn
+  host: TurnHost
+  steered: AgentMessage[]
+  end(end?: AgentEnd): void
+}
+
+let server: TestServer
+let founder: Awaited<ReturnType<TestServer['founder']>>
+let runner: DesktopRunner
+let root: string
+let turns: Played[]
+let takesWords: boolean
+
+/** Every turn begins with its session and then does what the test says. */
+const startTurn: StartTurn = (turn, host) => {
+  let end: (end: AgentEnd) => void = () => {}
+  const ended = new Promise<AgentEnd>(resolve => {
+    end = resolve
+  })
+  const played: Played = { turn, host, steered: [], end: (how = { kind: 'completed' }) => end(how) }
+  turns.push(played)
+  host.onEvent({ kind: 'session', session: `session-${turns.length}`, model: turn.model })
+  return {
+    ended,
+    async steer(message) {
+      if (takesWords) played.steered.push(message)
+      return takesWords
+    },
+    async stop() {
+      end({ kind: 'stopped' })
+    },
+  }
+}
+
+function startRunner() {
+  runner = startDesktopRunner({
+    apiUrl: server.address,
+    sessionToken: founder.token,
+    deviceId: 'device-1',
+    appVersion: '0.1.0',
+    capabilities: [],
+    onOperation: async () => null,
+    turnNotice: async ({ request }) =>
+      request.workingDirectory?.includes('gone') ? 'The working folder is gone.' : null,
+    studio: async function* () {},
+    onStatus: () => {},
+    agents: { accountId: 'ada', rootForWorkspace: async id => path.join(root, id), startTurn },
+  })
+}
+
+beforeEach(async () => {
+  turns = []
+  takesWords = true
+  root = await mkdtemp(path.join(tmpdir(), 'quorvane-turns-'))
+  server = await startTestServer({ runnerGraceMs: 5000, runnerReturnMs: 5000 })
+  founder = await server.founder('ada@example.com')
+  startRunner()
+})
+afterEach(async () => {
+  await runner.stop()
+  await server.close()
+  await rm(root, { recursive: true, force: true })
+})
+
+const nth = (count: number) =>
+  vi.waitFor(() => {
+    expect(turns).toHaveLength(count)
+    return turns[count - 1]!
+  }, 10_000)
+const start = async (objective = 'Sell more', options = {}) => {
+  const { client, workspaceSlug } = founder
+  return (await client.startMission.mutate({ workspaceSlug, objective, ...options })).sessionId
+}
+const build = async (objective: string, workingDirectory: string) => {
+  const { client, workspaceSlug } = founder
+  return (await client.startBuildSession.mutate({ workspaceSlug, objective, workingDirectory })).sessionId
+}
+const read = (sessionId: string) => founder.client.getMission.query({ sessionId })
+const finished = (sessionId: string, status = 'Completed') =>
+  vi.waitFor(async () => {
+    const mission = await read(sessionId)
+    expect(mission.run?.status).toBe(status)
+    return mission
+  }, 10_000)
+
+it('gives the agent its role, tools and words, and shows what it says and does in order', async () => {
+  const sessionId = await start()
+  const { turn, host, end } = await nth(1)
+  expect(turn).toMatchObject({ mayEdit: false, resume: null, engine: 'claude' })
+  expect(turn.instructions).toContain('You lead one initiative')
+  expect(turn.message.text).toMatch(/Stage: Discovering[\s\S]*Sell more$/)
+  host.onEvent({ kind: 'thinking', id: 'th', agent: null, text: 'Hm' })
+  host.onEvent({ kind: 'text', id: 't1', agent: null, text: 'I look' })
+  host.onEvent({ kind: 'text', id: 't1', agent: null, text: 'I look around.' })
+  host.onEvent({
+    kind: 'tool-call',
+    id: 'c1',
+    agent: null,
+    tool: 'claude/Read',
+    input: { file_path: 'a.md' },
+  })
+  host.onEvent({ kind: 'tool-result', id: 'c1', output: 'Prices', isError: false })
+  const save = turn.tools.find(tool => tool.name === 'save_document')!
+  await save.invoke({ title: 'Notes', content: 'One' }, new AbortController().signal)
+  host.onEvent({ kind: 'text', id: 't2', agent: null, text: 'Done.' })
+  end()
+  const mission = await finished(sessionId)
+  const told = [
+    ...mission.messages.map(({ content, updatedAt }) => [updatedAt, content]),
+    ...mission.events.map(({ title, createdAt }) => [createdAt, title]),
+  ]
+  expect(told.sort().map(([, text]) => text)).toEqual([
+    'Sell more',
+    'I look around.',
+    'Read a.md',
+    'Wrote Notes',
+    'Done.',
+  ])
+  const { metadata, toolName } = mission.events.find(event => event.type === 'tool_call')!
+  expect(toolName).toBe('claude/Read')
+  expect(metadata).toEqual({ args: { file_path: 'a.md' }, result: { value: 'Prices' }, isError: false })
+  const { receipt } = mission.messages.at(-1)!
+  const { entries } = await founder.client.getTurnReceipt.query({ runId: receipt!.runId })
+  expect(entries.map(entry => entry.kind)).toContain('tool_catalog')
+  expect(entries).toHaveLength(receipt!.entryCount)
+})
+
+it('resumes the tool’s session, and starts afresh with the history when that is gone', async () => {
+  const { client } = founder
+  const sessionId = await start()
+  const first = await nth(1)
+  first.host.onEvent({ kind: 'text', id: 't', agent: null, text: 'Which market?' })
+  first.end()
+  await finished(sessionId)
+  await client.steerMission.mutate({ sessionId, content: 'Denmark' })
+  const second = await nth(2)
+  expect(second.turn.resume).toBe('session-1')
+  expect(second.turn.message.text).not.toContain('Which market?')
+  second.end({ kind: 'failed', reason: 'session-gone', message: 'Gone.' })
+  const third = await nth(3)
+  expect(third.turn.resume).toBeNull()
+  expect(third.turn.message.text).toMatch(/Founder: Sell more[\s\S]*You: Which market\?[\s\S]*Denmark$/)
+  third.end()
+  await finished(sessionId)
+
+  await client.clearMissionSession.mutate({ sessionId })
+  await client.steerMission.mutate({ sessionId, content: 'Start over' })
+  const fourth = await nth(4)
+  expect(fourth.turn.resume).toBeNull()
+  expect(fourth.turn.message.text).not.toContain('Which market?')
+})
+
+it('sends a command of the tool bare, and prose never as one', async () => {
+  const sessionId = await build('/Users/ada/notes.md is wrong', root)
+  const first = await nth(1)
+  expect(first.turn.message).toMatchObject({ text: '/Users/ada/notes.md is wrong' })
+  expect(first.turn.message.isCommand).toBeUndefined()
+  first.end()
+  await vi.waitFor(async () => {
+    await founder.client.runSessionCommand.mutate({ sessionId, command: '/review now' })
+  }, 10_000)
+  expect((await nth(2)).turn.message).toMatchObject({ text: '/review now', isCommand: true })
+})
+
+describe('while the agent works', () => {
+  it('tells it what the founder adds, or keeps that for the next turn', async () => {
+    const { client } = founder
+    const sessionId = await start()
+    const first = await nth(1)
+    await client.steerMission.mutate({ sessionId, content: 'In Denmark' })
+    await vi.waitFor(() => expect(first.steered.map(message => message.text)).toEqual(['In Denmark']))
+    takesWords = false
+    await client.steerMission.mutate({ sessionId, content: 'And Sweden' })
+    await vi.waitFor(async () =>
+      expect((await read(sessionId)).queued).toMatchObject([{ content: 'And Sweden' }]),
+    )
+    first.end()
+    const second = await nth(2)
+    expect(second.turn.message.text).toMatch(/And Sweden$/)
+    expect(second.turn.message.text).not.toContain('In Denmark')
+  })
+
+  it('brings its requests to the founder, and lets go of them when it is stopped', async () => {
+    const { client, workspaceSlug } = founder
+    const sessionId = await start()
+    const { host } = await nth(1)
+    const prompt = { asks: 'permission' as const, toolName: 'Bash', input: { command: 'make' } }
+    const first = host.ask({ ...prompt, id: 'p1' })
+    const second = host.ask({ ...prompt, id: 'p2' })
+    const ids = await vi.waitFor(async () => {
+      const rows = await client.listDecisionQueue.query({ workspaceSlug })
+      expect(rows).toHaveLength(2)
+      return rows.map(row => (row.kind === 'prompt' ? row.prompt.id : ''))
+    })
+    await client.answerRunPrompt.mutate({ id: ids[0]!, decision: 'deny', message: 'Not now' })
+    expect(await first).toEqual({ decision: 'deny', message: 'Not now' })
+    await client.stopMission.mutate({ sessionId })
+    await expect(second).rejects.toThrow('The turn ended')
+  })
+
+  it('goes on over a restart of the server: nothing said is lost, nothing asked twice', async () => {
+    const sessionId = await start()
+    const { host, end } = await nth(1)
+    const asked = host.ask({ id: 'q', asks: 'question', toolName: 'Ask', input: {} })
+    await vi.waitFor(async () => expect((await read(sessionId)).pendingPrompts).toHaveLength(1))
+    const port = Number(new URL(server.address).port)
+    const { folder } = server
+    await server.server.close()
+    host.onEvent({ kind: 'text', id: 't', agent: null, text: 'Said while nobody listened.' })
+    const again = await startTestServer({ folder, port, runnerReturnMs: 20_000 })
+    const { pendingPrompts } = await read(sessionId)
+    await founder.client.answerRunPrompt.mutate({ id: pendingPrompts[0]!.id, decision: 'allow' })
+    expect(await asked).toMatchObject({ decision: 'allow' })
+    end()
+    const mission = await finished(sessionId)
+    expect(mission.messages.at(-1)?.content).toBe('Said while nobody listened.')
+    expect(turns).toHaveLength(1)
+    await runner.stop()
+    await again.close()
+  })
+
+  it('says why a turn ended when the application closed, and the next start goes on', async () => {
+    const sessionId = await start()
+    await nth(1)
+    await runner.stop()
+    const { run } = await finished(sessionId, 'Failed')
+    expect(run?.errorMessage).toMatch(/^Quorvane was closed/)
+    startRunner()
+    await founder.client.steerMission.mutate({ sessionId, content: 'Go on' })
+    // The agent never answered, so it hears the first words again.
+    expect((await nth(2)).turn.message.text).toMatch(/Sell more\n\nGo on$/)
+  })
+})
+
+describe('a Build', () => {
+  it('works in its folder, shows its changes and what its agents do', async () => {
+    const folder = path.join(root, 'shop')
+    await mkdir(folder)
+    const git = (...args: string[]) =>
+      execFileSync('git', ['-C', folder, '-c', 'user.name=a', '-c', 'user.email=a@b', ...args])
+    git('init', '-q')
+    await writeFile(path.join(folder, 'a.txt'), 'one\n')
+    git('add', '.')
+    git('commit', '-qm', 'Start')
+    const sessionId = await build('Add a price', folder)
+    const { turn, host, end } = await nth(1)
+    expect(turn).toMatchObject({ folder, mayEdit: true })
+    host.onEvent({ kind: 'sub-agent', id: 'h', name: 'Tester', spawnedBy: null, running: true })
+    host.onEvent({
+      kind: 'tool-call',
+      id: 'c',
+      agent: 'h',
+      tool: 'claude/Write',
+      input: { file_path: 'b.txt' },
+    })
+    await writeFile(path.join(folder, 'a.txt'), 'two\n')
+    await writeFile(path.join(folder, 'b.txt'), 'new\n')
+    host.onEvent({ kind: 'tool-result', id: 'c', output: 'ok', isError: false })
+    end()
+    const record = await vi.waitFor(async () => {
+      const one = await founder.client.getBuildSession.query({ sessionId })
+      expect(one.runStatus).toBe('Completed')
+      return one
+    }, 10_000)
+    expect(record.diff).toMatch(/-one\n\+two[\s\S]*b\/b\.txt[\s\S]*\+new/)
+    expect(record.activity).toMatchObject([
+      { role: 'lead', running: false, lines: [{ kind: 'spawn', text: 'Tester' }, { kind: 'done' }] },
+      { name: 'Tester', spawnedBy: 'Claude', steps: 1, lines: [{ kind: 'edit', text: 'b.txt' }] },
+    ])
+  })
+
+  it('says so when its folder is gone, and starts nothing', async () => {
+    const sessionId = await build('Add a price', '/gone')
+    await vi.waitFor(async () => {
+      const { runFailure } = await founder.client.getBuildSession.query({ sessionId })
+      expect(runFailure?.message).toBe('The working folder is gone.')
+    }, 10_000)
+    expect(turns).toEqual([])
+  })
+})
+
+it('brings the files that the founder attached', async () => {
+  const { client, workspaceSlug, token } = founder
+  const form = new FormData()
+  form.set('kind', 'media')
+  form.set('workspaceSlug', workspaceSlug)
+  form.set('file', new Blob(['Prices: 12'], { type: 'text/plain' }), 'prices.txt')
+  const headers = { authorization: `Bearer ${token}` }
+  const uploaded = await fetch(`${server.address}/upload`, { method: 'POST', body: form, headers })
+  const { key, mimeType } = (await uploaded.json()) as { key: string; mimeType: string }
+  const title = '../prices.txt'
+  const { id } = await client.uploadMedia.mutate({ workspaceSlug, title, storageKey: key, mimeType })
+  await start('Look at this', { mediaIds: [id] })
+  const { message } = (await nth(1)).turn
+  expect(message.attachments).toMatchObject([{ name: title, mediaType: 'text/plain' }])
+  const file = message.attachments[0]!.path
+  expect(path.relative(root, file)).not.toMatch(/^\.\./)
+  expect(await readFile(file, 'utf8')).toBe('Prices: 12')
+})

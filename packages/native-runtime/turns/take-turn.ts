@@ -1,0 +1,176 @@
+// One turn of an agent on this device, from the claimed request to its end. The engine does the thinking; this lane
+// gives it its place and words, tells the server what happens, and brings the founder's answers and further words.
+import { randomUUID } from 'node:crypto'
+import type { ReportedEntry, RunnerSignal, TurnMessage, TurnRequest } from '@quorvane/api-server'
+import type { AgentEnd, AgentTurn, RunningTurn, StartTurn, TurnHost } from '../engines/engine.ts'
+import { createActivity } from './activity.ts'
+import { folderDiff } from './folder-diff.ts'
+import { createFounderPrompts } from './founder-prompts.ts'
+import { createNarrator } from './narrator.ts'
+import { createReporter } from './reporter.ts'
+import { openingWords, type ReadFile, spoken } from './words.ts'
+import { findPlace, folderSources } from './working-folder.ts'
+
+/** What a turn needs of the API server; every call may be repeated until it is answered. */
+export interface TurnServer {
+  report(entries: ReportedEntry[]): Promise<{ ended: boolean } | null>
+  /** What the founder said in this turn. */
+  messages(): Promise<TurnMessage[] | null>
+  callTool(call: { callId: string; name: string; input: unknown }): Promise<unknown>
+  readFile: ReadFile
+}
+
+export interface TurnContext {
+  executionId: string
+  request: TurnRequest
+  server: TurnServer
+  startTurn: StartTurn
+  workspaceRoot: string
+  noticeOf(workingDirectory: string): Promise<string | null>
+  signal: AbortSignal
+}
+
+export type TurnOutcome = { kind: 'completed' } | { kind: 'failed'; message: string }
+
+const DIFF_EVERY_MS = 3000
+const CLOSED = 'Quorvane was closed or this device went to sleep during the turn. Send a message to go on.'
+
+export function takeTurn(context: TurnContext) {
+  const { executionId, request, server, signal } = context
+  const isBuild = request.conversation === 'build'
+  const activity = createActivity(`${request.engine === 'codex' ? 'Codex' : 'Claude'}`)
+  const narrator = createNarrator(executionId, activity.nameOf)
+  const given = new AbortController()
+  const ending = AbortSignal.any([signal, given.signal])
+  const reporter = createReporter(async entries => {
+    // The founder stopped it and the signal got lost: nobody waits for this turn any more.
+    if ((await server.report(entries))?.ended) given.abort()
+  })
+  const prompts = createFounderPrompts(({ id, asks, toolName, input }) => {
+    reporter.tell({ kind: 'prompt', id, asks, toolName, input })
+    void reporter.flush()
+  })
+
+  const heard = new Set(request.messages.map(message => message.id))
+  let running: RunningTurn | null = null
+  let begin = () => {}
+  const begun = new Promise<void>(resolve => {
+    begin = resolve
+  })
+  let isHeard = false
+  let steering: Promise<void> = Promise.resolve()
+  let diffTimer: NodeJS.Timeout | undefined
+
+  const host: TurnHost = {
+    onEvent(event) {
+      reporter.tell(...narrator.entriesOf(event))
+      if (isBuild && activity.follow(event)) reporter.tell({ kind: 'activity', agents: activity.agents() })
+      // An answer proves that the words arrived; until then the next turn would say them again.
+      if (!isHeard && ['text', 'thinking', 'tool-call'].includes(event.kind)) {
+        isHeard = true
+        reporter.tell({ kind: 'heard', messageIds: [...heard] })
+      }
+      if (isBuild && event.kind === 'tool-result') diffSoon()
+    },
+    ask: prompt => prompts.ask({ ...prompt, id: narrator.idOf(prompt.id) }),
+  }
+
+  const place = findPlace(request, context.workspaceRoot, context.noticeOf)
+
+  function diffSoon() {
+    diffTimer ??= setTimeout(() => void tellDiff(), DIFF_EVERY_MS).unref()
+  }
+  async function tellDiff() {
+    clearTimeout(diffTimer)
+    diffTimer = undefined
+    const { folder } = await place
+    const diff = await folderDiff(folder).catch(() => null)
+    if (diff !== null) reporter.tell({ kind: 'diff', diff })
+  }
+
+  async function run(): Promise<AgentEnd> {
+    const { folder, attachments, notice } = await place
+    const turn: Omit<AgentTurn, 'message' | 'resume'> = {
+      engine: request.engine,
+      model: request.model,
+      effort: request.effort,
+      folder,
+      readable: [attachments],
+      mayEdit: isBuild,
+      instructions: request.instructions,
+      tools: request.tools.map(tool => ({
+        ...tool,
+        async invoke(input) {
+          // What the agent said before stands before what the tool does.
+          await reporter.flush()
+          return server.callTool({ callId: randomUUID(), name: tool.name, input })
+        },
+      })),
+    }
+    const attempt = async (resume: string | null) => {
+      const message = await openingWords(
+        request,
+        { afresh: !resume, notice },
+        { folder: attachments, read: server.readFile },
+      )
+      if (ending.aborted) return { kind: 'stopped' } as const
+      running = context.startTurn({ ...turn, message, resume }, host)
+      begin()
+      const stop = () => void running?.stop()
+      ending.addEventListener('abort', stop, { once: true })
+      return running.ended.finally(() => ending.removeEventListener('abort', stop))
+    }
+    void folderSources(folder).then(reporter.tell, () => {})
+    const end = await attempt(request.resume)
+    const isGone = end.kind === 'failed' && end.reason === 'session-gone' && request.resume
+    return isGone ? attempt(null) : end
+  }
+
+  /** Says to the working agent what the founder added; what comes too late waits for the next turn. */
+  async function steer() {
+    const said = (await server.messages()) ?? []
+    const fresh = said.filter(message => !heard.has(message.id))
+    if (!fresh.length) return
+    for (const { id } of fresh) heard.add(id)
+    const messageIds = fresh.map(message => message.id)
+    const { attachments } = await place
+    await begun
+    const words = await spoken(fresh, { folder: attachments, read: server.readFile })
+    const isTaken = (await running?.steer(words).catch(() => false)) ?? false
+    reporter.tell({ kind: isTaken ? 'heard' : 'unheard', messageIds })
+  }
+
+  async function finish(): Promise<TurnOutcome> {
+    const end = await run().catch(
+      (error): AgentEnd => ({ kind: 'failed', reason: 'other', message: sentenceOf(error) }),
+    )
+    begin()
+    prompts.end()
+    const failure = end.kind === 'failed' ? end.message : end.kind === 'stopped' ? CLOSED : null
+    await steering
+    if (isBuild) {
+      activity.end(failure)
+      reporter.tell({ kind: 'activity', agents: activity.agents() })
+      await tellDiff()
+    }
+    await reporter.flush()
+    return failure === null ? { kind: 'completed' } : { kind: 'failed', message: failure }
+  }
+
+  return {
+    settled: finish(),
+    hear(heardSignal: RunnerSignal) {
+      if (heardSignal.kind === 'prompt-answer') prompts.hear(heardSignal.promptId, heardSignal.answer)
+      if (heardSignal.kind === 'steer')
+        steering = steering
+          .then(steer)
+          .catch(error => console.warn('A message did not reach the agent:', error))
+    },
+    asking: prompts.waiting,
+  }
+}
+
+const sentenceOf = (error: unknown) =>
+  error instanceof Error && error.message ? error.message : 'The turn stopped before finishing.'
+
+export type TakenTurn = ReturnType<typeof takeTurn>

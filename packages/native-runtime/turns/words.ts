@@ -1,0 +1,62 @@
+// Puts together what an agent reads at the start of its turn and while it works.
+import { mkdir, rename, rm, stat, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import type { TurnMessage, TurnRequest } from '@quorvane/api-server'
+import type { AgentMessage } from '../engines/engine.ts'
+
+export type ReadFile = (mediaId: string) => Promise<ReadableStream<Uint8Array>>
+
+/** The first words of a turn; `afresh` when the agent tool remembers nothing of the conversation. */
+export async function openingWords(
+  request: TurnRequest,
+  { afresh, notice }: { afresh: boolean; notice: string | null },
+  files: { folder: string; read: ReadFile },
+): Promise<AgentMessage> {
+  const said = await spoken(request.messages, files)
+  if (request.isCommand) return { ...said, isCommand: true }
+  const history = afresh && request.history && `# What was said so far\n${request.history}`
+  const before = [request.situation, history, notice].filter(Boolean).join('\n\n')
+  return before ? { ...said, text: `<context>\n${before}\n</context>\n\n${said.text}` } : said
+}
+
+export async function spoken(
+  messages: TurnMessage[],
+  { folder, read }: { folder: string; read: ReadFile },
+): Promise<AgentMessage> {
+  const attachments = messages.flatMap(message => message.attachments)
+  return {
+    text: messages
+      .map(({ from, content }) => (from === 'founder' ? content : `[Quorvane] ${content}`))
+      .join('\n\n'),
+    attachments: await Promise.all(
+      attachments.map(async ({ id, title, mimeType }) => {
+        const file = path.join(folder, id, fileName(title))
+        if (!(await exists(file))) await fetchTo(file, () => read(id))
+        return { path: file, mediaType: mimeType, name: title }
+      }),
+    ),
+  }
+}
+
+const exists = (file: string) =>
+  stat(file).then(
+    () => true,
+    () => false,
+  )
+
+const fileName = (title: string) =>
+  title
+    .replace(/[^\p{L}\p{N}._ -]/gu, '_')
+    .replace(/^[.\s]+/, '')
+    .slice(-100) || 'file'
+
+async function fetchTo(file: string, read: () => Promise<ReadableStream<Uint8Array>>) {
+  await mkdir(path.dirname(file), { recursive: true, mode: 0o700 })
+  const unfinished = `${file}.part`
+  try {
+    await writeFile(unfinished, (await read()) as never, { mode: 0o600 })
+    await rename(unfinished, file)
+  } finally {
+    await rm(unfinished, { force: true })
+  }
+}

@@ -1,0 +1,67 @@
+import { existsSync, readFileSync } from 'node:fs'
+import type { ImportResult } from '@shared/studio/generation.ts'
+import type { WorkspaceScreen } from '@shared/studio/screen.ts'
+import { importDesignExport } from '../../design-import/import-design-export.ts'
+import { createImportFetch } from '../../design-import/import-fetch.ts'
+import { importedThemeSourceFiles } from '../../design-import/theme-files.ts'
+import type { ExecutePreview } from '../../preview/preview.ts'
+import { previewWorkspace } from '../../preview/preview-workspace.ts'
+import { refused, type StudioWorkspace } from '../studio-workspace.ts'
+import type { ImportedTheme } from '../themes/theme-extraction.ts'
+import { canvasProbe } from './probe-canvas-page.ts'
+
+/** Makes a project of a folder that the founder chooses, and starts to read a theme from its styles. */
+export async function importDesign(
+  { host, workspaceSlug, workspaceStore: store }: StudioWorkspace,
+  harness: () => string,
+  readTheme: (imported: ImportedTheme) => void,
+): Promise<ImportResult> {
+  if (!host.dialogs) throw new Error('File dialogs run on the Mac.')
+  const sourceDir = await host.dialogs.importDirectory()
+  if (sourceDir === null) return { ok: false, cancelled: true }
+  try {
+    const { set, screens, warnings } = await importDesignExport({
+      store,
+      workspaceSlug,
+      sourceDir,
+      fetch: createImportFetch(),
+      harness: harness(),
+      measure: (workspaceRoot, screens) => measuredHeights(workspaceRoot, screens, host.execute),
+      probe: canvasProbe(host.execute),
+    })
+    const { id: projectId, name } = set
+    const files = importedThemeSourceFiles(store.workspacePath(projectId))
+    if (files.length) readTheme({ setId: projectId, setName: name, files })
+    const rules = store.workspacePath(projectId, 'CLAUDE.md')
+    return {
+      ok: true,
+      projectId,
+      name,
+      pages: screens,
+      warnings,
+      theme: files.length ? 'reading' : 'none',
+      ...(existsSync(rules) && { designRulesMarkdown: readFileSync(rules, 'utf8') }),
+    }
+  } catch (error) {
+    return refused(error)
+  }
+}
+
+/** Whole pages are long: one after another, so that an import never fills the memory. */
+async function measuredHeights(
+  workspaceRoot: string,
+  screens: readonly WorkspaceScreen[],
+  execute: ExecutePreview,
+): Promise<Record<string, number>> {
+  const heights: Record<string, number> = {}
+  for (const { artboard, height, id, sourcePath, width } of screens) {
+    if (artboard) continue
+    const viewport = { width, height }
+    const { ok, metrics } = await previewWorkspace(
+      { workspaceRoot, sourcePath, viewport, vision: false },
+      execute,
+    )
+    if (ok) heights[id] = metrics.height
+  }
+  return heights
+}

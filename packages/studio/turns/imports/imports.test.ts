@@ -1,0 +1,113 @@
+import type { CanvasSection } from '@shared/studio/canvas.ts'
+import type { StudioStreamEvent } from '@shared/studio/generation.ts'
+import { expect, test, vi } from 'vitest'
+import { temporaryFolder, writeFiles } from '../../workspace/testing/project.ts'
+import { scriptedAuthor } from '../testing/author.ts'
+import { openStudio } from '../testing/studio.ts'
+import { importedReferenceScreens } from './imported-references.ts'
+
+const SECTIONS: CanvasSection[] = [
+  { id: 'flow', artboards: [{ id: 'one', label: 'One', width: 390, height: 844 }], notes: [] },
+]
+const HARNESS = 'function DesignCanvas() {}\nDCArtboard\nObject.assign(window, {})'
+
+function openImport(files: Record<string, string>, options: Parameters<typeof openStudio>[0] = {}) {
+  const folder = temporaryFolder()
+  writeFiles(folder, files)
+  const choice = { folder: folder as string | null }
+  const dialogs = { savePath: async () => null, importDirectory: async () => choice.folder }
+  const opened = openStudio({ dialogs, ...options })
+  const events: StudioStreamEvent[] = []
+  const importDesign = () => opened.studio.importDesign(event => void events.push(event))
+  return { ...opened, choice, events, importDesign }
+}
+
+test('a chosen export becomes a project, whose theme is read in the background', async () => {
+  const { choice, events, importDesign, renders, runs, store, studio } = openImport(
+    {
+      'index.html': '<link rel="stylesheet" href="styles.css"><p>Shop',
+      'styles.css': 'p{color:red}',
+      'CLAUDE.md': '# Rules',
+    },
+    { execute: () => ({ metrics: { nodes: 1, width: 1440, height: 2000, loadMs: 1 } }) },
+  )
+  const result = await importDesign()
+  expect(result).toMatchObject({ ok: true, pages: 1, theme: 'reading', designRulesMarkdown: '# Rules' })
+  const { id, screens } = store.listSets()[0]!
+  expect([screens[0]?.height, renders[0]?.vision]).toEqual([2000, false])
+  await vi.waitFor(() => expect(runs[0]?.asked).toMatchObject({ setId: id }))
+  runs[0]!.fail(new Error('No.'))
+  await vi.waitFor(() => expect(events).toEqual([{ type: 'theme-run', workspaceSlug: 'acme' }]))
+
+  const added = await studio.addPage(id, 'Pricing')
+  expect(added).toEqual({ ok: true, pageId: 'screen-pricing' })
+  expect(await studio.deletePage(id, 'screen-pricing')).toEqual({ ok: true })
+  expect(store.requireSet(id).screens).toHaveLength(1)
+
+  choice.folder = null
+  expect(await importDesign()).toEqual({ ok: false, cancelled: true })
+  choice.folder = temporaryFolder()
+  expect(await importDesign()).toEqual({
+    ok: false,
+    error: 'No HTML pages found at the top of the export folder',
+  })
+})
+
+test('an imported canvas is split into its artboards once, and never under a turn', async () => {
+  const { importDesign, store, studio } = openImport(
+    { 'index.html': '<p>Shop' },
+    { execute: ({ probe }) => (probe ? { probeResult: { sections: SECTIONS } } : {}) },
+  )
+  await importDesign()
+  const { id } = store.listSets()[0]!
+  expect(await studio.decomposeImport(id)).toEqual({ ok: true, canvases: 0, warnings: [] })
+  writeFiles(store.workspacePath(id), {
+    'Board.html': '<body><script src="_imported/js/canvas.js"></script></body>',
+    '_imported/js/canvas.js': HARNESS,
+  })
+  expect((await studio.snapshot()).projects[0]?.canvasesPending).toBe(1)
+  store.beginDraft(id, 'Work')
+  expect((await studio.decomposeImport(id)).error).toContain('Finish the current design draft')
+  store.restoreDraft(id, null)
+  expect(await studio.decomposeImport(id)).toEqual({ ok: true, canvases: 1, warnings: [] })
+  const { headCheckpoint, screens } = store.requireSet(id)
+  expect(headCheckpoint).toBe(2)
+  expect(screens.map(screen => screen.artboard?.id)).toContain('one')
+  expect((await studio.snapshot()).projects[0]?.canvasesPending).toBe(0)
+})
+
+test('a turn on an import shows the author its pages, and renders only what the turn touched', async () => {
+  const { asked, runAuthor } = scriptedAuthor({
+    files: { 'screens/New.tsx': 'export default () => <h1>New</h1>' },
+  })
+  const { importDesign, renders, store, studio } = openImport(
+    { 'Landing.html': '<p>Shop', 'Components.html': '<p>Kit' },
+    { runAuthor },
+  )
+  await importDesign()
+  const { id } = store.listSets()[0]!
+  renders.length = 0
+  const request = { requestId: 'a', projectId: id, instruction: 'A landing page' }
+  expect(await studio.generate(request)).toEqual({ ok: true })
+  expect(asked[0]?.attachments?.map(({ name }) => name)).toEqual([
+    'Imported reference — Components',
+    'Imported reference — Landing',
+  ])
+  expect(asked[0]?.tokenContextPacket).toBe('')
+  expect(asked[0]?.instruction).toContain('mandatory visual authorities')
+  const light = renders.slice(2).filter(({ colorMode }) => colorMode === 'light')
+  expect(light.map(({ sourcePath }) => sourcePath)).toEqual(['screens/New.tsx'])
+  expect(store.requireSet(id).screens).toHaveLength(3)
+})
+
+test.each([
+  ['a new checkout', 1440, ['UI Kit', 'Landing checkout']],
+  ['a mobile start', 390, ['UI Kit', 'Mobile app']],
+  ['a start', 1440, ['UI Kit', 'Landing']],
+])('for %j at %i the author sees %j', (instruction, width, names) => {
+  const screens = ['Landing', 'Landing checkout', 'Mobile app', 'UI Kit', 'Generated'].map(name => ({
+    ...{ id: name, name, x: 0, y: 0, width: 1440, height: 900 },
+    sourcePath: name === 'Generated' ? 'screens/Generated.tsx' : `${name}.html`,
+  }))
+  expect(importedReferenceScreens(screens, instruction, width).map(({ name }) => name)).toEqual(names)
+})

@@ -1,0 +1,257 @@
+// One instruction becomes a checkpoint, the author's questions, or work that is kept as a draft, in a bounded number
+// of author turns.
+import type { ReviewStatus } from '@shared/studio/project.ts'
+import type { StudioQuestionForm } from '@shared/studio/question-form.ts'
+import type { WorkspaceScreen } from '@shared/studio/screen.ts'
+import {
+  type AuthorTiming,
+  addTurnTiming,
+  type CreatorInput,
+  type CreatorResult,
+  type VisualReview,
+} from '../../author/index.ts'
+import { redactedFailure } from '../../redaction/redact.ts'
+import type { WorkspaceCheckpoint } from '../../workspace/checkpoints/record.ts'
+import { darkModeCheckFor } from '../../workspace/screens/color-modes.ts'
+import type { PictureSets, Pictures } from '../leaving/build-handoff.ts'
+import { type PreviewedScreen, previewAll } from './diagnostics.ts'
+import { picturesOf } from './pictures.ts'
+import { mechanicalRepairInstruction, visualRepairInstruction } from './repair-instructions.ts'
+
+export interface WorkspaceLoopInput {
+  /** The founder's words, recorded in the draft and the checkpoint. */
+  instruction: string
+  /** The first author turn; repairs go on from it with words of their own. */
+  author: CreatorInput
+  contextReceiptJson: string
+  repairBudget?: { mechanical: number; visual: number }
+}
+
+export interface WorkspaceLoopDeps {
+  creator(input: CreatorInput): Promise<CreatorResult>
+  discoverScreens(): WorkspaceScreen[]
+  previewScreens(screens: WorkspaceScreen[], colorMode?: 'dark'): Promise<PreviewedScreen[]>
+  beginDraft(): void
+  markDraftRecoverable(stage: LoopStage): void
+  /** Gives the project the draft that it had before the turn. */
+  restoreDraft(): void
+  /** Working-tree paths that differ from the head checkpoint. */
+  changedSinceHead(): string[]
+  checkpoint(input: {
+    receipt: string
+    reviewStatus: ReviewStatus
+    screens: WorkspaceScreen[]
+  }): Promise<WorkspaceCheckpoint>
+  onStatus(note: string): void
+  onWarning(message: string): void
+}
+
+export type LoopStage =
+  | 'begin_draft'
+  | 'creator'
+  | 'restore_draft'
+  | 'preview'
+  | 'mechanical_validation'
+  | 'mechanical_repair'
+  | 'visual_repair'
+  | 'checkpoint'
+  | 'cancelled'
+
+export type WorkspaceLoopResult = { costCents: number; timing?: AuthorTiming } & (
+  | {
+      kind: 'checkpoint'
+      message: string
+      checkpoint: WorkspaceCheckpoint
+      pictures: PictureSets<Pictures>
+    }
+  | { kind: 'questions'; message: string; questions: StudioQuestionForm }
+  | {
+      kind: 'failed'
+      stage: LoopStage
+      message: string
+      reviewStatus: ReviewStatus
+      screens: WorkspaceScreen[]
+    }
+)
+
+const unreviewed = (summary: string): VisualReview => ({
+  status: 'review_unavailable',
+  summary,
+  findings: [],
+})
+const FOUNDER_REVIEWS = unreviewed('No author review: the founder reviews this turn on the canvas.')
+const NOT_REVIEWED = unreviewed('Visual review unavailable at native_author_self_review.')
+
+const MOST_DIAGNOSTICS_TOLD = 8
+
+class StageFailure extends Error {
+  constructor(
+    readonly stage: LoopStage,
+    reason: unknown,
+  ) {
+    super(reason instanceof Error ? reason.message : String(reason))
+  }
+}
+
+export async function runWorkspaceLoop(
+  input: WorkspaceLoopInput,
+  deps: WorkspaceLoopDeps,
+): Promise<WorkspaceLoopResult> {
+  const { author, repairBudget = { mechanical: 1, visual: 0 } } = input
+  const { attended, codeImport, signal, workspaceRoot } = author
+  const repairs = { mechanical: 0, visual: 0 }
+  const changedPaths = new Set<string>()
+  let isDraftOpen = false
+  let message = ''
+  let costCents = 0
+  let timing: AuthorTiming | undefined
+  let screens: WorkspaceScreen[] = []
+  const totals = () => ({ costCents, ...(timing && { timing }) })
+
+  /** Whatever goes wrong in a turn that was cancelled is the cancellation. */
+  async function at<T>(stage: LoopStage, work: () => T | Promise<T>): Promise<T> {
+    try {
+      signal?.throwIfAborted()
+      return await work()
+    } catch (error) {
+      throw signal?.aborted ? new StageFailure('cancelled', signal.reason) : new StageFailure(stage, error)
+    }
+  }
+
+  async function askAuthor(turn: CreatorInput): Promise<CreatorResult> {
+    const result = await deps.creator(turn)
+    costCents += result.costCents
+    timing = timing ? addTurnTiming(timing, result.timing) : result.timing
+    message ||= result.message.trim()
+    for (const path of result.changedPaths) changedPaths.add(path)
+    return result
+  }
+
+  const repair = (stage: LoopStage, instruction: string) => {
+    const { allowQuestions: _, ...turn } = author
+    return at(stage, () => askAuthor({ ...turn, instruction }))
+  }
+  const sourcePaths = () => screens.map(screen => screen.sourcePath).sort()
+
+  /** Previews every screen, and has the author mend what is broken as often as the budget allows. */
+  async function runnablePreview(latest: CreatorResult) {
+    for (let result = latest; ; ) {
+      deps.onStatus('Previewing workspace')
+      const { previewed, diagnostics } = await at('preview', async () => {
+        const previews = await previewAll(
+          { workspaceRoot, isFaithful: codeImport === true },
+          deps.discoverScreens,
+          deps.previewScreens,
+        )
+        signal?.throwIfAborted()
+        return previews
+      })
+      screens = previewed.map(({ screen }) => screen)
+      if (!diagnostics.length) return { previewed, result }
+      if (repairs.mechanical >= repairBudget.mechanical)
+        throw new StageFailure(
+          'mechanical_validation',
+          diagnostics.slice(0, MOST_DIAGNOSTICS_TOLD).join('\n'),
+        )
+      repairs.mechanical++
+      deps.onStatus('Repairing runtime failures')
+      result = await repair('mechanical_repair', mechanicalRepairInstruction(diagnostics, sourcePaths()))
+    }
+  }
+
+  async function publish(
+    previewed: PreviewedScreen[],
+    reviewStatus: ReviewStatus,
+    review: VisualReview,
+    reason: 'completed' | 'review_unavailable' | 'repair_limit',
+  ): Promise<WorkspaceLoopResult> {
+    const dark = await at('checkpoint', darkPreviews)
+    const checkpoint = await at('checkpoint', () => {
+      const receipt = JSON.stringify({
+        schemaVersion: 1,
+        contextReceipt: input.contextReceiptJson,
+        changedPaths: recordedChanges(),
+        review,
+        authorMessage: message,
+        costCents,
+        reason,
+      })
+      return deps.checkpoint({ receipt, reviewStatus, screens })
+    })
+    const pictures = picturesOf(previewed, dark)
+    return { kind: 'checkpoint', message: message || review.summary, checkpoint, pictures, ...totals() }
+  }
+
+  /** Pictures for hand-offs, without which a design is still worth saving. */
+  async function darkPreviews(): Promise<PreviewedScreen[]> {
+    if (!screens.some(screen => darkModeCheckFor(screens, screen.sourcePath))) return []
+    try {
+      return await deps.previewScreens(screens, 'dark')
+    } catch (error) {
+      signal?.throwIfAborted()
+      deps.onWarning(`Dark captures unavailable: ${redactedFailure(error, { workspaceRoot })}`)
+      return []
+    }
+  }
+
+  function recordedChanges(): string[] {
+    try {
+      return deps.changedSinceHead()
+    } catch {
+      return [...changedPaths].sort()
+    }
+  }
+
+  async function run(): Promise<WorkspaceLoopResult> {
+    await at('begin_draft', deps.beginDraft)
+    isDraftOpen = true
+    deps.onStatus('Creating workspace')
+    const first = await at('creator', () => askAuthor(author))
+    if (first.questions) {
+      if (!author.allowQuestions)
+        throw new StageFailure('creator', 'The author asked questions in a turn that nobody attends.')
+      await at('restore_draft', deps.restoreDraft)
+      return { kind: 'questions', message, questions: first.questions, ...totals() }
+    }
+    let { previewed, result } = await runnablePreview(first)
+    if (attended) return publish(previewed, 'unreviewed', FOUNDER_REVIEWS, 'completed')
+    for (;;) {
+      deps.onStatus('Reviewing visual quality')
+      const review = result.nativeReview
+      if (!review) return publish(previewed, 'review_unavailable', NOT_REVIEWED, 'review_unavailable')
+      if (review.status === 'pass') return publish(previewed, 'passed', review, 'completed')
+      if (repairs.visual >= repairBudget.visual)
+        return publish(previewed, 'needs_review', review, 'repair_limit')
+      repairs.visual++
+      deps.onStatus('Repairing visual findings')
+      const instruction = visualRepairInstruction(review.findings, sourcePaths())
+      ;({ previewed, result } = await runnablePreview(await repair('visual_repair', instruction)))
+    }
+  }
+
+  try {
+    return await run()
+  } catch (error) {
+    if (!(error instanceof StageFailure)) throw error
+    const { stage } = error
+    if (isDraftOpen) markRecoverable(deps, stage)
+    const isUnseen = stage === 'begin_draft' || stage === 'creator' || stage === 'restore_draft'
+    return {
+      kind: 'failed',
+      stage,
+      message: redactedFailure(error, { workspaceRoot }),
+      reviewStatus: isUnseen ? 'review_unavailable' : 'needs_review',
+      screens,
+      ...totals(),
+    }
+  }
+}
+
+/** The reason of the failure is worth more than one about its own record. */
+function markRecoverable(deps: WorkspaceLoopDeps, stage: LoopStage): void {
+  try {
+    deps.markDraftRecoverable(stage)
+  } catch {
+    // The draft stays open, and the next start of the application recovers it.
+  }
+}

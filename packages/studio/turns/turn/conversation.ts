@@ -1,0 +1,54 @@
+// What a turn reads of the conversation, and the messages that it adds.
+import { randomUUID } from 'node:crypto'
+import type { StudioAttachment } from '@shared/studio/generation.ts'
+import type { ConversationMessage } from '@shared/studio/project.ts'
+import { selectionChipLabel } from '@shared/studio/selection.ts'
+import { type AuthorImage, type CreatorInput, studioQuestionFormText } from '../../author/index.ts'
+import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
+import type { CheckedRequest } from './turn-request.ts'
+
+export const historyOf = (conversation: readonly ConversationMessage[]): CreatorInput['history'] =>
+  conversation.map(({ role, content, questions }) => ({
+    role,
+    content: questions ? `${content}\n\n${studioQuestionFormText(questions)}` : content,
+  }))
+
+export const authorImages = (images: readonly StudioAttachment[]): AuthorImage[] =>
+  images.map(({ name, mediaType, dataUrl }, index) => ({
+    name: name.split(/[/\\]/).at(-1) || `Image ${index + 1}`,
+    path: `inline/image-${index + 1}`,
+    note: 'User-provided visual reference for this design turn.',
+    mediaType,
+    imageDataUrl: dataUrl,
+  }))
+
+export function storeFounderMessage(
+  store: WorkspaceStore,
+  projectId: string,
+  { images, instruction, picked }: CheckedRequest,
+  at: number,
+): void {
+  const attachments = store.saveConversationImages(projectId, images)
+  store.appendConversation(projectId, {
+    id: randomUUID(),
+    role: 'user',
+    content: instruction,
+    ...(picked.length && {
+      selections: picked.map(({ selection, screen }) => selectionChipLabel(selection, screen.name)),
+    }),
+    ...(attachments.length && { attachments }),
+    createdAt: new Date(at).toISOString(),
+  })
+}
+
+export const storeAnswer = (
+  store: WorkspaceStore,
+  projectId: string,
+  answer: Omit<ConversationMessage, 'id' | 'role' | 'createdAt'>,
+) =>
+  store.appendConversation(projectId, {
+    id: randomUUID(),
+    role: 'assistant',
+    createdAt: new Date().toISOString(),
+    ...answer,
+  })

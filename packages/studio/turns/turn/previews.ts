@@ -1,0 +1,69 @@
+import { statSync } from 'node:fs'
+import { join } from 'node:path'
+import { screenDevice, type WorkspaceScreen } from '@shared/studio/screen.ts'
+import { bundleWorkspaceEntry } from '../../bundle/bundle-workspace-entry.ts'
+import type { ExecutePreview, PreviewResult } from '../../preview/preview.ts'
+import { previewWorkspace } from '../../preview/preview-workspace.ts'
+import type { ThemeRuntime } from '../../theme/runtime.ts'
+import { canvasModeInput } from '../../workspace/canvases/canvas-mode.ts'
+import { darkModeCheckFor } from '../../workspace/screens/color-modes.ts'
+import type { PreviewedScreen } from '../loop/diagnostics.ts'
+
+export interface PreviewBatch {
+  workspaceRoot: string
+  screens: readonly WorkspaceScreen[]
+  theme: ThemeRuntime | null
+  colorMode?: 'dark'
+  /** Accepted pages of an import: they are rendered only when this turn has touched them. */
+  trusted?: { sourcePaths: ReadonlySet<string>; since: number }
+  signal?: AbortSignal
+}
+
+export function previewScreens(batch: PreviewBatch, execute: ExecutePreview): Promise<PreviewedScreen[]> {
+  const { workspaceRoot, screens, theme, colorMode, signal } = batch
+  return Promise.all(
+    screens.map(async screen => {
+      if (isTrusted(batch, screen)) return { screen, preview: await builtOnly(workspaceRoot, screen) }
+      const { sourcePath, width, height } = screen
+      const device = screenDevice(screen)
+      const preview = await previewWorkspace(
+        {
+          workspaceRoot,
+          sourcePath,
+          ...canvasModeInput(screen),
+          viewport: { width, height },
+          vision: true,
+          darkModeCheck: darkModeCheckFor(screens, sourcePath),
+          ...(device && { device }),
+          ...(theme && { theme }),
+          ...(colorMode && { colorMode }),
+          ...(signal && { signal }),
+        },
+        execute,
+      )
+      return { screen, preview }
+    }),
+  )
+}
+
+function isTrusted({ colorMode, trusted, workspaceRoot }: PreviewBatch, { sourcePath }: WorkspaceScreen) {
+  if (colorMode || !trusted?.sourcePaths.has(sourcePath)) return false
+  const file = statSync(join(workspaceRoot, sourcePath), { throwIfNoEntry: false })
+  return file !== undefined && file.mtimeMs < trusted.since
+}
+
+/** Shows that the page still builds. */
+async function builtOnly(workspaceRoot: string, screen: WorkspaceScreen): Promise<PreviewResult> {
+  const { sourcePath, width, height } = screen
+  const { document } = await bundleWorkspaceEntry({ workspaceRoot, sourcePath, ...canvasModeInput(screen) })
+  return {
+    ok: true,
+    sourcePath,
+    document,
+    tokenErrors: [],
+    domOutline: '',
+    consoleErrors: [],
+    assetErrors: [],
+    metrics: { nodes: 0, width, height, loadMs: 0 },
+  }
+}

@@ -1,0 +1,115 @@
+// What a turn is asked for, and every reason to refuse it before anything is stored.
+import { ATTACHMENT_KINDS_SENTENCE } from '@shared/studio/attachment-kinds.ts'
+import { STUDIO_DEFAULT_MODEL } from '@shared/studio/default-model.ts'
+import type { GenerationRequest, GenerationResult, StudioAttachment } from '@shared/studio/generation.ts'
+import type { WorkspacePageEntry } from '@shared/studio/project.ts'
+import { parseStudioSelections } from '@shared/studio/selection.ts'
+import { z } from 'zod'
+import {
+  type AuthorDocument,
+  currentStudioModel,
+  isNativeStudioModel,
+  prepareAttachments,
+  resolveStudioEffort,
+} from '../../author/index.ts'
+import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
+import { livePages, liveScreens } from '../live/live-screens.ts'
+import type { PickedElement } from './author-instruction.ts'
+
+const text = z.string()
+const founderRequest = z.object({
+  requestId: text.min(1),
+  projectId: text,
+  instruction: text.max(100_000),
+  pageId: text.optional(),
+  model: text.optional(),
+  reasoningEffort: text.optional(),
+  attachments: z.array(z.object({ name: text, mediaType: text, dataUrl: text })).optional(),
+  // Judged with the screens that they name.
+  selections: z.custom<GenerationRequest['selections']>().optional(),
+  mode: z.literal('code-import').optional(),
+  companyDesignContext: z
+    .object({ workspaceSlug: text, markdown: text, documentId: text, revision: text })
+    .optional(),
+  companyContext: z.object({ workspaceSlug: text, markdown: text }).optional(),
+})
+
+/** The request of a window, without what only the main process may ask for. */
+export function parseGenerationRequest(value: unknown): GenerationRequest {
+  const { data } = founderRequest.safeParse(value)
+  if (!data) throw new Error('Invalid Studio request.')
+  return data as GenerationRequest
+}
+
+export interface CheckedRequest {
+  instruction: string
+  modelId: string
+  reasoningEffort: string
+  images: StudioAttachment[]
+  documents: AuthorDocument[]
+  picked: PickedElement[]
+  /** The open page of the canvas. */
+  entry: WorkspacePageEntry | undefined
+}
+
+export class TurnRefused extends Error {
+  constructor(
+    readonly code: string,
+    readonly sentence?: string,
+  ) {
+    super(sentence ?? code)
+  }
+  get result(): GenerationResult {
+    return { ok: false, error: this.code, ...(this.sentence && { message: this.sentence }) }
+  }
+}
+
+export async function checkRequest(
+  store: WorkspaceStore,
+  request: GenerationRequest,
+): Promise<CheckedRequest> {
+  const modelId = currentStudioModel(request.model ?? STUDIO_DEFAULT_MODEL)
+  if (!isNativeStudioModel(modelId)) throw new TurnRefused('model_not_native')
+  const reasoningEffort = effortOf(modelId, request.reasoningEffort)
+  const { images, documents, rejected } = prepareAttachments(request.attachments ?? [])
+  if (rejected.length)
+    throw new TurnRefused(
+      'attachment_unsupported',
+      `Could not attach ${rejected.join(', ')}. Attach ${ATTACHMENT_KINDS_SENTENCE}.`,
+    )
+  const instruction =
+    request.instruction.trim() ||
+    (images.length ? 'Use the attached image references to improve this design.' : '')
+  if (!instruction) throw new TurnRefused('instruction_required')
+  const picked = pickedElements(store, request)
+  const entries = await livePages(store, request.projectId)
+  const entry = entries.find(({ id }) => id === request.pageId)
+  if (request.pageId !== undefined && !entry) throw new TurnRefused('page_not_found')
+  return { instruction, modelId, reasoningEffort, images, documents, picked, entry }
+}
+
+function effortOf(modelId: string, wanted: string | undefined): string {
+  try {
+    return resolveStudioEffort(modelId, wanted)
+  } catch {
+    throw new TurnRefused('invalid_reasoning_effort')
+  }
+}
+
+function pickedElements(
+  store: WorkspaceStore,
+  { projectId, selections }: GenerationRequest,
+): PickedElement[] {
+  try {
+    const parsed = parseStudioSelections(selections)
+    if (!parsed.length) return []
+    const screens = liveScreens(store, projectId)
+    return parsed.map(selection => {
+      const screen = screens.find(({ id }) => id === selection.screenId)
+      if (!screen) throw new Error('Its screen is gone.')
+      return { selection, screen }
+    })
+  } catch {
+    throw new TurnRefused('invalid_selection', 'That selection is no longer on the canvas. Select it again.')
+  }
+}

@@ -1,0 +1,344 @@
+import { existsSync } from 'node:fs'
+import type { GenerationRequest, StudioStreamEvent } from '@shared/studio/generation.ts'
+import { describe, expect, test, vi } from 'vitest'
+import { type AuthorStep, scriptedAuthor } from '../testing/author.ts'
+import { openStudio, PIXEL, themeProposal } from '../testing/studio.ts'
+
+const screen = (text: string) => `export default () => <h1>${text}</h1>`
+const HOME = { 'screens/Home.tsx': screen('Home') }
+const FAILS = { ok: false, reason: '1 console/load errors; 0 blocked assets' }
+
+function openTurns(steps: AuthorStep[], options: Parameters<typeof openStudio>[0] = {}) {
+  const { asked, runAuthor } = scriptedAuthor(...steps)
+  const opened = openStudio({ ...options, runAuthor })
+  const events: StudioStreamEvent[] = []
+  let requests = 0
+  const ask = (projectId: string, more: Partial<GenerationRequest> = {}) =>
+    opened.studio.generate(
+      { requestId: `request-${++requests}`, projectId, instruction: 'Design a shop', ...more },
+      event => void events.push(event),
+    )
+  /** The course of a turn in short: kinds, phases and stages. */
+  const course = () =>
+    events.flatMap(event => {
+      if (event.type === 'workspace-status') return event.phase
+      return 'stage' in event ? `error ${event.stage}` : event.type.replace('workspace-', '')
+    })
+  return { ...opened, asked, ask, events, course }
+}
+
+describe('a founder’s turn', () => {
+  test('ends with a checkpoint, an answer and its receipt', async () => {
+    const { ask, asked, course, store, studio } = openTurns([
+      {
+        files: {
+          ...HOME,
+          'pages.json': '{"pages":[{"id":"shop","name":"Shop","screens":["screens/Home.tsx"]}]}',
+        },
+      },
+    ])
+    const { id } = store.createSet('Shop')
+    expect(await ask(id)).toEqual({ ok: true, pageId: 'screen-home' })
+    expect(course()).toEqual([
+      'accepted',
+      'planning',
+      'editing',
+      'planning',
+      'previewing',
+      'checkpointing',
+      'done',
+    ])
+    expect(store.requireSet(id)).toMatchObject({ headCheckpoint: 1, draft: null, reviewStatus: 'unreviewed' })
+    expect(studio.conversation(id)).toMatchObject([
+      { role: 'user', content: 'Design a shop' },
+      {
+        role: 'assistant',
+        content: 'Done.',
+        receipt: {
+          changedFiles: ['pages.json', 'screens/Home.tsx'],
+          pageIds: ['screen-home'],
+          timing: { authorMs: 5 },
+        },
+      },
+    ])
+    expect(asked[0]).toMatchObject({ attended: true, allowQuestions: true, reasoningEffort: 'high' })
+    expect(asked[0]?.instruction).toMatch(/^Design a shop\n\nStudio fallback .*: mobile, 390 × 844\./)
+    const handoff = await studio.prepareBuildHandoff(id, 1)
+    expect([handoff.screenshots.length, handoff.screenshotsDark?.length]).toEqual([1, 1])
+  })
+
+  test('gives the next one what happened since, and the page and elements that the founder means', async () => {
+    const { ask, asked, project, store } = openTurns([{ files: HOME }, {}])
+    const { id, write } = await project()
+    await ask(id)
+    write({ 'screens/Cart.tsx': screen('Cart') })
+    const selections = [{ screenId: 'screen-home', src: 'screens/Home.tsx:1', tag: 'h1', label: 'Home' }]
+    await ask(id, { instruction: 'Larger', pageId: 'screen-home', selections })
+    const [, next] = asked
+    expect(next?.turnSeed).toMatchObject({ pageIds: ['screen-home'], changedOnDisk: ['screens/Cart.tsx'] })
+    expect(next?.history.map(({ content }) => content)).toEqual(['Design a shop', 'Done.'])
+    expect(next?.instruction).toContain('- screens/Home.tsx:1 <h1> "Home" on Home')
+    expect(next?.instruction).toContain(
+      'Quorvane edit scope: the current legacy page contains screens/Home.tsx.',
+    )
+    expect(store.readConversation(id)[2]?.selections).toEqual(['Home · Home'])
+  })
+
+  test('may end in questions, which leave the project as it was', async () => {
+    const questions = { title: 'Tone', questions: [{ id: 'a', label: 'Which?', kind: 'text' as const }] }
+    const { ask, asked, course, set, id } = await openProject([{ questions, message: '' }, {}])
+    const before = set().draft
+    expect(await ask(id)).toEqual({ ok: true, questions: true })
+    expect(course().at(-1)).toBe('questions')
+    expect([set().draft, set().headCheckpoint]).toEqual([before, 1])
+    await ask(id, { instruction: 'Calm' })
+    expect(asked[1]?.history.at(-1)?.content).toContain('Questions sent: "Tone"')
+  })
+
+  test('mends what does not render, once', async () => {
+    let renders = 0
+    const { ask, asked, course, id, set } = await openProject([{}, { files: HOME }], {
+      execute: () => (++renders === 1 ? FAILS : {}),
+    })
+    expect(await ask(id)).toEqual({ ok: true })
+    expect(course()).toEqual(expect.arrayContaining(['repairing', 'done']))
+    expect(asked[1]?.instruction).toContain(`1. screen-home: ${FAILS.reason}`)
+    expect(asked[1]).not.toHaveProperty('allowQuestions')
+    expect(set().headCheckpoint).toBe(2)
+  })
+
+  test('keeps its work as a draft when it stays broken', async () => {
+    const { ask, id, set, studio, asked } = await openProject([], { execute: () => FAILS })
+    expect(await ask(id)).toEqual({
+      ok: false,
+      error: 'mechanical_validation',
+      message: `screen-home: ${FAILS.reason}`,
+    })
+    expect(asked).toHaveLength(2)
+    expect(set()).toMatchObject({
+      headCheckpoint: 1,
+      draft: { status: 'recoverable', lastErrorStage: 'mechanical_validation' },
+    })
+    expect(studio.conversation(id).at(-1)).toMatchObject({
+      content: 'I couldn’t finish updating the design. Your work is saved as a draft. Retry to continue.',
+      failure: { stage: 'mechanical_validation' },
+    })
+  })
+
+  test('carries pictures under the type that was decided, and documents by their names', async () => {
+    const { ask, asked, id, studio } = await openProject([{}, {}])
+    const photo = { name: 'a/photo.png', mediaType: '', dataUrl: PIXEL.replace('image/png', 'text/html') }
+    const brief = { name: 'notes.md', mediaType: '', dataUrl: `data:text/plain;base64,${btoa('# Notes')}` }
+    expect(await ask(id, { instruction: ' ', attachments: [photo, brief] })).toEqual({ ok: true })
+    expect(asked[0]?.instruction).toContain('Use the attached image references to improve this design.')
+    expect(asked[0]?.attachments).toMatchObject([
+      { name: 'photo.png', path: 'inline/image-1', mediaType: 'image/png', imageDataUrl: PIXEL },
+    ])
+    expect(asked[0]?.documents?.map(({ name }) => name)).toEqual(['notes.md'])
+    expect(studio.conversation(id)[0]?.attachments?.[0]?.dataUrl).toBe(PIXEL)
+  })
+})
+
+async function openProject(steps: AuthorStep[], options: Parameters<typeof openStudio>[0] = {}) {
+  const opened = openTurns(steps, options)
+  return { ...opened, ...(await opened.project(HOME)) }
+}
+
+test.each<[string, Partial<GenerationRequest>, string]>([
+  ['a model that is no more', { model: 'claude-code:claude-sonnet-5' }, 'model_not_native'],
+  ['an effort that it lacks', { reasoningEffort: 'ultra' }, 'invalid_reasoning_effort'],
+  ['no words', { instruction: ' ' }, 'instruction_required'],
+  ['a page that is gone', { pageId: 'screen-none' }, 'page_not_found'],
+  [
+    'an element of a screen that is gone',
+    { selections: [{ screenId: 'screen-none', src: null, tag: 'screen', label: 'x' }] },
+    'invalid_selection',
+  ],
+  [
+    'a file that nobody reads',
+    { attachments: [{ name: 'a.zip', mediaType: 'application/zip', dataUrl: 'data:a/b;base64,AAAA' }] },
+    'attachment_unsupported',
+  ],
+  ['another project', { projectId: 'set-none' }, 'project_not_found'],
+])('%s is refused before anything is stored', async (_, more, error) => {
+  const { ask, events, id, studio } = await openProject([])
+  expect(await ask(id, more)).toMatchObject({ ok: false, error })
+  expect([events, studio.conversation(id)]).toEqual([[], []])
+})
+
+describe('a cancelled turn', () => {
+  test.each(['author', 'render'])('in the %s ends as stopped, with its work kept', async place => {
+    let cancel = () => {}
+    const { ask, course, id, set, studio } = await openProject(
+      [{ files: { 'screens/New.tsx': screen('New') }, during: () => place === 'author' && cancel() }],
+      {
+        execute() {
+          if (place === 'render') cancel()
+          return {}
+        },
+      },
+    )
+    cancel = () => void studio.cancelGeneration('request-1')
+    expect(await ask(id)).toEqual({
+      ok: false,
+      error: 'cancelled',
+      message: 'Generation cancelled by user.',
+    })
+    expect(course().at(-1)).toBe('error cancelled')
+    expect(set()).toMatchObject({
+      headCheckpoint: 1,
+      draft: { status: 'recoverable', lastErrorStage: 'cancelled' },
+    })
+    expect(studio.conversation(id).at(-1)?.content).toBe('The update was stopped. Retry to continue.')
+    expect(studio.cancelGeneration('request-1')).toBe(false)
+  })
+
+  test('waits for the one before it, and one that waits leaves no trace', async () => {
+    let finish = () => {}
+    const working = new Promise<void>(done => {
+      finish = done
+    })
+    const { ask, asked, id, studio } = await openProject([{ during: () => working }, {}])
+    const first = ask(id)
+    await vi.waitFor(() => expect(asked).toHaveLength(1))
+    const second = ask(id, { instruction: 'Second' })
+    const third = ask(id, { instruction: 'Third' })
+    studio.cancelGeneration('request-2')
+    expect(await second).toMatchObject({ ok: false, error: 'cancelled' })
+    expect([asked.length, studio.conversation(id).length]).toEqual([1, 1])
+    finish()
+    expect(await first).toEqual({ ok: true })
+    expect(await third).toEqual({ ok: true })
+    expect(studio.conversation(id).map(({ content }) => content)).toEqual([
+      'Design a shop',
+      'Done.',
+      'Third',
+      'Done.',
+    ])
+  })
+
+  test('comes with the end of the application, which waits until it has settled', async () => {
+    const { ask, asked, id, studio } = await openProject([
+      {
+        during: ({ signal }) =>
+          new Promise(done => signal?.addEventListener('abort', () => setTimeout(done, 20))),
+      },
+    ])
+    const turn = ask(id)
+    await vi.waitFor(() => expect(asked).toHaveLength(1))
+    expect(studio.isBusy()).toBe(true)
+    await studio.stop()
+    expect(studio.isBusy()).toBe(false)
+    expect(await turn).toMatchObject({ error: 'cancelled' })
+  })
+})
+
+describe('a turn that nobody attends', () => {
+  const review = (status: 'pass' | 'needs_changes') => ({
+    status,
+    summary: `It is ${status}.`,
+    findings:
+      status === 'pass'
+        ? []
+        : [
+            {
+              severity: 'blocking' as const,
+              dimension: 'hierarchy' as const,
+              screenId: null,
+              evidence: 'Flat',
+              repair: 'Lift it',
+            },
+          ],
+  })
+  const unattended = { initiativeVisualRefinement: true } as Partial<GenerationRequest>
+
+  test.each([
+    ['passes', [{ nativeReview: review('pass') }], 'passed', 1],
+    [
+      'is repaired once',
+      [{ nativeReview: review('needs_changes') }, { nativeReview: review('pass') }],
+      'passed',
+      2,
+    ],
+    [
+      'still needs changes after its repair',
+      [{ nativeReview: review('needs_changes') }, { nativeReview: review('needs_changes') }],
+      'needs_review',
+      2,
+    ],
+    [
+      'is not reviewed after its repair',
+      [{ nativeReview: review('needs_changes') }, {}],
+      'review_unavailable',
+      2,
+    ],
+  ])('%s', async (_, steps: AuthorStep[], reviewStatus, turns) => {
+    const { ask, asked, id, set } = await openProject(steps)
+    expect(await ask(id, unattended)).toEqual({ ok: true })
+    expect(set()).toMatchObject({ headCheckpoint: 2, reviewStatus })
+    expect(asked).toHaveLength(turns)
+    expect(asked[0]).not.toHaveProperty('allowQuestions')
+    if (turns > 1) expect(asked[1]?.instruction).toContain('1. [hierarchy] whole set\nEvidence: Flat')
+  })
+
+  test('has failed when it ends in questions', async () => {
+    const questions = { title: 'Tone', questions: [{ id: 'a', label: 'Which?', kind: 'text' as const }] }
+    const { ask, id, set } = await openProject([{ questions }])
+    expect(await ask(id, unattended)).toMatchObject({ ok: false, error: 'creator' })
+    expect(set().draft).toMatchObject({ status: 'recoverable' })
+  })
+})
+
+describe('the author is told', () => {
+  test('the theme by its names, and the company’s own documents', async () => {
+    const { ask, asked, id, workspace, studio } = await openProject([{}, {}])
+    await ask(id)
+    expect(asked[0]?.tokenContextPacket).toMatch(/^# No theme yet\n/)
+    expect(asked[0]?.contextPacket).toMatch(/^# Design\n/)
+    workspace.themeAuthority.stageProposal(themeProposal('a'))
+    studio.applyProposed('a')
+    const company = { workspaceSlug: 'acme', markdown: '# Company', documentId: 'd', revision: 'r' }
+    await ask(id, { companyDesignContext: company, companyContext: { ...company, markdown: 'We sell tea.' } })
+    expect(asked[1]?.tokenContextPacket).toContain('- `--color-accent`\n')
+    expect(asked[1]?.tokenContextPacket).toContain('- `.text-body`\n')
+    expect(asked[1]?.contextPacket).toBe('We sell tea.\n\n# Company')
+  })
+
+  test('nothing of another workspace', async () => {
+    const { ask, asked, course, id, set } = await openProject([])
+    const foreign = { workspaceSlug: 'other', markdown: '', documentId: 'd', revision: 'r' }
+    expect(await ask(id, { companyDesignContext: foreign })).toEqual({
+      ok: false,
+      error: 'context_unavailable',
+      message: 'The Company design document does not match this workspace.',
+    })
+    expect(course()).toEqual(['accepted', 'planning', 'error context'])
+    expect([asked, set().draft]).toEqual([[], null])
+  })
+
+  test('to keep a product’s own styles when it recreates the product, whose theme is then read', async () => {
+    const { ask, asked, id, runs, set } = await openProject([{ files: { 'lib/theme.css': ':root{}' } }], {
+      execute: () => ({
+        checks: {
+          findings: [{ rule: 'hit-target', severity: 'blocking', selector: 'a', text: '', detail: 'small' }],
+          inventory: {} as never,
+          counts: {} as never,
+          truncated: false,
+        },
+      }),
+    })
+    expect(await ask(id, { mode: 'code-import' })).toEqual({ ok: true })
+    expect(asked[0]).toMatchObject({ codeImport: true })
+    expect(asked[0]?.tokenContextPacket).toMatch(/^# The product's own styles\n/)
+    expect(set().origin).toBe('code')
+    await vi.waitFor(() =>
+      expect(runs[0]?.asked).toMatchObject({ setId: id, files: [{ rel: 'lib/theme.css' }] }),
+    )
+  })
+})
+
+test('the context receipt stands beside the project', async () => {
+  const { ask, id, store } = await openProject([])
+  await ask(id)
+  expect(existsSync(store.contextPath(id, 'receipt.json'))).toBe(true)
+})

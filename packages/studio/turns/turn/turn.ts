@@ -1,0 +1,51 @@
+import type { GenerationRequest, StudioStreamEvent, WorkspaceStreamEvent } from '@shared/studio/generation.ts'
+import type { Medium } from '@shared/studio/media.ts'
+import type { CreatorEvent, CreatorInput, CreatorResult } from '../../author/index.ts'
+import type { ThemeRuntime } from '../../theme/runtime.ts'
+import type { WorkspaceSet } from '../../workspace/store/records.ts'
+import type { TurnContext } from '../context/turn-context.ts'
+import type { PreviewEvidence } from '../leaving/build-handoff.ts'
+import type { StudioWorkspace } from '../studio-workspace.ts'
+import type { CheckedRequest } from './turn-request.ts'
+
+/** What a design job adds to a turn; only the main process may ask for it. */
+export interface TurnRequest extends GenerationRequest {
+  /** Nobody attends: the author asks nothing, judges its own design and may repair it once. */
+  initiativeVisualRefinement?: boolean
+}
+
+export type Tell = (event: StudioStreamEvent) => void
+
+type News<Event> = Event extends unknown ? Omit<Event, 'requestId' | 'projectId'> : never
+export type Say = (event: News<WorkspaceStreamEvent>) => void
+
+/** The frame and theme that the author's own renders use, and where its reports go. */
+export interface AuthorRun {
+  medium: Medium
+  theme: ThemeRuntime | null
+  onEvent(event: CreatorEvent): void
+}
+
+export interface TurnDeps {
+  workspace: StudioWorkspace
+  workspaceTheme(): ThemeRuntime | null
+  runAuthor(input: CreatorInput, run: AuthorRun): Promise<CreatorResult>
+  readProductTheme(projectId: string, tell: Tell): void
+  keepEvidence(projectId: string, evidence: PreviewEvidence): void
+}
+
+/** One accepted turn. */
+export interface Turn {
+  request: TurnRequest
+  checked: CheckedRequest
+  /** The project as it was before the turn. */
+  set: WorkspaceSet
+  workspaceRoot: string
+  context: TurnContext
+  history: CreatorInput['history']
+  turnSeed: CreatorInput['turnSeed']
+  startedAt: number
+  signal: AbortSignal
+  say: Say
+  onEvent(event: CreatorEvent): void
+}

@@ -1,0 +1,56 @@
+// The turns under way: each can be cancelled by its request, and a project has one at a time.
+import type { GenerationResult } from '@shared/studio/generation.ts'
+import { whenProjectIsFree } from './project-slot.ts'
+import { runGeneration } from './turn/generation-turn.ts'
+import type { Tell, TurnDeps, TurnRequest } from './turn/turn.ts'
+import { TurnRefused } from './turn/turn-request.ts'
+
+const BY_USER = 'Generation cancelled by user.'
+
+export function createTurns(deps: TurnDeps) {
+  const active = new Map<string, { cancel: AbortController; settled: Promise<unknown> }>()
+
+  async function run(request: TurnRequest, signal: AbortSignal, tell: Tell): Promise<GenerationResult> {
+    const tree = deps.workspace.workspaceStore.workspacePath(request.projectId)
+    let isStarted = false
+    const start = () => {
+      isStarted = true
+      return runGeneration(deps, request, signal, tell)
+    }
+    try {
+      return await whenProjectIsFree(tree, start, signal)
+    } catch (error) {
+      if (error instanceof TurnRefused) return error.result
+      // Cancelled while it waited for the turn before it: nothing was stored, and nothing is marked.
+      if (!isStarted && signal.aborted) return { ok: false, error: 'cancelled', message: BY_USER }
+      throw error
+    }
+  }
+
+  function cancelGeneration(requestId: string): boolean {
+    const turn = active.get(requestId)
+    turn?.cancel.abort(new Error(BY_USER))
+    return turn !== undefined
+  }
+
+  return {
+    /** Answers when the turn has settled; until then it tells how it goes. */
+    async generate(request: TurnRequest, tell: Tell = () => {}): Promise<GenerationResult> {
+      const { requestId } = request
+      const cancel = new AbortController()
+      const turn = run(request, cancel.signal, tell).finally(() => active.delete(requestId))
+      active.set(requestId, { cancel, settled: turn.catch(() => {}) })
+      return turn
+    },
+
+    /** False when no such turn runs. */
+    cancelGeneration,
+
+    isRunning: () => active.size > 0,
+
+    async stop() {
+      for (const requestId of active.keys()) cancelGeneration(requestId)
+      await Promise.all([...active.values()].map(turn => turn.settled))
+    },
+  }
+}
