@@ -2,17 +2,13 @@
 // answered once, however often the line breaks.
 import os from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
-import type { RunnerItem, RunnerWork, TurnRequest } from '@quorvane/api-server'
-import { type ApiAccess, createApiClient, readMedia } from './api-client.ts'
-import { startTurn } from './engines/start-turn.ts'
+import type { RunnerItem, RunnerWork } from '@quorvane/api-server'
+import { type ApiAccess, createApiClient } from './api-client.ts'
+import { doWork, type Outcome } from './do-work.ts'
 import { probeEngines } from './probe.ts'
-import { withDeepSeekAccount } from './provider.ts'
 import { persist, refusal, retryDelay, sentence } from './retries.ts'
 import type { DesktopRunner, DesktopRunnerOptions } from './runtime.ts'
-import { type TakenTurn, takeTurn } from './turns/take-turn.ts'
-import { turnServer } from './turns/turn-server.ts'
-
-type Outcome = { kind: 'completed'; result?: unknown } | { kind: 'failed'; message: string }
+import type { TakenTurn } from './turns/take-turn.ts'
 
 /** Asking again gets the same answer; a new session starts a new runner. */
 const REFUSED = new Set(['UNAUTHORIZED', 'FORBIDDEN', 'NOT_FOUND', 'BAD_REQUEST'])
@@ -106,61 +102,17 @@ export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
 
   async function perform(work: RunnerWork, holding: InHand, signal: AbortSignal) {
     const { executionId } = work
-    let request: TurnRequest | null = null
-    if (work.kind === 'design' || work.kind === 'turn') {
-      // Another device was faster, or the founder changed their mind: nothing to answer.
-      const claim = () => client.claimRunnerWork.mutate({ executionId, deviceId })
-      const claimed = await persist(claim, signal, () => null)
-      if (!claimed) return
-      request = claimed.turn
-    }
-    const outcome = await run(work, request, holding, signal).catch(
-      (error): Outcome => ({ kind: 'failed', message: sentence(error) }),
-    )
-    await persist(() => client.answerRunnerWork.mutate({ executionId, outcome }), silent.signal)
-  }
-
-  async function run(
-    work: RunnerWork,
-    request: TurnRequest | null,
-    holding: InHand,
-    signal: AbortSignal,
-  ): Promise<Outcome> {
-    switch (work.kind) {
-      case 'operation': {
-        const { operation, payload, workspaceId } = work
-        return { kind: 'completed', result: await options.onOperation(operation, payload, { workspaceId }) }
-      }
-      case 'design':
-        for await (const event of options.studio(work, { executionId: work.executionId, signal })) {
-          if (event.type === 'terminated') return event.outcome
-        }
-        return { kind: 'failed', message: 'The design ended without a result.' }
-      case 'turn': {
-        const { agents } = options
-        if (!agents || !request) throw new Error('This device does not run agents.')
-        const { executionId } = work
-        holding.turn = takeTurn({
-          executionId,
-          request,
-          server: turnServer(
-            client,
-            executionId,
-            mediaId => readMedia(access, mediaId, signal),
-            silent.signal,
-          ),
-          startTurn: (turn, host) =>
-            withDeepSeekAccount(agents.accountId, () => (agents.startTurn ?? startTurn)(turn, host)),
-          workspaceRoot: await agents.rootForWorkspace(request.workspaceId),
-          noticeOf: workingDirectory =>
-            options.turnNotice({ workspaceId: request.workspaceId, request: { workingDirectory } }),
-          signal,
-        })
-        return holding.turn.settled
-      }
-      case 'commands':
-        return { kind: 'failed', message: 'The commands of this agent can’t be read yet.' }
-    }
+    const outcome = await doWork(work, {
+      options,
+      client,
+      access,
+      signal,
+      silent: silent.signal,
+      onTurn(turn) {
+        holding.turn = turn
+      },
+    }).catch((error): Outcome => ({ kind: 'failed', message: sentence(error) }))
+    if (outcome) await persist(() => client.answerRunnerWork.mutate({ executionId, outcome }), silent.signal)
   }
 
   onStatus('connecting')

@@ -37,18 +37,23 @@ function turnRequest(
   return {
     workspaceId,
     workspaceSlug: slug,
-    sessionId: conversation.id,
-    conversation: conversation.kind,
+    ...placeOf(conversation),
     engine: run.engine,
     model: run.model,
     effort: conversation.effort,
-    workingDirectory: conversation.build_working_directory ?? conversation.working_directory,
     messages: messagesOfTurn(store, run.id),
     isCommand: run.trigger_source === COMMAND,
     resume: conversation.agent_session_device === deviceId ? conversation.agent_session : null,
     ...given,
   }
 }
+
+/** What a device needs to find the conversation's folder. */
+export const placeOf = (conversation: ConversationRow) => ({
+  sessionId: conversation.id,
+  conversation: conversation.kind,
+  workingDirectory: conversation.build_working_directory ?? conversation.working_directory,
+})
 
 export const messagesOfTurn = (store: Store, runId: string): TurnMessage[] =>
   store

@@ -10,6 +10,8 @@ export interface DeviceInfo {
   appVersion: string
   capabilities: string[]
   probes: { [engine in Engine]?: EngineProbe }
+  /** When it looked. */
+  probedAt: number
 }
 
 export class Device {

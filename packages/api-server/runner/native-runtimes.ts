@@ -1,10 +1,12 @@
+import { z } from 'zod'
 import type { Services } from '../context.ts'
 import { chooseModel } from '../engine-models.ts'
 import type { Engine } from '../records.ts'
 import { signedIn } from '../trpc.ts'
+import type { RunnerHub } from './hub.ts'
 import type { NativeRuntimes } from './records.ts'
 
-const PREFERRED: Engine[] = ['claude', 'codex', 'deepseek']
+const PREFERRED = ['claude', 'codex', 'deepseek'] as const
 
 /** What setup runs on: the first agent tool that is ready on the founder's device. */
 export function setupEngine({ runners }: Pick<Services, 'runners'>, accountId: string) {
@@ -13,7 +15,23 @@ export function setupEngine({ runners }: Pick<Services, 'runners'>, accountId: s
   return engine ? chooseModel(engine) : null
 }
 
-export const getNativeRuntimes = signedIn.query(({ ctx }): NativeRuntimes => {
+/** What a device said this recently is still true. */
+const FRESH_MS = 5000
+
+const probes = z.partialRecord(z.enum(PREFERRED), z.object({ state: z.string(), detail: z.string() }))
+
+/** The founder may just have installed a tool or signed in to it, so a device with a tool that isn't ready looks again. */
+async function lookAgain(runners: RunnerHub, accountId: string) {
+  const device = runners.deviceOf(accountId)
+  if (!device?.capabilities.includes('agent') || Date.now() - device.probedAt < FRESH_MS) return
+  if (PREFERRED.every(engine => device.probes[engine]?.state === 'ready')) return
+  const asked = runners.ask(accountId, executionId => ({ kind: 'probes', executionId }), { timeout: 3000 })
+  const told = probes.safeParse(await asked.catch(() => null))
+  if (told.success) Object.assign(device, { probes: told.data, probedAt: Date.now() })
+}
+
+export const getNativeRuntimes = signedIn.query(async ({ ctx }): Promise<NativeRuntimes> => {
+  await lookAgain(ctx.runners, ctx.account.id)
   const device = ctx.runners.deviceOf(ctx.account.id)
   const ready = (engine: Engine) => device?.probes[engine]?.state === 'ready'
   return {

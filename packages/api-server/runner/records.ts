@@ -80,8 +80,10 @@ export type RunnerWork =
       executionId: string
       workspaceId: string
       engine: Engine
-      workingDirectory: string | null
+      conversation: Pick<TurnRequest, 'sessionId' | 'conversation' | 'workingDirectory'>
     }
+  /** Whether its agent tools are ready now. */
+  | { kind: 'probes'; executionId: string }
   | RunnerOffer
 
 /** Work that waits in the records. The device claims it first, so that one device does it, and once. */

@@ -33,7 +33,7 @@ export const onRunnerWork = signedIn
     }),
   )
   .subscription(({ ctx: { runners, account }, input: { running, asking, ...device }, signal }) =>
-    runners.connect(account.id, device, { running, asking }, signal!),
+    runners.connect(account.id, { ...device, probedAt: Date.now() }, { running, asking }, signal!),
   )
 
 /** Takes an offered turn or design in hand: one device gets it, and a turn comes with all it is given. */

@@ -6,6 +6,7 @@ import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { inConversation } from '../trpc.ts'
 import { COMMAND, openRun, speak } from '../turns/speak.ts'
+import { placeOf } from './claim-turn.ts'
 import { hindrance } from './hindrance.ts'
 import type { SessionCommand, SessionCommands } from './records.ts'
 
@@ -53,7 +54,7 @@ export const listSessionCommands = inConversation.query(async ({ ctx }): Promise
         executionId,
         workspaceId: conversation.workspace_id,
         engine,
-        workingDirectory: conversation.working_directory,
+        conversation: placeOf(conversation),
       }),
       { preferred },
     )

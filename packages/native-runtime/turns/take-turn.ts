@@ -9,7 +9,7 @@ import { createFounderPrompts } from './founder-prompts.ts'
 import { createNarrator } from './narrator.ts'
 import { createReporter } from './reporter.ts'
 import { openingWords, type ReadFile, spoken } from './words.ts'
-import { findPlace, folderSources } from './working-folder.ts'
+import { folderSources, type TurnPlace } from './working-folder.ts'
 
 /** What a turn needs of the API server; every call may be repeated until it is answered. */
 export interface TurnServer {
@@ -25,8 +25,7 @@ export interface TurnContext {
   request: TurnRequest
   server: TurnServer
   startTurn: StartTurn
-  workspaceRoot: string
-  noticeOf(workingDirectory: string): Promise<string | null>
+  place: Promise<TurnPlace>
   signal: AbortSignal
 }
 
@@ -36,7 +35,7 @@ const DIFF_EVERY_MS = 3000
 const CLOSED = 'Quorvane was closed or this device went to sleep during the turn. Send a message to go on.'
 
 export function takeTurn(context: TurnContext) {
-  const { executionId, request, server, signal } = context
+  const { executionId, request, server, place, signal } = context
   const isBuild = request.conversation === 'build'
   const activity = createActivity(`${request.engine === 'codex' ? 'Codex' : 'Claude'}`)
   const narrator = createNarrator(executionId, activity.nameOf)
@@ -74,8 +73,6 @@ export function takeTurn(context: TurnContext) {
     },
     ask: prompt => prompts.ask({ ...prompt, id: narrator.idOf(prompt.id) }),
   }
-
-  const place = findPlace(request, context.workspaceRoot, context.noticeOf)
 
   function diffSoon() {
     diffTimer ??= setTimeout(() => void tellDiff(), DIFF_EVERY_MS).unref()

@@ -16,7 +16,7 @@ export async function openingWords(
   if (request.isCommand) return { ...said, isCommand: true }
   const history = afresh && request.history && `# What was said so far\n${request.history}`
   const before = [request.situation, history, notice].filter(Boolean).join('\n\n')
-  return before ? { ...said, text: `<context>\n${before}\n</context>\n\n${said.text}` } : said
+  return before ? { ...said, text: `${before}\n\n# New message\n${said.text}` } : said
 }
 
 export async function spoken(

@@ -14,13 +14,16 @@ export interface TurnPlace {
 
 /** A Build works in the folder that it was given or not at all; other talks go on without it. */
 export async function findPlace(
-  request: TurnRequest,
+  {
+    sessionId,
+    workingDirectory,
+    conversation,
+  }: Pick<TurnRequest, 'sessionId' | 'workingDirectory' | 'conversation'>,
   workspaceRoot: string,
   noticeOf: (workingDirectory: string) => Promise<string | null>,
 ): Promise<TurnPlace> {
-  const own = path.join(workspaceRoot, 'conversations', request.sessionId)
+  const own = path.join(workspaceRoot, 'conversations', sessionId)
   const attachments = path.join(own, 'attachments')
-  const { workingDirectory, conversation } = request
   const notice = workingDirectory ? await noticeOf(workingDirectory) : null
   if (notice && conversation === 'build') throw new Error(notice)
   if (workingDirectory && !notice)

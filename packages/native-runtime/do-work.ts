@@ -1,0 +1,97 @@
+// Does what the API server asks of this device, one piece of work at a time.
+import type { RunnerWork, TurnRequest } from '@quorvane/api-server'
+import { type ApiAccess, type ApiClient, readMedia } from './api-client.ts'
+import { listCommands } from './engines/commands.ts'
+import { startTurn } from './engines/start-turn.ts'
+import { probeEngines } from './probe.ts'
+import { withDeepSeekAccount } from './provider.ts'
+import { persist } from './retries.ts'
+import type { AgentOptions, DesktopRunnerOptions } from './runtime.ts'
+import { type TakenTurn, takeTurn } from './turns/take-turn.ts'
+import { turnServer } from './turns/turn-server.ts'
+import { findPlace } from './turns/working-folder.ts'
+
+export type Outcome = { kind: 'completed'; result?: unknown } | { kind: 'failed'; message: string }
+
+export interface WorkContext {
+  options: DesktopRunnerOptions
+  client: ApiClient
+  access: ApiAccess
+  /** Ends the work. */
+  signal: AbortSignal
+  /** Ends even the last words to the server. */
+  silent: AbortSignal
+  /** Hands over a turn that has begun, so that it hears its signals. */
+  onTurn(turn: TakenTurn): void
+}
+
+/** None when another device was faster or the founder changed their mind: then there is nothing to answer. */
+export async function doWork(work: RunnerWork, context: WorkContext): Promise<Outcome | null> {
+  const { options, client, signal } = context
+  const { executionId } = work
+  if (work.kind !== 'turn' && work.kind !== 'design') return answerQuestion(work, options)
+  const claim = () => client.claimRunnerWork.mutate({ executionId, deviceId: options.deviceId })
+  const claimed = await persist(claim, signal, () => null)
+  if (!claimed) return null
+  if (claimed.turn) return performTurn(executionId, claimed.turn, context)
+  if (work.kind === 'turn') throw new Error('The server gave no turn.')
+  for await (const event of options.studio(work, { executionId, signal })) {
+    if (event.type === 'terminated') return event.outcome
+  }
+  return { kind: 'failed', message: 'The design ended without a result.' }
+}
+
+async function answerQuestion(
+  work: Exclude<RunnerWork, { kind: 'turn' | 'design' }>,
+  options: DesktopRunnerOptions,
+): Promise<Outcome> {
+  switch (work.kind) {
+    case 'operation': {
+      const { operation, payload, workspaceId } = work
+      return { kind: 'completed', result: await options.onOperation(operation, payload, { workspaceId }) }
+    }
+    case 'probes':
+      return { kind: 'completed', result: await probeEngines(options.agents?.accountId) }
+    case 'commands': {
+      const agents = requireAgents(options)
+      const { folder } = await placeOf(work.conversation, work.workspaceId, options, agents)
+      const list = () => listCommands(work.engine, folder)
+      return { kind: 'completed', result: await withDeepSeekAccount(agents.accountId, list) }
+    }
+  }
+}
+
+async function performTurn(
+  executionId: string,
+  request: TurnRequest,
+  context: WorkContext,
+): Promise<Outcome> {
+  const { options, client, access, signal, silent } = context
+  const agents = requireAgents(options)
+  const start = agents.startTurn ?? startTurn
+  const turn = takeTurn({
+    executionId,
+    request,
+    server: turnServer(client, executionId, mediaId => readMedia(access, mediaId, signal), silent),
+    startTurn: (turn, host) => withDeepSeekAccount(agents.accountId, () => start(turn, host)),
+    place: placeOf(request, request.workspaceId, options, agents),
+    signal,
+  })
+  context.onTurn(turn)
+  return turn.settled
+}
+
+function requireAgents({ agents }: DesktopRunnerOptions): AgentOptions {
+  if (!agents) throw new Error('This device does not run agents.')
+  return agents
+}
+
+const placeOf = async (
+  conversation: Parameters<typeof findPlace>[0],
+  workspaceId: string,
+  { turnNotice }: DesktopRunnerOptions,
+  { rootForWorkspace }: AgentOptions,
+) =>
+  findPlace(conversation, await rootForWorkspace(workspaceId), workingDirectory =>
+    turnNotice({ workspaceId, request: { workingDirectory } }),
+  )
