@@ -1,11 +1,15 @@
-// Generated from the router, so a procedure is covered from the day it exists: with the ids of another account,
-// or of another workspace of the same account, it neither reads nor changes what is theirs.
+// Generated from the router and the list of host tools, so each is covered from the day it exists: with the ids of
+// another account, or of another workspace of the same account, it neither reads nor changes what is theirs.
+import { setImmediate as tick } from 'node:timers/promises'
 import type { TRPCError } from '@trpc/server'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { ZodError, type ZodType } from 'zod'
+import { accountFor } from './auth/sessions.ts'
+import { callHostTool } from './host-tools/call-host-tool.ts'
+import { HOST_TOOLS } from './host-tools/host-tools.ts'
 import { appRouter } from './router.ts'
 import { connectSampleDevice } from './sample/sample-agent.ts'
-import { exampleInput } from './testing/example-input.ts'
+import { type Choose, exampleInput, recordsIn, unnamedIds } from './testing/example-input.ts'
 import { type Caller, caller, type Filled, fillWorkspace } from './testing/fill-workspace.ts'
 import { startTestServer, type TestServer } from './testing/test-server.ts'
 
@@ -15,70 +19,51 @@ const procedures = Object.entries(
 // It takes away the very workspace that the others are tried from.
 procedures.sort(([a], [b]) => Number(a === 'deleteWorkspace') - Number(b === 'deleteWorkspace'))
 const SECRET = 'SECRET-OF-THE-VICTIM'
+const ATTACKER = 'attacker@example.com'
 
 let server: TestServer
 let victims: Filled
 let attackers: Filled
 let otherOfAttacker: Filled
 
+const fill = async (email: string, marker: string) => {
+  const { services } = server.server
+  const founder = caller(services, email)
+  await connectSampleDevice(founder, null)
+  return fillWorkspace(services, founder, marker)
+}
+
 beforeAll(async () => {
   server = await startTestServer({ runnerGraceMs: 60_000 })
-  const { services } = server.server
-  const fill = async (email: string, marker: string) => {
-    const founder = caller(services, email)
-    await connectSampleDevice(founder, null)
-    return fillWorkspace(services, founder, marker)
-  }
   victims = await fill('victim@example.com', SECRET)
-  attackers = await fill('attacker@example.com', 'own words')
-  otherOfAttacker = await fill('attacker@example.com', 'OTHER-WORKSPACE')
+  attackers = await fill(ATTACKER, 'own words')
+  otherOfAttacker = await fill(ATTACKER, 'OTHER-WORKSPACE')
 })
 afterAll(() => server.close())
 
-/** Every name under which a procedure takes an id, filled with ids of one workspace. */
-function idsOf(filled: Filled, home: Filled = filled): Record<string, unknown>[] {
-  const { artifactId, versionId, contentHash, jobId } = filled.design
-  const common = {
-    workspaceSlug: home.workspaceSlug,
-    slug: home.workspaceSlug,
-    workspaceId: home.workspaceId,
-    workspaceIds: [home.workspaceId],
-    conversationId: filled.missionId,
-    missionId: filled.missionId,
-    taskId: filled.taskId,
-    recordId: filled.taskId,
-    parentId: filled.taskId,
-    expectedRevision: 1,
-    messageId: filled.queuedId,
-    mediaIds: [filled.mediaId],
-    storageKey: filled.storageKey,
-    actionId: filled.action.id,
-    expectedActionHash: filled.action.actionHash,
-    jobId,
-    versionId,
-    contentHash,
-    timezone: 'UTC',
-    command: '/help',
-    model: 'claude-opus-5-5',
-    reason: 'text',
-  }
-  return [
-    { ...common, id: filled.promptId, sessionId: filled.missionId, executionId: filled.runId, artifactId },
-    {
-      ...common,
-      id: filled.notificationId,
-      sessionId: filled.buildId,
-      executionId: jobId,
-      artifactId: filled.artifactId,
-    },
-    {
-      ...common,
-      id: filled.taskId,
-      sessionId: filled.intakeId,
-      executionId: filled.runId,
-      artifactId,
-    },
-  ]
+/** Every value that a workspace holds in a "table.column". */
+function valuesIn(place: string, { workspaceId, workspaceSlug }: Filled): string[] {
+  const [table, column] = place.split('.')
+  if (table === 'workspaces') return [column === 'slug' ? workspaceSlug : workspaceId]
+  const values = server.server.services.store
+    .all<{ value: string }>(
+      `SELECT ${column} AS value FROM ${table} WHERE workspace_id = ? ORDER BY rowid`,
+      workspaceId,
+    )
+    .map(row => row.value)
+  if (!values.length)
+    throw new Error(`fillWorkspace makes nothing in ${table}, so nobody can try to reach it.`)
+  return values
+}
+
+/** Ways to fill an input with the records of one workspace, until each of them had its turn. */
+function choicesOf(inputs: ZodType[], target: Filled, home = target): Choose[] {
+  const valuesOf = (place: string) => valuesIn(place, place.startsWith('workspaces.') ? home : target)
+  const most = Math.max(1, ...recordsIn(inputs).map(place => valuesOf(place).length))
+  return Array.from({ length: most }, (_, turn) => places => {
+    const values = places.flatMap(valuesOf)
+    return values[turn % values.length]
+  })
 }
 
 /** All rows that belong to a workspace or its owner. */
@@ -86,7 +71,7 @@ function everythingOf({ workspaceId }: Filled): string {
   const { store } = server.server.services
   const tables = store.all<{ name: string }>(
     `SELECT m.name FROM sqlite_master m JOIN pragma_table_info(m.name) c
-     WHERE m.type = 'table' AND c.name = 'workspace_id' ORDER BY m.name`,
+     WHERE m.type = 'table' AND c.name = 'workspace_id' AND m.name <> 'changes' ORDER BY m.name`,
   )
   expect(tables.length).toBeGreaterThan(15)
   return JSON.stringify([
@@ -99,87 +84,154 @@ function everythingOf({ workspaceId }: Filled): string {
   ])
 }
 
+/** Something that every stream tells its listener, after something of the victim's that none may tell. */
+function mark() {
+  const { store, runners } = server.server.services
+  store.write(touch => {
+    touch({ workspaceId: victims.workspaceId, entity: 'notification', id: SECRET })
+    touch({ workspaceId: attackers.workspaceId, entity: 'notification', id: 'marker' })
+  })
+  const attacker = accountFor(store, ATTACKER).id
+  runners.claimed(attacker, 'text', 'marker')
+  runners.cancel(attacker, ['marker'])
+}
+
+async function listen(stream: AsyncIterable<unknown>): Promise<unknown[]> {
+  const heard: unknown[] = []
+  const items = stream[Symbol.asyncIterator]()
+  while (!/marker|"changed"/.test(JSON.stringify(heard))) {
+    const next = items.next()
+    // A refusal may come before anyone waits for it.
+    next.catch(() => {})
+    await tick()
+    mark()
+    const { value, done } = await next
+    if (done) break
+    heard.push(value)
+  }
+  return heard
+}
+
 type Outcome = { answer?: unknown; error?: TRPCError }
 
-/** Calls the procedure; of a stream, whatever comes within a moment counts as the answer. */
 async function attempt(as: (signal: AbortSignal) => Caller, name: string, input: unknown): Promise<Outcome> {
   const ending = new AbortController()
   try {
     const call = as(ending.signal)[name as keyof Caller] as unknown as (input: unknown) => Promise<unknown>
     const answer = await call(input)
-    if (!answer || typeof answer !== 'object' || !(Symbol.asyncIterator in answer)) return { answer }
-    const heard: unknown[] = []
-    setTimeout(() => ending.abort(), 40)
-    for await (const item of answer as AsyncIterable<unknown>) heard.push(item)
-    return { answer: heard }
+    const isStream = answer && typeof answer === 'object' && Symbol.asyncIterator in answer
+    return { answer: isStream ? await listen(answer as AsyncIterable<unknown>) : answer }
   } catch (error) {
-    if (ending.signal.aborted) return {}
     return { error: error as TRPCError }
+  } finally {
+    ending.abort()
   }
 }
 
-describe.each(procedures)('%s', (name, { _def }) => {
-  const attacker = (signal: AbortSignal) => caller(server.server.services, 'attacker@example.com', signal)
+describe.each(procedures)('%s', (name, { _def: { inputs } }) => {
+  const attacker = (signal: AbortSignal) => caller(server.server.services, ATTACKER, signal)
 
-  async function triesEvery(variants: Record<string, unknown>[], target: Filled, secret: string) {
-    for (const known of variants) {
+  it('says whose the ids are that it takes', () => {
+    // Give them as `idOf(table)`, or as `madeId` when the caller makes them up.
+    expect(unnamedIds(inputs)).toEqual([])
+  })
+
+  async function triesEvery(choices: Choose[], target: Filled, secret: RegExp) {
+    for (const choose of choices) {
+      const input = exampleInput(inputs, choose)
       const before = everythingOf(target)
-      const { answer, error } = await attempt(attacker, name, exampleInput(_def.inputs, known))
+      const { answer, error } = await attempt(attacker, name, input)
       // An input that fails its own schema would prove nothing.
       expect(error?.cause).not.toBeInstanceOf(ZodError)
       expect(error?.code).not.toBe('INTERNAL_SERVER_ERROR')
-      expect(JSON.stringify(answer) ?? '').not.toContain(secret)
+      expect(JSON.stringify(answer) ?? '').not.toMatch(secret)
       expect(everythingOf(target)).toBe(before)
     }
   }
 
-  it('keeps another account’s records', () => triesEvery(idsOf(victims), victims, SECRET))
+  it('keeps another account’s records', () =>
+    // Even a signal without content tells that something happened there.
+    triesEvery(choicesOf(inputs, victims), victims, new RegExp(`${SECRET}|"changed"`)))
 
   it('keeps them too when called for one’s own workspace', () =>
-    triesEvery(idsOf(victims, attackers), victims, SECRET))
+    triesEvery(choicesOf(inputs, victims, attackers), victims, new RegExp(SECRET)))
 
   // Procedures without a workspace in their input may rightly reach any workspace of the account.
-  const scoped = JSON.stringify(Object.keys(exampleInput(_def.inputs, {}))).includes('workspace')
-  if (scoped)
+  if (recordsIn(inputs).some(place => place.startsWith('workspaces.')))
     it('keeps to the workspace that it is called for', () =>
-      triesEvery(idsOf(otherOfAttacker, attackers), otherOfAttacker, 'OTHER-WORKSPACE'))
+      triesEvery(choicesOf(inputs, otherOfAttacker, attackers), otherOfAttacker, /OTHER-WORKSPACE/))
 
   it('is closed to visitors', async () => {
     const visitor = (signal: AbortSignal) => caller(server.server.services, null, signal)
-    const { error } = await attempt(visitor, name, exampleInput(_def.inputs, idsOf(victims)[0]!))
+    const [choose] = choicesOf(inputs, victims)
+    const { error } = await attempt(visitor, name, exampleInput(inputs, choose!))
     expect(error?.code).toBe('UNAUTHORIZED')
   })
 })
 
-describe('a turn of one’s own that names another account’s records', () => {
-  const rows: [string, () => Record<string, unknown>][] = [
-    ['message', () => ({ kind: 'message', id: victims.queuedId, content: 'x' })],
-    ['prompt', () => ({ kind: 'prompt', id: victims.promptId, asks: 'question', toolName: 'x', input: {} })],
-  ]
-  it.each(rows)('%s', async (_name, entry) => {
-    const founder = caller(server.server.services, 'reporter@example.com')
-    await connectSampleDevice(founder, null)
-    const mine = await fillWorkspace(server.server.services, founder, 'mine')
-    const before = everythingOf(victims)
-    await founder
-      .reportRunnerTurn({ executionId: mine.runId, entries: [entry() as never] })
-      .catch((error: TRPCError) => expect(error.code).toBe('NOT_FOUND'))
-    expect(everythingOf(victims)).toBe(before)
+describe('an agent of one’s own', () => {
+  const AGENT = 'agent@example.com'
+  let own: Filled
+  const runIn = (kind: string) =>
+    server.server.services.store.get<{ id: string }>(
+      `SELECT r.id FROM runs r JOIN conversations c ON c.id = r.conversation_id
+       WHERE c.workspace_id = ? AND c.kind = ? AND r.finished_at IS NULL`,
+      own.workspaceId,
+      kind,
+    )!.id
+
+  beforeAll(async () => {
+    own = await fill(AGENT, 'mine')
+    const founder = caller(server.server.services, AGENT)
+    const queue = await founder.listDecisionQueue({ workspaceSlug: own.workspaceSlug })
+    for (const row of queue)
+      if (row.kind === 'action')
+        await founder.decideAction({
+          actionId: row.id,
+          decision: 'approve',
+          expectedActionHash: row.actionHash,
+        })
   })
 
-  const calls: [string, () => Record<string, unknown>][] = [
-    ['save_document', () => ({ artifactId: victims.artifactId, title: 'x', content: 'x' })],
-    ['save_task', () => ({ taskId: victims.taskId, fields: { title: 'x' } })],
-    ['request_design', () => ({ previousJobId: victims.design.jobId, title: 'x', prompt: 'x' })],
-  ]
-  it.each(calls)('%s', async (name, input) => {
-    const founder = caller(server.server.services, 'reporter@example.com')
-    await connectSampleDevice(founder, null)
-    const { runId } = await fillWorkspace(server.server.services, founder, 'mine')
-    const before = everythingOf(victims)
-    const call = founder.callRunnerTool({ executionId: runId, callId: name, name, input: input() })
-    await expect(call).rejects.toMatchObject({ code: 'NOT_FOUND' })
-    expect(everythingOf(victims)).toBe(before)
+  it.each(HOST_TOOLS.map(tool => [tool.name, tool] as const))(
+    'reaches nobody else’s records by %s',
+    async (name, tool) => {
+      expect(unnamedIds([tool.input])).toEqual([])
+      const { services } = server.server
+      for (const [turn, choose] of choicesOf([tool.input], victims).entries()) {
+        const input = exampleInput([tool.input], choose)
+        expect(tool.input.safeParse(input).error).toBeUndefined()
+        const before = everythingOf(victims)
+        const call = { callId: `${name} ${turn}`, name, input }
+        const answer = await callHostTool(
+          services,
+          accountFor(services.store, AGENT).id,
+          runIn(tool.kinds.includes('initiative') ? 'initiative' : tool.kinds[0]!),
+          call,
+        ).catch((error: TRPCError) => {
+          expect(error).toHaveProperty('code')
+          return error.message
+        })
+        expect(JSON.stringify(answer)).not.toContain(SECRET)
+        expect(everythingOf(victims)).toBe(before)
+      }
+    },
+  )
+
+  it.each([
+    ['messages', { kind: 'message', content: 'x' }],
+    ['prompts', { kind: 'prompt', asks: 'question', toolName: 'x', input: {} }],
+    ['conversation_events', { kind: 'event', type: 'agent_note', title: 'x' }],
+  ])('rewrites none of their %s', async (table, entry) => {
+    const founder = caller(server.server.services, AGENT)
+    for (const id of valuesIn(`${table}.id`, victims)) {
+      const before = everythingOf(victims)
+      await founder.reportRunnerTurn({
+        executionId: runIn('initiative'),
+        entries: [{ ...entry, id } as never],
+      })
+      expect(everythingOf(victims)).toBe(before)
+    }
   })
 })
 

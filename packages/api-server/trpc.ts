@@ -4,6 +4,7 @@ import { requireCurrentClient } from './client-version.ts'
 import type { Context } from './context.ts'
 import { findConversation } from './conversations/conversation.ts'
 import { faultOf, Refusal } from './refusal.ts'
+import { fieldOf, idOf } from './store/record-id.ts'
 import { findWorkspace, findWorkspaceById } from './workspaces/workspace.ts'
 
 const t = initTRPC.context<Context>().create({
@@ -33,20 +34,20 @@ export const signedIn = t.procedure.use(({ ctx, next }) => {
 
 /** For one workspace of the account; another account's workspace does not exist. */
 export const inWorkspace = signedIn
-  .input(z.object({ workspaceSlug: z.string() }))
+  .input(z.object({ workspaceSlug: fieldOf('workspaces.slug') }))
   .use(({ ctx, input, next }) =>
     next({ ctx: { workspace: findWorkspace(ctx.store, ctx.account.id, input.workspaceSlug) } }),
   )
 
 export const inWorkspaceById = signedIn
-  .input(z.object({ workspaceId: z.string() }))
+  .input(z.object({ workspaceId: idOf('workspaces') }))
   .use(({ ctx, input, next }) =>
     next({ ctx: { workspace: findWorkspaceById(ctx.store, ctx.account.id, input.workspaceId) } }),
   )
 
 /** For one conversation (initiative, discussion, intake or Build) of the account. */
 export const inConversation = signedIn
-  .input(z.object({ sessionId: z.string() }))
+  .input(z.object({ sessionId: idOf('conversations') }))
   .use(({ ctx, input, next }) =>
     next({ ctx: { conversation: findConversation(ctx.store, ctx.account.id, input.sessionId) } }),
   )

@@ -26,7 +26,8 @@ export const GOAL_STATES = ['planned', 'in_progress', 'blocked', 'done', 'deferr
 
 export type GoalState = (typeof GOAL_STATES)[number]
 
-const ids = z.array(z.string()).max(200)
+/** Says whose ids these are, so that tests can try them with those of others. */
+const item = z.string().meta({ record: ['work_items.id'] })
 const markdown = z.string().max(200_000)
 
 /** What the founder approves of a task; the rest of its record only tells how far it is. */
@@ -35,13 +36,13 @@ export const workRequirements = z.object({
   description: markdown,
   outcome: markdown,
   acceptanceCriteria: markdown,
-  dependencyIds: ids,
+  dependencyIds: z.array(item).max(200),
   priority: z.enum(WORK_PRIORITIES),
   capability: z.enum(WORK_CAPABILITIES),
   horizon: z.enum(WORK_HORIZONS),
   owner: z.string().max(160),
   executor: z.enum(['build', 'initiative', 'founder']).optional(),
-  parentId: z.string().nullable(),
+  parentId: item.nullable(),
 })
 export type WorkRequirements = z.infer<typeof workRequirements>
 
@@ -52,7 +53,10 @@ export const workDocument = z.looseObject({
   kind: z.enum(['opportunity', 'task']),
   ...workRequirements.shape,
   status: z.enum(WORK_STATUSES),
-  missionId: z.string().nullable(),
+  missionId: z
+    .string()
+    .meta({ record: ['conversations.id'] })
+    .nullable(),
   evidence: z
     .array(
       z.looseObject({ kind: z.enum(['url', 'artifact', 'session']), label: z.string(), ref: z.string() }),

@@ -5,7 +5,10 @@ export const getAccountSettings = signedIn.query(({ ctx }): { timezone: string |
   timezone: ctx.account.timezone,
 }))
 
-export const timezone = z.string().refine(isTimezone, 'Choose a time zone from the list.')
+export const timezone = z
+  .string()
+  .refine(isTimezone, 'Choose a time zone from the list.')
+  .meta({ examples: ['UTC'] })
 
 export const updateAccountTimezone = signedIn
   .input(z.object({ timezone }))

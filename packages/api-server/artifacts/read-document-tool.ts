@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { notFound } from '../refusal.ts'
+import { idOf } from '../store/record-id.ts'
 
 const PAGE = 60_000
 
@@ -10,7 +11,7 @@ export const readDocument = agentTool({
     'Read a document of the company by its id. A long one comes in pages: ask again with the offset that the answer names.',
   kinds: ['initiative', 'growth', 'discussion', 'setup', 'build'],
   readOnly: true,
-  input: z.object({ artifactId: z.string(), offset: z.int().nonnegative().default(0) }),
+  input: z.object({ artifactId: idOf('artifacts'), offset: z.int().nonnegative().default(0) }),
   run({ services: { store }, conversation }, { artifactId, offset }) {
     const document = store.get<{ title: string; content: string; updatedAt: string }>(
       `SELECT a.title, v.content, a.updated_at AS updatedAt FROM artifacts a

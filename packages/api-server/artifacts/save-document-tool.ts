@@ -3,6 +3,7 @@ import { addEvent } from '../conversations/events.ts'
 import { addLink } from '../conversations/links.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { notFound } from '../refusal.ts'
+import { idOf } from '../store/record-id.ts'
 import { addVersion, createArtifact } from './save-artifact.ts'
 
 export const saveDocument = agentTool({
@@ -11,7 +12,7 @@ export const saveDocument = agentTool({
     'Write a document that the founder can read in this conversation: a plan, notes, a measurement. Name the artifactId of an earlier document to save a new version of it.',
   kinds: ['initiative', 'growth', 'discussion', 'setup', 'build'],
   input: z.object({
-    artifactId: z.string().optional(),
+    artifactId: idOf('artifacts').optional(),
     title: z.string().trim().min(1).max(300),
     type: z.enum(['document', 'plan', 'company_profile']).default('document'),
     linkKind: z.enum(['plan', 'plan_draft', 'discussion_note', 'measurement']).default('plan_draft'),

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { owned } from '../store/owned.ts'
+import { idOf } from '../store/record-id.ts'
 import { inWorkspace, signedIn } from '../trpc.ts'
 import { type ArtifactRow, addVersion, createArtifact as create, type SavedVersion } from './save-artifact.ts'
 
@@ -33,10 +34,12 @@ export const createArtifact = inWorkspace
       store.write(touch => create(store, touch, workspace.id, { ...input, source: 'founder' })),
   )
 
-export const updateArtifact = signedIn.input(z.object({ artifactId: z.string(), content, tags })).mutation(
-  ({ ctx: { store, account }, input }): SavedVersion =>
-    store.write(touch => {
-      const artifact = owned<ArtifactRow>(store, account.id, 'artifacts', input.artifactId)
-      return addVersion(store, touch, artifact, { ...input, source: 'founder' })
-    }),
-)
+export const updateArtifact = signedIn
+  .input(z.object({ artifactId: idOf('artifacts'), content, tags }))
+  .mutation(
+    ({ ctx: { store, account }, input }): SavedVersion =>
+      store.write(touch => {
+        const artifact = owned<ArtifactRow>(store, account.id, 'artifacts', input.artifactId)
+        return addVersion(store, touch, artifact, { ...input, source: 'founder' })
+      }),
+  )

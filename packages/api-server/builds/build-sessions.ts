@@ -5,6 +5,7 @@ import { effort, model, startOptions, text } from '../engine-input.ts'
 import { chooseModel } from '../engine-models.ts'
 import { requireMedia } from '../media/attached.ts'
 import { notFound, Refusal } from '../refusal.ts'
+import { idOf } from '../store/record-id.ts'
 import { inConversation, inWorkspace } from '../trpc.ts'
 import { lockedTask } from '../work/plan.ts'
 import { buildRecord, listBuilds } from './build-record.ts'
@@ -26,8 +27,8 @@ export const startBuildSession = inWorkspace
   .input(
     z.object({
       objective: text,
-      missionId: z.string().optional(),
-      taskId: z.string().optional(),
+      missionId: idOf('conversations').optional(),
+      taskId: idOf('work_items').optional(),
       ...startOptions,
     }),
   )

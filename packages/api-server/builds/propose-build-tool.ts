@@ -2,6 +2,7 @@ import { startBuildAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { propose } from '../decisions/propose.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
+import { idOf } from '../store/record-id.ts'
 import { lockedTask } from '../work/plan.ts'
 
 export const proposeBuild = agentTool({
@@ -10,7 +11,7 @@ export const proposeBuild = agentTool({
     'Ask the founder to start a Build for a top-level task of the approved plan. An agent then carries it out in the working folder, by the task’s own words.',
   kinds: ['initiative', 'growth'],
   input: z.object({
-    taskId: z.string(),
+    taskId: idOf('work_items'),
     workingDirectory: z.string().max(4096).optional().describe('Left out, it is the initiative’s own.'),
   }),
   run({ services, touch, conversation }, { taskId, workingDirectory }) {

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { mediaIds, text } from '../engine-input.ts'
 import { requireMedia } from '../media/attached.ts'
 import { Refusal } from '../refusal.ts'
+import { idOf } from '../store/record-id.ts'
 import { inConversation } from '../trpc.ts'
 import { speak } from '../turns/speak.ts'
 import { isClosed } from './conversation.ts'
@@ -22,7 +23,7 @@ export const steerMission = inConversation
   )
 
 export const withdrawMissionMessage = inConversation
-  .input(z.object({ messageId: z.string() }))
+  .input(z.object({ messageId: idOf('messages') }))
   .mutation(({ ctx: { store, conversation }, input }): void =>
     store.write(touch => {
       const taken = !store.run(

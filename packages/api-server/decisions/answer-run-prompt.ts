@@ -3,12 +3,13 @@ import { conversationById } from '../conversations/conversation.ts'
 import { settle } from '../notifications/notify.ts'
 import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
+import { idOf } from '../store/record-id.ts'
 import { signedIn } from '../trpc.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 import type { PromptRow } from './prompts.ts'
 
 const answerInput = z.object({
-  id: z.string(),
+  id: idOf('prompts'),
   decision: z.enum(['allow', 'allow_session', 'deny']),
   message: z.string().max(20_000).optional(),
   answers: z.record(z.string(), z.string()).optional(),

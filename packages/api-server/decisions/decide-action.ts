@@ -6,6 +6,7 @@ import { settle } from '../notifications/notify.ts'
 import { checked, Refusal } from '../refusal.ts'
 import { requireCurrent } from '../store/current.ts'
 import { owned } from '../store/owned.ts'
+import { fieldOf, idOf } from '../store/record-id.ts'
 import type { Touch } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
 import type { ActionRow } from './actions.ts'
@@ -14,10 +15,10 @@ import type { ActionStatus, Dispatch } from './records.ts'
 import { tellConversation } from './tell-conversation.ts'
 
 const decisionInput = z.object({
-  actionId: z.string(),
+  actionId: idOf('actions'),
   decision: z.enum(['approve', 'revise', 'reject']),
   /** With an approval: the hash of the payload that was on screen. */
-  expectedActionHash: z.string().optional(),
+  expectedActionHash: fieldOf('actions.action_hash').optional(),
   reason: z.string().trim().max(20_000).optional(),
 })
 type Decision = z.infer<typeof decisionInput>

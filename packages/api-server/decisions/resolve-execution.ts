@@ -1,12 +1,13 @@
 import { z } from 'zod'
 import { notFound, Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
+import { idOf } from '../store/record-id.ts'
 import { inWorkspaceById } from '../trpc.ts'
 import { type ExecutionRow, settle } from './execution.ts'
 
 /** The founder looked outside and says whether an unconfirmed action took effect. */
 export const resolveWorkspaceOperation = inWorkspaceById
-  .input(z.object({ executionId: z.string(), applied: z.boolean() }))
+  .input(z.object({ executionId: idOf('executions'), applied: z.boolean() }))
   .mutation(({ ctx, input: { executionId, applied } }): void =>
     ctx.store.write(touch => {
       const execution = owned<ExecutionRow>(ctx.store, ctx.account.id, 'executions', executionId)

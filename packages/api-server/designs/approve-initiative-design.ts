@@ -3,15 +3,20 @@ import { addEvent } from '../conversations/events.ts'
 import { settle } from '../notifications/notify.ts'
 import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
+import { fieldOf, idOf } from '../store/record-id.ts'
 import { signedIn } from '../trpc.ts'
 import { speak } from '../turns/speak.ts'
 import { type DesignJobRow, type DesignResult, touchDesign } from './design-job.ts'
 
-const version = { artifactId: z.string(), versionId: z.string(), contentHash: z.string() }
+const version = {
+  artifactId: idOf('artifacts'),
+  versionId: idOf('artifact_versions'),
+  contentHash: fieldOf('artifact_versions.content_hash'),
+}
 
 /** Approves exactly the version that the founder looked at. */
 export const approveInitiativeDesign = signedIn
-  .input(z.object({ jobId: z.string(), ...version }))
+  .input(z.object({ jobId: idOf('design_jobs'), ...version }))
   .mutation(({ ctx: { store, account }, input }): void =>
     store.write(touch => {
       const job = owned<DesignJobRow>(store, account.id, 'design_jobs', input.jobId)

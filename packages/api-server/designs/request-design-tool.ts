@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { notFound } from '../refusal.ts'
+import { idOf } from '../store/record-id.ts'
 
 export const requestDesign = agentTool({
   name: 'request_design',
@@ -12,7 +13,7 @@ export const requestDesign = agentTool({
     title: z.string().trim().min(1).max(300),
     prompt: z.string().min(1).max(100_000),
     referenceContext: z.string().max(100_000).optional(),
-    previousJobId: z.string().optional(),
+    previousJobId: idOf('design_jobs').optional(),
   }),
   run({ services: { store }, touch, conversation }, { title, prompt, referenceContext, previousJobId }) {
     const { id, workspace_id: workspaceId } = conversation

@@ -4,6 +4,7 @@ import { conversationById } from '../conversations/conversation.ts'
 import { checked, Refusal } from '../refusal.ts'
 import { once } from '../store/once.ts'
 import { owned } from '../store/owned.ts'
+import { idOf, madeId } from '../store/record-id.ts'
 import { signedIn } from '../trpc.ts'
 import type { RunRow } from '../turns/end-turn.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
@@ -46,8 +47,8 @@ export async function callHostTool(
 export const callRunnerTool = signedIn
   .input(
     z.object({
-      executionId: z.string(),
-      callId: z.string().min(1).max(200),
+      executionId: idOf('runs'),
+      callId: madeId,
       name: z.string(),
       input: z.unknown(),
     }),

@@ -11,7 +11,7 @@ import { saveTask } from '../work/save-task-tool.ts'
 import { completeSetup } from '../workspaces/complete-setup-tool.ts'
 import type { AgentTool } from './agent-tool.ts'
 
-const HOST_TOOLS: AgentTool[] = [
+export const HOST_TOOLS: AgentTool[] = [
   readDocument,
   saveDocument,
   updateInitiative,
@@ -38,6 +38,10 @@ export const describeHostTools = (kind: ConversationKind): HostToolRecord[] =>
   hostToolsOf(kind).map(({ name, description, input, readOnly }) => ({
     name,
     description,
-    inputSchema: z.toJSONSchema(input, { io: 'input' }),
+    inputSchema: z.toJSONSchema(input, {
+      io: 'input',
+      // Made for tests; the makers of agents may refuse what the standard doesn't name.
+      override: ({ jsonSchema }) => void delete jsonSchema.record,
+    }),
     readOnly: readOnly ?? false,
   }))

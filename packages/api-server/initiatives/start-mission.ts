@@ -3,13 +3,14 @@ import { openConversation } from '../conversations/open-conversation.ts'
 import { startOptions, text } from '../engine-input.ts'
 import { requireMedia } from '../media/attached.ts'
 import { once } from '../store/once.ts'
+import { madeId } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 
 const startInput = z.object({
   objective: text,
   surface: z.literal('growth').optional(),
   /** The same request sent again starts no second initiative. */
-  discussionRequestId: z.string().max(200).optional(),
+  discussionRequestId: madeId.optional(),
   ...startOptions,
 })
 

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { addEvent } from '../conversations/events.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
+import { idOf } from '../store/record-id.ts'
 
 export const updateInitiative = agentTool({
   name: 'update_initiative',
@@ -17,7 +18,7 @@ export const updateInitiative = agentTool({
         summary: z.string(),
         answers: z.array(z.object({ question: z.string(), status: z.string(), evidence: z.string() })),
         founderSteps: z.array(z.string()),
-        artifactId: z.string(),
+        artifactId: idOf('artifacts'),
       })
       .optional(),
   }),

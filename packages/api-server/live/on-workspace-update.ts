@@ -1,10 +1,11 @@
 import { tracked } from '@trpc/server'
 import { z } from 'zod'
+import { madeId } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import { changesFrom } from './changes-from.ts'
 import type { WorkspaceChange } from './records.ts'
 
-const lastEventId = z.string().nullish()
+const lastEventId = madeId.nullish()
 
 /** Every change of the workspace, from the last one that the client applied on. */
 export const onWorkspaceUpdate = inWorkspace.input(z.object({ lastEventId })).subscription(async function* ({

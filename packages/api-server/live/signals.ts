@@ -1,6 +1,7 @@
 // Streams whose items only say "read it again". Clients read anyway when they (re)connect, so there is nothing to
 // resume.
 import { z } from 'zod'
+import { idOf } from '../store/record-id.ts'
 import { inConversation, signedIn } from '../trpc.ts'
 import { findWorkspaceById } from '../workspaces/workspace.ts'
 import { changesFrom } from './changes-from.ts'
@@ -17,7 +18,7 @@ export const onMissionUpdate = inConversation.subscription(async function* ({
 })
 
 export const onNotifications = signedIn
-  .input(z.object({ workspaceIds: z.array(z.string()).length(1) }))
+  .input(z.object({ workspaceIds: z.array(idOf('workspaces')).length(1) }))
   .subscription(async function* ({ ctx: { store, account }, input, signal }) {
     const { id } = findWorkspaceById(store, account.id, input.workspaceIds[0]!)
     for await (const batch of changesFrom(store.changes, id, store.changes.latest(id), signal!))

@@ -1,12 +1,19 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { notFound } from '../refusal.ts'
+import { fieldOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { MediaRecord } from './records.ts'
 
 /** Makes a file that was sent to /upload a record of the workspace. */
 export const uploadMedia = inWorkspace
-  .input(z.object({ title: z.string().trim().min(1).max(300), storageKey: z.string(), mimeType: z.string() }))
+  .input(
+    z.object({
+      title: z.string().trim().min(1).max(300),
+      storageKey: fieldOf('uploads.key'),
+      mimeType: z.string(),
+    }),
+  )
   .mutation(
     ({ ctx: { store, workspace }, input }): MediaRecord =>
       store.write(() => {

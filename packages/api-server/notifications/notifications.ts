@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { owned } from '../store/owned.ts'
+import { idOf } from '../store/record-id.ts'
 import { inWorkspaceById, signedIn } from '../trpc.ts'
 import type { NotificationList, NotificationRecord } from './records.ts'
 
@@ -21,7 +22,7 @@ export const listNotifications = inWorkspaceById.query(
 )
 
 export const markNotificationRead = signedIn
-  .input(z.object({ id: z.string() }))
+  .input(z.object({ id: idOf('notifications') }))
   .mutation(({ ctx: { store, account }, input }): void =>
     store.write(touch => {
       const { workspace_id } = owned<{ workspace_id: string }>(store, account.id, 'notifications', input.id)

@@ -8,12 +8,13 @@ import { notify } from '../notifications/notify.ts'
 import type { JsonObject } from '../records.ts'
 import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
+import { idOf, madeId } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
 import { failDesign } from './design-queue.ts'
 import type { DesignJobContext } from './records.ts'
 
-const execution = signedIn.input(z.object({ jobId: z.string(), executionId: z.string() }))
+const execution = signedIn.input(z.object({ jobId: idOf('design_jobs'), executionId: idOf('design_jobs') }))
 
 export const getRunnerDesignJob = execution.query(({ ctx: { store, account }, input }): DesignJobContext => {
   const job = owned<DesignJobRow>(store, account.id, 'design_jobs', input.jobId)
@@ -79,13 +80,13 @@ const longText = z.string().max(20_000)
 const delivery = z.discriminatedUnion('success', [
   z.object({
     success: z.literal(true),
-    projectId: z.string(),
+    projectId: madeId,
     summary: longText,
     handoff: z.looseObject({ checkpoint: z.int() }),
   }),
   z.object({
     success: z.literal(false),
-    projectId: z.string().optional(),
+    projectId: madeId.optional(),
     summary: longText,
     failure: longText,
   }),

@@ -6,6 +6,7 @@ import { routeOf } from '../conversations/rooms.ts'
 import { notify } from '../notifications/notify.ts'
 import { promptNews } from '../notifications/prompt-news.ts'
 import { owned } from '../store/owned.ts'
+import { idOf } from '../store/record-id.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
 import type { RunRow } from '../turns/end-turn.ts'
@@ -23,7 +24,7 @@ interface Reported {
 
 /** Saves what the agent says and does. Of a turn that has ended only its last words count. */
 export const reportRunnerTurn = signedIn
-  .input(z.object({ executionId: z.string(), entries: z.array(turnEntry).min(1).max(500) }))
+  .input(z.object({ executionId: idOf('runs'), entries: z.array(turnEntry).min(1).max(500) }))
   .mutation(({ ctx: { store, account }, input }): { ended: boolean } =>
     store.write(touch => {
       const run = owned<RunRow>(store, account.id, 'runs', input.executionId)

@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { conversationById } from '../conversations/conversation.ts'
 import type { DesignJobRow } from '../designs/design-job.ts'
 import { owned } from '../store/owned.ts'
+import { idOf, madeId } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
 import { endTurn, type RunRow } from '../turns/end-turn.ts'
@@ -18,7 +19,7 @@ const probe = z.object({ state: z.string().max(40), detail: z.string().max(2000)
 export const onRunnerWork = signedIn
   .input(
     z.object({
-      deviceId: name,
+      deviceId: madeId,
       name,
       kind: z.enum(['cloud', 'desktop']).default('desktop'),
       appVersion: name,
@@ -27,9 +28,9 @@ export const onRunnerWork = signedIn
         .object({ claude: probe.optional(), codex: probe.optional(), deepseek: probe.optional() })
         .default({}),
       /** What the device still works on from before a lost connection. */
-      running: z.array(z.string()).default([]),
+      running: z.array(idOf('runs', 'design_jobs')).default([]),
       /** The prompts whose answers it still waits for. */
-      asking: z.array(z.string()).default([]),
+      asking: z.array(idOf('prompts')).default([]),
     }),
   )
   .subscription(({ ctx: { runners, account }, input: { running, asking, ...device }, signal }) =>
@@ -38,7 +39,7 @@ export const onRunnerWork = signedIn
 
 /** Takes an offered turn or design in hand: one device gets it, and a turn comes with all it is given. */
 export const claimRunnerWork = signedIn
-  .input(z.object({ executionId: z.string(), deviceId: name }))
+  .input(z.object({ executionId: idOf('runs', 'design_jobs'), deviceId: madeId }))
   .mutation(({ ctx: { store, runners, account }, input }): { turn: TurnRequest | null } => {
     const { executionId, deviceId } = input
     const turn = store.write(() => {
@@ -51,7 +52,7 @@ export const claimRunnerWork = signedIn
 
 /** What the founder said since the turn began; again whatever the agent wasn't reported to have heard. */
 export const takeRunnerMessages = signedIn
-  .input(z.object({ executionId: z.string() }))
+  .input(z.object({ executionId: idOf('runs') }))
   .mutation(({ ctx: { store, account }, input }): TurnMessage[] =>
     store.write(touch => {
       const run = owned<RunRow>(store, account.id, 'runs', input.executionId)
@@ -68,7 +69,7 @@ const outcome = z.discriminatedUnion('kind', [
 
 /** Ends an execution; told twice, the first time counts. */
 export const answerRunnerWork = signedIn
-  .input(z.object({ executionId: z.string(), outcome }))
+  .input(z.object({ executionId: idOf('runs', 'design_jobs'), outcome }))
   .mutation(({ ctx: { store, runners, account }, input: { executionId, outcome } }): void => {
     if (runners.answer(account.id, executionId, outcome)) return
     runners.ended(account.id, executionId)

@@ -66,8 +66,15 @@ export const listSessionCommands = inConversation.query(async ({ ctx }): Promise
   }
 })
 
+const command = z
+  .string()
+  .trim()
+  .regex(/^\//, 'A command begins with “/”.')
+  .max(20_000)
+  .meta({ examples: ['/help'] })
+
 export const runSessionCommand = inConversation
-  .input(z.object({ command: z.string().trim().regex(/^\//, 'A command begins with “/”.').max(20_000) }))
+  .input(z.object({ command }))
   .mutation(({ ctx: { store, account, conversation }, input }): void =>
     runCommand(store, conversation, account.id, input.command),
   )

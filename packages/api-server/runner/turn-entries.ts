@@ -1,9 +1,10 @@
 // What a device may tell of a turn. Every entry names its own id, so a report that is sent again completes what it
 // told before.
 import { z } from 'zod'
+import { idOf, madeId } from '../store/record-id.ts'
 
-const id = z.string().min(1).max(200)
-const ids = z.array(id).min(1).max(200)
+const id = madeId
+const ids = z.array(idOf('messages')).min(1).max(200)
 const json = z.record(z.string(), z.unknown())
 const count = z.int().nonnegative()
 

@@ -1,3 +1,4 @@
+import { z } from 'zod'
 import { Refusal } from '../refusal.ts'
 
 type Revision = string | number
@@ -10,3 +11,5 @@ export function requireCurrent(current: Revision, seen: Revision | null | undefi
   if (seen !== current)
     throw new Refusal('CONFLICT', 'This changed since you opened it. Look at it again, then decide anew.')
 }
+
+export const seenRevision = z.int().meta({ examples: [1] })

@@ -29,13 +29,13 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
     timezone: 'UTC',
   })
   const { sessionId } = await founder.startMission({ workspaceSlug, objective: marker })
-  const [document, task] = (await agent.reports(
+  const [document] = (await agent.reports(
     sessionId,
     calls('save_document', { title: marker, type: 'document', linkKind: 'plan', content: marker }),
     calls('save_task', { fields: { title: marker } }),
     { kind: 'message', id: randomUUID(), content: marker },
     { kind: 'prompt', id: randomUUID(), asks: 'question', toolName: marker, input: { marker } },
-  )) as [{ artifactId: string; versionId: string; contentHash: string }, { taskId: string }]
+  )) as [{ artifactId: string }]
   await agent.reports(
     sessionId,
     calls('propose_plan', { target: marker, closeCondition: marker, plan: document.artifactId }),
@@ -46,47 +46,23 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
   )) as [{ jobId: string }]
   await agent.designs(design.jobId, marker, marker)
   await founder.steerMission({ sessionId, content: marker })
-  const build = await founder.startBuildSession({ workspaceSlug, objective: marker })
-  const setup = await founder.startWorkspaceSetup({ workspaceSlug })
+  await founder.startBuildSession({ workspaceSlug, objective: marker })
+  await founder.startWorkspaceSetup({ workspaceSlug })
   const key = randomUUID()
-  store.write(() =>
-    store.insert('uploads', {
-      key,
-      workspace_id: workspaceId,
-      mime_type: 'text/plain',
-      bytes: 1,
-      created_at: store.now().toISOString(),
-    }),
-  )
-  const media = await founder.uploadMedia({
-    workspaceSlug,
-    title: marker,
-    storageKey: key,
-    mimeType: 'text/plain',
+  const at = store.now().toISOString()
+  const common = { workspace_id: workspaceId, created_at: at }
+  const action = store.get<{ id: string }>('SELECT id FROM actions WHERE workspace_id = ?', workspaceId)!
+  store.write(() => {
+    store.insert('uploads', { ...common, key, mime_type: 'text/plain', bytes: 1 })
+    store.insert('executions', {
+      ...common,
+      id: randomUUID(),
+      action_id: action.id,
+      state: 'unconfirmed',
+      updated_at: at,
+    })
   })
-  const [mission, queue, news] = await Promise.all([
-    founder.getMission({ sessionId }),
-    founder.listDecisionQueue({ workspaceSlug }),
-    founder.listNotifications({ workspaceId }),
-  ])
-  const review = queue.find(row => row.kind === 'design')!
-  const action = queue.find(row => row.kind === 'action')!
-  return {
-    workspaceSlug,
-    workspaceId,
-    missionId: sessionId,
-    buildId: build.sessionId,
-    intakeId: setup.sessionId,
-    taskId: task.taskId,
-    artifactId: document.artifactId,
-    design: review.kind === 'design' ? review : null!,
-    action: action.kind === 'action' ? action : null!,
-    runId: mission.run!.id,
-    promptId: mission.pendingPrompts[0]!.id,
-    queuedId: mission.queued[0]!.id,
-    notificationId: news.items[0]!.id,
-    mediaId: media.id,
-    storageKey: key,
-  }
+  await founder.uploadMedia({ workspaceSlug, title: marker, storageKey: key, mimeType: 'text/plain' })
+  return { workspaceSlug, workspaceId, missionId: sessionId }
 }
 export type Filled = Awaited<ReturnType<typeof fillWorkspace>>

@@ -1,12 +1,13 @@
 // What a turn was given to read, as the founder can look it up under the agent's reply.
 import { z } from 'zod'
 import { owned } from '../store/owned.ts'
+import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
 import type { RunRow } from './end-turn.ts'
 import type { TurnReceipt, TurnSource } from './records.ts'
 
-export const getTurnReceipt = signedIn.input(z.object({ runId: z.string() })).query(
+export const getTurnReceipt = signedIn.input(z.object({ runId: idOf('runs') })).query(
   ({ ctx: { store, account }, input }): TurnReceipt => ({
     entries: sourcesOf(owned<RunRow>(store, account.id, 'runs', input.runId)),
   }),

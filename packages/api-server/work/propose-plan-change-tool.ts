@@ -4,11 +4,12 @@ import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { propose } from '../decisions/propose.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { notFound, Refusal } from '../refusal.ts'
+import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { documentOf, findWorkRow } from './work-rows.ts'
 
 const requirements = z.strictObject(workRequirements.partial().shape)
-const taskId = z.string()
+const taskId = idOf('work_items')
 
 export const proposePlanChange = agentTool({
   name: 'propose_plan_change',

@@ -5,6 +5,7 @@ import { sha256 } from '../decisions/action-hash.ts'
 import { propose, supersede } from '../decisions/propose.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { notFound } from '../refusal.ts'
+import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { planTrees } from './plan.ts'
 
@@ -18,10 +19,13 @@ export const proposePlan = agentTool({
   input: z.object({
     target: short.describe('What the initiative is to achieve, in one sentence.'),
     closeCondition: short.describe('When it is over, so that anyone can check it.'),
-    plan: z.string().describe('The artifactId of the plan document.'),
+    plan: idOf('artifacts').describe('The artifactId of the plan document.'),
     subplans: z
       .array(
-        z.object({ artifactId: z.string(), lane: short.describe('The line of work, such as “product”.') }),
+        z.object({
+          artifactId: idOf('artifacts'),
+          lane: short.describe('The line of work, such as “product”.'),
+        }),
       )
       .default([]),
   }),

@@ -3,7 +3,8 @@ import { workDocument } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { notFound } from '../refusal.ts'
-import { requireCurrent } from '../store/current.ts'
+import { requireCurrent, seenRevision } from '../store/current.ts'
+import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { WorkItem } from './records.ts'
 import { saveWork } from './save-work.ts'
@@ -16,7 +17,7 @@ export const listWorkItems = inWorkspace.query(({ ctx: { store, workspace } }): 
 )
 
 export const getWorkItem = inWorkspace
-  .input(z.object({ recordId: z.string() }))
+  .input(z.object({ recordId: idOf('work_items') }))
   .query(({ ctx: { store, workspace }, input }): WorkItem | null => {
     const row = findWorkRow(store, workspace.id, input.recordId)
     return row ? workItem(row) : null
@@ -25,8 +26,8 @@ export const getWorkItem = inWorkspace
 export const saveWorkItem = inWorkspace
   .input(
     z.object({
-      recordId: z.string().optional(),
-      expectedRevision: z.int().optional(),
+      recordId: idOf('work_items').optional(),
+      expectedRevision: seenRevision.optional(),
       document: workDocument,
     }),
   )
@@ -45,7 +46,7 @@ export const saveWorkItem = inWorkspace
 
 /** Settles a goal that an agent framed. Deciding it again changes nothing. */
 export const decideConversationGoal = inWorkspace
-  .input(z.object({ id: z.string(), decision: z.enum(['keep', 'drop']) }))
+  .input(z.object({ id: idOf('work_items'), decision: z.enum(['keep', 'drop']) }))
   .mutation(({ ctx: { store, workspace }, input: { id, decision } }): void =>
     store.write(touch => {
       const row = findWorkRow(store, workspace.id, id)

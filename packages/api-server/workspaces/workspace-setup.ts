@@ -4,6 +4,7 @@ import { openConversation } from '../conversations/open-conversation.ts'
 import { endWork } from '../initiatives/end-work.ts'
 import { Refusal } from '../refusal.ts'
 import { setupEngine } from '../runner/native-runtimes.ts'
+import { idOf } from '../store/record-id.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { WorkspaceSetup } from './records.ts'
@@ -20,7 +21,7 @@ const intakes = (store: Store, workspaceId: string) =>
   )
 
 export const getWorkspaceSetup = inWorkspace
-  .input(z.object({ conversationId: z.string().optional(), withSetup: z.boolean().optional() }))
+  .input(z.object({ conversationId: idOf('conversations').optional(), withSetup: z.boolean().optional() }))
   .query(({ ctx: { store, workspace }, input }): WorkspaceSetup | null => {
     const [intake] = intakes(store, workspace.id)
     if (!intake) return null
@@ -45,7 +46,7 @@ export const startWorkspaceSetup = inWorkspace.mutation(({ ctx }): { sessionId: 
 
 /** Drops what the old intake learned and begins anew; its conversation stays readable. */
 export const restartWorkspaceSetup = inWorkspace
-  .input(z.object({ sessionId: z.string() }))
+  .input(z.object({ sessionId: idOf('conversations') }))
   .mutation(({ ctx, input }): { sessionId: string } => {
     const { store, runners, account, workspace } = ctx
     const intake = findConversationIn(store, workspace, input.sessionId)
