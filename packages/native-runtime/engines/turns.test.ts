@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { setDeepSeekKeyReader, withDeepSeekAccount } from '../provider.ts'
 import { playTurn } from '../testing/run-turn.ts'
 import { startTestAgents, type TestAgents } from '../testing/test-agents.ts'
 import { listCommands } from './commands.ts'
@@ -19,6 +20,9 @@ afterEach(async () => {
   vi.unstubAllEnvs()
   await agents.close()
 })
+
+const PIXEL =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 
 const ENGINES = ['claude', 'codex'] as const
 const of = <Kind extends AgentEvent['kind']>(events: AgentEvent[], kind: Kind) =>
@@ -187,4 +191,95 @@ it.each(ENGINES)('compacts a conversation of %s', async engine => {
   })
   expect(await ended).toEqual({ kind: 'completed' })
   expect(of(events, 'compacted')).toHaveLength(1)
+})
+
+it('brings Codex an answer that comes after its last word', async () => {
+  agents.model.on('Paint it', {
+    tool: 'request_user_input_async',
+    input: { questions: [{ title: 'Which colour?', options: ['Red', 'Blue'] }] },
+  })
+  agents.model.on('Which colour?', { say: 'Blue it is.' })
+  const { ended, events, prompts } = playTurn(agents, 'codex', {
+    say: 'Paint it',
+    async answer() {
+      await vi.waitFor(() => expect(of(events, 'text').at(-1)?.text).toBe('Done.'), 20_000)
+      await new Promise(done => setTimeout(done, 300))
+      return { decision: 'allow', answers: { 'Which colour?': 'Blue' } }
+    },
+  })
+  expect(await ended).toEqual({ kind: 'completed' })
+  expect(prompts).toMatchObject([
+    { asks: 'question', input: { questions: [{ options: [{ label: 'Red' }, {}] }] } },
+  ])
+  expect(of(events, 'text').at(-1)?.text).toBe('Blue it is.')
+})
+
+it.each([
+  [
+    'claude',
+    { tool: 'Agent', input: { description: 'scout', subagent_type: 'Explore', prompt: 'Look for leaks' } },
+  ],
+  [
+    'codex',
+    {
+      tool: 'collaboration.spawn_agent',
+      input: { task_name: 'scout', message: 'Look for leaks', fork_turns: 'none' },
+    },
+  ],
+] as const)('tells what helpers of %s do', async (engine, spawn) => {
+  agents.model.on('Look for leaks', { say: 'One leak.' })
+  const wait = { tool: 'collaboration.wait_agent', input: {} }
+  agents.model.on('Check the hull', spawn, ...(engine === 'codex' ? [wait] : []), { say: 'All checked.' })
+  const { ended, events } = playTurn(agents, engine, { say: 'Check the hull' })
+  expect(await ended).toEqual({ kind: 'completed' })
+  const [begun, done, ...others] = of(events, 'sub-agent')
+  expect(begun).toMatchObject({ name: 'scout', spawnedBy: null, running: true })
+  expect(done).toEqual({ ...begun, running: false })
+  expect(others).toEqual([])
+  expect(of(events, 'text').filter(({ agent }) => agent)).toMatchObject([
+    { agent: begun?.id, text: 'One leak.' },
+  ])
+})
+
+it.each(ENGINES)('hands %s pictures and files, and says how much of the plan is used', async engine => {
+  const [picture, list] = ['hull.png', 'parts.csv'].map(name => path.join(agents.home, name)) as [
+    string,
+    string,
+  ]
+  await writeFile(picture, Buffer.from(PIXEL, 'base64'))
+  await writeFile(list, 'keel,1\n')
+  agents.model.on(
+    'Look at these',
+    engine === 'claude' ? { tool: 'Read', input: { file_path: list } } : { run: `cat ${list}` },
+  )
+  const { ended, events, prompts } = playTurn(agents, engine, {
+    say: 'Look at these',
+    message: {
+      attachments: [
+        { path: picture, mediaType: 'image/png', name: 'hull.png' },
+        { path: list, mediaType: 'text/csv', name: 'parts.csv' },
+      ],
+    },
+  })
+  expect(await ended).toEqual({ kind: 'completed' })
+  expect(prompts).toEqual([])
+  const { body, results } = agents.model.heard.at(-1)!
+  expect([body.includes(PIXEL), body.includes(list)]).toEqual([true, true])
+  expect(results[0]).toContain('keel,1')
+  expect(of(events, 'plan-limits').at(-1)?.windows[0]).toMatchObject({ label: 'current', usedPercent: 42 })
+})
+
+it('gives Claude Code the DeepSeek key and nothing of the founder’s own sign-in', async () => {
+  setDeepSeekKeyReader(async account => (account === 'ada' ? 'sk-deep' : null))
+  const { ended } = withDeepSeekAccount('ada', () => playTurn(agents, 'deepseek', { say: 'Hello' }))
+  expect(await ended).toEqual({ kind: 'completed' })
+  expect(agents.model.heard[0]).toMatchObject({
+    model: 'deepseek-flash',
+    headers: { authorization: 'Bearer sk-deep' },
+  })
+  const other = withDeepSeekAccount('bob', () => playTurn(agents, 'deepseek', { say: 'Hello' }))
+  expect(await other.ended).toMatchObject({
+    kind: 'failed',
+    message: expect.stringContaining('DeepSeek API key'),
+  })
 })

@@ -5,7 +5,7 @@ import { eventStream, type Heard, type Refused, type Spoken } from './script.ts'
 interface Item {
   type: string
   role?: string
-  content?: { text?: string }[]
+  content?: { text?: string; encrypted_content?: string }[]
   output?: string | { text?: string }[]
 }
 
@@ -25,12 +25,19 @@ export function hearCodex(headers: IncomingHttpHeaders, body: string): Heard {
     compacts: input.at(-1)?.type === 'compaction_trigger',
     model,
     instructions: [instructions, ...messages('developer')].join('\n'),
-    // Codex describes its surroundings in the founder's name.
-    said: messages('user').filter(text => !text.startsWith('<')),
+    said: input.flatMap(sayingOf),
     results: input.filter(item => item.type.endsWith('call_output')).map(item => textOf(item.output)),
     headers,
     body,
   }
+}
+
+/** Founders speak as users, agents to each other in their own kind of message. */
+function sayingOf({ type, role, content = [] }: Item) {
+  if (type === 'agent_message') return content.flatMap(part => part.encrypted_content ?? [])
+  const text = textOf(content)
+  // Codex describes its surroundings in the founder's name.
+  return role === 'user' && !text.startsWith('<') ? [text] : []
 }
 
 function toolCall(step: Exclude<Spoken, { say: unknown }>) {
@@ -55,10 +62,23 @@ function toolCall(step: Exclude<Spoken, { say: unknown }>) {
     const questions = step.ask.map((question, index) => ({ id: `question_${index}`, ...question }))
     return call('request_user_input', { questions })
   }
-  return call(step.tool, step.input)
+  const [name = '', namespace] = step.tool.split('.').reverse()
+  return call(name, step.input, namespace)
 }
 
+/** How much of the founder's plan is used. */
+const planHeaders = (percent: number, resets: Date) => ({
+  'x-codex-primary-used-percent': `${percent}`,
+  'x-codex-primary-window-minutes': '300',
+  'x-codex-primary-reset-at': `${Math.floor(resets.getTime() / 1000)}`,
+  'x-codex-secondary-used-percent': '10',
+  'x-codex-secondary-window-minutes': '10080',
+  'x-codex-secondary-reset-at': '1900500000',
+})
+
 export function answerCodex(response: ServerResponse, { compacts }: Heard, step: Spoken, count: number) {
+  for (const [name, value] of Object.entries(planHeaders(42, new Date(1.9e12))))
+    response.setHeader(name, value)
   const send = eventStream(response)
   let output_index = 0
   const done = (item: object) => send('response.output_item.done', { output_index: output_index++, item })
@@ -95,10 +115,15 @@ export function answerCodex(response: ServerResponse, { compacts }: Heard, step:
   response.end()
 }
 
+const CODES: Record<number, string> = { 404: 'model_not_found' }
+
 export function refuseCodex(response: ServerResponse, step: Refused) {
   const [status, error] =
     'refuse' in step
-      ? [step.refuse, { type: 'refused', message: step.message ?? 'Refused.' }]
+      ? [
+          step.refuse,
+          { code: CODES[step.refuse], type: 'invalid_request_error', message: step.message ?? 'Refused.' },
+        ]
       : [
           429,
           {
@@ -108,6 +133,7 @@ export function refuseCodex(response: ServerResponse, step: Refused) {
             resets_at: Math.floor(step.limitUntil.getTime() / 1000),
           },
         ]
-  response.writeHead(status, { 'content-type': 'application/json' })
+  const used = 'limitUntil' in step ? planHeaders(100, step.limitUntil) : {}
+  response.writeHead(status, { 'content-type': 'application/json', ...used })
   response.end(JSON.stringify({ error }))
 }

@@ -31,7 +31,10 @@ export type Answer = (
   | { /** A file with its whole content. */ write: string; content: string }
   | { /** A tool of Quorvane's. */ host: string; input?: Record<string, unknown> }
   | { ask: Question[] }
-  | { /** A tool by the agent tool's own name. */ tool: string; input: Record<string, unknown> }
+  | {
+      /** A tool by the agent tool's own name, Codex's with its namespace before a dot. */ tool: string
+      input: Record<string, unknown>
+    }
   | { /** The plan's limit. */ limitUntil: Date }
   | { refuse: number; message?: string }
   | { silent: true }

@@ -51,6 +51,9 @@ export async function startScriptedModel(): Promise<ScriptedModel> {
       else if (asked && address.endsWith('/responses'))
         void answer(hearCodex(request.headers, body), response)
       else if (address.endsWith('/count_tokens')) response.end('{"input_tokens":1}')
+      // Where Codex renews its sign-in.
+      else if (address.endsWith('/token'))
+        response.writeHead(401).end('{"error":{"code":"refresh_token_expired"}}')
       else response.writeHead(404).end('{}')
     })
   })

@@ -26,7 +26,7 @@ export HOME=${quoted(home)} ANTHROPIC_BASE_URL=${url} CLAUDE_CODE_DISABLE_NONESS
 [ -n "$ANTHROPIC_AUTH_TOKEN" ] || [ ! -e "$HOME/.signed-in" ] || export CLAUDE_CODE_OAUTH_TOKEN=founder
 exec ${quoted(AGENT_TOOLS.claude)} "$@"`,
   codex: `
-export HOME=${quoted(home)}
+export HOME=${quoted(home)} CODEX_REFRESH_TOKEN_URL_OVERRIDE=${url}/oauth/token
 exec ${quoted(AGENT_TOOLS.codex)} -c openai_base_url='"${url}/v1"' -c chatgpt_base_url='"${url}/backend-api/"' \\
   -c features.enable_request_compression=false "$@"`,
 })

@@ -11,7 +11,6 @@ type Item<Type extends ThreadItem['type']> = Extract<ThreadItem, { type: Type }>
 export function codexEvents(emit: Emit, lead: () => string | undefined) {
   const texts = growingTexts(emit)
   const tokens: TokenUsage = { input: 0, cached: 0, output: 0 }
-  const helperNames = new Map<string, string>()
   const agentOf = (threadId: string) => (threadId === lead() ? null : threadId)
 
   function started(item: ThreadItem, agent: string | null) {
@@ -29,8 +28,8 @@ export function codexEvents(emit: Emit, lead: () => string | undefined) {
         return texts.finish('thinking', item.id, agent, item.summary.join('\n\n'))
       case 'contextCompaction':
         return emit({ kind: 'compacted' })
-      case 'collabAgentToolCall':
-        return helpers(item)
+      case 'subAgentActivity':
+        return helper(item, agent)
       default: {
         const answer = describeAnswer(item)
         if (answer) emit({ kind: 'tool-result', id: item.id, ...answer, output: bounded(answer.output) })
@@ -38,20 +37,10 @@ export function codexEvents(emit: Emit, lead: () => string | undefined) {
     }
   }
 
-  function helpers(item: Item<'collabAgentToolCall'>) {
-    for (const id of item.receiverThreadIds) {
-      const known = helperNames.has(id)
-      if (!known) helperNames.set(id, item.prompt?.split('\n')[0]?.slice(0, 80) || 'Helper')
-      const status = item.agentsStates[id]?.status
-      const running = !known || status === 'running' || status === 'pendingInit'
-      emit({
-        kind: 'sub-agent',
-        id,
-        name: helperNames.get(id)!,
-        spawnedBy: agentOf(item.senderThreadId),
-        running,
-      })
-    }
+  function helper({ kind, agentThreadId, agentPath }: Item<'subAgentActivity'>, spawnedBy: string | null) {
+    if (kind === 'interacted') return
+    const name = agentPath.split('/').at(-1)?.replaceAll('_', ' ') || 'Helper'
+    emit({ kind: 'sub-agent', id: agentThreadId, name, spawnedBy, running: kind === 'started' })
   }
 
   function usage({ threadId, tokenUsage }: Notifications['thread/tokenUsage/updated']) {

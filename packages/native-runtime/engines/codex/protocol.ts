@@ -6,7 +6,7 @@ export type UserInput =
   | { type: 'skill'; name: string; path: string }
 
 export type ThreadItem = { id: string } & (
-  | { type: 'agentMessage'; text: string }
+  | { type: 'agentMessage'; text: string; questions?: LaterQuestion[] | null }
   | { type: 'reasoning'; summary: string[]; content: string[] }
   | {
       type: 'commandExecution'
@@ -26,19 +26,17 @@ export type ThreadItem = { id: string } & (
       result: { content: unknown } | null
       error: { message: string } | null
     }
-  | {
-      type: 'collabAgentToolCall'
-      tool: string
-      senderThreadId: string
-      receiverThreadIds: string[]
-      prompt: string | null
-      agentsStates: { [thread: string]: { status: string } | undefined }
-    }
   | { type: 'subAgentActivity'; kind: string; agentThreadId: string; agentPath: string }
   | { type: 'webSearch'; query?: string }
   | { type: 'contextCompaction' }
   | { type: 'userMessage' }
 )
+
+/** Asked while the agent goes on; the answer reaches it as a message. */
+export interface LaterQuestion {
+  title: string
+  options: string[] | null
+}
 
 export interface FileChange {
   path: string

@@ -1,6 +1,6 @@
 // What Codex asks of the founder: leave to do something outside its sandbox, and questions.
 import type { AskFounder } from '../founder.ts'
-import type { FileChange, Requests, Tell } from './protocol.ts'
+import type { FileChange, LaterQuestion, Requests, Tell } from './protocol.ts'
 
 /** `changesOf` answers the changes that an item announced. */
 export function codexRequests(ask: AskFounder, changesOf: (itemId: string) => FileChange[]) {
@@ -10,15 +10,7 @@ export function codexRequests(ask: AskFounder, changesOf: (itemId: string) => Fi
   }
 
   async function question({ itemId, questions }: Requests['item/tool/requestUserInput']) {
-    const input = {
-      questions: questions.map(({ question, header, options }) => ({
-        question,
-        header,
-        multiSelect: false,
-        options: options ?? [],
-      })),
-    }
-    const { answers = {} } = await ask({ id: itemId, asks: 'question', toolName: 'AskUserQuestion', input })
+    const answers = await askQuestions(ask, itemId, questions)
     const given = questions.map(({ id, question }) => [
       id,
       { answers: answers[question] ? [answers[question]] : [] },
@@ -47,4 +39,32 @@ export function codexRequests(ask: AskFounder, changesOf: (itemId: string) => Fi
         throw new Error('Quorvane does not answer this.')
     }
   }
+}
+
+interface Question {
+  question: string
+  header?: string
+  options: { label: string; description?: string }[] | null
+}
+
+async function askQuestions(ask: AskFounder, id: string, questions: Question[]) {
+  const input = {
+    questions: questions.map(({ options, ...question }) => ({
+      ...question,
+      multiSelect: false,
+      options: options ?? [],
+    })),
+  }
+  const { answers = {} } = await ask({ id, asks: 'question', toolName: 'AskUserQuestion', input })
+  return answers
+}
+
+/** The founder's answers as the message that the agent expects. */
+export async function answerLater(ask: AskFounder, id: string, questions: LaterQuestion[]) {
+  const asked = questions.map(({ title, options }) => ({
+    question: title,
+    options: (options ?? []).map(label => ({ label })),
+  }))
+  const answers = await askQuestions(ask, id, asked)
+  return asked.map(({ question }) => `${question}\n${answers[question] ?? '(no answer)'}`).join('\n\n')
 }

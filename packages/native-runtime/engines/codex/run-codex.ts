@@ -1,58 +1,89 @@
-// One turn of Codex, through its app server.
-import type { AgentEnd } from '../engine.ts'
-import { type PreparedTurn, type RunEngine, serverName } from '../engine-run.ts'
+// One turn of Codex, through its app server. What the founder sees as one turn can be several of Codex's: it may end
+// its own while a question is still open, and goes on with the answer.
+import type { AgentEnd, AgentMessage } from '../engine.ts'
+import type { RunEngine } from '../engine-run.ts'
 import { failed, otherFailure } from '../failure.ts'
-import { type AppServer, CodexError, introduce, startAppServer } from './app-server.ts'
+import { CodexError, introduce, startAppServer } from './app-server.ts'
 import { codexFailure } from './ending.ts'
 import { codexEvents } from './events.ts'
-import { commandInput, userInput } from './input.ts'
-import type { FileChange, Notifications, RateLimits, Tell, TurnError } from './protocol.ts'
-import { codexRequests } from './requests.ts'
-import { codexSettings, PERMISSIONS } from './settings.ts'
-
-interface Thread {
-  thread: { id: string }
-  model: string
-  activePermissionProfile: { id: string } | null
-}
+import { userInput } from './input.ts'
+import type { FileChange, Notifications, RateLimits, Tell, ThreadItem, TurnError } from './protocol.ts'
+import { answerLater, codexRequests } from './requests.ts'
+import { begin, openThread } from './thread.ts'
 
 export const runCodex: RunEngine = (turn, { emit, ask }) => {
-  let thread: string | undefined
+  let thread = ''
   let running: string | undefined
   let limits: RateLimits | undefined
+  let openQuestions = 0
   let finish: (end: AgentEnd) => void
   const finished = new Promise<AgentEnd>(resolve => {
     finish = resolve
   })
   const changes = new Map<string, FileChange[]>()
   const translate = codexEvents(emit, () => thread)
+  const server = startAppServer(turn, { hear, answer: codexRequests(ask, id => changes.get(id) ?? []) })
 
   function hear(told: Tell<Notifications>) {
     translate(told)
-    if (told.method === 'account/rateLimits/updated') limits = told.params.rateLimits
-    else if (told.method === 'item/started' && told.params.item.type === 'fileChange')
-      changes.set(told.params.item.id, told.params.item.changes)
-    else if (told.method === 'item/completed') changes.delete(told.params.item.id)
-    else if (told.method === 'turn/started' && told.params.threadId === thread) running = told.params.turn.id
-    else if (told.method === 'turn/completed' && told.params.threadId === thread) {
-      running = undefined
-      finish(endOf(told.params.turn, limits))
+    switch (told.method) {
+      case 'account/rateLimits/updated':
+        limits = told.params.rateLimits
+        break
+      case 'item/started':
+        if (told.params.item.type === 'fileChange') changes.set(told.params.item.id, told.params.item.changes)
+        break
+      case 'item/completed':
+        changes.delete(told.params.item.id)
+        passOnQuestions(told.params.item).catch(error => finish(otherFailure('codex', error.message)))
+        break
+      case 'turn/started':
+        if (told.params.threadId === thread) running = told.params.turn.id
+        break
+      case 'turn/completed':
+        if (told.params.threadId !== thread) break
+        running = undefined
+        if (told.params.turn.status !== 'completed' || openQuestions === 0)
+          finish(endOf(told.params.turn, limits))
     }
   }
 
-  const answer = codexRequests(ask, itemId => changes.get(itemId) ?? [])
-  const server = startAppServer(turn, { hear, answer })
+  async function passOnQuestions(item: ThreadItem) {
+    if (item.type !== 'agentMessage' || !item.questions) return
+    openQuestions++
+    const text = await answerLater(ask, item.id, item.questions).catch(() => '')
+    const message = { text, attachments: [] }
+    if (text && !(await steer(message))) await begin(server, turn, thread, message)
+    openQuestions--
+    if (!text && !running) finish({ kind: 'completed' })
+  }
+
+  async function steer(message: AgentMessage) {
+    await begun.catch(() => {})
+    if (!running) return false
+    const input = await userInput(message)
+    const steered = server.call('turn/steer', { threadId: thread, expectedTurnId: running, input })
+    return steered.then(
+      () => true,
+      () => false,
+    )
+  }
+
+  async function start(): Promise<AgentEnd | undefined> {
+    await introduce(server)
+    const opened = await openThread(server, turn)
+    if ('kind' in opened) return opened
+    thread = opened.thread.id
+    emit({ kind: 'session', session: thread, model: opened.model })
+    await begin(server, turn, thread, turn.message)
+  }
+
+  const begun = start()
 
   async function perform(): Promise<AgentEnd> {
     try {
-      await introduce(server)
-      const opened = await openThread(server, turn)
-      if ('kind' in opened) return opened
-      thread = opened.thread.id
-      emit({ kind: 'session', session: thread, model: opened.model })
-      await begin(server, turn, thread)
       const early = server.closed.then(() => otherFailure('codex', server.complaint()))
-      return await Promise.race([finished, early])
+      return (await begun) ?? (await Promise.race([finished, early]))
     } catch (error) {
       if (!(error instanceof CodexError)) throw error
       const complaint = server.complaint()
@@ -65,61 +96,12 @@ export const runCodex: RunEngine = (turn, { emit, ask }) => {
 
   return {
     ended: perform(),
-    async steer(message) {
-      if (!running) return false
-      const input = await userInput(message)
-      return server.call('turn/steer', { threadId: thread, expectedTurnId: running, input }).then(
-        () => true,
-        () => false,
-      )
-    },
+    steer,
     async interrupt() {
       if (running) await server.call('turn/interrupt', { threadId: thread, turnId: running })
       else server.close()
     },
   }
-}
-
-async function openThread(server: AppServer, turn: PreparedTurn): Promise<Thread | AgentEnd> {
-  const { config } = await server.call<{ config: { mcp_servers?: object } }>('config/read', {
-    cwd: turn.folder,
-  })
-  const settings = {
-    cwd: turn.folder,
-    model: turn.model,
-    // Without leave to edit there is nothing to ask for: what the sandbox refuses stays refused.
-    approvalPolicy: turn.mayEdit ? 'on-request' : 'never',
-    config: await codexSettings(turn, Object.keys(config.mcp_servers ?? {})),
-  }
-  const opened = turn.resume
-    ? await server
-        .call<Thread>('thread/resume', { threadId: turn.resume, excludeTurns: true, ...settings })
-        .catch(error => {
-          if (/no rollout|not found/i.test(error.message)) return failed('codex', 'session-gone')
-          throw error
-        })
-    : await server.call<Thread>('thread/start', settings)
-  // A Codex that doesn't know the sandbox would run in a wider one.
-  if (!('kind' in opened) && opened.activePermissionProfile?.id !== PERMISSIONS)
-    return failed('codex', 'outdated')
-  return opened
-}
-
-async function begin(server: AppServer, turn: PreparedTurn, threadId: string) {
-  const { message, folder, effort, instructions } = turn
-  if (message.isCommand && message.text.trim() === '/compact')
-    return server.call('thread/compact/start', { threadId })
-  const input = message.isCommand
-    ? await commandInput(server, folder, message.text)
-    : await userInput(message)
-  return server.call('turn/start', {
-    threadId,
-    input,
-    effort,
-    summary: 'auto',
-    // Replaces what an earlier turn was told; instructions of the thread itself would stay for ever.
-    additionalContext: { [serverName]: { kind: 'application', value: instructions } },
-  })
 }
 
 function endOf(

@@ -26,6 +26,8 @@ export async function codexSettings(turn: PreparedTurn, otherServers: string[]) 
   return {
     ...Object.fromEntries(CLOSED_FEATURES.map(name => [`features.${name}`, false])),
     'features.default_mode_request_user_input': true,
+    // Without a connection the founder hears of it, instead of waiting for ever.
+    'features.unbounded_connection_retries': false,
     web_search: 'live',
     model_context_window: CODEX_CONTEXT_WINDOW_TOKENS,
     model_auto_compact_token_limit: NATIVE_COMPACT_WINDOW_TOKENS,

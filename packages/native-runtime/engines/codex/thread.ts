@@ -1,0 +1,55 @@
+// Opens Codex's conversation and begins turns in it.
+import type { AgentEnd, AgentMessage } from '../engine.ts'
+import { type PreparedTurn, serverName } from '../engine-run.ts'
+import { failed } from '../failure.ts'
+import type { AppServer } from './app-server.ts'
+import { commandInput, userInput } from './input.ts'
+import { codexSettings, PERMISSIONS } from './settings.ts'
+
+interface Thread {
+  thread: { id: string }
+  model: string
+  activePermissionProfile: { id: string } | null
+}
+
+export async function openThread(server: AppServer, turn: PreparedTurn): Promise<Thread | AgentEnd> {
+  const { config } = await server.call<{ config: { mcp_servers?: object } }>('config/read', {
+    cwd: turn.folder,
+  })
+  const settings = {
+    cwd: turn.folder,
+    model: turn.model,
+    // Without leave to edit there is nothing to ask for: what the sandbox refuses stays refused.
+    approvalPolicy: turn.mayEdit ? 'on-request' : 'never',
+    config: await codexSettings(turn, Object.keys(config.mcp_servers ?? {})),
+  }
+  const opened = turn.resume
+    ? await server
+        .call<Thread>('thread/resume', { threadId: turn.resume, excludeTurns: true, ...settings })
+        .catch(error => {
+          if (/no rollout|not found/i.test(error.message)) return failed('codex', 'session-gone')
+          throw error
+        })
+    : await server.call<Thread>('thread/start', settings)
+  // A Codex that doesn't know the sandbox would run in a wider one.
+  if (!('kind' in opened) && opened.activePermissionProfile?.id !== PERMISSIONS)
+    return failed('codex', 'outdated')
+  return opened
+}
+
+export async function begin(server: AppServer, turn: PreparedTurn, threadId: string, message: AgentMessage) {
+  const { folder, effort, instructions } = turn
+  if (message.isCommand && message.text.trim() === '/compact')
+    return server.call('thread/compact/start', { threadId })
+  const input = message.isCommand
+    ? await commandInput(server, folder, message.text)
+    : await userInput(message)
+  return server.call('turn/start', {
+    threadId,
+    input,
+    effort,
+    summary: 'auto',
+    // Replaces what an earlier turn was told; instructions of the thread itself would stay for ever.
+    additionalContext: { [serverName]: { kind: 'application', value: instructions } },
+  })
+}
