@@ -38,6 +38,7 @@ it('a package runs outside the repository and passes its own self-check', { time
     signInRendered: true,
     nodeAbsent: true,
     studioImport: true,
+    resources: true,
     packaged: true,
   })
 })

@@ -119,6 +119,8 @@ export interface NativeCreatorDeps {
   repositoryTools?: readonly HostTool[]
   /** Text by working-tree path below `.quorvane/context/`. */
   contextFiles?: Readonly<Record<string, string>>
+  /** The folder of design templates that the author may read. */
+  designTemplates?: string
   /** Where the tool's sessions are remembered; inside the working tree unless given. */
   sessionDirectory?: string
   /** The session folder unless given. */

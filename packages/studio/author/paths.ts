@@ -4,6 +4,7 @@ import { pathInside } from '../redaction/redact.ts'
 /** Where the host lays down what the author reads; it is read-only while the author works. */
 export const CONTEXT = '.quorvane/context'
 export const ATTACHMENTS_DIRECTORY = `${CONTEXT}/attachments`
+export const TEMPLATES_DIRECTORY = `${CONTEXT}/templates`
 
 /** A path that stays below the working tree, "/" between its segments; "." is the tree itself. */
 export function normalizePath(value: unknown): string {

@@ -117,7 +117,11 @@ export interface PreviewSurfaces {
 /** What the studio engine asks of the program that it runs in. */
 export interface StudioHost {
   execute: ExecutePreview
-  resources: { canvasHarnessPath: string }
+  resources: {
+    canvasHarnessPath: string
+    /** The folder that design authors may read for starting points. */
+    designTemplatesPath: string
+  }
   /** The codebases that the founder registered for a workspace. */
   codebases(workspaceSlug: string): CodebaseStore
   /** Absent where no one is there to answer. */

@@ -25,6 +25,7 @@ const REQUIRED = {
   images: true,
   studioScreen: true,
   studioImport: true,
+  resources: true,
   packaged: true,
 } as const
 
@@ -81,7 +82,6 @@ export async function runPackagedSmoke({
     images: await passes(encodesImage),
     studioScreen: await passes(() => bundlesScreen(userData)),
     studioImport: await passes(reactGlobalShim),
-    // The studio's templates are not there yet: reported as they are, not yet required.
     resources: existsSync(templates),
     packaged: app.packaged,
   }

@@ -5,6 +5,7 @@ import { executePreviewDocumentOn, type StudioHost } from '@quorvane/studio'
 import { offscreenPreviewSurfaces } from './preview-surfaces.ts'
 
 const HARNESS = 'resources/studio/quorvane-canvas.js'
+const TEMPLATES = '../tessaloom/templates'
 
 /** In a build, resources stand beside the folder of the main script; from source, at the top of the repository. */
 export function desktopStudioResources(isDev: boolean): StudioHost['resources'] {
@@ -14,7 +15,11 @@ export function desktopStudioResources(isDev: boolean): StudioHost['resources'] 
     : [path.join(here, '..', HARNESS)]
   for (const place of places) {
     try {
-      return { canvasHarnessPath: realpathSync(place) }
+      const canvasHarnessPath = realpathSync(place)
+      return {
+        canvasHarnessPath,
+        designTemplatesPath: path.join(path.dirname(canvasHarnessPath), TEMPLATES),
+      }
     } catch {
       // The next place.
     }

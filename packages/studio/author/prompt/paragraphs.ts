@@ -10,7 +10,7 @@ export const QUESTION_GUIDANCE =
   'You may call `ask_founder` once, before editing, and only when open decisions would change the design materially and neither the instruction, the company document, the existing pages nor the references settle them; then end your turn with one short sentence. Ask at most eight questions, each a real decision with concrete options. Never ask what you can infer, never ask for permission to proceed, and ask nothing about small refinements or clear follow-ups. When answers arrive, build: decide skipped questions yourself and say what you chose. Ask again only when the founder asks for follow-up questions or a required input that they promised is missing.'
 
 export const READ_EVERYTHING =
-  'First read `.quorvane/context/TOKENS.md`, a supplied `DESIGN.md` and `REFERENCE_INDEX.md` wherever present, then the relevant existing source and the copied image references.'
+  'First read `.quorvane/context/TOKENS.md`, a supplied `DESIGN.md` and `REFERENCE_INDEX.md` wherever present, then the relevant existing source and the copied image references. Before you write a kind of screen that the workspace does not have yet, read `.quorvane/context/templates/README.md` where it is present: it leads to starting points, compositions and the facts of this studio.'
 export const READ_WHAT_IS_NEEDED =
   'The workspace is as you left it: read only the files that this instruction needs.'
 export const READ_FOREIGN_CHANGES =

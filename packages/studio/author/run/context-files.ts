@@ -1,10 +1,10 @@
 // What the host lays down in the working tree for the author to read.
-import { rmSync } from 'node:fs'
+import { cpSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import { entryAt } from '../../workspace/files/durable.ts'
 import { safeFilesystem } from '../../workspace/files/safe-filesystem.ts'
 import type { AuthorDocument } from '../creator.ts'
-import { ATTACHMENTS_DIRECTORY, CONTEXT, normalizePath } from '../paths.ts'
+import { ATTACHMENTS_DIRECTORY, CONTEXT, normalizePath, TEMPLATES_DIRECTORY } from '../paths.ts'
 
 /** An author with a shell could have put a link in the context's place, to have the host write elsewhere. */
 function removeLinks(root: string): void {
@@ -37,4 +37,12 @@ export function writeContextFiles(root: string, files: Readonly<Record<string, s
     if (!file.startsWith(`${CONTEXT}/`)) throw new Error(`Host context must be under ${CONTEXT}`)
     write(root, file, text)
   }
+}
+
+/** Copied afresh, so that a newer version of the application brings its newer templates. */
+export function placeDesignTemplates(root: string, templates: string): void {
+  removeLinks(root)
+  const folder = path.join(root, TEMPLATES_DIRECTORY)
+  rmSync(folder, { recursive: true, force: true })
+  cpSync(templates, folder, { recursive: true })
 }

@@ -88,7 +88,13 @@ describe.each(MODELS)('%s', modelId => {
       { host: 'render_workspace', input: { path: 'screens/Home.tsx' } },
       { say: 'A calm home screen.' },
     )
-    const first = run({ modelId }, { contextFiles: { '.quorvane/context/TOKENS.md': '# Tokens' } })
+    const first = run(
+      { modelId },
+      {
+        contextFiles: { '.quorvane/context/TOKENS.md': '# Tokens' },
+        designTemplates: 'resources/tessaloom/templates',
+      },
+    )
     const result = await first.result
     expect(result).toMatchObject({
       message: 'A calm home screen.',
@@ -98,6 +104,7 @@ describe.each(MODELS)('%s', modelId => {
     })
     expect(result.inputTokens).toBeGreaterThan(100)
     expect(readFileSync(file('.quorvane/context/TOKENS.md'), 'utf8')).toBe('# Tokens')
+    expect(existsSync(file('.quorvane/context/templates/README.md'))).toBe(true)
     expect(first.events).toEqual(
       expect.arrayContaining([
         { type: 'workspace_changed', paths: ['screens/Home.tsx'] },

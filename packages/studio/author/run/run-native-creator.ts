@@ -15,7 +15,7 @@ import { turnTiming } from '../turn-timing.ts'
 import { type AgentProcess, startAgentProcess } from './agent-process.ts'
 import { readClaudeEvent } from './claude-events.ts'
 import { readCodexEvent } from './codex-events.ts'
-import { materializeDocuments, writeContextFiles } from './context-files.ts'
+import { materializeDocuments, placeDesignTemplates, writeContextFiles } from './context-files.ts'
 import { nativeError } from './failure-text.ts'
 import { newReading, type ReadingContext } from './reading.ts'
 import { sessionMemory } from './session.ts'
@@ -71,6 +71,7 @@ export async function runNativeCreator(input: CreatorInput, deps: NativeCreatorD
     cleanUps.push(() => materializeDocuments(root))
     materializeDocuments(root, input.documents)
     writeContextFiles(root, deps.contextFiles ?? {})
+    if (deps.designTemplates && !task) placeDesignTemplates(root, deps.designTemplates)
     const before = snapshotWorkspace(root, 'editable')
     const contextBefore = contextSnapshot(root)
     cleanUps.push(lockWorkspaceContext(root))

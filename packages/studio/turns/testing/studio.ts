@@ -57,7 +57,10 @@ export function openStudio({
       codebases: () => {
         throw new Error('No codebases here.')
       },
-      resources: { canvasHarnessPath: 'resources/studio/quorvane-canvas.js' },
+      resources: {
+        canvasHarnessPath: 'resources/studio/quorvane-canvas.js',
+        designTemplatesPath: 'resources/tessaloom/templates',
+      },
       ...(dialogs && { dialogs }),
       async execute(input) {
         renders.push(input)

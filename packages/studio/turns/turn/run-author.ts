@@ -42,6 +42,7 @@ export const createAuthorRunner =
           '.quorvane/context/TOKENS.md': input.tokenContextPacket ?? '',
           ...(input.contextPacket && { '.quorvane/context/DESIGN.md': input.contextPacket }),
         },
+        designTemplates: host.resources.designTemplatesPath,
         repositoryTools: createStudioRepositoryTools(runtime, registered),
         copyRepositoryAsset: asset => copyStudioRepositoryAsset(runtime, registered, workspaceRoot, asset),
         deleteFile: async path => deleteWorkspaceFile(workspaceRoot, path),
