@@ -2,8 +2,10 @@ import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
 import { linksOf } from '../conversations/links.ts'
 import { eventsOf, messagesOf } from '../conversations/transcript.ts'
 import { openPromptsOf } from '../decisions/prompts.ts'
+import type { RunStatus } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import { currentRun } from '../turns/current-run.ts'
+import { buildStatus, LATEST_RUN } from './build-status.ts'
 import type { BuildAgent, BuildSessionRecord, BuildSessionSummary } from './records.ts'
 
 type SummaryRow = Pick<
@@ -16,11 +18,11 @@ type SummaryRow = Pick<
   | 'completed_at'
   | 'updated_at'
   | 'initiative_id'
-> & { initiative_title: string | null; initiative_objective: string | null }
+> & { initiative_title: string | null; initiative_objective: string | null; run_status: RunStatus | null }
 
 /** Without the diffs, which may be large and which no list shows. */
 const BUILDS = `SELECT b.id, b.title, b.objective, b.working_directory, b.engine, b.completed_at, b.updated_at,
-    b.initiative_id, i.title AS initiative_title, i.objective AS initiative_objective
+    b.initiative_id, i.title AS initiative_title, i.objective AS initiative_objective, ${LATEST_RUN}
   FROM conversations b LEFT JOIN conversations i ON i.id = b.initiative_id WHERE b.kind = 'build'`
 
 export const listBuilds = (store: Store, workspaceId: string, completed: boolean): BuildSessionSummary[] =>
@@ -37,7 +39,7 @@ const buildSummary = (row: SummaryRow): BuildSessionSummary => ({
   title: nameOf(row),
   workingDirectory: row.working_directory,
   engine: row.engine,
-  status: row.completed_at ? 'COMPLETED' : 'BUILDING',
+  status: buildStatus(row.completed_at, row.run_status),
   updatedAt: row.updated_at,
   initiative: row.initiative_id
     ? {

@@ -2,6 +2,7 @@ import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
 import type { RunStatus } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import { lastReply } from '../turns/end-turn.ts'
+import { buildStatus, LATEST_RUN } from './build-status.ts'
 import type { BuildAgent, InitiativeBuild } from './records.ts'
 
 type Row = Pick<
@@ -16,9 +17,7 @@ interface Task {
 
 export function initiativeBuilds(store: Store, missionId: string): InitiativeBuild[] {
   const builds = store.all<Row>(
-    `SELECT b.id, b.workspace_id, b.title, b.objective, b.task_id, b.completed_at, b.activity,
-       (SELECT status FROM runs r WHERE r.conversation_id = b.id ORDER BY r.rowid DESC
-       LIMIT 1) AS run_status
+    `SELECT b.id, b.workspace_id, b.title, b.objective, b.task_id, b.completed_at, b.activity, ${LATEST_RUN}
      FROM conversations b WHERE b.initiative_id = ? ORDER BY b.rowid`,
     missionId,
   )
@@ -32,7 +31,7 @@ export function initiativeBuilds(store: Store, missionId: string): InitiativeBui
     return {
       id: build.id,
       title: nameOf(build),
-      status: build.completed_at ? 'COMPLETED' : 'BUILDING',
+      status: buildStatus(build.completed_at, build.run_status),
       runStatus: build.run_status,
       held: planChangeWaits && !build.completed_at && !isOpen(build.run_status),
       blocked: inStatus('blocked').map(task => task.title),

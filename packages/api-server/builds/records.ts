@@ -2,7 +2,14 @@ import type { MissionEvent, MissionMessage } from '../conversations/records.ts'
 import type { RunPromptRecord } from '../decisions/records.ts'
 import type { Engine, RunStatus } from '../records.ts'
 
-export type BuildStatus = 'BUILDING' | 'COMPLETED'
+export type BuildStatus =
+  | 'BUILDING'
+  | 'AWAITING_INPUT'
+  | 'READY_FOR_REVIEW'
+  | 'STOPPED'
+  | 'FAILED'
+  /** The founder is done with it. */
+  | 'COMPLETED'
 
 export interface BuildSessionSummary {
   id: string

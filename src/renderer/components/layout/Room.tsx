@@ -6,21 +6,33 @@ export interface RoomProps {
   bar: ReactNode
   streamLabel?: string
   streamRef?: Ref<HTMLElement>
+  /** A stream that scrolls by itself, in place of the children. */
+  stream?: ReactNode
   /** The composer, and above it what the agent waits for. */
   foot?: ReactNode
   /** A `Drawer` while one is open. */
   drawer?: ReactNode
-  children: ReactNode
+  children?: ReactNode
 }
 
 /** A conversation that is worked in: the stream scrolls, what one writes stays below it, drawers lie over it. */
-export const Room = ({ bar, streamLabel = 'Conversation', streamRef, foot, drawer, children }: RoomProps) => (
+export const Room = ({
+  bar,
+  streamLabel = 'Conversation',
+  streamRef,
+  stream,
+  foot,
+  drawer,
+  children,
+}: RoomProps) => (
   <div className={styles.room}>
     {bar}
     <div className={styles.floor}>
-      <section ref={streamRef} aria-label={streamLabel} tabIndex={-1} className={styles.stream}>
-        <div className={styles.column}>{children}</div>
-      </section>
+      {stream ?? (
+        <section ref={streamRef} aria-label={streamLabel} tabIndex={-1} className={styles.stream}>
+          <div className={styles.column}>{children}</div>
+        </section>
+      )}
       {foot && (
         <div className={styles.foot}>
           <div className={styles.column}>{foot}</div>

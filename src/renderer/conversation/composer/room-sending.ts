@@ -4,12 +4,11 @@ import { useEffect, useRef, useState } from 'react'
 import { failureMessage } from '../../lib/errors.ts'
 import { useScreenshotUpload } from '../attachments/upload.ts'
 import { FILES_ALONE, useAttachments } from '../attachments/use-attachments.ts'
-import { useComposerDraft } from '../drafts/composer-draft.ts'
+import type { ComposerDraft } from '../drafts/composer-draft.ts'
 import { type CommandHost, runTypedCommand } from './session-commands.ts'
 
 export interface RoomSending {
-  /** Names the draft, together with the conversation. */
-  surface: string
+  draft: ComposerDraft
   conversationId: string
   host: CommandHost
   deliver(text: string, mediaIds: string[]): Promise<unknown>
@@ -21,7 +20,7 @@ export interface RoomSending {
 }
 
 export function useRoomSending({
-  surface,
+  draft,
   conversationId,
   host,
   deliver,
@@ -29,7 +28,6 @@ export function useRoomSending({
   blocked = false,
   onSending,
 }: RoomSending) {
-  const draft = useComposerDraft(surface, conversationId)
   const attachments = useAttachments({ allowDocuments: true })
   const upload = useScreenshotUpload()
   const [sending, setSending] = useState(false)

@@ -34,3 +34,4 @@ export function useComposerDraft(
     [store, text],
   )
 }
+export type ComposerDraft = ReturnType<typeof useComposerDraft>

@@ -1,7 +1,8 @@
-import { LaterScreen } from '../../components/LaterScreen.tsx'
+import { useParams } from 'react-router'
+import { BuildList } from './BuildList.tsx'
+import { BuildRoom } from './BuildRoom.tsx'
 
 export function Build() {
-  return (
-    <LaterScreen title="Build">Coding sessions will run here; this version can’t show them yet.</LaterScreen>
-  )
+  const { sessionId } = useParams()
+  return sessionId ? <BuildRoom sessionId={sessionId} /> : <BuildList />
 }

@@ -1,0 +1,72 @@
+import { AttachButton } from '../../conversation/attachments/AttachButton.tsx'
+import { AttachmentStrip } from '../../conversation/attachments/AttachmentStrip.tsx'
+import { pasteShots } from '../../conversation/attachments/use-attachments.ts'
+import { RoomComposer } from '../../conversation/composer/RoomComposer.tsx'
+import { EffortPicker } from '../../conversation/pickers/EffortPicker.tsx'
+import { PromptCard } from '../../conversation/prompts/PromptCard.tsx'
+import type { BuildDetail } from '../../data/builds.model.ts'
+import { useRunPromptActions } from '../../data/decisions.data.ts'
+import styles from './Build.module.css'
+import { placeholderOf } from './build.model.ts'
+import type { BuildRoomState } from './build-room.ts'
+
+/** Everything that the Build waits for, and the composer. */
+export function BuildDock({ room, session }: { room: BuildRoomState; session: BuildDetail }) {
+  const { answer, deciding } = useRunPromptActions()
+  const { draft, attachments, completing } = room
+  const sending = room.sending || completing
+  return (
+    <div className={styles.foot}>
+      <div className={styles.waiting}>
+        {session.pendingPrompts.map(prompt => (
+          <PromptCard
+            key={prompt.id}
+            prompt={prompt}
+            deciding={deciding}
+            onDecide={given => answer(prompt.id, given)}
+          />
+        ))}
+      </div>
+      {room.note && (
+        <p role="status" className={styles.note}>
+          {room.note}
+        </p>
+      )}
+      {room.error && (
+        <p role="alert" className={styles.error}>
+          {room.error}
+        </p>
+      )}
+      <AttachmentStrip
+        shots={attachments.shots}
+        errors={attachments.errors}
+        onRemove={attachments.removeShot}
+      />
+      <RoomComposer
+        bare
+        value={draft.value}
+        onChange={draft.setValue}
+        placeholder={placeholderOf(session)}
+        commands={room.commands}
+        running={room.isRunning}
+        sending={sending}
+        stopping={room.stopping}
+        queued={[]}
+        onWithdraw={() => {}}
+        canSend={room.canSend}
+        onSend={room.send}
+        onStop={room.stop}
+        onPaste={event => pasteShots(event, attachments.addShots, true)}
+        onDropFiles={attachments.addShots}
+      >
+        <EffortPicker
+          levels={room.levels}
+          effort={session.engineOptions.effort}
+          onChange={room.chooseEffort}
+          disabled={sending}
+        />
+        <AttachButton allowDocuments onFiles={attachments.addShots} disabled={completing} />
+      </RoomComposer>
+    </div>
+  )
+}

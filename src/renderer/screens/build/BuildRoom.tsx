@@ -1,0 +1,82 @@
+import { useRef } from 'react'
+import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
+import { Room } from '../../components/layout/Room.tsx'
+import { TopBar } from '../../components/layout/TopBar.tsx'
+import { Empty, Failed } from '../../components/ReadState.tsx'
+import { RunStatus } from '../../conversation/status/RunStatus.tsx'
+import { WorkingPill } from '../../conversation/status/Working.tsx'
+import type { StreamHandle } from '../../conversation/stream/Stream.tsx'
+import { BuildTranscript } from '../../conversation/transcript/BuildTranscript.tsx'
+import { TurnFailureRow } from '../../conversation/transcript/TurnFailureRow.tsx'
+import styles from './Build.module.css'
+import { BuildDock } from './BuildDock.tsx'
+import { isCompleted } from './build.model.ts'
+import { useBuildRoom } from './build-room.ts'
+import { SessionSettings } from './SessionSettings.tsx'
+import { WorkingDiff } from './WorkingDiff.tsx'
+
+export function BuildRoom({ sessionId }: { sessionId: string }) {
+  const stream = useRef<StreamHandle>(null)
+  const room = useBuildRoom(sessionId, () => stream.current?.toEnd())
+  const { session, isRunning } = room
+  if (!session)
+    return (
+      <div className={styles.missing}>
+        {room.readError ? (
+          <Failed error={room.readError} retry={room.retry} retryLabel="Retry" />
+        ) : room.loading ? (
+          <LoadingIndicator label="Loading build…" />
+        ) : (
+          <Empty>Build not found</Empty>
+        )}
+      </div>
+    )
+  const completed = isCompleted(session)
+  const busy = room.sending || room.stopping || room.completing
+  return (
+    <Room
+      bar={
+        <>
+          <TopBar
+            back={{ to: completed ? '/build?view=completed' : '/build', label: 'Back to builds' }}
+            title={session.title}
+            right={
+              <SessionSettings
+                session={session}
+                completing={busy || isRunning}
+                onComplete={room.toggleCompleted}
+              />
+            }
+          >
+            {isRunning ? <WorkingPill /> : <RunStatus status={session.status} />}
+          </TopBar>
+          {room.completionError && <Failed error={room.completionError} />}
+          {/* What was read stays, and so do the words and files in the composer. */}
+          {room.readError && <Failed error={room.readError} retry={room.retry} retryLabel="Retry" />}
+        </>
+      }
+      stream={
+        <BuildTranscript
+          ref={stream}
+          place={`build ${sessionId}`}
+          transcript={session.transcript}
+          running={isRunning}
+          after={
+            <>
+              {session.runFailure && !isRunning && (
+                <TurnFailureRow
+                  failure={session.runFailure}
+                  retryLabel="Send again"
+                  retrying={room.sending}
+                  onRetry={room.resendLast}
+                />
+              )}
+              {session.diff && <WorkingDiff diff={session.diff} />}
+            </>
+          }
+        />
+      }
+      foot={<BuildDock room={room} session={session} />}
+    />
+  )
+}

@@ -1,0 +1,71 @@
+import type { EffortLevel } from '@quorvane/api-server'
+import { useState } from 'react'
+import { useRoomSending } from '../../conversation/composer/room-sending.ts'
+import type { CommandHost } from '../../conversation/composer/session-commands.ts'
+import { useComposerDraft } from '../../conversation/drafts/composer-draft.ts'
+import { sessionLevels } from '../../conversation/pickers/session-selection.ts'
+import { useBuildActions, useBuildSession } from '../../data/builds.data.ts'
+import { useSessionCommands } from '../../data/session-commands.data.ts'
+import { failureMessage } from '../../lib/errors.ts'
+import { CONTINUE, isCompleted, lastWords } from './build.model.ts'
+
+/** One Build with everything that its room does to it. It stays while the room moves on to another Build. */
+export function useBuildRoom(sessionId: string, toEnd: () => void) {
+  const { session, loading, error: readError, retry } = useBuildSession(sessionId)
+  const actions = useBuildActions()
+  const draft = useComposerDraft('build', sessionId)
+  const commands = useSessionCommands(sessionId, draft.value.startsWith('/'))
+  const [note, setNote] = useState<string | null>(null)
+  const levels = session ? sessionLevels(session.engine, session.engineOptions.model) : []
+
+  const host: CommandHost = {
+    load: commands.load,
+    run: line => commands.run(sessionId, line),
+    clear: () => commands.clear(sessionId),
+    compact: () => commands.compact(sessionId),
+    async setModel(model) {
+      await actions.setOptions(sessionId, { model })
+      setNote(`model → ${model} (applies next turn)`)
+    },
+    setEffort: effort => actions.setEffort(sessionId, effort),
+    effortLevels: levels,
+  }
+  const room = useRoomSending({
+    draft,
+    conversationId: sessionId,
+    host,
+    deliver: (text, mediaIds) => actions.send(sessionId, text, mediaIds),
+    halt: () => actions.stop(sessionId),
+    blocked: actions.completing,
+    onSending() {
+      setNote(null)
+      toEnd()
+    },
+  })
+
+  async function chooseEffort(effort: EffortLevel | null) {
+    room.setError(null)
+    await actions
+      .setEffort(sessionId, effort)
+      .catch(cause => room.setError(failureMessage(cause, 'The effort could not be changed.')))
+  }
+
+  return {
+    ...room,
+    session,
+    loading,
+    readError,
+    retry,
+    levels,
+    note,
+    commands: commands.commands,
+    chooseEffort,
+    /** The last thing that the founder said, once more. */
+    resendLast: () => room.resend(session ? lastWords(session) : CONTINUE),
+    isRunning: session?.runStatus === 'Running',
+    completing: actions.completing,
+    completionError: actions.completionError,
+    toggleCompleted: () => session && actions.setCompleted(sessionId, !isCompleted(session)),
+  }
+}
+export type BuildRoomState = ReturnType<typeof useBuildRoom>
