@@ -10,6 +10,7 @@ type Report = (line: { name: string; value: string; aim?: string }) => void
 
 const RUNS = 7
 const INITIATIVES = 1000
+const EVENTS = 5000
 const RENDERER = path.resolve('dist/renderer')
 const RAIL = 'nav[aria-label="Screens"] a'
 
@@ -32,7 +33,11 @@ function reportSize(report: Report) {
 }
 
 /** Milliseconds from an action until what it brings is painted. */
-const untilPainted = (page: Page, action: { click: string } | { key: string }, wanted: string) =>
+const untilPainted = (
+  page: Page,
+  action: { click: string } | { key: string } | { go: string },
+  wanted: string,
+) =>
   page.evaluate(
     ([press, selector]) =>
       new Promise<number>(painted => {
@@ -49,14 +54,15 @@ const untilPainted = (page: Page, action: { click: string } | { key: string }, w
         })
         observer.observe(document.body, { subtree: true, childList: true, attributes: true })
         if ('click' in press) document.querySelector<HTMLElement>(press.click)!.click()
+        else if ('go' in press) location.hash = press.go
         else window.dispatchEvent(new KeyboardEvent('keydown', { key: press.key, ctrlKey: true }))
       }),
     [action, wanted] as const,
   )
 
-/** The longest task while the whole board passes by. */
-const longestScrollTask = (page: Page) =>
-  page.evaluate(async () => {
+/** The longest task while the screen passes by: down by positive steps, up by negative ones. */
+const longestScrollTask = (page: Page, step: number) =>
+  page.evaluate(async step => {
     let longest = 0
     const observer = new PerformanceObserver(list => {
       for (const { duration } of list.getEntries()) longest = Math.max(longest, duration)
@@ -65,18 +71,20 @@ const longestScrollTask = (page: Page) =>
     // Whatever scrolls the longest way: the pane itself or a column of the screen.
     const hidden = (element: Element) => element.scrollHeight - element.clientHeight
     const [pane] = [...document.querySelectorAll('main, main *')].sort((a, b) => hidden(b) - hidden(a))
-    if (!pane) return longest
-    while (pane.scrollTop + pane.clientHeight < pane.scrollHeight - 1) {
-      pane.scrollTop += 400
+    for (let frame = 0, top = -1; pane && frame < 600 && top !== pane.scrollTop; frame++) {
+      top = pane.scrollTop
+      pane.scrollTop += step
       await new Promise(requestAnimationFrame)
     }
     observer.disconnect()
     return longest
-  })
+  }, step)
+
+const longTask = (longest: number) => (longest === 0 ? 'none over 50 ms' : `${longest.toFixed(0)} ms`)
 
 export default async function measure(report: Report) {
   reportSize(report)
-  const server = await serveStub(RENDERER, { initiatives: INITIATIVES })
+  const server = await serveStub(RENDERER, { initiatives: INITIATIVES, events: EVENTS })
   const browser = await launchPlainBrowser()
   try {
     const page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
@@ -109,9 +117,22 @@ export default async function measure(report: Report) {
     report({ name: `palette open over ${INITIATIVES} initiatives`, value: ms(openings), aim: '< 50 ms' })
 
     await go(board)
-    const longest = await longestScrollTask(page)
-    const value = longest === 0 ? 'none over 50 ms' : `${longest.toFixed(0)} ms`
-    report({ name: 'longest task while the board scrolls', value, aim: 'none over 50 ms' })
+    const aim = 'none over 50 ms'
+    const boardTask = await longestScrollTask(page, 400)
+    report({ name: 'longest task while the board scrolls', value: longTask(boardTask), aim })
+
+    const stream = '[aria-label="Conversation"]'
+    const rooms = await repeat(async () => {
+      await page.reload()
+      await page.evaluate(() => {
+        location.hash = '/build'
+      })
+      await page.waitForSelector('form')
+      return untilPainted(page, { go: '/build/long' }, `${stream} [data-index]`)
+    })
+    report({ name: `conversation of ${EVENTS} rows opens`, value: ms(rooms), aim: '≤ 200 ms' })
+    const streamTask = await longestScrollTask(page, -160)
+    report({ name: 'longest task while it scrolls', value: longTask(streamTask), aim })
   } finally {
     await browser.close()
     server.close()

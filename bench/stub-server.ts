@@ -45,9 +45,42 @@ const board = (count: number) =>
     links: [],
   }))
 
-const answersFor = (initiatives: number): Record<string, unknown> => ({
+/** A Build in which so much happened, in lines of many heights. */
+const build = (events: number) => ({
+  id: 'long',
+  title: 'Move every booking to the new calendar',
+  objective: 'Nobody should notice.',
+  workingDirectory: '/code/shop',
+  engine: 'claude',
+  status: 'READY_FOR_REVIEW',
+  updatedAt: ago(1),
+  initiative: null,
+  runStatus: 'Completed',
+  runFailure: null,
+  engineOptions: { model: null, effort: null },
+  messages: [],
+  events: Array.from({ length: events }, (_, index) => ({
+    id: `event-${index}`,
+    type: index % 3 === 0 ? 'agent_note' : 'tool_call',
+    title: `**Step ${index}.** ${'It works as it should, and `nothing` else moved. '.repeat(index % 7)}`,
+    description: null,
+    createdAt: ago(100 - index / events),
+    toolName: 'claude/Bash',
+    resourceType: null,
+    resourceId: null,
+    metadata: { args: { command: `npm test -- ${index}` }, result: 'ok', isError: false },
+  })),
+  design: null,
+  diff: '',
+  pendingPrompts: [],
+  activity: [],
+})
+
+const answersFor = ({ initiatives, events }: Amounts): Record<string, unknown> => ({
   listWorkspaces: workspaces,
   listMissionBoard: board(initiatives),
+  listBuildSessions: [],
+  getBuildSession: build(events),
   listDecisionQueue: [],
   listNotifications: { items: [], unreadCount: 0 },
   listSurfaceCounts: { video: 0, assets: 1, growth: 1, sales: 0 },
@@ -59,8 +92,13 @@ const session = {
   session: { expiresAt: '2099-01-01T00:00:00.000Z' },
 }
 
-export async function serveStub(renderer: string, { initiatives }: { initiatives: number }) {
-  const answers = answersFor(initiatives)
+interface Amounts {
+  initiatives: number
+  events: number
+}
+
+export async function serveStub(renderer: string, amounts: Amounts) {
+  const answers = answersFor(amounts)
   const json = (response: ServerResponse, body: unknown) =>
     response.setHeader('content-type', 'application/json').end(JSON.stringify(body))
 

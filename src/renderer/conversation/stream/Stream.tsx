@@ -97,15 +97,20 @@ function Rows<Row>({
     scrollEndThreshold: NEAR_END,
   })
 
-  useImperativeHandle(ref, () => ({
-    toEnd() {
-      following.current = true
-      list.scrollToEnd()
-    },
-  }))
+  const toEnd = useCallback(() => {
+    following.current = true
+    list.scrollToEnd()
+  }, [list])
+  useImperativeHandle(ref, () => ({ toEnd }), [toEnd])
 
   useLayoutEffect(() => {
     let top = pane.scrollTop
+    // By itself the browser would stop where the end was before its rows were on the page.
+    const pressed = (press: KeyboardEvent) => {
+      if (press.key !== 'End' || press.target !== pane) return
+      press.preventDefault()
+      toEnd()
+    }
     const scrolled = () => {
       const left = pane.scrollHeight - pane.clientHeight - pane.scrollTop
       // Only the reader scrolls up; what grows below them merely puts the end further away.
@@ -114,8 +119,10 @@ function Rows<Row>({
       top = pane.scrollTop
     }
     pane.addEventListener('scroll', scrolled, { passive: true })
+    pane.addEventListener('keydown', pressed)
     return () => {
       pane.removeEventListener('scroll', scrolled)
+      pane.removeEventListener('keydown', pressed)
       const reading = list.getVirtualItemForOffset(pane.scrollTop)
       keepPlace(name, {
         anchor:
@@ -124,7 +131,7 @@ function Rows<Row>({
         unfolded,
       })
     }
-  }, [pane, list, name, unfolded])
+  }, [pane, list, toEnd, name, unfolded])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever came is the occasion
   useLayoutEffect(() => {

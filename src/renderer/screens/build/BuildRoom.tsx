@@ -8,7 +8,6 @@ import { WorkingPill } from '../../conversation/status/Working.tsx'
 import type { StreamHandle } from '../../conversation/stream/Stream.tsx'
 import { BuildTranscript } from '../../conversation/transcript/BuildTranscript.tsx'
 import { TurnFailureRow } from '../../conversation/transcript/TurnFailureRow.tsx'
-import styles from './Build.module.css'
 import { BuildDock } from './BuildDock.tsx'
 import { isCompleted } from './build.model.ts'
 import { useBuildRoom } from './build-room.ts'
@@ -21,7 +20,7 @@ export function BuildRoom({ sessionId }: { sessionId: string }) {
   const { session, isRunning } = room
   if (!session)
     return (
-      <div className={styles.missing}>
+      <Room bar={<TopBar back={{ to: '/build', label: 'Back to builds' }} title="Build" />}>
         {room.readError ? (
           <Failed error={room.readError} retry={room.retry} retryLabel="Retry" />
         ) : room.loading ? (
@@ -29,7 +28,7 @@ export function BuildRoom({ sessionId }: { sessionId: string }) {
         ) : (
           <Empty>Build not found</Empty>
         )}
-      </div>
+      </Room>
     )
   const completed = isCompleted(session)
   const busy = room.sending || room.stopping || room.completing

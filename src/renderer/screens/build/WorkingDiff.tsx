@@ -17,11 +17,14 @@ export const WorkingDiff = memo(function WorkingDiff({ diff }: { diff: string })
     <section aria-label="Working diff · uncommitted" className={styles.diff}>
       <h2>Working diff · uncommitted</h2>
       <pre>
-        {diff.trimEnd().split('\n').map((line, index) => (
-          <span key={index} data-look={diffLineClass(line)}>
-            {line || ' '}
-          </span>
-        ))}
+        {diff
+          .trimEnd()
+          .split('\n')
+          .map((line, index) => (
+            <span key={index} data-look={diffLineClass(line)}>
+              {line || ' '}
+            </span>
+          ))}
       </pre>
     </section>
   )
