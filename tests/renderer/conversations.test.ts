@@ -1,58 +1,35 @@
-// Long conversations and unsent words, in a real browser against the real server.
-import path from 'node:path'
-import type { Browser, BrowserContext, Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+// Long conversations and unsent words.
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { addEvent } from '../../packages/api-server/conversations/events.ts'
+import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/create-sample.ts'
 import { caller } from '../../packages/api-server/testing/fill-workspace.ts'
-import { startTestServer, type TestServer } from '../../packages/api-server/testing/test-server.ts'
-import { launchPlainBrowser } from '../plain-browser.ts'
+import { goTo, heading, type Sample, startSample } from './sample-window.ts'
 
-const EMAIL = 'ada@example.com'
 const LONG = 5000
 
-let server: TestServer
-let browser: Browser
-let context: BrowserContext
+let sample: Sample
 let workspaceId: string
-const builds: Record<'long' | 'short', string> = { long: '', short: '' }
+let long: string
+let short: string
 
 beforeAll(async () => {
-  server = await startTestServer({ renderer: path.resolve('dist/renderer') })
-  const founder = caller(server.server.services, EMAIL)
-  const workspace = await founder.createWorkspace({ name: 'Harbour', timezone: 'UTC' })
-  const workspaceSlug = workspace.slug
-  workspaceId = workspace.id
-  server.server.services.store.write(() =>
-    server.server.services.store.run(`UPDATE workspaces SET setup_completed_at = created_at`),
-  )
+  sample = await startSample()
+  const founder = caller(sample.server.server.services, SAMPLE_FOUNDER)
+  const [workspace] = await founder.listWorkspaces()
+  workspaceId = workspace!.id
   const start = async (objective: string) =>
-    (await founder.startBuildSession({ workspaceSlug, objective })).sessionId
-  builds.short = await start('Small')
-  builds.long = await start('Large')
+    (await founder.startBuildSession({ workspaceSlug: workspace!.slug, objective })).sessionId
+  short = await start('Small')
+  long = await start('Large')
   happen(0, LONG)
-
-  browser = await launchPlainBrowser()
-  context = await browser.newContext({ viewport: { width: 1240, height: 720 } })
-  const page = await context.newPage()
-  await page.goto(server.address)
-  await page.getByLabel('Email').fill(EMAIL)
-  await page.keyboard.press('Enter')
-  await page.getByLabel(/^Code sent to/).waitFor()
-  await page.keyboard.type(server.codes.get(EMAIL)!)
-  await page.getByRole('heading', { level: 1, name: 'CIC' }).waitFor()
-  await page.close()
 })
-afterAll(async () => {
-  await browser?.close()
-  await server?.close()
-})
-
-afterEach(() => Promise.all(context.pages().map(page => page.close())))
+afterAll(() => sample?.close())
 
 /** Adds lines of many heights to the long Build, and lets its rooms hear of them. */
 function happen(from: number, to: number) {
-  const { store } = server.server.services
-  const build = { id: builds.long, workspace_id: workspaceId }
+  const { store } = sample.server.server.services
+  const build = { id: long, workspace_id: workspaceId }
   store.write(touch => {
     for (let index = from; index < to; index++) {
       const words = `Step ${index}. ${'It works as it should, and nothing else moved. '.repeat(index % 7)}`
@@ -65,24 +42,17 @@ function happen(from: number, to: number) {
           : { ...tool, metadata: { args: { command: `step ${index}` }, result: words, isError: false } },
       )
     }
-    touch({ workspaceId, entity: 'build', id: builds.long })
+    touch({ workspaceId, entity: 'build', id: long })
   })
 }
 
 async function openBuild(id: string) {
-  const page = await context.newPage()
-  // A browser keeps six connections to a server, and each window's streams hold three of them.
-  await page.route('**/trpc/onNotifications*', () => {})
-  await page.goto(`${server.address}/#/build/${id}`)
+  const { page } = await sample.open()
+  await goTo(page, `/build/${id}`)
   await page.getByRole('textbox', { name: 'Message' }).waitFor()
   return page
 }
 const stream = (page: Page) => page.getByRole('region', { name: 'Conversation' })
-const go = (page: Page, route: string) =>
-  page.evaluate(to => {
-    location.hash = to
-  }, route)
-
 /** The row at the pane's upper edge and where it stands, to the pixel. */
 const reading = (page: Page) =>
   stream(page).evaluate(pane => {
@@ -97,7 +67,7 @@ const distanceFromEnd = (page: Page) =>
   stream(page).evaluate(pane => Math.round(pane.scrollHeight - pane.clientHeight - pane.scrollTop))
 
 test('a conversation of 5,000 rows opens at its end, and only what is in sight is on the page', async () => {
-  const page = await openBuild(builds.long)
+  const page = await openBuild(long)
   await page.getByText(`step ${LONG - 1}`).waitFor()
   const most = await stream(page).evaluate(async pane => {
     let rows = 0
@@ -112,7 +82,7 @@ test('a conversation of 5,000 rows opens at its end, and only what is in sight i
 })
 
 test('the row being read stays where it is, and is found again', async () => {
-  const page = await openBuild(builds.long)
+  const page = await openBuild(long)
   await page.getByText(`step ${LONG - 1}`).waitFor()
   await stream(page).hover()
   await page.mouse.wheel(0, -3000)
@@ -122,10 +92,10 @@ test('the row being read stays where it is, and is found again', async () => {
   await page.waitForTimeout(500)
   expect(await reading(page)).toEqual(before)
 
-  await go(page, `/build/${builds.short}`)
-  await page.getByRole('heading', { name: 'Small' }).waitFor()
-  await go(page, `/build/${builds.long}`)
-  await page.getByRole('heading', { name: 'Large' }).waitFor()
+  await goTo(page, `/build/${short}`)
+  await heading(page, 'Small')
+  await goTo(page, `/build/${long}`)
+  await heading(page, 'Large')
   await expect.poll(() => reading(page)).toEqual(before)
 
   // At the end, what comes is followed.
@@ -137,7 +107,11 @@ test('the row being read stays where it is, and is found again', async () => {
 })
 
 test('two windows on one draft lose no word, and neither does a reload', async () => {
-  const [one, two] = [await openBuild(builds.short), await openBuild(builds.short)]
+  const one = await openBuild(short)
+  const two = await one.context().newPage()
+  // A browser keeps six connections to a server, and each window's streams hold three of them.
+  await two.route('**/trpc/on*', () => {})
+  await two.goto(one.url())
   const field = (page: Page) => page.getByRole('textbox', { name: 'Message' })
   await field(one).pressSequentially('First words')
   await expect.poll(() => field(two).inputValue()).toBe('First words')

@@ -1,8 +1,8 @@
+import type { TurnSource } from '@quorvane/api-server'
 import { expect, it } from 'vitest'
-import type { TurnReceiptEntry } from '../../data/turn-receipt.data.ts'
 import { receiptGroups } from './turn-receipt.ts'
 
-const entry = (kind: string, ref: string, more: Partial<TurnReceiptEntry> = {}): TurnReceiptEntry => ({
+const entry = (kind: string, ref: string, more: Partial<TurnSource> = {}): TurnSource => ({
   kind,
   ref,
   includedWhy: `why ${ref}`,

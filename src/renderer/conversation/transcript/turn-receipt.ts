@@ -1,4 +1,4 @@
-import type { TurnReceipt, TurnReceiptEntry } from '../../data/turn-receipt.data.ts'
+import type { TurnReceipt, TurnSource } from '@quorvane/api-server'
 
 const GROUPS: [kind: string, heading: string][] = [
   ['company_document', 'Company document'],
@@ -17,7 +17,7 @@ const UNLISTED = 'code_prompt'
 const between = (ref: string, prefix: string, end: string) =>
   (ref.startsWith(prefix) ? ref.slice(prefix.length) : ref).split(end, 1)[0]!
 
-function labelOf({ kind, ref, includedWhy }: TurnReceiptEntry): string {
+function labelOf({ kind, ref, includedWhy }: TurnSource): string {
   switch (kind) {
     case 'operating_skill':
       return between(ref, 'skill:', '/')
@@ -35,7 +35,7 @@ export interface ReceiptGroup {
   lines: { ref: string; label: string; stale: boolean; names: string | null }[]
 }
 
-const line = (entry: TurnReceiptEntry) => ({
+const line = (entry: TurnSource) => ({
   ref: entry.ref,
   label: labelOf(entry),
   stale: entry.state === 'stale',
