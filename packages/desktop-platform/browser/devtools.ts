@@ -1,5 +1,6 @@
 import type { Readable, Writable } from 'node:stream'
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.d.ts'
+import { type CutMessage, MessageReader } from './message-reader.ts'
 
 type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events
@@ -44,13 +45,34 @@ export class DevToolsSession {
     return () => listeners.delete(listener as Listener)
   }
 
+  /** What a page says can't be trusted to be sound: a listener that stumbles over it fails alone. */
   emit(event: string, params: unknown): void {
-    for (const listener of [...(this.#listeners.get(event) ?? [])]) listener(params)
+    for (const listener of [...(this.#listeners.get(event) ?? [])]) {
+      try {
+        listener(params)
+      } catch (error) {
+        console.warn(`[desktop] ${event} could not be read.`, error)
+      }
+    }
   }
 
   end(): void {
     this.#gone = true
   }
+}
+
+const SPOKEN = ['Runtime.consoleAPICalled', 'Runtime.exceptionThrown', 'Log.entryAdded']
+
+/** What takes the place of a message that was too long to keep: a failed call, or a sentence on the console. */
+function standIn({ start, end }: CutMessage): Message {
+  const found = (text: string, part: RegExp) => part.exec(text)?.[1]
+  const sessionId = found(end, /"sessionId":"(\w+)"\}$/)
+  const id = found(start, /^\{"id":(\d+)/)
+  if (id) return { id: Number(id), error: { message: 'The page answered more than can be read.' } }
+  if (!sessionId || !SPOKEN.includes(found(start, /^\{"method":"([\w.]+)"/) ?? '')) return {}
+  const type = found(start, /"type":"(\w+)"/) ?? 'error'
+  const args = [{ type: 'string', value: 'A text too long to show.' }]
+  return { sessionId, method: 'Runtime.consoleAPICalled', params: { type, args } }
 }
 
 /** The browser's debugging pipe: JSON messages, each ended by a zero byte. */
@@ -67,17 +89,11 @@ export class DevToolsPipe {
 
   constructor(writer: Writable, reader: Readable, onClosed: () => void) {
     this.#writer = writer
-    let pieces: Buffer[] = []
-    reader.on('data', (chunk: Buffer) => {
-      let start = 0
-      for (let end = chunk.indexOf(0); end !== -1; end = chunk.indexOf(0, start)) {
-        pieces.push(chunk.subarray(start, end))
-        this.#receive(JSON.parse(Buffer.concat(pieces).toString('utf8')))
-        pieces = []
-        start = end + 1
-      }
-      if (start < chunk.length) pieces.push(chunk.subarray(start))
-    })
+    const messages = new MessageReader(
+      text => this.#receive(JSON.parse(text)),
+      cut => this.#receive(standIn(cut)),
+    )
+    reader.on('data', (chunk: Buffer) => messages.read(chunk))
     const close = () => {
       if (this.#closed) return
       this.#closed = true
@@ -118,7 +134,7 @@ export class DevToolsPipe {
       this.#forget((message.params as { sessionId: string }).sessionId)
     }
     const target = message.sessionId ? this.#sessions.get(message.sessionId) : this.browser
-    target?.emit(message.method!, message.params)
+    if (message.method) target?.emit(message.method, message.params)
   }
 
   /** The browser never answers calls to a target that is gone, so they fail here. */

@@ -10,6 +10,9 @@ import type { OffscreenRequests } from './requests.ts'
 type Level = 'log' | 'info' | 'warning' | 'error'
 const LEVELS: Record<string, Level> = { error: 'error', assert: 'error', warning: 'warning', info: 'info' }
 
+/** A reader of findings needs no more, and a page may say a hundred things. */
+const LONGEST_MESSAGE = 10_000
+
 /** Consoles fill in what a first text leaves open: "%s failed", "It". */
 const spoken = ([first = '', ...more]: string[]) => format(first.replace(/%[oOj]/g, '%s'), ...more)
 
@@ -41,9 +44,12 @@ export class ChromiumOffscreenPage implements OffscreenPage {
   /** Also called for each frame that has a session of its own. */
   listen(devtools: DevToolsSession): void {
     const say = (level: Level, message: string) =>
-      this.#console.emit({ level, message: this.#addresses.fromPage(message) })
+      this.#console.emit({ level, message: this.#addresses.fromPage(message.slice(0, LONGEST_MESSAGE)) })
     devtools.on('Runtime.consoleAPICalled', ({ type, args }) =>
-      say(LEVELS[type] ?? 'log', spoken(args.map(arg => String(arg.value ?? arg.description ?? arg.type)))),
+      say(
+        LEVELS[type] ?? 'log',
+        spoken(args.map(arg => String(arg.value ?? arg.description ?? arg.type).slice(0, LONGEST_MESSAGE))),
+      ),
     )
     devtools.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text } }) =>
       say('error', `${text} ${exception?.description ?? exception?.value ?? ''}`.trim()),
