@@ -29,7 +29,10 @@ export const decideAction = signedIn
     const { executionId, status } = decide(ctx, ctx.account.id, input)
     if (!executionId) return { status }
     // Most answers come at once; the screens hear of later ones by the stream.
-    await Promise.race([dispatch(ctx, executionId).catch(logged), pause(ctx.dispatchWaitMs)])
+    await Promise.race([
+      dispatch(ctx, executionId).catch(logged),
+      pause(ctx.dispatchWaitMs, null, { ref: false }),
+    ])
     const action = ctx.store.get<ActionRow>('SELECT * FROM actions WHERE id = ?', input.actionId)
     const isUnconfirmed = ctx.store.get(
       `SELECT 1 FROM executions WHERE id = ? AND state = 'unconfirmed'`,
@@ -55,16 +58,13 @@ interface Decided {
 
 function decide(services: Services, accountId: string, input: Decision): Decided {
   const { store } = services
-  let failure: Refusal | null = null
   try {
     return store.write(touch => {
       const action = owned<ActionRow>(store, accountId, 'actions', input.actionId)
       requireDecidable(action, input)
       const decided =
         input.decision === 'approve'
-          ? approve(services, accountId, touch, action, refusal => {
-              failure = refusal
-            })
+          ? approve(services, accountId, touch, action)
           : {
               status: input.decision === 'revise' ? ('Revising' as const) : ('Rejected' as const),
               result: null,
@@ -91,7 +91,7 @@ function decide(services: Services, accountId: string, input: Decision): Decided
     })
   } catch (cause) {
     // Nothing of it happened: the proposal waits again, and says why.
-    if (failure) noteFailure(services, input.actionId, failure)
+    if (cause instanceof NotCarriedOut) noteFailure(services, input.actionId, cause)
     throw cause
   }
 }
@@ -103,13 +103,9 @@ function requireDecidable(action: ActionRow, { decision, expectedActionHash, rea
   if (decision === 'revise' && !reason) throw new Refusal('BAD_REQUEST', 'Say what should change.')
 }
 
-function approve(
-  services: Services,
-  accountId: string,
-  touch: Touch,
-  action: ActionRow,
-  onRefusal: (refusal: Refusal) => void,
-): Decided {
+class NotCarriedOut extends Refusal {}
+
+function approve(services: Services, accountId: string, touch: Touch, action: ActionRow): Decided {
   const executor = services.executors.get(action.type)
   if (!executor)
     throw new Refusal(
@@ -123,8 +119,7 @@ function approve(
     const result = executor.local({ services, accountId, action, touch }, payload)
     return { status: 'Executed', result }
   } catch (cause) {
-    if (cause instanceof Refusal) onRefusal(cause)
-    throw cause
+    throw cause instanceof Refusal ? new NotCarriedOut(cause.code, cause.message) : cause
   }
 }
 

@@ -37,7 +37,10 @@ const open = async () => {
           sent.push(executionId)
           return answer()
         },
-        settled: (_approved, { to }, state) => settled.push(`${to} ${state}`),
+        settled(_approved, { to }, state) {
+          if (state === 'succeeded' && to === 'Nobody') throw new Error('No such record')
+          settled.push(`${to} ${state}`)
+        },
       }),
     ],
   })
@@ -54,7 +57,7 @@ afterEach(async () => {
   await rm(folder, { recursive: true, force: true })
 })
 
-async function approveLetter() {
+async function approveLetter(to = 'Ærø') {
   const founder = await server.founder('ada@example.com')
   token = founder.token
   const { client, workspaceSlug, workspace } = founder
@@ -62,7 +65,7 @@ async function approveLetter() {
   const { sessionId } = await client.startMission.mutate({ workspaceSlug, objective: 'Write' })
   const { services } = server.server
   const { id: actionId, actionHash: expectedActionHash } = services.store.write(touch =>
-    propose(services, touch, { workspaceId: workspace.id, missionId: sessionId }, sendLetter, { to: 'Ærø' }),
+    propose(services, touch, { workspaceId: workspace.id, missionId: sessionId }, sendLetter, { to }),
   )
   const decide = () => client.decideAction.mutate({ actionId, decision: 'approve', expectedActionHash })
   const { dispatch } = await decide()
@@ -134,6 +137,13 @@ it('never repeats what was under way when the server ended; the founder settles 
   })
   expect(settled).toEqual(['Ærø unconfirmed', 'Ærø succeeded'])
   await expect(resolve(false)).rejects.toThrow(/no longer waits/)
+})
+
+it('leaves to the founder what happened outside but could not be written down here', async () => {
+  answer = async () => ({ state: 'succeeded', summary: 'Posted.' })
+  const { ledger } = await approveLetter('Nobody')
+  expect((await ledger()).operationExecution).toMatchObject({ state: 'unconfirmed' })
+  expect(settled).toEqual(['Nobody unconfirmed'])
 })
 
 it('sends what was approved but not handed out yet, once', async () => {

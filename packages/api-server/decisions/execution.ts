@@ -69,7 +69,14 @@ export async function dispatch(services: Services, executionId: string): Promise
   if (!taken) return
   const action = actionOf(store, executionId)
   const settlement = await carryOut(services, action, executionId)
-  store.write(touch => settle(services, touch, executionId, settlement, 'source'))
+  try {
+    store.write(touch => settle(services, touch, executionId, settlement, 'source'))
+  } catch (cause) {
+    // It happened, but own records could not follow: the founder must look, since nobody will try again.
+    logged(cause)
+    const lost = { state: 'unconfirmed' as const, summary: UNANSWERED }
+    store.write(touch => settle(services, touch, executionId, lost, 'source'))
+  }
 }
 
 async function carryOut(services: Services, action: ActionRow, executionId: string): Promise<Settlement> {

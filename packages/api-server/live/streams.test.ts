@@ -116,6 +116,19 @@ it('signals a room and the notifications, each only for its own', async () => {
   news.unsubscribe()
 })
 
+it('tells once of what changes many times together', async () => {
+  const { services } = server.server
+  const { client, workspaceSlug, workspace } = founder
+  const { items, unsubscribe } = listen(client, workspaceSlug)
+  await until(() => items.length)
+  const change = (id: string) =>
+    services.store.write(touch => touch({ workspaceId: workspace.id, entity: 'artifact', id }))
+  for (const id of ['a', 'b', 'a', 'a']) change(id)
+  await until(() => items.length > 2)
+  expect(changed(items)).toEqual(['b', 'a'])
+  unsubscribe()
+})
+
 it('ends with the session that opened it', async () => {
   const token = await server.signIn('ada@example.com')
   const ended = new Promise(resolve =>
