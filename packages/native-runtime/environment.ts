@@ -1,6 +1,7 @@
 // What an agent tool sees of this machine: enough to work, and nothing that an agent could carry away.
 import os from 'node:os'
 import path from 'node:path'
+import { guarded } from './guard.ts'
 
 export type Environment = Record<string, string | undefined>
 
@@ -32,5 +33,5 @@ export function safeEnvironment(): Environment {
     const upper = name.toUpperCase()
     return KEPT.has(upper) || upper.startsWith('LC_')
   })
-  return { ...Object.fromEntries(kept), PATH: searchPath().join(path.delimiter) }
+  return { ...Object.fromEntries(kept), ...guarded(), PATH: searchPath().join(path.delimiter) }
 }

@@ -1,10 +1,12 @@
 // How turns end: by the founder, by failures of every day, and with nothing left running.
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
+import { existsSync } from 'node:fs'
 import { readdir, rm, writeFile } from 'node:fs/promises'
 import os from 'node:os'
 import path from 'node:path'
+import { build } from 'esbuild'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { playTurn } from '../testing/run-turn.ts'
+import { MODELS, playTurn } from '../testing/run-turn.ts'
 import { startTestAgents, type TestAgents } from '../testing/test-agents.ts'
 
 vi.setConfig({ testTimeout: 60_000 })
@@ -119,3 +121,45 @@ it('says that there is no connection, after half a minute of trying', async () =
     expect(end).toEqual({ kind: 'failed', reason: 'offline', message })
   }
 }, 90_000)
+
+it.each(ENGINES)('ends %s when Quorvane itself is killed', async engine => {
+  agents.model.on('Work for hours', { run: 'touch begun; (sleep 7412)' }, { write: 'late.txt', content: 'x' })
+  const entry = path.join(agents.home, 'application.mjs')
+  // Installed packages are found from inside the project only.
+  const outfile = path.resolve('.cache', `killed-${engine}-${process.pid}.mjs`)
+  const turn = {
+    engine,
+    model: MODELS[engine],
+    effort: null,
+    folder: agents.folder,
+    mayEdit: true,
+    instructions: '',
+    message: { text: 'Work for hours', attachments: [] },
+    resume: null,
+    tools: [],
+  }
+  await writeFile(
+    entry,
+    `import { startTurn } from ${JSON.stringify(path.join(import.meta.dirname, 'start-turn.ts'))}
+     startTurn(${JSON.stringify(turn)}, { onEvent() {}, ask: async () => ({ decision: 'allow' }) })`,
+  )
+  await build({
+    entryPoints: [entry],
+    outfile,
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    packages: 'external',
+  })
+  const env = { ...process.env, PATH: agents.searchPath, HOME: agents.home }
+  const application = spawn(process.execPath, [outfile], { env, stdio: 'inherit' })
+  try {
+    await vi.waitFor(() => expect(existsSync(path.join(agents.folder, 'begun'))).toBe(true), 30_000)
+    application.kill('SIGKILL')
+    await vi.waitFor(() => expect([...running('sleep 7412'), ...running(agents.home)]).toEqual([]), 20_000)
+    expect(existsSync(path.join(agents.folder, 'late.txt'))).toBe(false)
+  } finally {
+    application.kill('SIGKILL')
+    await rm(outfile)
+  }
+})
