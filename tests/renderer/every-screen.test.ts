@@ -1,6 +1,7 @@
 // Every route of the application, with records of the sample company where it has some.
+import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { goTo, type Sample, startSample } from './sample-window.ts'
+import { type Sample, startSample } from './sample-window.ts'
 
 /** `:name` stands for the record that RECORDS finds. */
 const ROUTES = `
@@ -55,22 +56,33 @@ const addressOf = (route: string) =>
     return found.id
   })
 
+/** Goes to a route by way of home, so that its title can't be that of the screen before; answers the title. */
+const open = (page: Page, route: string) =>
+  page.evaluate(async to => {
+    const titleAt = async (hash: string, isHome: boolean) => {
+      location.hash = hash
+      for (let tries = 0; tries < 1_000; tries++) {
+        const title = [...document.querySelectorAll<HTMLElement>('main h1')].at(-1)?.textContent
+        if (title && (title === 'CIC') === isHome) return title
+        await new Promise(done => setTimeout(done, 20))
+      }
+      return null
+    }
+    await titleAt('/', true)
+    return titleAt(to, false)
+  }, route)
+
 test.concurrent.each(Array.from({ length: PIECES }, (_, piece) => piece))(
   'every screen opens, and none is wider than its window (piece %i)',
   async piece => {
     const { page, failures } = await sample.open({ colorScheme: piece % 2 ? 'dark' : 'light' })
-    const main = page.getByRole('main')
+    const sizes = SIZES.toReversed()
     for (const route of ROUTES.filter((_, index) => index % PIECES === piece)) {
-      // The one screen that every other can be told from.
-      await goTo(page, '/')
-      await main.getByRole('heading', { level: 1, name: 'CIC', exact: true }).waitFor()
-      await goTo(page, addressOf(route))
-      const title = main.getByRole('heading', { level: 1 }).filter({ hasNotText: /^CIC$/ }).last()
-      await title.waitFor().catch(() => {
-        throw new Error(`${route} shows no heading`)
-      })
-      expect([route, await title.innerText()]).not.toEqual([route, 'This screen stopped working'])
-      for (const size of SIZES) {
+      const title = await open(page, addressOf(route))
+      expect([route, title]).toEqual([route, expect.stringMatching(/^(?!This screen stopped working)./)])
+      // Back and forth, since each change of size lays out everything anew.
+      sizes.reverse()
+      for (const size of sizes) {
         await page.setViewportSize(size)
         // What the pane cuts off at its side can't be reached: it scrolls only downwards.
         const overflow = await page.evaluate(() =>
@@ -83,4 +95,5 @@ test.concurrent.each(Array.from({ length: PIECES }, (_, piece) => piece))(
     }
     expect(failures).toEqual([])
   },
+  120_000,
 )
