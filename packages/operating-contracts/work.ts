@@ -26,6 +26,17 @@ export const GOAL_STATES = ['planned', 'in_progress', 'blocked', 'done', 'deferr
 
 export type GoalState = (typeof GOAL_STATES)[number]
 
+const GOAL_WORK_STATUS: Record<GoalState, (typeof WORK_STATUSES)[number]> = {
+  planned: 'backlog',
+  in_progress: 'in_progress',
+  blocked: 'blocked',
+  done: 'done',
+  deferred: 'backlog',
+  observing: 'in_review',
+}
+/** Where a goal stands on the product board. */
+export const goalWorkStatus = (state: GoalState) => GOAL_WORK_STATUS[state]
+
 /** Says whose ids these are, so that tests can try them with those of others. */
 const item = z.string().meta({ record: ['work_items.id'] })
 const markdown = z.string().max(200_000)

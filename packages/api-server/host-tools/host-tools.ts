@@ -7,6 +7,7 @@ import { requestDesign } from '../designs/request-design-tool.ts'
 import { updateInitiative } from '../initiatives/update-initiative-tool.ts'
 import { proposePlanChange } from '../work/propose-plan-change-tool.ts'
 import { proposePlan } from '../work/propose-plan-tool.ts'
+import { saveGoal } from '../work/save-goal-tool.ts'
 import { saveTask } from '../work/save-task-tool.ts'
 import { completeSetup } from '../workspaces/complete-setup-tool.ts'
 import type { AgentTool } from './agent-tool.ts'
@@ -16,6 +17,7 @@ export const HOST_TOOLS: AgentTool[] = [
   saveDocument,
   updateInitiative,
   saveTask,
+  saveGoal,
   proposePlan,
   proposePlanChange,
   proposeBuild,

@@ -169,6 +169,12 @@ async function running({ founder, agent, clock, workspaceSlug }: WorkspaceScene)
   await agent.reports(
     sessionId,
     noted('agent_note', 'Dragging works with the mouse. Touch is next.'),
+    calls('save_goal', {
+      title: 'A boat moves with one drag',
+      outcome: 'The harbour master needs no second click and no phone call.',
+      state: 'in_progress',
+      nextStep: 'Long presses on a touch screen',
+    }),
     used(
       'claude/Edit',
       'Change harbour-map.tsx',

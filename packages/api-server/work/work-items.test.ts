@@ -105,6 +105,27 @@ it('settles a goal that an agent framed, once', async () => {
   expect(await read(dropped.id)).toMatchObject({ archived: true })
 })
 
+it('lets an agent frame a goal and move it along, but not call it done without a result', async () => {
+  const agent = sampleAgent(founder)
+  const goalOf = async (id: string) => (await founder.getWorkItem({ workspaceSlug, recordId: id }))!.document
+  const told = (input: Record<string, unknown>) => agent.reports(missionId, calls('save_goal', input))
+  const [{ goalId }] = (await told({ title: 'Fewer calls', nextStep: 'Ask ten boaters' })) as [
+    { goalId: string },
+  ]
+  expect(await goalOf(goalId)).toMatchObject({
+    missionId,
+    goal: { state: 'planned', nextStep: 'Ask ten boaters', proposedBy: 'agent', kept: false },
+  })
+  expect(await refused(told({ goalId, state: 'done' }))).toMatch(/completionSummary/)
+  await told({ goalId, state: 'done', completionSummary: 'Nine of ten.' })
+  expect(await goalOf(goalId)).toMatchObject({
+    status: 'done',
+    goal: { state: 'done', nextStep: 'Ask ten boaters' },
+  })
+  const { id } = await create({ title: 'A task' })
+  expect(await refused(told({ goalId: id, state: 'done' }))).toBe('This goal was not found.')
+})
+
 it('counts no goal as a task of its initiative', async () => {
   await create({ title: 'A task', missionId })
   await create({ title: 'A goal', missionId, goal: { state: 'done', nextStep: '' }, status: 'done' })

@@ -17,6 +17,7 @@ import { Forms } from './Forms.tsx'
 import styles from './KitPage.module.css'
 import { Shapes } from './Shapes.tsx'
 import { States } from './States.tsx'
+import { Talk } from './Talk.tsx'
 import { WrittenTexts } from './WrittenTexts.tsx'
 
 const OPTIONS = [
@@ -126,6 +127,7 @@ function Sheet() {
       <Collections />
       <Shapes />
       <States />
+      <Talk />
       <WrittenTexts />
     </main>
   )

@@ -8,6 +8,7 @@ import { instructionsFor } from '../instructions/instructions.ts'
 import type { TurnSource } from '../records.ts'
 import { companyDocuments } from './company-documents.ts'
 import { companyProfile } from './company-profile.ts'
+import { conversationGoals } from './conversation-goals.ts'
 import { historyOf } from './history.ts'
 import { initiativeSituation } from './initiative-situation.ts'
 import { taskSituation } from './task-situation.ts'
@@ -21,7 +22,7 @@ export type GivenSource = (store: Store, conversation: ConversationRow) => Given
 /** Stays the same over many turns. */
 const COMPANY: GivenSource[] = [companyProfile, companyDocuments]
 /** Changes from turn to turn. */
-const SITUATION: GivenSource[] = [initiativeSituation, taskSituation]
+const SITUATION: GivenSource[] = [initiativeSituation, taskSituation, conversationGoals]
 
 export interface GivenToTurn {
   instructions: string

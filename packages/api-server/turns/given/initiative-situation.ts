@@ -37,7 +37,7 @@ const tasksOf = (store: Store, missionId: string) =>
   store
     .all<{ id: string; title: string; status: string; depth: 0 | 1 }>(
       `SELECT id, json_extract(document, '$.title') AS title, status, parent_id IS NOT NULL AS depth
-       FROM work_items WHERE mission_id = ? AND status <> 'cancelled' ORDER BY rowid LIMIT 200`,
+       FROM work_items WHERE mission_id = ? AND is_task = 1 AND status <> 'cancelled' ORDER BY rowid LIMIT 200`,
       missionId,
     )
     .map(task => `${task.depth ? '(sub-task) ' : ''}${task.title} (${task.id}): ${task.status}`)

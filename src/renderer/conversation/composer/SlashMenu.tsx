@@ -24,7 +24,9 @@ export function SlashMenu({
 }) {
   const current = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another row may have taken the highlight
-  useEffect(() => current.current?.scrollIntoView({ block: 'nearest' }), [highlighted, commands])
+  useEffect(() => {
+    current.current?.scrollIntoView({ block: 'nearest' })
+  }, [highlighted, commands])
   return (
     <div className={styles.menu}>
       {commands.length > 0 ? (

@@ -3,6 +3,7 @@ import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Room } from '../../components/layout/Room.tsx'
 import { TopBar } from '../../components/layout/TopBar.tsx'
 import { Empty, Failed } from '../../components/ReadState.tsx'
+import { ConversationGoals } from '../../conversation/goals/ConversationGoals.tsx'
 import { RunStatus } from '../../conversation/status/RunStatus.tsx'
 import { WorkingPill } from '../../conversation/status/Working.tsx'
 import type { StreamHandle } from '../../conversation/stream/Stream.tsx'
@@ -40,11 +41,14 @@ export function BuildRoom({ sessionId }: { sessionId: string }) {
             back={{ to: completed ? '/build?view=completed' : '/build', label: 'Back to builds' }}
             title={session.title}
             right={
-              <SessionSettings
-                session={session}
-                completing={busy || isRunning}
-                onComplete={room.toggleCompleted}
-              />
+              <>
+                <ConversationGoals key={sessionId} missionId={sessionId} />
+                <SessionSettings
+                  session={session}
+                  completing={busy || isRunning}
+                  onComplete={room.toggleCompleted}
+                />
+              </>
             }
           >
             {isRunning ? <WorkingPill /> : <RunStatus status={session.status} />}

@@ -1,0 +1,31 @@
+// Product work and conversation goals are the same records: a goal is a work item that carries a `goal`.
+import type { WorkDocument } from '@quorvane/operating-contracts'
+
+export type GoalRecord = NonNullable<WorkDocument['goal']>
+export type WorkEvidence = WorkDocument['evidence'][number]
+
+/** Framed by an agent, and not yet kept or dropped by the founder. */
+export const isProposedGoal = (goal: GoalRecord | undefined) =>
+  goal?.proposedBy === 'agent' && goal.kept === false
+
+/** Which conversations a piece of evidence may point to. */
+export interface SessionDestinations {
+  buildIds: ReadonlySet<string>
+  missionIds: ReadonlySet<string>
+}
+
+/** Where evidence leads: a route begins with "/", anything else opens outside. Null for what is no safe link. */
+export function safeEvidenceHref(
+  { kind, ref }: Pick<WorkEvidence, 'kind' | 'ref'>,
+  { buildIds, missionIds }: SessionDestinations,
+): string | null {
+  const segment = encodeURIComponent(ref)
+  if (kind === 'artifact') return `/artifacts/${segment}`
+  if (kind === 'session') {
+    if (buildIds.has(ref)) return `/build/${segment}`
+    return missionIds.has(ref) ? `/initiatives/${segment}` : null
+  }
+  const url = URL.canParse(ref) ? new URL(ref) : null
+  const isWeb = url?.protocol === 'https:' || url?.protocol === 'http:'
+  return url && isWeb && !url.username && !url.password ? url.href : null
+}
