@@ -22,7 +22,10 @@ export async function buildRooms({ outdir, packaged }) {
     cp(path.join(root, 'resources'), path.join(outdir, 'resources'), { recursive: true }),
     packaged ||
       bundleForNode({
-        entries: { server: 'packages/api-server/server.ts' },
+        entries: {
+          server: 'packages/api-server/server.ts',
+          'own-server': 'packages/api-server/own-server/index.ts',
+        },
         outdir: path.join(outdir, 'api-server'),
         define,
       }),

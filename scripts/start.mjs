@@ -13,8 +13,10 @@ if (!isBuilt()) {
   if (status !== 0) process.exit(1)
 }
 
+const { dataFolder, keyFile, provesItself } = await import('../dist/api-server/own-server.js')
 const port = process.env.QUORVANE_PORT || '3200'
 const address = process.env.QUORVANE_API_URL || `http://127.0.0.1:${port}`
+const serverKey = keyFile(dataFolder())
 
 /** The line to the child tells it when this process is gone, even if it was killed: then it ends as well. */
 const run = (program, environment) =>
@@ -23,30 +25,43 @@ const run = (program, environment) =>
     env: { ...process.env, ...environment },
   })
 
-/** Whether our own server answers: another program on its port would be handed the founder's session. */
-const answers = () =>
-  fetch(`${address}/api/auth/get-session`, { signal: AbortSignal.timeout(1000) })
-    .then(answer => answer.text())
-    .then(
-      text => text === 'null',
-      () => false,
-    )
+/** Another program on the port is not taken for our server: it would be handed the founder's session. */
+const answers = () => provesItself(serverKey, Number(port))
+
+/** How long another launcher's server, which has the records open, may take until it answers. */
+const PATIENCE_MS = 10_000
+const RESTART_MS = 500
 
 let server
+let stopping = false
+const stopServer = () => {
+  stopping = true
+  server?.kill()
+}
 
 /** A server that crashes or is killed while the founder works comes back by itself: its records are on disk. */
 async function startServer() {
   server = run('api-server/server.js', { QUORVANE_PORT: port })
-  while (!(await answers())) {
-    if (server.exitCode !== null || server.signalCode !== null) {
-      console.error('The local API server did not start.')
-      process.exit(1)
-    }
-    await wait(25)
-  }
-  server.once('exit', code => {
-    if (code !== 0) void startServer()
+  const isOurs = await new Promise(resolve => {
+    server.once('message', () => resolve(true)).once('exit', () => resolve(false))
   })
+  if (isOurs) {
+    if (server.exitCode !== null || server.signalCode !== null) return comeBack(server.exitCode)
+    server.once('exit', comeBack)
+    return
+  }
+  // Two launchers at once: the server of the faster one serves both.
+  for (const until = Date.now() + PATIENCE_MS; !stopping && Date.now() < until; await wait(50))
+    if (await answers()) return
+  if (stopping) return
+  console.error('The local API server did not start.')
+  process.exit(1)
+}
+
+async function comeBack(code) {
+  if (code === 0 || stopping) return
+  await wait(RESTART_MS)
+  if (!stopping) await startServer()
 }
 
 // One that answers already is used: that of a first start, or one run by hand.
@@ -55,15 +70,18 @@ const hasDisplay = process.platform !== 'linux' || process.env.DISPLAY || proces
 const signals = ['SIGINT', 'SIGTERM', 'SIGHUP']
 
 if (!hasDisplay && !process.env.QUORVANE_HEADLESS) {
-  for (const signal of signals) process.on(signal, () => server?.kill())
+  for (const signal of signals) process.on(signal, stopServer)
   await serverAnswers
   console.log(`There is no display here. Open ${address} in a browser.`)
 } else {
-  const application = run('main/main.js', { QUORVANE_API_URL: address })
+  const application = run('main/main.js', {
+    QUORVANE_API_URL: address,
+    ...(!process.env.QUORVANE_API_URL && { QUORVANE_SERVER_KEY: serverKey }),
+  })
   for (const signal of signals) process.on(signal, () => application.kill(signal))
   application.on('exit', code => {
     process.exitCode = code ?? 1
-    server?.kill()
+    stopServer()
   })
   await serverAnswers
   // The window opens meanwhile, and its page waits for this word.

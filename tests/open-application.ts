@@ -18,7 +18,7 @@ export const ended = (application: ChildProcess) =>
     else application.once('exit', done)
   })
 
-const freePort = () =>
+export const freePort = () =>
   new Promise<number>(done => {
     const probe = createServer().listen(0, '127.0.0.1', () => {
       const { port } = probe.address() as AddressInfo

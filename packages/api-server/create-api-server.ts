@@ -3,18 +3,22 @@ import type { AddressInfo } from 'node:net'
 import { nodeHTTPRequestHandler } from '@trpc/server/adapters/node-http'
 import { authRoutes, type Mailer } from './auth/auth-routes.ts'
 import { terminalMailer } from './auth/mailers.ts'
-import { findSession } from './auth/sessions.ts'
+import { type Account, findSession } from './auth/sessions.ts'
 import type { Context, Services } from './context.ts'
 import { recoverExecutions } from './decisions/execution.ts'
 import { type Executor, executorsOf } from './decisions/executor.ts'
 import { EXECUTORS } from './decisions/executors.ts'
 import { answerJson } from './http/answers.ts'
+import { serveBrowserStreams } from './http/browser-streams.ts'
+import { doorPath, enterByDoor } from './http/door.ts'
 import { blocked, requestOrigin } from './http/origin-rule.ts'
 import { serveRenderer } from './http/renderer-files.ts'
 import { tokenOf } from './http/session-token.ts'
 import { dropOrphanedFiles } from './media/orphaned-files.ts'
 import { serveLogo, serveMedia } from './media/serve-media.ts'
 import { receiveUpload } from './media/uploads.ts'
+import { answerProof } from './own-server/answer.ts'
+import { openKey } from './own-server/key.ts'
 import { appRouter } from './router.ts'
 import { RunnerHub } from './runner/hub.ts'
 import { Store } from './store/store.ts'
@@ -64,21 +68,34 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
     readWebsite: options.readWebsite ?? readCompanyWebsite,
     minimumClientVersion: options.minimumClientVersion ?? '0.1.0',
   }
+  const key = openKey(options.folder)
   /** Answers under way, with the session that asked. */
   const open = new Map<ServerResponse, string | null>()
   const endStreams = (ends: (sessionId: string | null) => boolean) => {
     for (const [response, sessionId] of open)
       if (ends(sessionId) && String(response.getHeader('content-type')).startsWith('text/event-stream'))
         response.destroy()
+    browserStreams.end(ends)
   }
-  const auth = authRoutes(store, options.mailer ?? terminalMailer, session =>
+  const auth = authRoutes(store, key, options.mailer ?? terminalMailer, session =>
     endStreams(sessionId => sessionId === session.id),
   )
+
+  const contextOf = (request: IncomingMessage, account: Account | null): Context => ({
+    ...services,
+    account,
+    origin: requestOrigin(request) + (doorPath(request) ?? ''),
+    client: {
+      name: header(request, 'x-quorvane-client'),
+      version: header(request, 'x-quorvane-client-version'),
+    },
+  })
 
   const answer = async (request: IncomingMessage, response: ServerResponse): Promise<unknown> => {
     const [path = ''] = (request.url ?? '').split('?')
     const refusal = blocked(request, path)
     if (refusal) return answerJson(response, 403, { message: refusal, error: refusal })
+    if (path === '/own-server') return answerProof(key, request, response)
     if (path.startsWith('/api/auth/')) return auth(path.slice('/api/auth/'.length), request, response)
     const account = () => {
       const session = findSession(store, tokenOf(request))
@@ -92,15 +109,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
         res: response,
         path: path.slice('/trpc/'.length),
         maxBodySize: LARGEST_CALL,
-        createContext: (): Context => ({
-          ...services,
-          account: account(),
-          origin: requestOrigin(request),
-          client: {
-            name: header(request, 'x-quorvane-client'),
-            version: header(request, 'x-quorvane-client-version'),
-          },
-        }),
+        createContext: () => contextOf(request, account()),
         onError({ error, path }) {
           if (error.code === 'INTERNAL_SERVER_ERROR')
             console.error(`[api] ${path} failed:`, error.cause ?? error)
@@ -122,6 +131,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
 
   const server = createServer((request, response) => {
     open.set(response, null)
+    enterByDoor(request)
     response.on('close', () => open.delete(response))
     answer(request, response).catch(cause => {
       console.error('[api] A request failed:', cause)
@@ -131,6 +141,11 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
   })
   // Uploads and streams take as long as they take.
   server.requestTimeout = 0
+  const sessionOf = (request: IncomingMessage) => findSession(store, tokenOf(request))
+  const browserStreams = serveBrowserStreams(server, {
+    sessionOf: request => sessionOf(request)?.id ?? null,
+    contextOf: request => contextOf(request, sessionOf(request)?.account ?? null),
+  })
 
   return {
     services,

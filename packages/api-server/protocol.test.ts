@@ -72,12 +72,14 @@ it('serves the application under a policy that lets in no foreign script', async
 })
 
 describe('a read with the founder’s cookie', () => {
+  const LIST = '/at/b7e6ee3c-3e51-4c3c-9d0e-6f1f7f0f4a11/trpc/listWorkspaces'
   // What browsers send along; every port of this machine is the same site to them.
   it.each<[string, string, Record<string, string>, number]>([
-    ['from the application', '/trpc/listWorkspaces', { 'sec-fetch-site': 'same-origin' }, 200],
-    ['from a picture on another local page', '/trpc/listWorkspaces', { 'sec-fetch-site': 'same-site' }, 403],
-    ['from a script of another local page', '/trpc/listWorkspaces', { origin: 'http://localhost:5999' }, 403],
-    ['under a name that is not the server’s own', '/trpc/listWorkspaces', { host: 'rebound.example' }, 403],
+    ['from the application', LIST, { 'sec-fetch-site': 'same-origin' }, 200],
+    ['past the browser’s own door', '/trpc/listWorkspaces', { 'sec-fetch-site': 'same-origin' }, 401],
+    ['from a picture on another local page', LIST, { 'sec-fetch-site': 'same-site' }, 403],
+    ['from a script of another local page', LIST, { origin: 'http://localhost:5999' }, 403],
+    ['under a name that is not the server’s own', LIST, { host: 'rebound.example' }, 403],
     ['by a link to the application', '/', { 'sec-fetch-site': 'cross-site' }, 200],
   ])('%s', async (_from, path, sent, status) => {
     const { port } = new URL(server.address)

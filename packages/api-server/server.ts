@@ -1,22 +1,14 @@
 // The machine-local API server: node server.js [--sample]
 import { existsSync } from 'node:fs'
-import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { smtpMailer, terminalMailer } from './auth/mailers.ts'
 import { createApiServer } from './create-api-server.ts'
+import { dataFolder } from './own-server/key.ts'
 import { createSample, SAMPLE_FOUNDER } from './sample/create-sample.ts'
 import { sampleClock } from './sample/sample-clock.ts'
 
-const { env, platform } = process
-
-/** Where applications keep their data on this system. */
-function dataFolder(): string {
-  if (env.QUORVANE_DATA) return env.QUORVANE_DATA
-  if (platform === 'darwin') return join(homedir(), 'Library/Application Support/Quorvane Server')
-  if (platform === 'win32') return join(env.LOCALAPPDATA ?? homedir(), 'Quorvane Server')
-  return join(env.XDG_DATA_HOME ?? join(homedir(), '.local/share'), 'quorvane-server')
-}
+const { env } = process
 
 const renderer = env.QUORVANE_RENDERER || fileURLToPath(new URL('../renderer', import.meta.url))
 const mailer = env.QUORVANE_SMTP_URL
@@ -34,6 +26,7 @@ const address = await server.listen().catch((cause: NodeJS.ErrnoException) => {
   process.exit(1)
 })
 console.log(`Quorvane’s API server is ready at ${address}`)
+process.send?.('ready')
 if (mailer === terminalMailer) console.log('Sign-in codes appear here.')
 if (process.argv.includes('--sample')) console.log(`To see the sample company, sign in as ${SAMPLE_FOUNDER}.`)
 

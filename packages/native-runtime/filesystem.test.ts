@@ -1,4 +1,6 @@
-import { mkdir, mkdtemp, readFile, symlink, writeFile } from 'node:fs/promises'
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdir, mkdtemp, readdir, readFile, symlink, writeFile } from 'node:fs/promises'
 import os from 'node:os'
 import path from 'node:path'
 import { beforeEach, describe, expect, it } from 'vitest'
@@ -58,4 +60,50 @@ describe('refuses every way out', () => {
     expect(await readFile(path.join(outside, 'secret.txt'), 'utf8')).toBe('secret')
     expect(await readFile(path.join(root, 'linked.txt'), 'utf8')).toBe('mine')
   })
+})
+
+// Another process swaps a folder for a link, as fast as it can, while operations go through that folder.
+it.each([
+  ['read', { path: 'inner/secret.txt' }],
+  ['write', { path: 'inner/planted.txt', content: encoded('planted') }],
+  ['remove', { path: 'inner/precious' }],
+])('%s stays inside while its folder is swapped for a link', async (operation, payload) => {
+  const target = path.join(outside, 'target')
+  await mkdir(path.join(target, 'precious/deep'), { recursive: true })
+  await writeFile(path.join(target, 'secret.txt'), 'secret')
+  await mkdir(path.join(root, 'inner/precious/deep'), { recursive: true })
+  await writeFile(path.join(root, 'inner/secret.txt'), 'mine')
+  const swap = `
+    const fs = require('fs')
+    const [inner, target] = process.argv.slice(1)
+    const [real, link] = [inner + '.real', inner + '.link']
+    const settle = () => {
+      for (const name of [inner, link]) if (fs.existsSync(real) || name === link) fs.rmSync(name, { recursive: true, force: true })
+      if (fs.existsSync(real)) fs.renameSync(real, inner)
+      fs.symlinkSync(target, link)
+    }
+    settle()
+    console.log('ready')
+    for (;;) try {
+      fs.renameSync(inner, real); fs.renameSync(link, inner)
+      fs.renameSync(inner, link); fs.renameSync(real, inner)
+    } catch { settle() }`
+  const attacker = spawn(process.execPath, ['-e', swap, path.join(root, 'inner'), target], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  try {
+    await once(attacker.stdout, 'data')
+    let done = 0
+    for (const until = Date.now() + 1500; Date.now() < until; ) {
+      const answer = await run(operation, payload).catch(() => null)
+      if (answer) done++
+      if (operation === 'read' && answer) expect(answer).toEqual({ content: encoded('mine') })
+    }
+    expect(done).toBeGreaterThan(0)
+  } finally {
+    attacker.kill('SIGKILL')
+    await once(attacker, 'exit')
+  }
+  expect((await readdir(target)).sort()).toEqual(['precious', 'secret.txt'])
+  expect(await readdir(path.join(target, 'precious'))).toEqual(['deep'])
 })

@@ -2,10 +2,11 @@
 // else, so no part of a path may be a link: a link could lead anywhere.
 
 import { randomUUID } from 'node:crypto'
-import { constants } from 'node:fs'
-import { lstat, mkdir, open, readdir, rename, rm } from 'node:fs/promises'
+import { constants, existsSync } from 'node:fs'
+import { mkdir, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
+import { OpenFolder } from './open-folder.ts'
 
 const MAX_FILE_BYTES = 32 * 1024 * 1024
 
@@ -35,40 +36,16 @@ const operationSchema = z.discriminatedUnion('operation', [
 
 const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT'
 
-/** The real path of the parts below the root; refuses any link on the way. `create` makes missing folders. */
-async function walk(root: string, folders: string[], create: boolean) {
-  let place = root
-  for (const part of folders) {
-    place = path.join(place, part)
-    if (create) await mkdir(place, { mode: 0o700 }).catch(ignoreExisting)
-    const info = await lstat(place)
-    if (!info.isDirectory()) throw new Error('This path is not a folder of the workspace.')
-  }
-  return place
-}
-
-function ignoreExisting(error: NodeJS.ErrnoException) {
-  if (error.code !== 'EEXIST') throw error
-}
-
-async function list(root: string, parts: string[]) {
-  const folder = await walk(root, parts, false)
-  const entries = await readdir(folder, { withFileTypes: true }).catch(error => {
-    if (folder === root && isMissing(error)) return []
-    throw error
-  })
+async function list(folder: OpenFolder) {
+  const entries = await folder.list()
   return entries
     .filter(entry => entry.isFile() || entry.isDirectory())
     .map(entry => ({ name: entry.name, kind: entry.isFile() ? ('file' as const) : ('folder' as const) }))
     .sort((a, b) => (a.name < b.name ? -1 : 1))
 }
 
-async function read(root: string, folders: string[], name: string) {
-  const folder = await walk(root, folders, false)
-  const file = await open(
-    path.join(folder, name),
-    constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK,
-  )
+async function read(folder: OpenFolder, name: string) {
+  const file = await folder.open(name, constants.O_RDONLY)
   try {
     const info = await file.stat()
     if (!info.isFile()) throw new Error('This path is not a file.')
@@ -79,32 +56,46 @@ async function read(root: string, folders: string[], name: string) {
   }
 }
 
-async function write(root: string, folders: string[], name: string, content: string) {
-  const bytes = Buffer.from(content, 'base64')
-  if (bytes.length > MAX_FILE_BYTES) throw new Error('This file is too large to store.')
-  // The workspace's own folder comes into being with its first file.
-  await mkdir(root, { recursive: true, mode: 0o700 })
-  const folder = await walk(root, folders, true)
-  const temporary = path.join(folder, `.${name}.${randomUUID()}.tmp`)
+async function write(folder: OpenFolder, name: string, bytes: Buffer) {
+  const temporary = `.${name}.${randomUUID()}.tmp`
   try {
-    const file = await open(temporary, 'wx', 0o600)
+    const file = await folder.open(
+      temporary,
+      constants.O_WRONLY | constants.O_CREAT | constants.O_EXCL,
+      0o600,
+    )
     try {
       await file.writeFile(bytes)
       await file.sync()
     } finally {
       await file.close()
     }
-    await rename(temporary, path.join(folder, name))
+    await folder.confirm()
+    await rename(folder.path(temporary), folder.path(name))
   } finally {
-    await rm(temporary, { force: true })
+    await rm(folder.path(temporary), { force: true })
   }
   return { bytes: bytes.length }
 }
 
-async function remove(root: string, folders: string[], name: string) {
-  const folder = await walk(root, folders, false)
-  await rm(path.join(folder, name), { recursive: true, force: true })
-  return {}
+/** Opens the way down for one operation, and closes it afterwards. */
+async function inFolder<T>(
+  root: string,
+  names: string[],
+  create: boolean,
+  use: (folder: OpenFolder) => Promise<T>,
+): Promise<T> {
+  const top = await OpenFolder.root(root)
+  try {
+    const folder = await top.below(names, create)
+    try {
+      return await use(folder)
+    } finally {
+      if (folder !== top) await folder.close()
+    }
+  } finally {
+    await top.close()
+  }
 }
 
 export async function runFilesystemOperation(
@@ -118,17 +109,26 @@ export async function runFilesystemOperation(
   const request = parsed.data
   const { path: parts } = request.payload
   try {
-    if (request.operation === 'list') return await list(workspaceRoot, parts)
+    if (request.operation === 'list') {
+      // The workspace's own folder comes into being with its first file.
+      const isNew = !parts.length && !existsSync(workspaceRoot)
+      return isNew ? [] : await inFolder(workspaceRoot, parts, false, list)
+    }
     const name = parts.at(-1)
     if (name === undefined) throw new Error('Name a file or folder inside the workspace.')
     const folders = parts.slice(0, -1)
     switch (request.operation) {
       case 'read':
-        return await read(workspaceRoot, folders, name)
-      case 'write':
-        return await write(workspaceRoot, folders, name, request.payload.content)
+        return await inFolder(workspaceRoot, folders, false, folder => read(folder, name))
+      case 'write': {
+        const bytes = Buffer.from(request.payload.content, 'base64')
+        if (bytes.length > MAX_FILE_BYTES) throw new Error('This file is too large to store.')
+        await mkdir(workspaceRoot, { recursive: true, mode: 0o700 })
+        return await inFolder(workspaceRoot, folders, true, folder => write(folder, name, bytes))
+      }
       case 'remove':
-        return await remove(workspaceRoot, folders, name)
+        await inFolder(workspaceRoot, folders, false, folder => folder.remove(name))
+        return {}
     }
   } catch (error) {
     if (isMissing(error)) throw new Error('This file or folder does not exist.')

@@ -28,6 +28,7 @@ export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
   const silent = new AbortController()
   const access: ApiAccess = {
     apiUrl: options.apiUrl,
+    fetch: options.fetch,
     credential: options.sessionToken,
     appVersion,
     signal: silent.signal,

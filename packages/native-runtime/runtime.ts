@@ -14,6 +14,8 @@ export type RunnerStatus = 'connecting' | 'connected' | 'update_required' | 'dis
 
 export interface DesktopRunnerOptions {
   apiUrl: string
+  /** The road to the API server; the platform's own when left out. */
+  fetch?: typeof fetch
   sessionToken: string
   deviceId: string
   appVersion: string

@@ -32,12 +32,12 @@ process.on('uncaughtExceptionMonitor', error => console.error('[desktop] Quorvan
 launch({
   platform,
   async loadConnections() {
-    const [runtime, { apiFetch }] = await Promise.all([
+    const [runtime, { apiFetch, runnerFetch }] = await Promise.all([
       import('@quorvane/native-runtime'),
       import('./transport/api-fetch.ts'),
       serverAnswers,
     ])
-    return { runtime, apiFetch }
+    return { runtime, apiFetch, runnerFetch }
   },
   fetch,
   environment: process.env,

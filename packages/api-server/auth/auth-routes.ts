@@ -2,9 +2,11 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { z } from 'zod'
 import { answerJson, readJson } from '../http/answers.ts'
+import { doorHash } from '../http/door.ts'
 import { giveToken, takeToken, tokenOf } from '../http/session-token.ts'
+import { isOwnApplication } from '../own-server/answer.ts'
 import type { Store } from '../store/store.ts'
-import { issueCode, useCode } from './codes.ts'
+import { type Asker, signInCodes } from './codes.ts'
 import { accountFor, closeSession, findSession, openSession, rotateToken, type Session } from './sessions.ts'
 
 export type Mailer = (email: string, code: string) => Promise<void> | void
@@ -23,7 +25,13 @@ const publicSession = ({ account, expiresAt }: Session) => ({
   session: { expiresAt },
 })
 
-export const authRoutes = (store: Store, mail: Mailer, ended: (session: Session) => void) => {
+function askerOf(request: IncomingMessage): Asker {
+  if (isOwnApplication(request)) return { id: 'application', isOwn: true }
+  return { id: doorHash(request) ?? 'anyone', isOwn: false }
+}
+
+export const authRoutes = (store: Store, key: string, mail: Mailer, ended: (session: Session) => void) => {
+  const codes = signInCodes(store, key)
   const refuse = (response: ServerResponse, status: number, message: string) =>
     answerJson(response, status, { message })
 
@@ -33,14 +41,14 @@ export const authRoutes = (store: Store, mail: Mailer, ended: (session: Session)
       const session = findSession(store, token)
       if (!session) return answerJson(response, 200, null)
       const next = rotateToken(store, token!)
-      if (next) giveToken(response, next)
+      if (next) giveToken(request, response, next)
       answerJson(response, 200, publicSession(session))
     },
 
     async 'POST email-otp/send-verification-otp'(request, response) {
       const input = sendInput.safeParse(await readJson(request))
       if (!input.success) return refuse(response, 400, 'Enter a valid email.')
-      const code = await issueCode(store, input.data.email)
+      const code = codes.issue(input.data.email, askerOf(request))
       if (!code) return refuse(response, 429, 'Too many codes were asked for. Try again in a few minutes.')
       try {
         await mail(input.data.email, code)
@@ -54,20 +62,20 @@ export const authRoutes = (store: Store, mail: Mailer, ended: (session: Session)
     async 'POST sign-in/email-otp'(request, response) {
       const input = signInInput.safeParse(await readJson(request))
       if (!input.success) return refuse(response, 400, 'Enter your email and six-digit code.')
-      const verdict = await useCode(store, input.data.email, input.data.otp)
+      const verdict = codes.use(input.data.email, askerOf(request), input.data.otp)
       if (verdict === 'too many tries')
         return refuse(response, 429, 'Too many wrong codes. Ask for a new one.')
       if (verdict === 'wrong')
         return refuse(response, 400, 'This code is wrong or has expired. Check it, or ask for a new one.')
       const { token, session } = openSession(store, accountFor(store, input.data.email))
-      giveToken(response, token)
+      giveToken(request, response, token)
       answerJson(response, 200, publicSession(session))
     },
 
     async 'POST sign-out'(request, response) {
       const session = findSession(store, tokenOf(request))
       if (session) closeSession(store, session)
-      takeToken(response)
+      takeToken(request, response)
       answerJson(response, 200, { success: true })
       if (session) ended(session)
     },

@@ -1,7 +1,6 @@
-// One sign-in code an address: six digits, ten minutes, one use, five tries. The slow hash keeps a code secret
-// for its whole life even from someone who reads the database.
-import { randomBytes, randomInt, scrypt, timingSafeEqual } from 'node:crypto'
-import { promisify } from 'node:util'
+// Sign-in codes: six digits, ten minutes, one use, five tries. A code belongs to who asked for it, so that no other
+// program of this machine can use it up, and nobody is kept out because others ask for the same address.
+import { createHmac, randomInt, timingSafeEqual } from 'node:crypto'
 import type { Store } from '../store/store.ts'
 import { endsOfLiving, isAlive } from './lifetime.ts'
 
@@ -10,14 +9,15 @@ const LIFETIME = 10 * MINUTE
 /** Clocks are corrected by seconds. */
 const SLACK = MINUTE
 const TRIES = 5
-const SENT_A_WINDOW = 5
 const WINDOW = 15 * MINUTE
-
-const slowHash = promisify(scrypt) as (code: string, salt: string, length: number) => Promise<Buffer>
+/** Codes that one asker gets for one address in a window. */
+const SENT_TO_ONE = 5
+/** Codes that all strangers together get for one address: each brings five guesses. */
+const SENT_TO_STRANGERS = 30
 
 interface CodeRow {
   email: string
-  salt: string
+  asker: string
   code_hash: string | null
   expires_at: string
   tries: number
@@ -25,65 +25,84 @@ interface CodeRow {
   first_sent_at: string
 }
 
-const codeOf = (store: Store, email: string) =>
-  store.get<CodeRow>('SELECT * FROM sign_in_codes WHERE email = ?', email)
-
-/** A new code, which ends the earlier one; none when the address has asked too often. */
-export async function issueCode(store: Store, email: string): Promise<string | null> {
-  const code = randomInt(1_000_000).toString().padStart(6, '0')
-  const salt = randomBytes(16).toString('hex')
-  const codeHash = (await slowHash(code, salt, 32)).toString('hex')
-  return store.write(() => {
-    const now = store.now()
-    const [from, to] = [-WINDOW, WINDOW].map(ms => new Date(now.getTime() + ms).toISOString()) as [
-      string,
-      string,
-    ]
-    // Anyone may ask for a code to any address; those who never come back leave nothing behind. A window may begin in
-    // the future, when the clock ran ahead: it must not block the address until then.
-    store.run(
-      'DELETE FROM sign_in_codes WHERE expires_at NOT BETWEEN ? AND ? AND first_sent_at NOT BETWEEN ? AND ?',
-      ...endsOfLiving(store, LIFETIME, SLACK),
-      from,
-      to,
-    )
-    const earlier = codeOf(store, email)
-    const sameWindow = !!earlier && from < earlier.first_sent_at && earlier.first_sent_at < to
-    if (sameWindow && earlier.sent >= SENT_A_WINDOW) return null
-    store.run('DELETE FROM sign_in_codes WHERE email = ?', email)
-    store.insert('sign_in_codes', {
-      email,
-      salt,
-      code_hash: codeHash,
-      expires_at: new Date(now.getTime() + LIFETIME).toISOString(),
-      tries: 0,
-      sent: sameWindow ? earlier.sent + 1 : 1,
-      first_sent_at: sameWindow ? earlier.first_sent_at : now.toISOString(),
-    })
-    return code
-  })
+export interface Asker {
+  id: string
+  /** The founder's own application, which can read the server's data folder. */
+  isOwn: boolean
 }
 
-export async function useCode(
-  store: Store,
-  email: string,
-  code: string,
-): Promise<'right' | 'wrong' | 'too many tries'> {
-  // The try is counted before the comparison, so guesses sent at once can't slip past the limit.
-  const row = store.write(() => {
-    store.run('UPDATE sign_in_codes SET tries = tries + 1 WHERE email = ?', email)
-    return codeOf(store, email)
-  })
-  if (!row?.code_hash || !isAlive(store, row.expires_at, LIFETIME, SLACK)) return 'wrong'
-  if (row.tries > TRIES) return 'too many tries'
-  const hash = await slowHash(code, row.salt, 32)
-  if (!timingSafeEqual(hash, Buffer.from(row.code_hash, 'hex'))) return 'wrong'
-  const used = store.write(() =>
-    store.run(
-      'UPDATE sign_in_codes SET code_hash = NULL WHERE email = ? AND code_hash = ?',
-      email,
-      row.code_hash,
-    ),
-  )
-  return used ? 'right' : 'wrong'
+export function signInCodes(store: Store, key: string) {
+  /** The key lies outside the records: they alone don't tell a code. */
+  const hashOf = (email: string, asker: string, code: string) =>
+    createHmac('sha256', key).update(`sign-in ${email} ${asker} ${code}`).digest('hex')
+
+  const rowOf = (email: string, asker: string) =>
+    store.get<CodeRow>('SELECT * FROM sign_in_codes WHERE email = ? AND asker = ?', email, asker)
+
+  const hasSignedIn = (email: string, asker: string) =>
+    !!store.get('SELECT 1 FROM known_askers WHERE email = ? AND asker = ?', email, asker)
+
+  /** The limits of the window that the row belongs to; a window that begins in the future belongs to no clock. */
+  function window() {
+    const now = store.now().getTime()
+    return [now - WINDOW, now + WINDOW].map(ms => new Date(ms).toISOString()) as [string, string]
+  }
+
+  return {
+    /** A new code, which ends the asker's earlier one; none when too many were asked for. */
+    issue(email: string, { id: asker, isOwn }: Asker): string | null {
+      const [from, to] = window()
+      const earlier = rowOf(email, asker)
+      const sameWindow = !!earlier && from < earlier.first_sent_at && earlier.first_sent_at < to
+      if (sameWindow && earlier.sent >= SENT_TO_ONE) return null
+      if (!isOwn && !hasSignedIn(email, asker)) {
+        const { sent } = store.get<{ sent: number }>(
+          `SELECT ifnull(sum(sent), 0) AS sent FROM sign_in_codes WHERE email = ? AND first_sent_at BETWEEN ? AND ?
+             AND asker NOT IN (SELECT asker FROM known_askers WHERE email = ?)`,
+          email,
+          from,
+          to,
+          email,
+        )!
+        if (sent >= SENT_TO_STRANGERS) return null
+      }
+      const code = randomInt(1_000_000).toString().padStart(6, '0')
+      store.write(() => {
+        // Anyone may ask for a code to any address; those who never come back leave nothing behind.
+        store.run(
+          'DELETE FROM sign_in_codes WHERE expires_at NOT BETWEEN ? AND ? AND first_sent_at NOT BETWEEN ? AND ?',
+          ...endsOfLiving(store, LIFETIME, SLACK),
+          from,
+          to,
+        )
+        store.run('DELETE FROM sign_in_codes WHERE email = ? AND asker = ?', email, asker)
+        store.insert('sign_in_codes', {
+          email,
+          asker,
+          code_hash: hashOf(email, asker, code),
+          expires_at: new Date(store.now().getTime() + LIFETIME).toISOString(),
+          tries: 0,
+          sent: sameWindow ? earlier.sent + 1 : 1,
+          first_sent_at: sameWindow ? earlier.first_sent_at : store.now().toISOString(),
+        })
+      })
+      return code
+    },
+
+    use(email: string, { id: asker }: Asker, code: string): 'right' | 'wrong' | 'too many tries' {
+      const row = rowOf(email, asker)
+      if (!row?.code_hash || !isAlive(store, row.expires_at, LIFETIME, SLACK)) return 'wrong'
+      if (row.tries >= TRIES) return 'too many tries'
+      const isRight = timingSafeEqual(Buffer.from(hashOf(email, asker, code)), Buffer.from(row.code_hash))
+      store.write(() => {
+        if (!isRight) {
+          store.run('UPDATE sign_in_codes SET tries = tries + 1 WHERE email = ? AND asker = ?', email, asker)
+          return
+        }
+        store.run('UPDATE sign_in_codes SET code_hash = NULL WHERE email = ? AND asker = ?', email, asker)
+        store.run('INSERT OR IGNORE INTO known_askers (email, asker) VALUES (?, ?)', email, asker)
+      })
+      return isRight ? 'right' : 'wrong'
+    },
+  }
 }

@@ -20,6 +20,7 @@ const enter = (email: string, otp: string) => server.post('/api/auth/sign-in/ema
 const getSession = (headers: Record<string, string>) =>
   fetch(`${server.address}/api/auth/get-session`, { headers })
 const bearer = (token: string) => ({ authorization: `Bearer ${token}` })
+const DOOR = '/at/b7e6ee3c-3e51-4c3c-9d0e-6f1f7f0f4a11'
 const wrong = (code: string) => (code === '000000' ? '000001' : '000000')
 
 describe('signing in by code', () => {
@@ -60,6 +61,30 @@ describe('signing in by code', () => {
     ahead = 16 * MINUTE
     expect((await send('often@example.com')).status).toBe(200)
     ahead = 0
+  })
+
+  it('leaves a founder’s code alone, whatever others do with the same address', async () => {
+    const email = 'victim@example.com'
+    const from = (door: string) => ({
+      send: () => server.post(`${door}/api/auth/email-otp/send-verification-otp`, { email, type: 'sign-in' }),
+      enter: (otp: string) => server.post(`${door}/api/auth/sign-in/email-otp`, { email, otp }),
+    })
+    const founder = from(DOOR)
+    await founder.send()
+    const code = server.codes.get(email)!
+    for (let tried = 0; tried < 8; tried++) {
+      await send(email)
+      await enter(email, wrong(code))
+    }
+    expect((await enter(email, code)).status).not.toBe(200)
+    expect((await founder.enter(code)).status).toBe(200)
+
+    // Strangers who change their door all the time run out of codes; a browser that signed in before does not.
+    const strangers = Array.from({ length: 40 }, (_, number) => from(`/at/stranger-door-number-${number}`))
+    const answers = await Promise.all(strangers.map(stranger => stranger.send()))
+    expect(answers.some(answer => answer.status === 429)).toBe(true)
+    expect((await founder.send()).status).toBe(200)
+    expect((await founder.enter(server.codes.get(email)!)).status).toBe(200)
   })
 
   it('forgets what a clock that ran ahead has left', async () => {
@@ -114,13 +139,18 @@ describe('a plain browser', () => {
     ['no origin at all', {}, 403],
   ]
   it.each(rows)('may change things with its cookie from %s', async (_from, headers, status) => {
-    await send('cookie@example.com')
-    const answer = await enter('cookie@example.com', server.codes.get('cookie@example.com')!)
+    const email = 'cookie@example.com'
+    const page = { origin: server.address }
+    await server.post(`${DOOR}/api/auth/email-otp/send-verification-otp`, { email, type: 'sign-in' }, page)
+    const otp = server.codes.get(email)
+    const answer = await server.post(`${DOOR}/api/auth/sign-in/email-otp`, { email, otp }, page)
     const setCookie = answer.headers.get('set-cookie')!
-    expect(setCookie).toMatch(/HttpOnly; SameSite=Strict/)
+    // Other programs of this machine hear of no cookie below a path that they don't know.
+    expect(setCookie).toContain(`; Path=${DOOR}/; HttpOnly; SameSite=Strict`)
     const cookie = setCookie.split(';')[0]!
     const origin = headers.origin === 'SELF' ? { origin: server.address } : headers
-    const call = await server.post('/trpc/updateAccountTimezone', { timezone: 'UTC' }, { cookie, ...origin })
+    const change = `${DOOR}/trpc/updateAccountTimezone`
+    const call = await server.post(change, { timezone: 'UTC' }, { cookie, ...origin })
     expect(call.status).toBe(status)
     ahead += 16 * MINUTE
   })

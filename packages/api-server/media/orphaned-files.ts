@@ -19,9 +19,11 @@ export async function dropOrphanedFiles(store: Store) {
     ),
   )
   const kept = new Set(store.all<{ key: string }>('SELECT key FROM uploads').map(upload => upload.key))
-  for (const workspaceId of await readdir(filesFolder(store)).catch(() => [])) {
+  const entries = await readdir(filesFolder(store), { withFileTypes: true }).catch(() => [])
+  // Systems leave files of their own in any folder.
+  for (const { name: workspaceId } of entries.filter(entry => entry.isDirectory())) {
     const folder = join(filesFolder(store), workspaceId)
     for (const name of await readdir(folder))
-      if (!kept.has(name)) await rm(join(folder, name), { force: true })
+      if (!kept.has(name)) await rm(join(folder, name), { recursive: true, force: true })
   }
 }

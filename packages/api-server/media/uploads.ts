@@ -54,10 +54,15 @@ export async function receiveUpload(
     // The rest of the body is not read, so the connection can't be used again.
     response.setHeader('connection', 'close')
     answerJson(response, status, {
-      error: refused ? cause.message : 'The file could not be saved. Try again.',
+      error: refused ? cause.message : unsaved(cause),
     })
   }
 }
+
+const unsaved = (cause: unknown) =>
+  (cause as NodeJS.ErrnoException).code === 'ENOSPC'
+    ? 'The disk is full, so the file could not be saved. Free some space and send it again.'
+    : 'The file could not be saved. Try again.'
 
 async function receive(request: IncomingMessage, folder: string, file: string) {
   await mkdir(folder, { recursive: true, mode: 0o700 })
@@ -73,10 +78,11 @@ async function receive(request: IncomingMessage, folder: string, file: string) {
     saved = pipeline(stream, createWriteStream(file, { mode: 0o600, flush: true })).then(() => {
       if (stream.truncated) throw new Refusal('PAYLOAD_TOO_LARGE', 'Files can be up to 1 GB.')
     })
-    // Seen below; a failure before that must not count as unhandled.
-    saved.catch(() => {})
+    // The form would wait for ever for someone to read the rest of a file that can't be written.
+    saved.catch(cause => form.destroy(cause))
   })
-  await pipeline(request, form).catch(() => {
+  await pipeline(request, form).catch(async () => {
+    await saved
     throw new Refusal('BAD_REQUEST', 'The file did not arrive whole. Send it again.')
   })
   if (!saved) throw new Refusal('BAD_REQUEST', 'Choose a file to send.')

@@ -258,4 +258,13 @@ export const MIGRATIONS = [
   ALTER TABLE runs ADD COLUMN tokens TEXT;
   ALTER TABLE conversations ADD COLUMN forgotten INTEGER NOT NULL DEFAULT 0;
   `,
+  // Codes live ten minutes: those of the former kind are not worth keeping.
+  `
+  DROP TABLE sign_in_codes;
+  CREATE TABLE sign_in_codes (
+    email TEXT NOT NULL, asker TEXT NOT NULL, code_hash TEXT, expires_at TEXT NOT NULL,
+    tries INTEGER NOT NULL, sent INTEGER NOT NULL, first_sent_at TEXT NOT NULL, PRIMARY KEY (email, asker)
+  );
+  CREATE TABLE known_askers (email TEXT NOT NULL, asker TEXT NOT NULL, PRIMARY KEY (email, asker));
+  `,
 ]

@@ -11,6 +11,16 @@ describe('describePage', () => {
     expect(describePage(html, url).name).toBe(name)
   })
 
+  it.each(['<link ', '<title', '<meta content="', '<!--', '&amp'])(
+    'reads half a megabyte of %j in one pass',
+    piece => {
+      const started = performance.now()
+      expect(describePage(piece.repeat(500_000 / piece.length), url).name).toBeTruthy()
+      // By the square it would take half a minute.
+      expect(performance.now() - started).toBeLessThan(5_000)
+    },
+  )
+
   it('puts the best icon first', () => {
     const html = `<link rel="icon" href=/small.png><link rel='apple-touch-icon' href='large.png'>`
     expect(describePage(html, url).icons.map(String)).toEqual([

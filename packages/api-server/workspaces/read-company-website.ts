@@ -6,6 +6,7 @@ import { get as getHttps } from 'node:https'
 import { BlockList, isIP, type LookupFunction } from 'node:net'
 import { fileTypeFromBuffer } from 'file-type'
 import { Refusal } from '../refusal.ts'
+import { type Attributes, readHead } from './read-head.ts'
 import type { CompanyWebsite } from './records.ts'
 
 const PRIVATE = new BlockList()
@@ -112,34 +113,23 @@ async function readIcon(icons: URL[]): Promise<string | null> {
 
 /** The company's name as the page gives it, and its icons, the best first. */
 export function describePage(html: string, url: URL): { name: string; icons: URL[] } {
-  const tags = (name: string) => html.match(new RegExp(`<${name}\\b[^>]*>`, 'gi')) ?? []
-  const siteName = tags('meta').find(tag => /og:site_name|application-name/i.test(tag))
-  const title = /<title[^>]*>([^<]*)/i.exec(html)?.[1]
+  const { title, metas, links } = readHead(html)
+  const siteName = metas.find(meta =>
+    /^(og:site_name|application-name)$/i.test(meta.property ?? meta.name ?? ''),
+  )
   const domain = url.hostname.replace(/^www\./, '').split('.')[0]!
   const name =
-    plain(siteName && attribute(siteName, 'content')) ||
-    plain(title?.split(/\s[|–—·-]\s/).at(0)) ||
+    siteName?.content?.trim() ||
+    title.split(/\s[|–—·-]\s/)[0]?.trim() ||
     domain.charAt(0).toUpperCase() + domain.slice(1)
-  const links = tags('link').filter(tag => /\bicon\b/i.test(attribute(tag, 'rel') ?? ''))
-  const best = (tag: string) => (/apple-touch/i.test(tag) ? 0 : /svg/i.test(tag) ? 1 : 2)
+  const best = ({ rel = '', type = '', href = '' }: Attributes) =>
+    /apple-touch/i.test(rel) ? 0 : /svg/i.test(type + href) ? 1 : 2
   const icons = links
+    .filter(link => /\bicon\b/i.test(link.rel ?? ''))
     .sort((a, b) => best(a) - best(b))
-    .map(tag => attribute(tag, 'href') ?? '')
+    .map(link => link.href ?? '')
     .concat('/favicon.ico')
     .filter(href => URL.canParse(href, url.href))
     .map(href => new URL(href, url))
   return { name: name.slice(0, 120), icons }
 }
-
-const attribute = (tag: string, name: string) =>
-  new RegExp(`\\s${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)'|([^\\s>]+))`, 'i').exec(tag)?.slice(1).find(Boolean)
-
-const NAMED: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ' }
-
-const plain = (text = '') =>
-  text
-    .replace(/&(?:#(\d+)|#x([\da-f]+)|(\w+));/gi, (whole, decimal, hex, name) => {
-      const code = decimal ? Number(decimal) : hex ? Number.parseInt(hex, 16) : 0
-      return code > 0 && code < 0x110000 ? String.fromCodePoint(code) : (NAMED[name] ?? whole)
-    })
-    .trim()

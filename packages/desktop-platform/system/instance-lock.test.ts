@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import os from 'node:os'
 import path from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { InstanceLock } from './instance-lock.ts'
 
 let folder: string
@@ -36,6 +36,16 @@ test('a lock held elsewhere is refused at once and free as soon as its process w
   other.kill('SIGKILL')
   await once(other, 'exit')
   expect(lock.take(folder, () => {})).toBe(true)
+})
+
+test.each([
+  ['', false],
+  ['no lock at all, but long enough to look like one '.repeat(20), true],
+])('a lock file that holds %j keeps nobody out', (content, isKept) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  writeFileSync(path.join(folder, 'instance.lock'), content)
+  expect(new InstanceLock().take(folder, () => {})).toBe(true)
+  expect(readdirSync(folder).some(name => name.includes('.damaged-'))).toBe(isKept)
 })
 
 test('the holder hears of a second launch, once however often that one tries', async () => {

@@ -2,6 +2,25 @@
 import { mkdirSync, watch, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import Database from 'better-sqlite3'
+import { setAside } from './damaged-file.ts'
+
+const DAMAGED = new Set(['SQLITE_NOTADB', 'SQLITE_CORRUPT'])
+
+/** None when another process holds it. */
+function lockFile(file: string): Database.Database | null {
+  const lock = new Database(file, { timeout: 0 })
+  try {
+    lock.exec('BEGIN EXCLUSIVE')
+    return lock
+  } catch (error) {
+    lock.close()
+    const { code = '' } = error as { code?: string }
+    if (code === 'SQLITE_BUSY') return null
+    if (!DAMAGED.has(code)) throw error
+    setAside(file, 'The lock of the running application')
+    return lockFile(file)
+  }
+}
 
 export class InstanceLock {
   #lock: Database.Database | undefined
@@ -12,12 +31,8 @@ export class InstanceLock {
     if (this.#lock) return true
     mkdirSync(folder, { recursive: true, mode: 0o700 })
     const bell = path.join(folder, 'second-launch')
-    const lock = new Database(path.join(folder, 'instance.lock'), { timeout: 0 })
-    try {
-      lock.exec('BEGIN EXCLUSIVE')
-    } catch (error) {
-      lock.close()
-      if ((error as { code?: string }).code !== 'SQLITE_BUSY') throw error
+    const lock = lockFile(path.join(folder, 'instance.lock'))
+    if (!lock) {
       if (!this.#called) writeFileSync(bell, String(process.pid))
       this.#called = true
       return false

@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { mkdtempSync, rmSync, statSync } from 'node:fs'
+import { mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import os from 'node:os'
 import path from 'node:path'
 import { build } from 'esbuild'
@@ -44,6 +44,18 @@ test.skipIf(process.platform !== 'linux')(
     await expect(strings.decrypt(changed)).rejects.toThrow()
     const installed = createStringProtection({ name: 'Quorvane Test', keyFolder: () => undefined })
     await expect(installed.decrypt(sealed)).rejects.toThrow('This was kept by a development build.')
+  },
+)
+
+test.skipIf(process.platform !== 'linux')(
+  'a damaged key file is kept aside, and a new one made',
+  async () => {
+    vi.spyOn(console, 'warn').mockImplementation(() => {})
+    writeFileSync(path.join(folder, 'development-key'), 'half')
+    const open = () => createStringProtection({ name: 'Quorvane Test', keyFolder: () => folder })
+    const sealed = await open().encrypt('secret')
+    expect(await open().decrypt(sealed)).toBe('secret')
+    expect(readdirSync(folder).filter(name => name.startsWith('development-key.damaged-'))).toHaveLength(1)
   },
 )
 

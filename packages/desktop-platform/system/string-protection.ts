@@ -1,10 +1,12 @@
 // The system's keychain holds one random key; AES-256-GCM does the rest. Without a keychain an installed application
 // refuses to keep anything. A development build may use a key file, so that it runs on a bare machine.
 import crypto from 'node:crypto'
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { StringProtection } from '../platform.ts'
+import { setAside } from './damaged-file.ts'
 
+const KEY_BYTES = 32
 const KEYCHAIN = 1
 const KEY_FILE = 2
 type Source = typeof KEYCHAIN | typeof KEY_FILE
@@ -32,14 +34,16 @@ export function createStringProtection({ name, keyFolder }: StringProtectionSett
 
   function readKeyFile(folder: string): Buffer {
     const file = path.join(folder, 'development-key')
-    try {
-      return readFileSync(file)
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
+    if (existsSync(file)) {
+      const key = readFileSync(file)
+      if (key.length === KEY_BYTES) return key
+      setAside(file, 'The key of this development build')
     }
     mkdirSync(folder, { recursive: true, mode: 0o700 })
-    const key = crypto.randomBytes(32)
-    writeFileSync(file, key, { mode: 0o600, flag: 'wx' })
+    const key = crypto.randomBytes(KEY_BYTES)
+    const temporary = `${file}.${crypto.randomUUID()}.tmp`
+    writeFileSync(temporary, key, { mode: 0o600, flag: 'wx', flush: true })
+    renameSync(temporary, file)
     return key
   }
 

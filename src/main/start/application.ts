@@ -13,6 +13,7 @@ export interface Connections {
   runtime: NativeRuntime
   /** API calls, which declare the application's origin. */
   apiFetch: ApiFetch
+  runnerFetch: typeof fetch
 }
 
 /** Everything the application takes from outside, so that a test can start it whole. */

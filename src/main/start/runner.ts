@@ -55,6 +55,7 @@ export async function startRunner(deps: {
       const rootForWorkspace = workspaceFolders(accountId)
       return runtime.startDesktopRunner({
         apiUrl: launch.apiOrigin,
+        fetch: launch.runnerFetch,
         sessionToken,
         deviceId,
         appVersion: desktop.app.version,

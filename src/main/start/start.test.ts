@@ -113,14 +113,18 @@ describe('starting', () => {
     expect(console.warn).toHaveBeenCalledWith('[desktop] Saved sign-in is unavailable; sign in again.')
   })
 
-  test.each([[''], ['not an id!']])('the device identity %j stops the start', async content => {
-    const userData = temporaryFolder()
-    writeFileSync(path.join(userData, 'desktop-device-id'), content)
-    const { log } = await startApplication({ userData })
-    expect(log.slice(-1)).toEqual(['exit 1'])
-    expect(log).not.toContain('window')
-    expect(readFileSync(path.join(userData, 'desktop-device-id'), 'utf8')).toBe(content)
-  })
+  test.each([[''], ['not an id!']])(
+    'the damaged device identity %j is kept aside, and a new one made',
+    async content => {
+      const userData = temporaryFolder()
+      writeFileSync(path.join(userData, 'desktop-device-id'), content)
+      const { log } = await startApplication({ userData })
+      expect(log).toContain('window')
+      expect(readFileSync(path.join(userData, 'desktop-device-id'), 'utf8')).toMatch(/^[0-9a-f-]{36}$/)
+      const aside = readdirSync(userData).find(name => name.startsWith('desktop-device-id.damaged-'))!
+      expect(readFileSync(path.join(userData, aside), 'utf8')).toBe(content)
+    },
+  )
 
   test('keeps its device id and nothing else of a fresh start', async () => {
     const { userData } = await startApplication()

@@ -87,7 +87,7 @@ export async function startApplication({
   const runner = fakeRuntime()
   await launch({
     platform: desktop.platform,
-    loadConnections: async () => ({ runtime: runner.runtime, apiFetch: api.fetch }),
+    loadConnections: async () => ({ runtime: runner.runtime, apiFetch: api.fetch, runnerFetch: fetch }),
     fetch: api.fetch,
     environment,
     console: { ...console },

@@ -1,18 +1,30 @@
 import type { Readable } from 'node:stream'
+import { provenConnector } from '@quorvane/api-server/own-server'
 import { APP_ORIGIN } from '@shared/addresses.ts'
-import { EnvHttpProxyAgent, request as send } from 'undici'
+import { Agent, EnvHttpProxyAgent, request as send, fetch as undiciFetch } from 'undici'
 
 export type ApiFetch = (request: Request) => Promise<Response>
 
 // No time limit on an answer's head or body: an event stream may be silent for hours. Callers that want a
-// limit set their own. The proxy settings of the environment apply, but never to this machine itself.
-const dispatcher = new EnvHttpProxyAgent({
-  headersTimeout: 0,
-  bodyTimeout: 0,
-  noProxy: [process.env.no_proxy ?? process.env.NO_PROXY, 'localhost', '127.0.0.1', '[::1]']
-    .filter(Boolean)
-    .join(),
-})
+// limit set their own.
+const WITHOUT_LIMITS = { headersTimeout: 0, bodyTimeout: 0 }
+
+/** The launcher names the key of the server that it started: nobody else on that port gets a single request. */
+const serverKey = process.env.QUORVANE_SERVER_KEY
+const dispatcher = serverKey
+  ? new Agent({ ...WITHOUT_LIMITS, connect: provenConnector(serverKey) })
+  : // The proxy settings of the environment apply, but never to this machine itself.
+    new EnvHttpProxyAgent({
+      ...WITHOUT_LIMITS,
+      noProxy: [process.env.no_proxy ?? process.env.NO_PROXY, 'localhost', '127.0.0.1', '[::1]']
+        .filter(Boolean)
+        .join(),
+    })
+
+/** The same road for the device runner, whose clients bring their own requests. */
+export const runnerFetch: typeof fetch = (input, init) =>
+  undiciFetch(input as string, { ...(init as object), dispatcher }) as unknown as Promise<Response>
+
 const READ_AHEAD = 256 * 1024
 const WITHOUT_BODY = new Set([204, 205, 304])
 

@@ -4,7 +4,8 @@ import { createTRPCClient } from '@trpc/client'
 import type { inferRouterInputs } from '@trpc/server'
 import { createTRPCContext } from '@trpc/tanstack-react-query'
 import { desktopBridge } from './desktop.ts'
-import { gateLink, mediaLink, transportLink } from './links.ts'
+import { eventStreams, gateLink, mediaLink, sharedSocket, transportLink } from './links.ts'
+import { API_URL } from './server-address.ts'
 
 export const { TRPCProvider, useTRPC, useTRPCClient } = createTRPCContext<AppRouter>()
 
@@ -12,14 +13,11 @@ export type ApiInputs = inferRouterInputs<AppRouter>
 
 const desktop = desktopBridge()
 
-/** In the desktop app every call passes through the main process; a plain browser is served by the API server. */
-export const API_URL = desktop?.apiBase ?? window.location.origin
-
 export const apiClient = createTRPCClient<AppRouter>({
   links: [
     gateLink,
     ...(desktop ? [mediaLink({ apiOrigin: desktop.apiOrigin, apiBase: API_URL })] : []),
-    transportLink(API_URL),
+    transportLink(API_URL, desktop ? eventStreams(API_URL) : sharedSocket(API_URL)),
   ],
 })
 

@@ -2,9 +2,10 @@ import { useSyncExternalStore } from 'react'
 import { createBrowserAuth } from './browser-auth.ts'
 import { desktopBridge } from './desktop.ts'
 import { ipcErrorMessage, unwrapIpcError } from './errors.ts'
+import { API_URL } from './server-address.ts'
 import { createSessionReader } from './session.ts'
 
-const browserAuth = createBrowserAuth(window.location.origin)
+const browserAuth = createBrowserAuth(API_URL)
 const auth = () => desktopBridge()?.auth ?? browserAuth
 const session = createSessionReader(auth)
 

@@ -8,7 +8,7 @@ import { usePlanUsage, useSurfaceCounts } from '../data/usage.data.ts'
 import { actionRecord, missionSummary } from '../testing/records.ts'
 import { WORKSPACE } from '../testing/render-screen.tsx'
 import { createQueryClient, TRPCProvider } from './api.ts'
-import { gateLink, mediaLink, transportLink } from './links.ts'
+import { eventStreams, gateLink, mediaLink, transportLink } from './links.ts'
 import { WorkspaceProvider } from './workspace.tsx'
 
 const ANSWERS: Record<string, unknown> = {
@@ -42,7 +42,11 @@ it('opens the board with one batched request once the workspace is known', async
   const queryClient = createQueryClient()
   const apiBase = 'https://app.example'
   const trpcClient = createTRPCClient({
-    links: [gateLink, mediaLink({ apiOrigin: 'https://api.example.com', apiBase }), transportLink(apiBase)],
+    links: [
+      gateLink,
+      mediaLink({ apiOrigin: 'https://api.example.com', apiBase }),
+      transportLink(apiBase, eventStreams(apiBase)),
+    ],
   })
   render(
     <QueryClientProvider client={queryClient}>

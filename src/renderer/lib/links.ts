@@ -1,10 +1,17 @@
 // The road of every call, in the order in which it passes from the screen to the server.
 import type { AppRouter } from '@quorvane/api-server'
-import { httpBatchLink, httpSubscriptionLink, splitLink, type TRPCLink } from '@trpc/client'
+import {
+  createWSClient,
+  httpBatchLink,
+  httpSubscriptionLink,
+  splitLink,
+  type TRPCLink,
+  wsLink,
+} from '@trpc/client'
 import { observable, tap } from '@trpc/server/observable'
 import { normalizeDesktopMedia } from './media.ts'
 import { observeApiError } from './session-gate.ts'
-import { streamRetryLink } from './stream-retry.ts'
+import { retryDelay, streamRetryLink } from './stream-retry.ts'
 
 /** Node refuses a request line and headers above 16 kB together; a larger batch goes as two. */
 const LONGEST_ADDRESS = 12_000
@@ -37,17 +44,29 @@ export const mediaLink =
       }),
     )
 
+/** One connection for each subscription. */
+export const eventStreams = (apiBase: string): TRPCLink<AppRouter> =>
+  httpSubscriptionLink<AppRouter, typeof EventSource>({
+    url: `${apiBase}/trpc`,
+    eventSourceOptions: { withCredentials: true },
+  })
+
+/** One connection for all of them: a plain browser has few, and its tabs share those. */
+export const sharedSocket = (apiBase: string): TRPCLink<AppRouter> =>
+  wsLink<AppRouter>({
+    client: createWSClient({
+      url: `${apiBase.replace(/^http/, 'ws')}/trpc`,
+      retryDelayMs: attempt => retryDelay(attempt + 1),
+      lazy: { enabled: true, closeMs: 1_000 },
+      keepAlive: { enabled: true, intervalMs: 15_000, pongTimeoutMs: 10_000 },
+    }),
+  })
+
 /** The transports: a reconnecting stream for subscriptions, one batched request for calls made together. */
-export const transportLink = (apiBase: string): TRPCLink<AppRouter> =>
+export const transportLink = (apiBase: string, streams: TRPCLink<AppRouter>): TRPCLink<AppRouter> =>
   splitLink({
     condition: op => op.type === 'subscription',
-    true: [
-      streamRetryLink<AppRouter>(),
-      httpSubscriptionLink<AppRouter, typeof EventSource>({
-        url: `${apiBase}/trpc`,
-        eventSourceOptions: { withCredentials: true },
-      }),
-    ],
+    true: [streamRetryLink<AppRouter>(), streams],
     false: httpBatchLink<AppRouter>({
       url: `${apiBase}/trpc`,
       maxURLLength: LONGEST_ADDRESS,

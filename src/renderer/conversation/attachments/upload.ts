@@ -1,6 +1,7 @@
 import { useMutation } from '@tanstack/react-query'
-import { API_URL, useTRPC } from '../../lib/api.ts'
+import { useTRPC } from '../../lib/api.ts'
 import { NO_CONNECTION } from '../../lib/errors.ts'
+import { API_URL } from '../../lib/server-address.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 
 export const mediaSrc = (mediaId: string) => `${API_URL}/media/${mediaId}`

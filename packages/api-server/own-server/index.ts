@@ -1,0 +1,2 @@
+export { provenConnector, provesItself } from './client.ts'
+export { dataFolder, keyFile } from './key.ts'
