@@ -1,6 +1,8 @@
 // What one company or account sees is never shown under the name of another, not even for a frame.
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/create-sample.ts'
+import { connect } from '../../packages/api-server/testing/test-server.ts'
 import { goTo, heading, type Sample, startSample } from './sample-window.ts'
 
 let sample: Sample
@@ -71,4 +73,22 @@ test('a lost server is named, not taken for a sign-out, and the work goes on whe
   expect(await page.getByLabel('Email').count()).toBe(0)
   await page.unroute('**/api/auth/get-session')
   await heading(page, 'Initiatives')
+})
+
+test('eight windows of one browser all load, and all hear of a change', async () => {
+  const { page } = await sample.open()
+  const windows = await Promise.all(
+    Array.from({ length: 7 }, async () => {
+      const other = await page.context().newPage()
+      await other.goto(sample.server.address)
+      await heading(other, 'CIC')
+      return other
+    }),
+  )
+  for (const window of [page, ...windows]) await goTo(window, '/initiatives')
+  for (const window of [page, ...windows]) await heading(window, 'Initiatives')
+  const client = connect(sample.server.address, await sample.server.signIn(SAMPLE_FOUNDER))
+  const [workspace] = await client.listWorkspaces.query()
+  await client.startMission.mutate({ workspaceSlug: workspace!.slug, objective: 'Paint the crane' })
+  for (const window of [page, ...windows]) await window.getByText('Paint the crane').first().waitFor()
 })

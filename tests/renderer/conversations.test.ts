@@ -109,8 +109,6 @@ test('the row being read stays where it is, and is found again', async () => {
 test('two windows on one draft lose no word, and neither does a reload', async () => {
   const one = await openBuild(short)
   const two = await one.context().newPage()
-  // A browser keeps six connections to a server, and each window's streams hold three of them.
-  await two.route('**/trpc/on*', () => {})
   await two.goto(one.url())
   const field = (page: Page) => page.getByRole('textbox', { name: 'Message' })
   await field(one).pressSequentially('First words')
