@@ -25,7 +25,8 @@ Before submitting, confirm that:
 
 - the first thing seen is the right one, and there is one primary action;
 - the direction is recognisable on every screen, and no sign of generated design is left without a reason;
-- text stands on shared edges, and space comes from the scale;
+- text stands on shared edges, space comes from the scale, and the frame is used to its end;
+- sums, counts and dates agree within and between screens;
 - dark mode was designed and looked at;
 - one long, one missing and one zero value were tried;
 - copy is specific, terms are consistent, and nothing was invented.
@@ -36,4 +37,4 @@ export const ATTENDED_CHECK = `## Checking your work
 
 The founder watches the canvas while you work and is the reviewer. Render only when the source can't tell you: a dense layout, a long value, an interaction state, dark mode. After your turn the studio renders every screen and runs its deterministic checks, and a broken screen gets one repair turn.
 
-Read your source once more before you finish. The order of attention survives a squint; there are at most seven type sizes, three weights, and two or three colours beyond the neutrals; text stands on shared edges and every distance comes from the scale; text contrast meets AA in both modes; no placeholder copy is left; one realistic long value fits; shared parts look the same on every screen. Record unresolved assumptions and trade-offs in the notes of the board and in your reply.`
+Read your source once more before you finish. The order of attention survives a squint; there are at most seven type sizes, three weights, and two or three colours beyond the neutrals; text stands on shared edges, every distance comes from the scale, and no frame is left half empty; sums, counts and dates agree; text contrast meets AA in both modes; no placeholder copy is left; one realistic long value fits; shared parts look the same on every screen. Record unresolved assumptions and trade-offs in the notes of the board and in your reply.`

@@ -9,7 +9,7 @@ Body text is at least 15 px on a phone and 13 px in a desktop tool, secondary te
 
 Build a neutral ramp of nine to eleven steps with a slight tint that suits the product, warm or cool, never plain grey by accident. Most of the screen is made of it. Add one accent and spend it only on what can be pressed or what matters now: on a good screen it covers a few percent of the area. Keep success, warning and danger apart from the brand colour, and say the state in words or shape too: colour alone tells nothing to many people.
 
-Design dark mode as a mode of its own. Surfaces get lighter as they come closer, text is off-white instead of white, the accent is lighter and less saturated, tinted fills are deep instead of pale, and borders do the work that shadows did. Never invert. Declare the roles (ground, surface, raised, line, strong line, ink, muted ink, accent, ink on accent, each state and its soft fill) once for each mode, and let every rule use roles.
+Design dark mode as a mode of its own. Surfaces get lighter as they come closer, text is off-white instead of white, the accent is lighter and less saturated, tinted fills are deep instead of pale, and borders do the work that shadows did. A wide area filled with the accent keeps a deep tone at night, or it glares. Never invert. Declare the roles (ground, surface, raised, line, strong line, ink, muted ink, accent, ink on accent, each state and its soft fill) once for each mode, and let every rule use roles.
 
 Text meets WCAG AA on the surface where it really stands: 4.5:1, and 3:1 for text from 24 px (or 19 px bold) and for boundaries and icons that carry meaning. Muted text, placeholders, text on tinted chips and white on a mid-tone button are the ones that fail: choose those values with a margin, about 5:1. Use a gradient only where light, depth or data gives it a reason.
 
@@ -18,6 +18,8 @@ Text meets WCAG AA on the surface where it really stands: 4.5:1, and 3:1 for tex
 Take every distance from one scale on a base of 4 or 8: 4, 8, 12, 16, 24, 32, 48, 64, 96. Proximity explains structure: the space inside a group is clearly smaller than the space around it, about half. Choose few vertical edges and let everything stand on them, icons, titles, figures and buttons included. Decide on a density and keep it: a tool used all day has rows of 32 to 44 px, a page read once breathes.
 
 Reach for space first, then a hairline, then a tinted ground, and a card last: cards are for separate things that can be moved, opened or compared, never for sections of a page, and never one inside another. Use one radius scale, with smaller radii inside larger ones. A shadow says that something floats above the page, so only menus, dialogs and sheets have one. At most one element of a page breaks the grid, and it is the one to remember.
+
+Use the frame to its end, or let the page end on purpose. A blank lower third is the mark of a half-filled screen: show the true amount (a working list has twenty rows, not six), let the main drawing take the height, or give the content more room above.
 
 Uneven layouts look composed: a wide column with a narrow one, one large figure with three small ones. Rows of equal boxes look generated.
 

@@ -54,7 +54,7 @@ export default function Month() {
             ticks={TICKS}
             format={euros}
             width={780}
-            height={250}
+            height={340}
           />
         </section>
         <div className="why">

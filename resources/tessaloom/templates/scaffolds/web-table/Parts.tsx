@@ -24,6 +24,10 @@ const PARTS = [
   { name: 'Headset bearing 41.8 mm', place: 'B4', stock: 6, least: 4, price: '14.50', last: '26 February' },
   { name: 'Bar tape, cork, black', place: 'C4', stock: 9, least: 5, price: '17.90', last: '21 February' },
   { name: 'Rear light, dynamo', place: 'C4', stock: 5, least: 2, price: '32.00', last: '20 February' },
+  { name: 'Chainring, 42 teeth, 110 mm', place: 'B2', stock: 3, least: 2, price: '38.00', last: '19 February' },
+  { name: 'Pedals, flat, steel', place: 'C3', stock: 7, least: 4, price: '21.00', last: '17 February' },
+  { name: 'Brake lever, left, hydraulic', place: 'A4', stock: 2, least: 1, price: '49.50', last: '14 February' },
+  { name: 'Saddle clamp bolt, M8 × 45', place: 'D2', stock: 18, least: 10, price: '1.60', last: '11 February' },
   { name: 'Child seat adapter', place: 'D3', stock: 1, least: 1, price: '28.00', last: '—' },
 ]
 
