@@ -44,6 +44,7 @@ describe.each(ENGINES)('%s', engine => {
     expect(await ended).toEqual({ kind: 'stopped' })
     expect(running('sleep 7411')).toEqual([])
     expect(running(agents.home)).toEqual([])
+    expect(await readdir(agents.folder)).toEqual([])
     expect(await turn.steer({ text: 'More', attachments: [] })).toBe(false)
 
     const [session] = events

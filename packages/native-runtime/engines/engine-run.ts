@@ -25,6 +25,8 @@ export interface EngineRun {
   steer(message: AgentMessage): Promise<boolean>
   /** Asks the tool to stop, so that its session knows of it. */
   interrupt(): Promise<void>
+  /** Once all processes are gone. */
+  tidy?(): Promise<void>
 }
 
 export type RunEngine = (turn: PreparedTurn, host: EngineHost) => EngineRun

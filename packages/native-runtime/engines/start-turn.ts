@@ -17,6 +17,7 @@ const POLITE_MS = 2000
 export const startTurn: StartTurn = (turn, host) => {
   const stopping = new AbortController()
   const stopped = new Promise<void>(resolve => stopping.signal.addEventListener('abort', () => resolve()))
+  const heard = inOrder(host)
   let hand: (run: EngineRun | null) => void
   /** None when the turn ended before its tool started. */
   const started = new Promise<EngineRun | null>(resolve => {
@@ -25,22 +26,17 @@ export const startTurn: StartTurn = (turn, host) => {
 
   async function perform(): Promise<AgentEnd> {
     const place = await preparePlace(turn)
+    let run: EngineRun | undefined
     try {
       if (stopping.signal.aborted) return { kind: 'stopped' }
-      const run = ENGINES[turn.engine](
-        { ...turn, ...place },
-        { emit: sessionFirst(host), ask: askingFounder(host) },
-      )
+      run = ENGINES[turn.engine]({ ...turn, ...place }, { emit: heard.tell, ask: askingFounder(host) })
       hand(run)
-      const interrupted = stopped.then(async () => {
-        const asked = run.interrupt().then(() => run.ended)
-        await Promise.race([asked.catch(() => {}), wait(POLITE_MS)])
-        return { kind: 'stopped' } as const
-      })
-      const end = await Promise.race([run.ended, interrupted])
+      const end = await Promise.race([run.ended, stopped.then(interruption(run))])
       return stopping.signal.aborted ? { kind: 'stopped' } : end
     } finally {
       await place.clear()
+      await run?.tidy?.()
+      heard.close()
     }
   }
 
@@ -62,14 +58,28 @@ export const startTurn: StartTurn = (turn, host) => {
   }
 }
 
-/** The session opens every turn; what a tool tells before it waits for it. */
-function sessionFirst({ onEvent }: TurnHost) {
+/** Lets the tool stop by itself, within limits. */
+const interruption = (run: EngineRun) => async (): Promise<AgentEnd> => {
+  const asked = run.interrupt().then(() => run.ended)
+  await Promise.race([asked.catch(() => {}), wait(POLITE_MS)])
+  return { kind: 'stopped' }
+}
+
+/** The session opens every turn, whatever a tool tells before it; and nothing comes after the end. */
+function inOrder({ onEvent }: TurnHost) {
   let early: AgentEvent[] | undefined = []
-  return (event: AgentEvent) => {
-    if (early && event.kind !== 'session') return void early.push(event)
-    onEvent(event)
-    const waiting = early ?? []
-    early = undefined
-    waiting.forEach(onEvent)
+  let closed = false
+  return {
+    tell(event: AgentEvent) {
+      if (closed) return
+      if (early && event.kind !== 'session') return void early.push(event)
+      onEvent(event)
+      const waiting = early ?? []
+      early = undefined
+      waiting.forEach(onEvent)
+    },
+    close() {
+      closed = true
+    },
   }
 }

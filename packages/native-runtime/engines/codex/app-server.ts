@@ -96,7 +96,12 @@ export function startAppServer(
 export const introduce = (server: AppServer) =>
   server.call('initialize', {
     clientInfo: { name: 'quorvane', title: 'Quorvane', version: '1' },
-    capabilities: { experimentalApi: true, requestAttestation: false },
+    capabilities: {
+      experimentalApi: true,
+      requestAttestation: false,
+      // A program can write without end; its result tells what counts.
+      optOutNotificationMethods: ['item/commandExecution/outputDelta', 'turn/diff/updated'],
+    },
   })
 
 function parsed(text: string): Line | undefined {

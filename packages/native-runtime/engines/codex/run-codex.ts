@@ -7,6 +7,7 @@ import { CodexError, introduce, startAppServer } from './app-server.ts'
 import { codexFailure } from './ending.ts'
 import { codexEvents } from './events.ts'
 import { userInput } from './input.ts'
+import { removeMountPoints } from './mount-points.ts'
 import type { FileChange, Notifications, RateLimits, Tell, ThreadItem, TurnError } from './protocol.ts'
 import { answerLater, codexRequests } from './requests.ts'
 import { begin, openThread } from './thread.ts'
@@ -70,6 +71,7 @@ export const runCodex: RunEngine = (turn, { emit, ask }) => {
   }
 
   async function start(): Promise<AgentEnd | undefined> {
+    await removeMountPoints(turn.folder)
     await introduce(server)
     const opened = await openThread(server, turn)
     if ('kind' in opened) return opened
@@ -97,6 +99,7 @@ export const runCodex: RunEngine = (turn, { emit, ask }) => {
   return {
     ended: perform(),
     steer,
+    tidy: () => removeMountPoints(turn.folder),
     async interrupt() {
       if (running) await server.call('turn/interrupt', { threadId: thread, turnId: running })
       else server.close()
