@@ -41,7 +41,7 @@ export function limitReached(engine: EngineName, resetsAt: Date | null): AgentEn
 export function otherFailure(engine: EngineName, said: string | undefined): AgentEnd {
   const text = said?.trim().split('\n').at(-1)?.slice(0, 500)
   const message = text
-    ? `${LABELS[engine]} stopped: ${text}`
-    : `${LABELS[engine]} stopped without saying why.`
+    ? `${LABELS[engine]} stopped: ${text.replace(/[.]?$/, '.')} Send a message to go on.`
+    : `${LABELS[engine]} stopped without saying why. Send a message to go on.`
   return { kind: 'failed', reason: 'other', message }
 }

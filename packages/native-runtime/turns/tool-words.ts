@@ -23,6 +23,8 @@ export function callWords(name: string, rawInput: unknown): CallWords {
   if (EDITS.has(tool)) return { kind: 'edit', text: file || changedFiles(input) || tool }
   const command = Array.isArray(input.command) ? input.command.join(' ') : text(input.command)
   if (command) return { kind: 'run', text: firstLine(command) }
+  const [question] = Array.isArray(input.questions) ? input.questions : []
+  if (question) return { kind: 'run', text: firstLine(`asked: ${text(record(question).question)}`) }
   const subject =
     file || text(input.pattern) || text(input.query) || text(input.url) || text(input.description)
   return { kind: 'run', text: firstLine(subject ? `${tool} ${subject}` : tool) }
