@@ -1,7 +1,7 @@
 import type { BuildSessionSummary } from '@quorvane/api-server'
 import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
 import { type ApiInputs, useTRPC } from '../lib/api.ts'
-import { apiErrorMessage } from '../lib/errors.ts'
+import { apiErrorMessage, isNotFound } from '../lib/errors.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { type BuildRow, mapBuildDetail, mapBuildRow } from './builds.model.ts'
 import { loadState } from './load-state.ts'
@@ -31,8 +31,14 @@ export function useBuildSession(id: string | null | undefined) {
     trpc.getBuildSession.queryOptions(id ? { sessionId: id } : skipToken, { select: mapBuildDetail }),
   )
   useMissionSignals(id, sessionId => trpc.getBuildSession.queryFilter({ sessionId }))
-  const { loading, ...state } = loadState(record)
-  return { session: record.data ?? null, loading: Boolean(id) && loading, ...state }
+  const { loading, error, retry } = loadState(record)
+  return {
+    /** Null, without an error, when there is no such Build. */
+    session: record.data ?? null,
+    loading: Boolean(id) && loading,
+    error: isNotFound(record.error) ? null : error,
+    retry,
+  }
 }
 
 type BuildInput = ApiInputs['startBuildSession']

@@ -8,6 +8,10 @@ export function apiErrorMessage(error: unknown): string {
   return (error instanceof Error && error.message) || 'Something went wrong.'
 }
 
+/** The server holds no such record, or none that this account may see. */
+export const isNotFound = (error: unknown): boolean =>
+  error instanceof TRPCClientError && error.data?.code === 'NOT_FOUND'
+
 /** The same for anything that may have failed on the way to the server; the fallback is for a wordless failure. */
 export const failureMessage = (cause: unknown, fallback: string): string =>
   cause instanceof Error && cause.message ? apiErrorMessage(cause) : fallback

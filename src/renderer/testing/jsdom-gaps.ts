@@ -10,6 +10,8 @@ export function fillMissingPlatform() {
   window.IntersectionObserver ??= NoObserver as unknown as typeof IntersectionObserver
   window.matchMedia ??= (media: string) =>
     Object.assign(new EventTarget(), { media, matches: false, onchange: null }) as MediaQueryList
+  // A list that draws only what is in sight would draw nothing.
+  Object.defineProperty(HTMLElement.prototype, 'clientHeight', { configurable: true, get: () => 600 })
   Element.prototype.scrollIntoView ??= () => {}
   Element.prototype.hasPointerCapture ??= () => false
   Element.prototype.setPointerCapture ??= () => {}

@@ -1,0 +1,77 @@
+import { render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { expect, it, vi } from 'vitest'
+import { mapRunPrompt } from '../../data/run-prompt.model.ts'
+import { runPrompt } from '../../testing/records.ts'
+import { PromptCard } from './PromptCard.tsx'
+
+function open(prompt: Parameters<typeof runPrompt>[0], onDecide = vi.fn(async (_: unknown) => {})) {
+  render(<PromptCard prompt={mapRunPrompt(runPrompt(prompt))} deciding={false} onDecide={onDecide} />)
+  const user = userEvent.setup()
+  const press = (name: string) => user.click(screen.getByRole('button', { name }))
+  return { user, press, onDecide }
+}
+
+const questions = (...asked: object[]) => ({
+  kind: 'question' as const,
+  request: { input: { questions: asked } },
+})
+const option = (label: string) => ({ label })
+
+it('answers a permission with what was pressed, and a reason only when one was typed', async () => {
+  const { user, press, onDecide } = open({})
+  await press('Allow once')
+  await press('Allow for this session')
+  await user.type(screen.getByRole('textbox'), '  ')
+  await press('Deny')
+  await user.type(screen.getByRole('textbox'), 'Not now ')
+  await press('Deny')
+  expect(onDecide.mock.calls.flat()).toEqual([
+    { decision: 'allow' },
+    { decision: 'allow_session' },
+    { decision: 'deny' },
+    { decision: 'deny', message: 'Not now' },
+  ])
+})
+
+it('answers each question with its picks, or with one’s own words in their place', async () => {
+  const { user, press, onDecide } = open(
+    questions(
+      { question: 'Where?', multiSelect: false, options: ['Here', 'There'].map(option) },
+      { question: 'Who?', multiSelect: true, options: ['Ada', 'Ben', 'Cy'].map(option) },
+    ),
+  )
+  await press('Here')
+  await press('There')
+  expect(screen.getByRole('button', { name: 'Answer' })).toBeDisabled()
+  await press('Cy')
+  await press('Ada')
+  await press('Ben')
+  await press('Ben')
+  await press('Answer')
+  const other = screen.getAllByRole('textbox')[0]!
+  await user.type(other, ' Elsewhere ')
+  await press('Answer')
+  await user.clear(other)
+  await press('Answer')
+  const given = (where: string) => ({ decision: 'allow', answers: { 'Where?': where, 'Who?': 'Cy, Ada' } })
+  expect(onDecide.mock.calls.flat()).toEqual([given('There'), given('Elsewhere'), given('There')])
+})
+
+it('can be passed when it asks nothing', async () => {
+  const { press, onDecide } = open(questions({ question: '' }))
+  await press('Answer')
+  expect(onDecide).toHaveBeenCalledWith({ decision: 'allow', answers: {} })
+})
+
+it('keeps what was picked when the answer is refused, and says why', async () => {
+  const refuse = vi.fn(async () => Promise.reject(new Error('The turn has ended.')))
+  const { press } = open(questions({ question: 'Where?', options: [option('Here')] }), refuse)
+  await press('Here')
+  await press('Answer')
+  expect(await screen.findByRole('alert')).toHaveTextContent('▲ The turn has ended.')
+  expect(screen.getByRole('button', { name: 'Here' })).toHaveAttribute('aria-pressed', 'true')
+  refuse.mockImplementationOnce(async () => Promise.reject(new Error()))
+  await press('Answer')
+  expect(await screen.findByText('▲ Could not answer. Try again.')).toBeVisible()
+})

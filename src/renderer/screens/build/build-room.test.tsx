@@ -1,0 +1,183 @@
+import type { BuildSessionRecord } from '@quorvane/api-server'
+import { screen, waitFor } from '@testing-library/react'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { forgetDrafts } from '../../conversation/drafts/draft-store.ts'
+import { type Answers, refusal } from '../../testing/api-stub.ts'
+import { buildRecord, missionMessage, runPrompt } from '../../testing/records.ts'
+import { renderScreen } from '../../testing/render-screen.tsx'
+import { Build } from './Build.tsx'
+
+const FILE = new File(['x'], 'notes.md')
+const field = () => screen.findByRole<HTMLTextAreaElement>('textbox', { name: 'Message' })
+const button = (name: string | RegExp) => screen.getByRole('button', { name })
+
+/** The upload route, answering when the test says so. */
+function stubUpload() {
+  let arrive = () => {}
+  const fetch = vi.fn(
+    (_url: string, { signal }: RequestInit) =>
+      new Promise<Response>((resolve, reject) => {
+        arrive = () => resolve(Response.json({ key: 'k', mimeType: 'text/markdown' }))
+        signal?.addEventListener('abort', () => reject(signal.reason))
+      }),
+  )
+  vi.stubGlobal('fetch', fetch)
+  vi.spyOn(URL, 'createObjectURL').mockReturnValue('blob:1')
+  vi.spyOn(URL, 'revokeObjectURL').mockReturnValue()
+  return { fetch, arrive: () => arrive() }
+}
+
+beforeEach(() => {
+  forgetDrafts()
+  URL.createObjectURL ??= () => ''
+  URL.revokeObjectURL ??= () => {}
+})
+
+async function openRoom(record: Partial<BuildSessionRecord> = {}, answers: Answers = {}) {
+  const opened = renderScreen(
+    <Build />,
+    {
+      getBuildSession: ({ sessionId }) => buildRecord({ title: sessionId, ...record, id: sessionId }),
+      listWorkItems: [],
+      listDecisionQueue: [],
+      steerMission: undefined as never,
+      stopMission: { discarded: [{ id: 'q', content: 'Queued', createdAt: '' }] },
+      uploadMedia: { id: 'media-1' } as never,
+      listSessionCommands: {
+        commands: ['clear', 'model'].map(name => ({
+          name,
+          description: '',
+          argumentHint: null,
+          source: 'quorvane',
+        })),
+        unavailable: null,
+      },
+      ...answers,
+    },
+    { route: '/build/b1', path: '/build/:sessionId' },
+  )
+  await field()
+  return opened
+}
+
+const accepted = { steerMission: () => null as never }
+
+it('sends words and files, and empties the composer', async () => {
+  const upload = stubUpload()
+  const { user, called } = await openRoom({}, accepted)
+  await user.type(await field(), ' Go on ')
+  await user.upload(screen.getByLabelText('Attach files'), FILE)
+  await user.click(button('Send'))
+  upload.arrive()
+  await waitFor(() => expect(called('steerMission')).toHaveLength(1))
+  expect(called('steerMission')[0]?.input).toEqual({
+    sessionId: 'b1',
+    content: 'Go on',
+    mediaIds: ['media-1'],
+  })
+  await waitFor(async () => expect(await field()).toHaveValue(''))
+  expect(screen.queryByText('notes.md')).toBeNull()
+})
+
+it('sends nothing more once it was stopped during an upload, and keeps words and files', async () => {
+  const upload = stubUpload()
+  const { user, called } = await openRoom({ runStatus: 'Running' }, accepted)
+  await user.type(await field(), 'Go on')
+  await user.upload(screen.getByLabelText('Attach files'), FILE)
+  await user.click(button('Steer'))
+  await waitFor(() => expect(upload.fetch).toHaveBeenCalled())
+  await user.click(button('Stop'))
+  upload.arrive()
+  await waitFor(() => expect(called('stopMission')).toHaveLength(1))
+  await waitFor(async () => expect(await field()).toBeEnabled())
+  expect(called('steerMission')).toHaveLength(0)
+  // What was queued is gone, and does not come back into the composer.
+  expect(await field()).toHaveValue('Go on')
+  expect(screen.getByText('notes.md')).toBeVisible()
+  expect(screen.queryByRole('alert')).toBeNull()
+})
+
+it('keeps words and files when the server refuses them, and says why', async () => {
+  stubUpload()
+  const { user } = await openRoom(
+    {},
+    {
+      steerMission: () => {
+        throw refusal('CONFLICT', 'This Build was deleted.')
+      },
+    },
+  )
+  await user.type(await field(), 'Go on')
+  await user.click(button('Send'))
+  expect(await screen.findByRole('alert')).toHaveTextContent('This Build was deleted.')
+  expect(await field()).toHaveValue('Go on')
+})
+
+it('runs its own commands instead of sending them', async () => {
+  const { user, called } = await openRoom({}, { ...accepted, updateBuildSession: () => null as never })
+  await user.type(await field(), '/model claude-sonnet-5-5')
+  await user.click(button('Send'))
+  expect(await screen.findByText('model → claude-sonnet-5-5 (applies next turn)')).toBeVisible()
+  expect(called('updateBuildSession')[0]?.input).toEqual({ sessionId: 'b1', model: 'claude-sonnet-5-5' })
+  expect(called('steerMission')).toHaveLength(0)
+  await waitFor(async () => expect(await field()).toHaveValue(''))
+})
+
+it('says the founder’s last words again after a failed turn', async () => {
+  const said = (content: string, id: string) =>
+    missionMessage({ id, content, createdAt: `2026-03-02T12:0${id}:00.000Z` })
+  const { user, called } = await openRoom(
+    {
+      runStatus: 'Failed',
+      runFailure: { message: ' ', at: null },
+      messages: [said('First', '1'), said('Second ', '2'), said(' ', '3')],
+    },
+    accepted,
+  )
+  expect(screen.getByRole('alert')).toHaveTextContent('The turn stopped before finishing.')
+  await user.click(button('Send again'))
+  await waitFor(() => expect(called('steerMission')[0]?.input).toMatchObject({ content: 'Second' }))
+})
+
+it('answers its prompts, and offers no completion while a turn runs', async () => {
+  const { user, called } = await openRoom(
+    { runStatus: 'Running', pendingPrompts: [runPrompt()] },
+    { answerRunPrompt: () => null as never },
+  )
+  expect(await field()).toHaveAttribute('placeholder', 'Answer the prompt above to continue')
+  await user.click(button('Allow once'))
+  expect(called('answerRunPrompt')[0]?.input).toEqual({ id: 'prompt-1', decision: 'allow' })
+  await user.click(button('Build settings'))
+  expect(button('Mark complete')).toBeDisabled()
+})
+
+it('keeps the room and what was typed while the server can’t be read', async () => {
+  let reachable = true
+  const { user, stream } = await openRoom(
+    {},
+    {
+      getBuildSession: () => {
+        if (!reachable) throw refusal('INTERNAL_SERVER_ERROR', 'Something went wrong.')
+        return buildRecord()
+      },
+    },
+  )
+  await user.type(await field(), 'Half a thought')
+  reachable = false
+  stream('onMissionUpdate').emit({})
+  expect(await screen.findByRole('alert')).toHaveTextContent('Something went wrong.')
+  expect(await field()).toHaveValue('Half a thought')
+})
+
+it('says when there is no such Build', async () => {
+  renderScreen(
+    <Build />,
+    {
+      getBuildSession: () => {
+        throw refusal('NOT_FOUND', 'This conversation was not found.')
+      },
+    },
+    { route: '/build/b1', path: '/build/:sessionId' },
+  )
+  expect(await screen.findByText('Build not found')).toBeVisible()
+})
