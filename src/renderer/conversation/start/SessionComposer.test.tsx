@@ -1,0 +1,119 @@
+import type { NativeRuntimes } from '@quorvane/api-server'
+import { fireEvent, screen, waitFor } from '@testing-library/react'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { renderScreen } from '../../testing/render-screen.tsx'
+import { forgetDrafts } from '../drafts/draft-store.ts'
+import { SessionComposer, type SessionComposerProps } from './SessionComposer.tsx'
+
+const READY: NativeRuntimes = {
+  availability: 'online',
+  probes: null,
+  default: null,
+  executionDevice: null,
+  claude: true,
+  codex: false,
+  deepseek: false,
+}
+
+beforeEach(() => {
+  forgetDrafts()
+  URL.createObjectURL ??= () => ''
+  URL.revokeObjectURL ??= () => {}
+  vi.spyOn(URL, 'createObjectURL').mockReturnValue('blob:1')
+  vi.spyOn(URL, 'revokeObjectURL').mockReturnValue()
+})
+
+function open(props: Partial<SessionComposerProps>, runtimes = READY) {
+  const onStart = vi.fn<SessionComposerProps['onStart']>(async () => {})
+  const opened = renderScreen(
+    <SessionComposer kind="build" starting={false} onStart={onStart} {...props} />,
+    {
+      getNativeRuntimes: runtimes,
+      uploadMedia: { id: 'media-1' } as never,
+    },
+  )
+  vi.stubGlobal('fetch', async () => Response.json({ key: 'k', mimeType: 'text/plain' }))
+  const field = screen.getByRole('textbox')
+  const file = new File(['x'], 'notes.md')
+  const attach = () => fireEvent.drop(field, { dataTransfer: { types: ['Files'], files: [file] } })
+  return { ...opened, onStart, field, attach }
+}
+const start = () => screen.getByRole('button', { name: /^Start/ })
+const settled = async (enabled: boolean) =>
+  enabled
+    ? waitFor(() => expect(start()).toBeEnabled())
+    : waitFor(() => expect(screen.queryByText(/^Checking/)).toBeNull()).then(() =>
+        expect(start()).toBeDisabled(),
+      )
+
+it('hands over what was chosen, and clears itself', async () => {
+  const { user, field, onStart, attach } = open({ workingDirectories: ['/code/shop', '/code/api'] })
+  await user.type(field, ' One step ')
+  attach()
+  await settled(true)
+  await user.click(screen.getByRole('button', { name: 'Model' }))
+  await user.click(screen.getByRole('menuitemradio', { name: 'Sonnet 5.5' }))
+  await user.click(start())
+  await waitFor(() => expect(onStart).toHaveBeenCalledOnce())
+  expect(onStart.mock.calls[0]![0]).toEqual({
+    engine: 'claude',
+    model: 'claude-sonnet-5-5',
+    objective: 'One step',
+    mediaIds: ['media-1'],
+    workingDirectory: '/code/shop',
+  })
+  await waitFor(() => expect(field).toHaveValue(''))
+  expect(screen.queryByText('notes.md')).toBeNull()
+})
+
+it.each<[SessionComposerProps['kind'], boolean]>([
+  ['build', true],
+  ['initiative', true],
+  ['discussion', false],
+])('a new %s from files alone: %s', async (kind, can) => {
+  const { user, field, attach, onStart } = open({ kind, workingDirectories: ['/code'] })
+  attach()
+  await settled(can)
+  await user.click(field)
+  await user.keyboard('{Control>}{Enter}{/Control}')
+  if (!can) return expect(onStart).not.toHaveBeenCalled()
+  await waitFor(() => expect(onStart.mock.calls[0]?.[0].objective).toBe('(files attached)'))
+})
+
+it('wants a folder for a Build, from the system’s dialog if need be', async () => {
+  const { user, field } = open({ onPickDirectory: async () => '/code/new' })
+  await user.type(field, 'Go')
+  await settled(false)
+  await user.click(screen.getByRole('combobox', { name: 'Working folder' }))
+  await user.click(screen.getByRole('option', { name: 'Choose on this Mac…' }))
+  await settled(true)
+  expect(screen.getByRole('combobox', { name: 'Working folder' })).toHaveTextContent('new')
+})
+
+it('waits for the agent’s tool, and says what to do', async () => {
+  const { user, field, onStart } = open({ workingDirectories: ['/code'] }, { ...READY, claude: false })
+  await user.type(field, 'Go{Control>}{Enter}{/Control}')
+  expect(await screen.findByText('Sign in to Claude Code on your Mac, then retry.')).toBeVisible()
+  expect(start()).toBeDisabled()
+  expect(onStart).not.toHaveBeenCalled()
+})
+
+it('keeps everything when the start is refused, and says why', async () => {
+  const onStart = async () => Promise.reject(new Error('Name the discussion.'))
+  const { user, field, attach } = open({ kind: 'discussion', onStart })
+  await user.type(field, 'An idea')
+  attach()
+  await settled(true)
+  await user.click(start())
+  expect(await screen.findByRole('alert')).toHaveTextContent('Name the discussion.')
+  expect(field).toHaveValue('An idea')
+  expect(screen.getByText('notes.md')).toBeVisible()
+})
+
+it('takes no file where the text is the caller’s', async () => {
+  const { field, attach } = open({ readOnlyObjective: true, initialObjective: 'The brief' })
+  await waitFor(() => expect(field).toHaveValue('The brief'))
+  attach()
+  expect(screen.queryByText('notes.md')).toBeNull()
+  expect(screen.queryByRole('button', { name: '+ Attach' })).toBeNull()
+})
