@@ -14,13 +14,15 @@ const browser = useChromium()
 const folder = mkdtempSync(path.join(tmpdir(), 'quorvane-screens-'))
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
+let opened = 0
 async function open(source: string, device: unknown = { platform: 'none' }) {
   const page = await browser().newPage({ viewport: PHONE })
   const faults: string[] = []
   page.on('pageerror', error => faults.push(error.message))
   page.on('requestfailed', request => faults.push(request.url()))
   const { document } = await bundleWorkspaceEntry({ workspaceRoot: PROJECT, sourcePath: `screens/${source}` })
-  const file = path.join(folder, `${source}.html`)
+  // Some are open twice at a time.
+  const file = path.join(folder, `${++opened}-${source}.html`)
   writeFileSync(file, presentDeviceDocument(document, device, PHONE))
   await page.goto(pathToFileURL(file).href)
   return { page, faults }
@@ -84,7 +86,7 @@ test('every source of the folder is expected to show or to fail', () => {
   expect(sources.sort()).toEqual([...Object.keys(SHOWS), ...Object.keys(FAILS)].sort())
 })
 
-test.each(Object.entries(SHOWS))('%s shows its text', async (source, text) => {
+test.concurrent.for(Object.entries(SHOWS))('%s shows its text', async ([source, text], { expect }) => {
   const { page, faults } = await open(source)
   await expect.poll(() => page.innerText('body')).toMatch(text)
   expect(faults).toEqual([])
@@ -92,7 +94,7 @@ test.each(Object.entries(SHOWS))('%s shows its text', async (source, text) => {
   await page.close()
 })
 
-test.each(Object.entries(FAILS))('%s says what is wrong', async (source, fault) => {
+test.concurrent.for(Object.entries(FAILS))('%s says what is wrong', async ([source, fault], { expect }) => {
   const outcome = await open(source).then(
     async ({ page, faults }) => {
       await expect.poll(() => faults.length).toBeGreaterThan(0)
@@ -123,17 +125,19 @@ test('the home indicator below a short dark page is light', async () => {
   await page.close()
 })
 
-test.each([
+test.concurrent.for<
+  [source: string, device: { platform: string; appearance?: string; time?: string }, string, string | RegExp]
+>([
   ['inbox.tsx', { platform: 'ios' }, 'rgb(22, 22, 22)', 'none'],
   ['canvas-chart.tsx', { platform: 'android' }, 'rgb(255, 255, 255)', 'none'],
   ['effects.tsx', { platform: 'ios' }, 'rgb(255, 255, 255)', /drop-shadow/],
   ['canvas-chart.tsx', { platform: 'ios', appearance: 'light', time: '7:05' }, 'rgb(22, 22, 22)', 'none'],
-])('the clock over %s in %o is readable', async (source, device, color, filter) => {
+])('the clock over %s in %o is readable', async ([source, device, color, filter], { expect }) => {
   const { page } = await open(source, device)
   const clock = "document.querySelector('studio-device-chrome').shadowRoot.getElementById('time')"
   const style = (name: string) => page.evaluate(`getComputedStyle(${clock}).${name}`)
   await expect.poll(() => style('color')).toBe(color)
   expect(await style('filter')).toMatch(filter)
-  expect(await page.evaluate(`${clock}.textContent`)).toBe('time' in device ? device.time : '9:41')
+  expect(await page.evaluate(`${clock}.textContent`)).toBe(device.time ?? '9:41')
   await page.close()
 })
