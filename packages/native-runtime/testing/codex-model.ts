@@ -5,12 +5,12 @@ import { eventStream, type Heard, type Refused, type Spoken } from './script.ts'
 interface Item {
   type: string
   role?: string
-  content?: { text?: string; encrypted_content?: string }[]
+  content?: { text?: string; encrypted_content?: string }[] | null
   output?: string | { text?: string }[]
 }
 
-const textOf = (content: Item['output'] = []) =>
-  typeof content === 'string' ? content : content.map(part => part.text ?? '').join('\n')
+const textOf = (content: Item['output'] | null) =>
+  typeof content === 'string' ? content : (content ?? []).map(part => part.text ?? '').join('\n')
 
 export function hearCodex(headers: IncomingHttpHeaders, body: string): Heard {
   const { model, instructions, input } = JSON.parse(body) as {
@@ -33,8 +33,8 @@ export function hearCodex(headers: IncomingHttpHeaders, body: string): Heard {
 }
 
 /** Founders speak as users, agents to each other in their own kind of message. */
-function sayingOf({ type, role, content = [] }: Item) {
-  if (type === 'agent_message') return content.flatMap(part => part.encrypted_content ?? [])
+function sayingOf({ type, role, content }: Item) {
+  if (type === 'agent_message') return (content ?? []).flatMap(part => part.encrypted_content ?? [])
   const text = textOf(content)
   // Codex describes its surroundings in the founder's name.
   return role === 'user' && !text.startsWith('<') ? [text] : []
