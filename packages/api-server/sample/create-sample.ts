@@ -4,9 +4,11 @@ import { accountFor } from '../auth/sessions.ts'
 import type { Services } from '../context.ts'
 import { appRouter } from '../router.ts'
 import { createCaller } from '../trpc.ts'
+import { findWorkspace } from '../workspaces/workspace.ts'
 import { sampleBuilds } from './builds.ts'
 import { sampleDecisions } from './decisions.ts'
 import { sampleInitiatives } from './initiatives.ts'
+import { putInOrder } from './put-in-order.ts'
 import { connectSampleDevice, sampleAgent } from './sample-agent.ts'
 import type { SampleClock } from './sample-clock.ts'
 import { sampleWorkspaces } from './workspaces.ts'
@@ -32,6 +34,10 @@ export async function createSample(services: Services, clock: SampleClock) {
       await sampleInitiatives({ ...scene, workspaceSlug })
       await sampleBuilds({ ...scene, workspaceSlug })
       await sampleDecisions({ ...scene, workspaceSlug })
+      putInOrder(store, account.id)
+      const { id: workspaceId } = findWorkspace(store, account.id, workspaceSlug)
+      const { items } = await founder.listNotifications({ workspaceId })
+      for (const { id } of items.slice(8)) await founder.markNotificationRead({ id })
       clock.present()
     })
   const inHand = store.all<{ id: string }>(

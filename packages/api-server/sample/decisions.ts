@@ -51,10 +51,6 @@ export async function sampleDecisions({ founder, agent, clock, workspaceSlug }: 
     says('The letter now goes out on **6 March**, a Friday. Everything else is as before.'),
   )
   await agent.ends(sessionId)
-
-  const { id } = (await founder.listWorkspaces()).find(workspace => workspace.slug === workspaceSlug)!
-  const { items } = await founder.listNotifications({ workspaceId: id })
-  for (const item of items.slice(8)) await founder.markNotificationRead({ id: item.id })
 }
 
 const document = (title: string, content: string): Entry =>

@@ -17,6 +17,9 @@ it('makes a company with something to look at on every screen, once', async () =
     const board = await founder.listMissionBoard({ workspaceSlug })
     expect(new Set(board.map(row => row.surface)).size).toBe(4)
     expect((await founder.listBuildSessions({ workspaceSlug, completed: false })).length).toBeGreaterThan(2)
+    const news = await founder.listNotifications({ workspaceId: workspaces[0]!.id })
+    const times = news.items.map(item => item.createdAt)
+    expect(times).toEqual([...times].sort().reverse())
     const queue = await founder.listDecisionQueue({ workspaceSlug })
     expect(new Set(queue.map(row => row.kind))).toEqual(new Set(['prompt', 'action', 'design']))
   } finally {
