@@ -62,6 +62,7 @@ export { STILLNESS_SCRIPT } from './preview/page-scripts.ts'
 export type * from './preview/preview.ts'
 export { previewFiles } from './preview/preview-files.ts'
 export { previewWorkspace } from './preview/preview-workspace.ts'
+export { rememberPreviews } from './preview/remembered-previews.ts'
 export { TIME_LIMITS } from './preview/time-limit.ts'
 export { getHtmlAttribute } from './redaction/attribute.ts'
 export {

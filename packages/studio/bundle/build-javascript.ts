@@ -2,6 +2,9 @@ import path from 'node:path'
 import type { BuildOptions, Message, Metafile, OutputFile } from 'esbuild'
 import { COMPONENT_SCREEN_SCRIPT } from '../page-scripts/built.ts'
 import { pathInside } from '../redaction/redact.ts'
+import { BuildMemory } from '../workspace/files/build-memory.ts'
+import { entryAt } from '../workspace/files/durable.ts'
+import { sha256 } from '../workspace/files/hashed.ts'
 import {
   BUNDLER_FOLDER,
   type BundleDiagnostic,
@@ -66,7 +69,24 @@ const runBuild = keptBuilder(
   { atOnce: 4, buildsPerContext: 200, restAfter: 5_000 },
 )
 
+const remembered = new BuildMemory<JavascriptBuild>(64 * 1024 * 1024)
+
+/** The same answer, unchanged, as long as nothing that it was built from has changed. */
 export async function buildJavascript(policy: ModulePolicy): Promise<JavascriptBuild> {
+  const { entryPath, entrySource, extraSources, stampSource, virtualSource, workspaceRoot } = policy
+  const key = sha256(
+    JSON.stringify([workspaceRoot, entryPath, entrySource, virtualSource, [...extraSources], stampSource]),
+  )
+  const known = remembered.recall(key)
+  if (known) return known
+  const startedAt = Date.now()
+  const built = await buildAnew(policy)
+  const ownFiles = built.inputPaths.map(file => path.join(workspaceRoot, file)).filter(file => entryAt(file))
+  remembered.keep(key, startedAt, ownFiles, built, built.javascript.length + built.css.length)
+  return built
+}
+
+async function buildAnew(policy: ModulePolicy): Promise<JavascriptBuild> {
   const assets: BuildInProgress['assets'] = new Map()
   const result = await runBuild({ policy, assets }).catch((error: { errors?: Message[] }) => {
     const diagnostics = bundleDiagnostics(error.errors ?? [], policy.workspaceRoot)

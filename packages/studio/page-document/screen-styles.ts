@@ -15,7 +15,16 @@ export interface ScreenStyles {
   stylesOf(module: string): number[]
 }
 
+// An unchanged page keeps the very list of its inputs.
+const known = new WeakMap<Inputs, ScreenStyles>()
+
 export async function buildScreenStyles(policy: ModulePolicy, inputs: Inputs): Promise<ScreenStyles> {
+  const styles = known.get(inputs) ?? (await buildAnew(policy, inputs))
+  known.set(inputs, styles)
+  return styles
+}
+
+async function buildAnew(policy: ModulePolicy, inputs: Inputs): Promise<ScreenStyles> {
   const fileOf = (name: string) => path.resolve(BUNDLER_FOLDER, name)
   const imported = new Set(
     Object.values(inputs).flatMap(({ imports }) =>

@@ -89,6 +89,7 @@ export function executePreviewDocumentOn(
       addTo(consoleErrors, { level: 'error', message: `Load failed: ${failure}` })
     const ok = !failed && !loadFailures.length && !assetErrors.length
     const { dom, ...pictures } = evidence
+    const loadedFiles = surface.loadedFiles?.()
     return {
       ok,
       sourcePath: input.sourcePath,
@@ -104,6 +105,7 @@ export function executePreviewDocumentOn(
         height: dom.height,
         loadMs: Math.round(performance.now() - started),
       },
+      ...(loadedFiles && { loadedFiles }),
       ...(!ok && {
         reason: `${consoleErrors.length} console/load errors; ${assetErrors.length} blocked assets`,
       }),

@@ -17,6 +17,8 @@ interface PreviewFiles {
   /** A text from the page, with the working tree as file addresses again. */
   fromPage(text: string): string
   answer(url: string): Response | 'block'
+  /** The working tree's files that were asked for. */
+  loaded(): string[]
 }
 
 export function previewFiles(input: {
@@ -31,25 +33,38 @@ export function previewFiles(input: {
   const document = files
     ? input.document.replaceAll(files, own).replaceAll(files.replaceAll('&', '&amp;'), own)
     : input.document
+  const loaded = new Set<string>()
   return {
+    loaded: () => [...loaded],
     documentUrl: `${own}.quorvane/preview.html`,
     document: buildWorkspaceCanvasDocument(document, null, project?.id ?? setId),
     fromPage: text => (files ? text.replaceAll(own, files) : text),
     answer(url) {
       if (project && url.startsWith(`${projectOrigin(project.id)}/`))
         return responseForCommittedAsset(url, project.store)
-      return root && url.startsWith(own) ? workspaceFile(root, url.slice(own.length)) : 'block'
+      if (!root || !url.startsWith(own)) return 'block'
+      const file = fileOf(root, url.slice(own.length))
+      if (file === undefined) return 'block'
+      loaded.add(file)
+      return workspaceFile(root, file)
     },
   }
 }
 
-/** Refuses links, folders and every way out of the tree. */
-function workspaceFile(root: string, address: string): Response | 'block' {
+function fileOf(root: string, address: string): string | undefined {
   try {
-    const file = decodeURIComponent(address.replace(/[?#].*$/, ''))
+    return path.join(root, decodeURIComponent(address.replace(/[?#].*$/, '')))
+  } catch {
+    return undefined
+  }
+}
+
+/** Refuses links, folders and every way out of the tree. */
+function workspaceFile(root: string, file: string): Response | 'block' {
+  try {
     const { bytes } = safeFilesystem.readFile({
       root,
-      path: path.join(root, file),
+      path: file,
       maxBytes: Number.MAX_SAFE_INTEGER,
       label: 'Preview file',
     })

@@ -1,8 +1,8 @@
 import { resolveDevicePresentation } from '@shared/studio/device-presentation.ts'
 import { bundleWorkspaceEntry } from '../bundle/bundle-workspace-entry.ts'
 import { presentDeviceDocument } from '../chrome/device-document.ts'
-import { validateTokenConformance } from '../theme/conformance/validate.ts'
-import { applyColorMode, injectWorkspaceTheme } from '../theme/runtime.ts'
+import { type TokenConformanceDiagnostic, validateTokenConformance } from '../theme/conformance/validate.ts'
+import { applyColorMode, injectWorkspaceTheme, type ThemeRuntime } from '../theme/runtime.ts'
 import { readWorkspacePages } from '../workspace/pages/page-manifest.ts'
 import type { ExecutePreview, PreviewResult, WorkspacePreviewInput } from './preview.ts'
 
@@ -23,9 +23,7 @@ export async function previewWorkspace(
   const device = wanted ?? resolveDevicePresentation(sourcePath, viewport, page)
   const document = presentDeviceDocument(applyColorMode(themed, colorMode), device, viewport, page?.name)
 
-  const tokenErrors = theme
-    ? validateTokenConformance({ workspaceRoot, inputPaths: bundle.inputPaths, contract: theme })
-    : []
+  const tokenErrors = theme ? conformanceOf(workspaceRoot, bundle.inputPaths, theme) : []
   if (tokenErrors.length)
     return {
       ok: false,
@@ -39,4 +37,19 @@ export async function previewWorkspace(
       reason: `${tokenErrors.length} token conformance errors`,
     }
   return execute({ ...wishes, document, sourcePath, workspaceRoot, viewport, colorMode })
+}
+
+// An unchanged screen keeps the very list of its inputs, and what was found in them.
+const found = new WeakMap<string[], { revision: string; errors: TokenConformanceDiagnostic[] }>()
+
+function conformanceOf(
+  workspaceRoot: string,
+  inputPaths: string[],
+  theme: ThemeRuntime,
+): TokenConformanceDiagnostic[] {
+  const known = found.get(inputPaths)
+  if (known?.revision === theme.revision) return known.errors
+  const errors = validateTokenConformance({ workspaceRoot, inputPaths, contract: theme })
+  found.set(inputPaths, { revision: theme.revision, errors })
+  return errors
 }

@@ -82,6 +82,8 @@ export interface PreviewResult {
   assetErrors: PreviewAssetError[]
   metrics: { nodes: number; width: number; height: number; loadMs: number }
   reason?: string
+  /** The files that the page loaded from the working tree. */
+  loadedFiles?: string[]
 }
 
 export type ExecutePreview = (input: PreviewDocumentInput) => Promise<PreviewResult>
@@ -106,6 +108,8 @@ export interface PreviewSurface {
   evaluate<T>(script: string): Promise<T>
   /** PNG bytes of the settled page; may be empty. */
   capture(): Promise<Uint8Array>
+  /** The working tree's files that the page has loaded so far. */
+  loadedFiles?(): string[]
   /** Also ends a page whose script never does. */
   close(): Promise<void>
 }

@@ -1,4 +1,5 @@
 // The turns under way: each can be cancelled by its request, and a project has one at a time.
+import { setMaxListeners } from 'node:events'
 import type { GenerationResult } from '@shared/studio/generation.ts'
 import { whenProjectIsFree } from './project-slot.ts'
 import { runGeneration } from './turn/generation-turn.ts'
@@ -38,6 +39,8 @@ export function createTurns(deps: TurnDeps) {
     async generate(request: TurnRequest, tell: Tell = () => {}): Promise<GenerationResult> {
       const { requestId } = request
       const cancel = new AbortController()
+      // Every render of a batch hears it.
+      setMaxListeners(0, cancel.signal)
       const turn = run(request, cancel.signal, tell).finally(() => active.delete(requestId))
       active.set(requestId, { cancel, settled: turn.catch(() => {}) })
       return turn

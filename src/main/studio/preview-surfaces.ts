@@ -74,6 +74,7 @@ export function offscreenPreviewSurfaces(offscreen: Offscreen): PreviewSurfaces 
           await page.evaluate(STILLNESS_SCRIPT, step)
           return page.capture(step)
         },
+        loadedFiles: files.loaded,
         close: () => page.close().finally(slots.release),
       }
     },

@@ -1,7 +1,7 @@
 import { realpathSync } from 'node:fs'
 import path from 'node:path'
 import type { DesktopPlatform } from '@quorvane/desktop-platform'
-import { executePreviewDocumentOn, type StudioHost } from '@quorvane/studio'
+import { executePreviewDocumentOn, rememberPreviews, type StudioHost } from '@quorvane/studio'
 import { offscreenPreviewSurfaces } from './preview-surfaces.ts'
 
 const HARNESS = 'resources/studio/quorvane-canvas.js'
@@ -34,7 +34,7 @@ export function desktopStudioHost(
   codebases: StudioHost['codebases'],
 ): StudioHost {
   return {
-    execute: executePreviewDocumentOn(offscreenPreviewSurfaces(platform.offscreen)),
+    execute: rememberPreviews(executePreviewDocumentOn(offscreenPreviewSurfaces(platform.offscreen))),
     resources: desktopStudioResources(isDev),
     codebases,
     dialogs: {

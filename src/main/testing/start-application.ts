@@ -73,6 +73,7 @@ export async function startApplication({
   accounts = [ADA, BEN],
   now = Date.now,
   loadPage,
+  offscreen,
 }: {
   userData?: string
   packaged?: boolean
@@ -81,8 +82,11 @@ export async function startApplication({
   accounts?: FakeAccount[]
   now?: () => number
   loadPage?: (platform: DesktopPlatform) => Promise<void>
+  /** A real browser's, for what renders. */
+  offscreen?: DesktopPlatform['offscreen']
 } = {}) {
   const desktop = fakePlatform({ userData, packaged, switches, loadPage })
+  if (offscreen) desktop.platform.offscreen = offscreen
   const api = fakeApi(...accounts)
   const runner = fakeRuntime()
   await launch({

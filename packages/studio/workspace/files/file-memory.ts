@@ -1,7 +1,7 @@
 import { type FileVersion, sameVersion, versionOf } from './operations.ts'
 
 /** A file touched in the clock's last tick could change again without a new time; some disks tick in seconds. */
-const isSettled = ({ ctimeMs }: FileVersion, readAt: number): boolean =>
+export const isSettled = ({ ctimeMs }: FileVersion, readAt: number): boolean =>
   readAt - ctimeMs > (Number.isInteger(ctimeMs) ? 2500 : 20)
 
 /** What was learnt from a file's contents holds while its identity, size and times are unchanged. */

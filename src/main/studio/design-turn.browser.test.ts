@@ -1,0 +1,160 @@
+// Whole turns from the window's own calls: the founder's agent tool works for real, its model follows a script, and
+// every screen is rendered.
+import { readdirSync } from 'node:fs'
+import path from 'node:path'
+import { openTestApplication, type TestApplication } from '@quorvane/desktop-platform/testing'
+import type { GenerationResult, StudioSnapshot, StudioStreamEvent } from '@shared/studio/generation.ts'
+import type { ConversationMessage } from '@shared/studio/project.ts'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { startTestAgents, type TestAgents } from '../../../packages/native-runtime/testing/test-agents.ts'
+import { ADA } from '../testing/fake-api.ts'
+import { startApplication } from '../testing/start-application.ts'
+
+const screen = (text: string, more = '') => `import '../lib/theme.css'
+export default function Home() {
+  return <main><h1>${text}</h1>${more}</main>
+}
+`
+const THEME = `main { font: 16px/1.5 system-ui; padding: 80px 24px; min-height: 100vh; color: #222; background: #fff }
+[data-theme='dark'] main { color: #eee; background: #111 }
+`
+
+let browser: TestApplication
+beforeAll(async () => {
+  const none = () => new Response('none', { status: 404 })
+  browser = await openTestApplication({ app: none, studio: none })
+})
+afterAll(() => browser.close())
+
+let agents: TestAgents
+let founder: Awaited<ReturnType<typeof openDesigner>>
+beforeEach(async () => {
+  agents = await startTestAgents()
+  vi.stubEnv('PATH', agents.searchPath)
+  vi.stubEnv('HOME', agents.home)
+  founder = await openDesigner()
+})
+afterEach(async () => {
+  vi.unstubAllEnvs()
+  await agents.close()
+})
+
+async function openDesigner() {
+  const application = await startApplication({ offscreen: browser.platform.offscreen })
+  await application.signIn(ADA)
+  const invoke = <T>(name: string, ...args: unknown[]) =>
+    application.invoke(`studio:${name}`, ...args) as Promise<T>
+  const snapshot = () => invoke<StudioSnapshot>('snapshot', 'northwind')
+  const { id } = (await snapshot()).projects[0]!
+  const accounts = path.join(application.userData, 'accounts')
+  const [server] = readdirSync(accounts)
+  const tree = path.join(accounts, server!, 'user_ada/workspaces/ws_north/studio/sets', id, 'workspace')
+  let requests = 0
+  return {
+    id,
+    tree,
+    invoke,
+    project: async () => (await snapshot()).projects[0]!,
+    conversation: () => invoke<ConversationMessage[]>('conversation', id),
+    stream: () =>
+      application.windows[0]!.pushed.flatMap(({ channel, payload }) =>
+        channel === 'studio:onStream' ? [payload as StudioStreamEvent] : [],
+      ),
+    ask: (instruction: string, more: object = {}) =>
+      invoke<GenerationResult>('generate', {
+        requestId: `request-${++requests}`,
+        projectId: id,
+        instruction,
+        ...more,
+      }),
+  }
+}
+
+const file = (name: string) => path.join(founder.tree, name)
+const DESIGN = [
+  { write: 'lib/theme.css', content: THEME },
+  { write: 'screens/Home.tsx', content: screen('Tea') },
+]
+/** The author writes these files, looks at its screen and answers. */
+const designs = (words: string, say: string, files = DESIGN) =>
+  agents.model.on(
+    words,
+    ...files.map(({ write, content }) => ({ write: file(write), content })),
+    { host: 'render_workspace', input: { path: 'screens/Home.tsx' } },
+    { say },
+  )
+
+test.each(['claude-code:claude-opus-5-5', 'codex:gpt-6.2-sol'])(
+  'a first design and a change to a picked element, by %s',
+  async model => {
+    designs('Design a tea shop', 'A calm tea shop.')
+    expect(await founder.ask('Design a tea shop', { model })).toEqual({ ok: true })
+    expect(await founder.project()).toMatchObject({ headCheckpoint: 1, draft: null })
+    const page = await founder.invoke<string>('readPage', founder.id, 'board:canvas')
+    expect(page).toContain('"Tea"')
+
+    const change = [{ write: 'screens/Home.tsx', content: screen('Fine tea') }]
+    designs('<h1> "Tea" on Home', 'Finer now.', change)
+    const selections = [{ screenId: 'screen-home', src: 'screens/Home.tsx:3', tag: 'h1', label: 'Tea' }]
+    expect(await founder.ask('Say that it is fine', { model, selections })).toEqual({ ok: true })
+    const [, , question, answer] = await founder.conversation()
+    expect(question).toMatchObject({ content: 'Say that it is fine', selections: ['Home · Tea'] })
+    expect(answer).toMatchObject({ content: 'Finer now.', receipt: { timing: { renders: 1 } } })
+    expect((await founder.project()).headCheckpoint).toBe(2)
+    const kinds = founder.stream().map(({ type }) => type)
+    expect(kinds.filter(type => type !== 'workspace-status')).toEqual([
+      'workspace-accepted',
+      'workspace-done',
+      'workspace-accepted',
+      'workspace-done',
+    ])
+  },
+)
+
+test('the designer asks first, and builds with the answer', async () => {
+  const form = { title: 'Tone', questions: [{ id: 'tone', label: 'Which tone?', kind: 'text' }] }
+  agents.model.on('Design a tea shop', { host: 'ask_founder', input: form }, { say: 'One question.' })
+  expect(await founder.ask('Design a tea shop')).toEqual({ ok: true, questions: true })
+  expect((await founder.conversation()).at(-1)).toMatchObject({ content: 'One question.', questions: form })
+  expect(await founder.project()).toMatchObject({ headCheckpoint: null, draft: null })
+  designs('Calm', 'Calm it is.')
+  expect(await founder.ask('Calm')).toEqual({ ok: true })
+})
+
+test('a screen that fails to run goes back to the designer once', async () => {
+  const broken = screen('Tea', '{missing.name}')
+  agents.model.on(
+    'Design a tea shop',
+    { write: file('lib/theme.css'), content: THEME },
+    { write: file('screens/Home.tsx'), content: broken },
+    { say: 'Done.' },
+  )
+  agents.model.on(
+    'MECHANICAL VALIDATION FAILED',
+    { write: file('screens/Home.tsx'), content: screen('Tea') },
+    { say: 'Mended.' },
+  )
+  expect(await founder.ask('Design a tea shop')).toEqual({ ok: true })
+  expect(agents.model.heard.at(-1)?.said.join()).toContain('missing is not defined')
+  expect((await founder.conversation()).at(-1)?.content).toBe('Done.')
+})
+
+test('a founder stops the designer, keeps the draft and goes on', async () => {
+  agents.model.on(
+    'Design a tea shop',
+    ...DESIGN.map(({ write, content }) => ({ write: file(write), content })),
+    () => {
+      void founder.invoke('cancelGeneration', 'request-1')
+      return { silent: true as const }
+    },
+  )
+  expect(await founder.ask('Design a tea shop')).toMatchObject({ ok: false, error: 'cancelled' })
+  expect(await founder.project()).toMatchObject({
+    headCheckpoint: null,
+    draft: { status: 'recoverable', lastErrorStage: 'cancelled' },
+  })
+  expect(await founder.invoke('keepDraft', founder.id)).toEqual({ ok: true })
+  expect((await founder.project()).headCheckpoint).toBe(1)
+  designs('Go on', 'Finished.', [])
+  expect(await founder.ask('Go on')).toEqual({ ok: true })
+})
