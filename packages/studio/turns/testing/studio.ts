@@ -20,21 +20,19 @@ export const themeProposal = (id: string, accent?: string): ThemeProposal => {
   return { id, css, metadata, baseRevision: null, changes: [], unsourced: [], warnings: [], fontAssets: [] }
 }
 
-/** The studio of a workspace in a folder of its own; renders and theme runs are in the test's hands. */
+export interface StudioOptions extends Pick<StudioHost, 'dialogs'>, Partial<Pick<TurnDeps, 'runAuthor'>> {
+  /** What a render comes to; all is well without it. */
+  execute?(input: PreviewDocumentInput): Partial<Awaited<ReturnType<ExecutePreview>>>
+}
+
 const nobody: TurnDeps['runAuthor'] = async () => {
   throw new Error('There is no author in this test.')
 }
 
-export function openStudio({
-  execute,
-  dialogs,
-  runAuthor = nobody,
-}: { execute?: (input: PreviewDocumentInput) => Partial<Awaited<ReturnType<ExecutePreview>>> } & Pick<
-  StudioHost,
-  'dialogs'
-> &
-  Partial<Pick<TurnDeps, 'runAuthor'>> = {}) {
-  const root = temporaryFolder()
+/** The studio of a workspace in a folder of its own; renders and theme runs are in the test's hands. */
+export const openStudio = (options?: StudioOptions) => openStudioIn(temporaryFolder(), options)
+
+export function openStudioIn(root: string, { dialogs, execute, runAuthor = nobody }: StudioOptions = {}) {
   const workspaceStore = new WorkspaceStore(root)
   const studioStore = new StudioStore(root)
   let ids = 0
