@@ -76,7 +76,10 @@ async function measureProject(
       },
       host: {
         execute,
-        resources: { canvasHarnessPath: 'resources/studio/quorvane-canvas.js' },
+        resources: {
+          canvasHarnessPath: 'resources/studio/quorvane-canvas.js',
+          designTemplatesPath: 'resources/tessaloom/templates',
+        },
         codebases: () => {
           throw new Error('There are no codebases.')
         },
