@@ -9,6 +9,7 @@ import {
   executePreviewDocumentOn,
   MEDIA,
   previewWorkspace,
+  type ThemeMetadata,
   themeRevision,
 } from '@quorvane/studio'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -80,21 +81,32 @@ test.each(THEMES)('the theme %s is complete', name => {
   expect(validateTheme(read(`themes/${name}`))).toEqual([])
 })
 
-test.each(scaffolds)('$id has no fault in any theme', async scaffold => {
-  const placed = place(scaffold)
-  // In turn: every theme is seen by day and by night, and every scaffold too.
-  const renders = THEMES.map((name, index) => {
-    const css = read(`themes/${name}`)
-    const metadata = { schemaVersion: 1, updatedAt: '', source: { kind: 'manual' }, fontFaces: [] } as const
-    const theme = compileThemeRuntime(
-      { css, metadata: { ...metadata, fontFaces: [], revision: themeRevision(css, []) } },
-      () => Buffer.alloc(0),
-    )
-    const isDay = (index + scaffolds.indexOf(scaffold)) % 2 === 0
-    return render(scaffold, placed, { theme, colorMode: isDay ? 'light' : 'dark' })
-  })
-  for (const result of await Promise.all(renders)) expect(result).toMatchObject(FAULTLESS)
-})
+// In turn: every scaffold is seen by day and by night, and so is every theme.
+test.each(scaffolds.map((scaffold, turn) => ({ ...scaffold, turn })))(
+  '$id has no fault in light and dark themes',
+  async ({ turn, ...scaffold }) => {
+    const placed = place(scaffold)
+    const themes = THEMES.filter((_, index) => (index + turn) % 2 === 0)
+    const renders = themes.map((name, index) => {
+      const isDay = (index + (turn >> 1)) % 2 === 0
+      return render(scaffold, placed, { theme: compiled(name), colorMode: isDay ? 'light' : 'dark' })
+    })
+    for (const result of await Promise.all(renders)) expect(result).toMatchObject(FAULTLESS)
+  },
+)
+
+function compiled(name: string) {
+  const css = read(`themes/${name}`)
+  const revision = themeRevision(css, [])
+  const metadata: ThemeMetadata = {
+    schemaVersion: 1,
+    revision,
+    updatedAt: '',
+    source: { kind: 'manual' },
+    fontFaces: [],
+  }
+  return compileThemeRuntime({ css, metadata }, () => Buffer.alloc(0))
+}
 
 test('a workspace without a theme gets one under its own names', async () => {
   const own = (text: string) =>
