@@ -8,6 +8,7 @@ export {
 export { listCommands } from './engines/commands.ts'
 export { CODEX_CONTEXT_WINDOW_TOKENS, NATIVE_COMPACT_WINDOW_TOKENS } from './engines/context-windows.ts'
 export type * from './engines/engine.ts'
+export { turnProcesses } from './engines/processes.ts'
 export { startTurn } from './engines/start-turn.ts'
 export { type Environment, safeEnvironment } from './environment.ts'
 export { runFilesystemOperation } from './filesystem.ts'

@@ -1,4 +1,5 @@
 // What the author needs of the native runtime. The studio stands alone, so the desktop hands it these calls.
+import type { ChildProcessWithoutNullStreams } from 'node:child_process'
 import type { z } from 'zod'
 
 export type AuthorEngine = 'claude' | 'codex' | 'deepseek'
@@ -30,6 +31,15 @@ export interface AuthorRuntime {
   providerEnvironment(engine: AuthorEngine): Promise<AuthorEnvironment>
   /** Answers the tool's executable, or fails with a sentence for the founder. */
   assertNativeRuntimeReady(engine: AuthorEngine, environment: AuthorEnvironment): Promise<{ cli: string }>
+  /** Starts the processes of one run, and ends whatever is left of them. */
+  turnProcesses(): {
+    start(
+      command: string,
+      args: readonly string[],
+      options: { cwd: string; env: AuthorEnvironment },
+    ): ChildProcessWithoutNullStreams
+    end(): Promise<void>
+  }
   createNativePlannerMcpServer(tools: readonly HostTool[]): Promise<AuthorToolServer>
   /** How full the tool's context may grow before it compacts it, and how large it is at all. */
   NATIVE_COMPACT_WINDOW_TOKENS: number

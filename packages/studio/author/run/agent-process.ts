@@ -1,7 +1,4 @@
-// The agent's command-line tool as a child process. It starts processes of its own (shells, tool servers), which must
-// not outlive the run: they would go on writing into the working tree.
-import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
-import type { AuthorEnvironment } from '../runtime.ts'
+import type { AuthorEnvironment, AuthorRuntime } from '../runtime.ts'
 import { linesOf } from './lines.ts'
 
 const KILL_GRACE_MS = 5000
@@ -17,24 +14,12 @@ export interface AgentProcess {
 }
 
 export function startAgentProcess(
+  { turnProcesses }: Pick<AuthorRuntime, 'turnProcesses'>,
   cli: string,
   { args, env, input, cwd }: { args: string[]; env: AuthorEnvironment; input: string; cwd: string },
 ): AgentProcess {
-  // A group of its own can be ended as a whole; Windows has none.
-  const isGroup = process.platform !== 'win32'
-  const child = spawn(cli, args, { cwd, env, detached: isGroup, windowsHide: true })
-  let isGone = false
-  const signal = (name: NodeJS.Signals) => {
-    // Its number may belong to another process by now.
-    if (isGone) return
-    try {
-      if (isGroup && child.pid) process.kill(-child.pid, name)
-      else child.kill(name)
-    } catch {
-      // It is gone already.
-    }
-  }
-
+  const processes = turnProcesses()
+  const child = processes.start(cli, args, { cwd, env })
   let complaint = ''
   child.stderr.setEncoding('utf8').on('data', (text: string) => {
     complaint = (complaint + text).slice(0, KEPT_COMPLAINT)
@@ -42,30 +27,21 @@ export function startAgentProcess(
   // A tool that refuses its arguments ends before it has read its input.
   child.stdin.on('error', () => {})
   child.stdin.end(input)
-  // What it left running would also hold its output open.
-  child.on('exit', () => {
-    signal('SIGKILL')
-    isGone = true
-  })
+  // What it left running would go on writing into the working tree, and hold its output open.
+  child.on('exit', () => void processes.end())
 
-  const ended = endOf(child).then(
-    (code): ProcessEnd => ({ kind: 'ended', code, complaint }),
-    (): ProcessEnd => ({ kind: 'not-started' }),
-  )
+  const ended = new Promise<ProcessEnd>(end => {
+    child.on('close', code => end({ kind: 'ended', code, complaint }))
+    child.on('error', () => end({ kind: 'not-started' }))
+  })
   return {
     lines: linesOf(child.stdout),
     ended,
     async terminate() {
-      signal('SIGTERM')
-      const impatience = setTimeout(() => signal('SIGKILL'), KILL_GRACE_MS).unref()
+      child.kill()
+      const impatience = setTimeout(() => void processes.end(), KILL_GRACE_MS).unref()
       await ended
       clearTimeout(impatience)
     },
   }
 }
-
-const endOf = (child: ChildProcessWithoutNullStreams) =>
-  new Promise<number | null>((end, fail) => {
-    child.on('close', end)
-    child.on('error', fail)
-  })

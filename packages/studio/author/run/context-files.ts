@@ -3,7 +3,7 @@ import { cpSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import { entryAt } from '../../workspace/files/durable.ts'
 import { safeFilesystem } from '../../workspace/files/safe-filesystem.ts'
-import type { AuthorDocument } from '../creator.ts'
+import type { AuthorDocument, NativeCreatorDeps } from '../creator.ts'
 import { ATTACHMENTS_DIRECTORY, CONTEXT, normalizePath, TEMPLATES_DIRECTORY } from '../paths.ts'
 
 /** An author with a shell could have put a link in the context's place, to have the host write elsewhere. */
@@ -30,19 +30,20 @@ export function materializeDocuments(root: string, documents: readonly AuthorDoc
   for (const { name, bytes } of documents) write(root, `${ATTACHMENTS_DIRECTORY}/${name}`, bytes)
 }
 
-export function writeContextFiles(root: string, files: Readonly<Record<string, string>>): void {
-  removeLinks(root)
-  for (const [given, text] of Object.entries(files)) {
+export function placeContext(
+  root: string,
+  documents: readonly AuthorDocument[] | undefined,
+  { contextFiles = {}, designTemplates, task }: NativeCreatorDeps,
+): void {
+  materializeDocuments(root, documents)
+  for (const [given, text] of Object.entries(contextFiles)) {
     const file = normalizePath(given)
     if (!file.startsWith(`${CONTEXT}/`)) throw new Error(`Host context must be under ${CONTEXT}`)
     write(root, file, text)
   }
-}
-
-/** Copied afresh, so that a newer version of the application brings its newer templates. */
-export function placeDesignTemplates(root: string, templates: string): void {
-  removeLinks(root)
-  const folder = path.join(root, TEMPLATES_DIRECTORY)
-  rmSync(folder, { recursive: true, force: true })
-  cpSync(templates, folder, { recursive: true })
+  if (!designTemplates || task) return
+  // Afresh, so that a newer version of the application brings its newer templates.
+  const templates = path.join(root, TEMPLATES_DIRECTORY)
+  rmSync(templates, { recursive: true, force: true })
+  cpSync(designTemplates, templates, { recursive: true })
 }

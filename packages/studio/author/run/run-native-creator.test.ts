@@ -1,4 +1,5 @@
 // Whole runs of the founder's real agent tools, whose models follow a script.
+import { spawnSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import * as runtime from '@quorvane/native-runtime'
@@ -227,6 +228,23 @@ test.each([
   const { result } = run({ signal: stop.signal }, { runtime: slow })
   await expect(result).rejects.toThrow('Native Studio author was cancelled before launch')
   expect(existsSync(file('.quorvane'))).toBe(false)
+})
+
+test('says when the tool can’t be started', async () => {
+  const gone = { ...runtime, assertNativeRuntimeReady: async () => ({ cli: '/nowhere' }) }
+  await expect(run({}, { runtime: gone }).result).rejects.toThrow(
+    'Native Studio author process could not be started.',
+  )
+})
+
+test('leaves nothing running', async () => {
+  const pid = path.join(project, 'pid')
+  const helper = `(trap '' TERM; sleep 600) & echo $! > '${pid}'; exec TOOL "$@"`
+  agents.model.on('Design a home screen', { say: 'Done.' })
+  await run({}, { runtime: startedThrough(helper) }).result
+  // One that only waits to be buried doesn't run.
+  const { stdout } = spawnSync('ps', ['-o', 'stat=', '-p', readFileSync(pid, 'utf8').trim()])
+  expect(stdout.toString()).toMatch(/^(Z.*\n)?$/)
 })
 
 test('refuses an unknown model before anything else', async () => {

@@ -15,7 +15,7 @@ import { turnTiming } from '../turn-timing.ts'
 import { type AgentProcess, startAgentProcess } from './agent-process.ts'
 import { readClaudeEvent } from './claude-events.ts'
 import { readCodexEvent } from './codex-events.ts'
-import { materializeDocuments, placeDesignTemplates, writeContextFiles } from './context-files.ts'
+import { materializeDocuments, placeContext } from './context-files.ts'
 import { nativeError } from './failure-text.ts'
 import { newReading, type ReadingContext } from './reading.ts'
 import { sessionMemory } from './session.ts'
@@ -69,9 +69,7 @@ export async function runNativeCreator(input: CreatorInput, deps: NativeCreatorD
 
     restoreContextWritable(root)
     cleanUps.push(() => materializeDocuments(root))
-    materializeDocuments(root, input.documents)
-    writeContextFiles(root, deps.contextFiles ?? {})
-    if (deps.designTemplates && !task) placeDesignTemplates(root, deps.designTemplates)
+    placeContext(root, input.documents, deps)
     const before = snapshotWorkspace(root, 'editable')
     const contextBefore = contextSnapshot(root)
     cleanUps.push(lockWorkspaceContext(root))
@@ -95,7 +93,7 @@ export async function runNativeCreator(input: CreatorInput, deps: NativeCreatorD
     })
     assertNotCancelled()
 
-    agent = startAgentProcess(cli, { ...command, env: { ...command.env, ...provided }, cwd: root })
+    agent = startAgentProcess(runtime, cli, { ...command, env: { ...command.env, ...provided }, cwd: root })
     for await (const line of agent.lines) await readLine(line, engine === 'codex', context)
     const end = await agent.ended
     const wanted = { engine, cliModel, resumed, hasQuestions: questions() !== undefined }
