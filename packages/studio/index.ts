@@ -91,5 +91,7 @@ export {
 } from './theme/runtime.ts'
 export { StudioStore, type StudioStoreHooks } from './theme/studio-store.ts'
 export { THEME_TEMPLATE_CSS } from './theme/template.ts'
+export { createThemeAuthor } from './theme-reading/theme-author.ts'
+export { createThemeExtractionService } from './theme-reading/theme-extraction.ts'
 export * from './turns/index.ts'
 export * from './workspace/index.ts'

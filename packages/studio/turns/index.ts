@@ -1,7 +1,8 @@
 // What the desktop and the design jobs use of the studio's operations.
+
+export type { ImportedTheme, ThemeExtraction } from '../theme-reading/theme-extraction.ts'
 export { createStudioHandlers, type StudioHandlers } from './studio-handlers.ts'
 export type { StudioWorkspace } from './studio-workspace.ts'
-export type { ImportedTheme, ThemeExtraction } from './themes/theme-extraction.ts'
 export { type AuthorHost, createAuthorRunner } from './turn/run-author.ts'
 export type { TurnRequest } from './turn/turn.ts'
 export { parseGenerationRequest } from './turn/turn-request.ts'

@@ -1,9 +1,13 @@
 // The running studio of every workspace that was asked for: one object of operations each, whoever asks.
+import { randomUUID } from 'node:crypto'
+import path from 'node:path'
 import {
   createAuthorRunner,
   createStudioHandlers,
+  createThemeAuthor,
+  createThemeExtractionService,
+  STUDIO_DEFAULT_MODEL,
   type StudioHandlers,
-  type ThemeExtraction,
 } from '@quorvane/studio'
 import type { NativeRuntime } from '../runner/native-runtime.ts'
 import type { StudioRuntime } from '../runner/runner-connection.ts'
@@ -11,17 +15,6 @@ import type { StudioServices } from '../storage/workspace-studio.ts'
 
 export interface LiveStudio extends StudioRuntime {
   handlersFor(services: StudioServices): StudioHandlers
-}
-
-const refuse = async () => {
-  throw new Error('This version of Quorvane can’t read themes yet.')
-}
-const extraction: ThemeExtraction = {
-  listReferences: () => [],
-  extract: refuse,
-  extractFromImportedDesign: refuse,
-  change: refuse,
-  stop: () => {},
 }
 
 export function createLiveStudio(runtime: NativeRuntime): LiveStudio {
@@ -38,6 +31,14 @@ export function createLiveStudio(runtime: NativeRuntime): LiveStudio {
       const runAuthor = createAuthorRunner(workspace, {
         runtime,
         asAccount: run => runtime.withDeepSeekAccount(accountId, run),
+      })
+      const extraction = createThemeExtractionService({
+        codebases: () => services.host.codebases(workspaceSlug),
+        authority: workspace.themeAuthority,
+        author: createThemeAuthor({ modelId: STUDIO_DEFAULT_MODEL, runtime }),
+        scratchRoot: path.join(services.workspaceRoot, 'studio/theme-runs'),
+        now: () => new Date().toISOString(),
+        randomId: randomUUID,
       })
       const handlers = createStudioHandlers({ workspace, extraction, runAuthor })
       live.set(services, handlers)

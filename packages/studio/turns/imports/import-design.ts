@@ -6,8 +6,8 @@ import { createImportFetch } from '../../design-import/import-fetch.ts'
 import { importedThemeSourceFiles } from '../../design-import/theme-files.ts'
 import type { ExecutePreview } from '../../preview/preview.ts'
 import { previewWorkspace } from '../../preview/preview-workspace.ts'
+import type { ImportedTheme } from '../../theme-reading/theme-extraction.ts'
 import { refused, type StudioWorkspace } from '../studio-workspace.ts'
-import type { ImportedTheme } from '../themes/theme-extraction.ts'
 import { canvasProbe } from './probe-canvas-page.ts'
 
 /** Makes a project of a folder that the founder chooses, and starts to read a theme from its styles. */

@@ -4,11 +4,11 @@ import { createThemeAuthority, type ThemeProposal } from '../../theme/authority.
 import { compileThemeRuntime } from '../../theme/runtime.ts'
 import { StudioStore } from '../../theme/studio-store.ts'
 import { exampleTheme } from '../../theme/testing/example-theme.ts'
+import type { ThemeExtraction } from '../../theme-reading/theme-extraction.ts'
 import { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { temporaryFolder, writeFiles } from '../../workspace/testing/project.ts'
 import { createStudioHandlers } from '../studio-handlers.ts'
 import type { StudioWorkspace } from '../studio-workspace.ts'
-import type { ThemeExtraction } from '../themes/theme-extraction.ts'
 import type { TurnDeps } from '../turn/turn.ts'
 
 /** One transparent pixel. */

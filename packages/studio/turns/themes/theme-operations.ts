@@ -4,8 +4,8 @@ import type { ThemeSnapshot } from '@shared/studio/theme.ts'
 import { codeImportThemeFiles } from '../../design-import/theme-files.ts'
 import { redactedFailure } from '../../redaction/redact.ts'
 import type { ActiveTheme } from '../../theme/metadata.ts'
+import type { ImportedTheme, ThemeExtraction } from '../../theme-reading/theme-extraction.ts'
 import type { StudioWorkspace } from '../studio-workspace.ts'
-import type { ImportedTheme, ThemeExtraction } from './theme-extraction.ts'
 
 const BUSY = 'A theme run is already in progress'
 

@@ -2,8 +2,8 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ThemeRunEvent } from '@shared/studio/generation.ts'
 import { expect, test, vi } from 'vitest'
+import type { ImportedTheme } from '../../theme-reading/theme-extraction.ts'
 import { openStudio, themeProposal } from '../testing/studio.ts'
-import type { ImportedTheme } from './theme-extraction.ts'
 import { createThemeOperations } from './theme-operations.ts'
 
 const imported = (setId: string): ImportedTheme => ({ setId, setName: setId, files: [] })

@@ -1,0 +1,42 @@
+import { type AuthorRuntime, runNativeCreator } from '../author/index.ts'
+
+/** A theme read takes some five minutes; past this the agent tool hangs. */
+const THEME_RUN_TIMEOUT_MS = 20 * 60 * 1000
+
+export interface ThemeTask {
+  /** The run's folder, where the author works. */
+  root: string
+  prompt: string
+  guidance: string
+  signal: AbortSignal
+}
+
+/** Fails with the author's own message. */
+export type ThemeAuthor = (task: ThemeTask) => Promise<void>
+
+export const createThemeAuthor =
+  ({ modelId, runtime }: { modelId: string; runtime: AuthorRuntime }): ThemeAuthor =>
+  async ({ root, prompt, guidance, signal }) => {
+    await runNativeCreator(
+      {
+        setId: 'theme',
+        workspaceRoot: root,
+        instruction: prompt,
+        modelId,
+        history: [],
+        contextPacket: null,
+        tokenContextPacket: '',
+        artifactDesignMd: null,
+        attended: true,
+        signal: AbortSignal.any([signal, AbortSignal.timeout(THEME_RUN_TIMEOUT_MS)]),
+      },
+      {
+        runtime,
+        task: { prompt, guidance },
+        onEvent: () => {},
+        preview: async () => {
+          throw new Error('A theme run does not render screens')
+        },
+      },
+    )
+  }
