@@ -106,7 +106,7 @@ test('the row being read stays where it is, and is found again', async () => {
   await page.getByText(`step ${LONG + 32}`).waitFor()
 })
 
-test('two windows on one draft lose no word, and neither does a reload', async () => {
+test('two windows on one draft lose no word, and a reload keeps words and files', async () => {
   const one = await openBuild(short)
   const two = await one.context().newPage()
   await two.goto(one.url())
@@ -116,6 +116,9 @@ test('two windows on one draft lose no word, and neither does a reload', async (
   await field(two).press('End')
   await field(two).pressSequentially(', then more')
   await expect.poll(() => field(one).inputValue()).toBe('First words, then more')
+  await one.getByLabel('Attach files').setInputFiles('README.md')
+  await one.getByText('README.md').waitFor()
   await one.reload()
+  await one.getByText('README.md').waitFor()
   await expect.poll(() => field(one).inputValue()).toBe('First words, then more')
 })

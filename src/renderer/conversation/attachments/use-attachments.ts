@@ -1,5 +1,6 @@
-import { type ClipboardEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { type ClipboardEvent, useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { isImageFile } from './file-kinds.ts'
+import { keepFiles, readKeptFiles } from './kept-files.ts'
 import { type StagedAttachment, stageFiles } from './stage-files.ts'
 
 export type { StagedAttachment }
@@ -11,8 +12,17 @@ const release = (shots: readonly StagedAttachment[]) => {
   for (const { url } of shots) URL.revokeObjectURL(url)
 }
 
-/** The files of the next message. Without `allowDocuments` it takes images alone. */
-export function useAttachments({ allowDocuments = false }: { allowDocuments?: boolean } = {}) {
+/**
+ * The files of the next message. Without `allowDocuments` it takes images alone. With a `place`, the name of what is
+ * written to, they outlive a reload; another place starts without files.
+ */
+export function useAttachments({
+  allowDocuments = false,
+  place = null,
+}: {
+  allowDocuments?: boolean
+  place?: string | null
+} = {}) {
   const [staged, setStaged] = useState<{ shots: StagedAttachment[]; errors: string[] }>({
     shots: [],
     errors: [],
@@ -20,10 +30,26 @@ export function useAttachments({ allowDocuments = false }: { allowDocuments?: bo
   // Files may arrive twice before React draws; the limits count what is here at that moment.
   const latest = useRef(staged.shots)
 
-  const change = useCallback((shots: StagedAttachment[], errors: string[] = []) => {
-    latest.current = shots
-    setStaged({ shots, errors })
-  }, [])
+  const change = useCallback(
+    (shots: StagedAttachment[], errors: string[] = []) => {
+      latest.current = shots
+      setStaged({ shots, errors })
+      if (place)
+        keepFiles(
+          place,
+          shots.map(({ file }) => file),
+        )
+    },
+    [place],
+  )
+
+  const addShots = useCallback(
+    (files: Iterable<File>) => {
+      const { shots, errors } = stageFiles(latest.current, [...files], allowDocuments, URL.createObjectURL)
+      change(shots, errors)
+    },
+    [allowDocuments, change],
+  )
 
   const clearSubmitted = useCallback(
     (submitted: readonly StagedAttachment[]) => {
@@ -34,21 +60,29 @@ export function useAttachments({ allowDocuments = false }: { allowDocuments?: bo
     [change],
   )
 
-  useEffect(() => () => release(latest.current), [])
+  const restore = useEffectEvent((files: File[]) => files.length > 0 && addShots(files))
+  useEffect(() => {
+    let left = false
+    if (place) void readKeptFiles(place).then(files => !left && restore(files))
+    return () => {
+      left = true
+      release(latest.current)
+      latest.current = []
+      setStaged({ shots: [], errors: [] })
+      if (place) keepFiles(place, [])
+    }
+  }, [place])
 
   return useMemo(
     () => ({
       ...staged,
       files: staged.shots.map(({ file }) => file),
-      addShots(files: Iterable<File>) {
-        const { shots, errors } = stageFiles(latest.current, [...files], allowDocuments, URL.createObjectURL)
-        change(shots, errors)
-      },
+      addShots,
       removeShot: (url: string) => clearSubmitted(latest.current.filter(shot => shot.url === url)),
       clear: () => clearSubmitted(latest.current),
       clearSubmitted,
     }),
-    [staged, allowDocuments, change, clearSubmitted],
+    [staged, addShots, clearSubmitted],
   )
 }
 

@@ -28,7 +28,7 @@ export function useRoomSending({
   blocked = false,
   onSending,
 }: RoomSending) {
-  const attachments = useAttachments({ allowDocuments: true })
+  const attachments = useAttachments({ allowDocuments: true, place: `room ${conversationId}` })
   const upload = useScreenshotUpload()
   const [sending, setSending] = useState(false)
   const [stopping, setStopping] = useState(false)
@@ -37,7 +37,6 @@ export function useRoomSending({
   const underWay = useRef<{ send: AbortController | null; stop: object | null }>({ send: null, stop: null })
 
   const opened = useRef(conversationId)
-  const { clear } = attachments
   useEffect(() => {
     if (opened.current === conversationId) return
     opened.current = conversationId
@@ -46,8 +45,7 @@ export function useRoomSending({
     setSending(false)
     setStopping(false)
     setError(null)
-    clear()
-  }, [conversationId, clear])
+  }, [conversationId])
 
   async function attempt(fallback: string, work: (signal: AbortSignal) => Promise<void>) {
     const now = underWay.current

@@ -42,7 +42,7 @@ export function useSessionStart({
 }: SessionStart) {
   const asks = START_KINDS[kind]
   const draft = useComposerDraft(`new-${kind}`, draftId, initialObjective)
-  const attachments = useAttachments({ allowDocuments: asks.documents })
+  const attachments = useAttachments({ allowDocuments: asks.documents, place: `new-${kind} ${draftId}` })
   const upload = useScreenshotUpload()
   const [selection, setSelection] = useState<SessionSelection>(() => sessionDefaults('claude'))
   const [chosenFolder, setChosenFolder] = useState<string | null>(null)
@@ -59,13 +59,11 @@ export function useSessionStart({
       shown.current = false
     }
   }, [])
-  const { clear } = attachments
   // biome-ignore lint/correctness/useExhaustiveDependencies: the form now starts something else
   useEffect(() => {
     underWay.current = null
     setBusy(false)
     setError(null)
-    clear()
   }, [kind, draftId])
 
   const folder = (chosenFolder ?? workingDirectories[0] ?? '').trim()

@@ -7,6 +7,7 @@ import { PromptCard } from '../../conversation/prompts/PromptCard.tsx'
 import type { BuildDetail } from '../../data/builds.model.ts'
 import { useRunPromptActions } from '../../data/decisions.data.ts'
 import styles from './Build.module.css'
+import { BuildDecisions } from './BuildDecisions.tsx'
 import { placeholderOf } from './build.model.ts'
 import type { BuildRoomState } from './build-room.ts'
 
@@ -18,6 +19,7 @@ export function BuildDock({ room, session }: { room: BuildRoomState; session: Bu
   return (
     <div className={styles.foot}>
       <div className={styles.waiting}>
+        <BuildDecisions session={session} />
         {session.pendingPrompts.map(prompt => (
           <PromptCard
             key={prompt.id}

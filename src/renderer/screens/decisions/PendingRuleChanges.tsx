@@ -1,0 +1,72 @@
+import { Button } from '../../components/Button.tsx'
+import { Chip } from '../../components/Chip.tsx'
+import { classes } from '../../components/classes.ts'
+import type { QueueItem, RuleChange } from '../../data/decision-queue.model.ts'
+import type { DecisionMark } from '../../data/decisions.data.ts'
+import styles from './changes.module.css'
+import { RuleChangeDiff } from './RuleChangeDiff.tsx'
+
+const SCOPE_LABELS = new Map([
+  ['baseline', 'Quorvane'],
+  ['account', 'All your companies'],
+  ['workspace', 'This company'],
+])
+
+export interface RuleChangeRow {
+  id: string
+  title: string
+  detail: string
+  ruleChange: RuleChange
+}
+
+export const pendingRuleChanges = (items: readonly QueueItem[]): RuleChangeRow[] =>
+  items.flatMap(({ id, title, detail, ruleChange }) => (ruleChange ? { id, title, detail, ruleChange } : []))
+
+/** Changes that agents propose to their own guidance. */
+export const PendingRuleChanges = ({
+  items,
+  decided,
+  onApprove,
+  onReject,
+  className,
+}: {
+  items: readonly RuleChangeRow[]
+  decided: ReadonlyMap<string, DecisionMark>
+  onApprove(actionId: string): void
+  onReject(actionId: string): void
+  className?: string
+}) => (
+  <section aria-label="Pending rule changes" className={classes(styles.card, className)}>
+    <b>Pending rule changes</b>
+    <ul className={styles.edits}>
+      {items.map(({ id, title, detail, ruleChange }) => {
+        const mark = decided.get(id)
+        if (mark)
+          return (
+            <li key={id} className={styles.settled}>
+              <span title={title}>{title}</span>
+              <span data-approved={mark === 'APPROVE' || undefined}>
+                {mark === 'APPROVE' ? '✓ Approved' : '○ Rejected'}
+              </span>
+            </li>
+          )
+        return (
+          <li key={id}>
+            {title} <Chip>{SCOPE_LABELS.get(ruleChange.scope) ?? ruleChange.scope}</Chip>
+            {detail && <p className={styles.preview}>{detail}</p>}
+            <details>
+              <summary>Show change</summary>
+              <RuleChangeDiff before={ruleChange.before} after={ruleChange.after} />
+            </details>
+            <div className={styles.buttons}>
+              <Button onClick={() => onReject(id)}>Reject</Button>
+              <Button variant="primary" onClick={() => onApprove(id)}>
+                Approve
+              </Button>
+            </div>
+          </li>
+        )
+      })}
+    </ul>
+  </section>
+)

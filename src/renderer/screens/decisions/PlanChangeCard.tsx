@@ -1,0 +1,118 @@
+import { useState } from 'react'
+import { Button } from '../../components/Button.tsx'
+import { Chip } from '../../components/Chip.tsx'
+import { ComposerTextarea } from '../../components/ComposerTextarea.tsx'
+import { MarkdownLite } from '../../components/markdown/Markdown.tsx'
+import type { PlanChange } from '../../data/decision-queue.model.ts'
+import type { DecisionMark } from '../../data/decisions.data.ts'
+import styles from './changes.module.css'
+import { isBrief, previewOf, type ShownEdit, shownEdits } from './plan-change.ts'
+
+const DECIDED: Record<DecisionMark, string> = {
+  APPROVE: '✓ Change approved',
+  REVISE: '↻ Revision requested',
+  REJECT: '○ Change rejected',
+}
+
+interface Decisions {
+  actionId: string
+  /** A decision is on its way to the server. */
+  deciding: boolean
+  onApprove(actionId: string): void
+  onRevise(actionId: string, reason: string): void
+  onReject(actionId: string, reason?: string): void
+}
+
+/** A change that an agent proposes to a plan the founder approved. */
+export function PlanChangeCard({
+  change,
+  decided,
+  ...decisions
+}: Decisions & { change: PlanChange; decided: DecisionMark | undefined }) {
+  const [whole, setWhole] = useState(false)
+  return (
+    <section aria-label="Plan change awaiting your approval" className={styles.card}>
+      <header className={styles.head}>
+        <b>Plan change</b>
+        <span title={change.initiativeTitle}>{change.initiativeTitle}</span>
+        <Chip tone="amb">Awaiting your approval</Chip>
+      </header>
+      {change.summary && <p>{change.summary}</p>}
+      <ul className={styles.edits}>
+        {shownEdits(change).map((edit, index) => (
+          <li key={index}>
+            <Chip>{edit.label}</Chip> {edit.title}
+            {whole ? <EditDetail edit={edit} /> : <p className={styles.preview}>{previewOf(edit)}</p>}
+          </li>
+        ))}
+      </ul>
+      <Button variant="quiet" size="small" aria-expanded={whole} onClick={() => setWhole(!whole)}>
+        {whole ? 'Hide full change' : 'Show full change'}
+      </Button>
+      {decided ? <p className={styles.decided}>{DECIDED[decided]}</p> : null}
+      {/* Stays behind the mark, so that a refused decision finds its words again. */}
+      <div hidden={decided !== undefined}>
+        <Footer {...decisions} />
+      </div>
+    </section>
+  )
+}
+
+const EditDetail = ({ edit }: { edit: ShownEdit }) => (
+  <dl className={styles.detail}>
+    {edit.fields.map(({ name, label, before, after }) => (
+      <div key={name}>
+        <dt>{label}</dt>
+        {before !== null && (
+          <dd>
+            Before: <Value text={before} />
+          </dd>
+        )}
+        <dd>
+          {before !== null && 'After: '}
+          <Value text={after} />
+        </dd>
+      </div>
+    ))}
+  </dl>
+)
+
+const Value = ({ text }: { text: string }) => (isBrief(text) ? text : <MarkdownLite md={text} />)
+
+function Footer({ actionId, deciding, onApprove, onRevise, onReject }: Decisions) {
+  const [mode, setMode] = useState<'revise' | 'reject' | null>(null)
+  const [feedback, setFeedback] = useState('')
+  const reason = feedback.trim()
+  if (!mode)
+    return (
+      <div className={styles.buttons}>
+        <span className={styles.hint}>Approve applies exactly these edits and locks the tasks again.</span>
+        <Button onClick={() => setMode('reject')}>Reject</Button>
+        <Button onClick={() => setMode('revise')}>Revise</Button>
+        <Button variant="primary" disabled={deciding} onClick={() => onApprove(actionId)}>
+          Approve change
+        </Button>
+      </div>
+    )
+  const revising = mode === 'revise'
+  const send = () => (revising ? onRevise(actionId, reason) : onReject(actionId, reason || undefined))
+  return (
+    <div className={styles.feedback}>
+      <ComposerTextarea
+        autoFocus
+        value={feedback}
+        onChange={event => setFeedback(event.target.value)}
+        aria-label={revising ? 'What must change' : 'Why it is rejected'}
+        placeholder={
+          revising ? 'What must change in this proposal' : 'Why the plan should stay as approved (optional)'
+        }
+      />
+      <div className={styles.buttons}>
+        <Button onClick={() => setMode(null)}>Cancel</Button>
+        <Button variant="primary" disabled={deciding || (revising && !reason)} onClick={send}>
+          {revising ? 'Request revision' : 'Reject change'}
+        </Button>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,3 @@
+// What other rooms show of the decisions that wait in them.
+export { PendingRuleChanges, pendingRuleChanges } from './PendingRuleChanges.tsx'
+export { PlanChangeCard } from './PlanChangeCard.tsx'

@@ -1,0 +1,72 @@
+// A proposed change of an approved plan in words. The founder approves exactly what these show.
+import type { PlanChange } from '../../data/decision-queue.model.ts'
+import { listOf, recordOf, textOf } from '../../data/loose.ts'
+
+const OP_LABEL = new Map([
+  ['update', 'Change'],
+  ['create', 'Add task'],
+  ['archive', 'Archive'],
+])
+const FIELD_LABELS = new Map([
+  ['title', 'Title'],
+  ['description', 'Requirements'],
+  ['outcome', 'Outcome'],
+  ['acceptanceCriteria', 'Acceptance criteria'],
+  ['dependencyIds', 'Depends on'],
+  ['priority', 'Priority'],
+  ['capability', 'Capability'],
+  ['horizon', 'Horizon'],
+  ['owner', 'Owner'],
+  ['executor', 'Carried out by'],
+])
+const EXECUTOR = new Map([
+  ['build', 'a Build'],
+  ['initiative', 'the Initiative'],
+  ['founder', 'you'],
+])
+const BRIEF = 60
+
+export interface ShownField {
+  name: string
+  label: string
+  /** None for a task that is new. */
+  before: string | null
+  after: string
+}
+
+export interface ShownEdit {
+  label: string
+  title: string
+  fields: ShownField[]
+}
+
+/** Short enough to stand in a line. */
+export const isBrief = (value: string) => value.length <= BRIEF && !value.includes('\n')
+
+function show(field: string, value: unknown, titles: PlanChange['titles']): string {
+  if (Array.isArray(value))
+    return value.map(one => textOf(titles[String(one)]) ?? String(one)).join(', ') || '—'
+  const text = typeof value === 'object' ? (value === null ? '' : JSON.stringify(value)) : String(value ?? '')
+  return (field === 'executor' && EXECUTOR.get(text)) || text || '—'
+}
+
+export const shownEdits = ({ edits, titles }: PlanChange): ShownEdit[] =>
+  listOf(edits).map(one => {
+    const { op, title, changes } = recordOf(one)
+    const isNew = op === 'create'
+    const fields = Object.entries(op === 'archive' ? {} : recordOf(changes)).flatMap(([name, change]) => {
+      // The title of a new task stands over its fields.
+      if (isNew && name === 'title') return []
+      const { before, after } = recordOf(change)
+      return {
+        name,
+        label: FIELD_LABELS.get(name) ?? name,
+        before: isNew ? null : show(name, before, titles),
+        after: show(name, after, titles),
+      }
+    })
+    return { label: OP_LABEL.get(String(op)) ?? String(op), title: textOf(title) ?? '', fields }
+  })
+
+export const previewOf = ({ fields }: ShownEdit) =>
+  fields.map(({ label, after }) => (isBrief(after) ? `${label}: ${after}` : label)).join(' · ')
