@@ -37,6 +37,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'e5ef6b242759398e',
     'b1227d592b3e1a99',
     'c3a72c113d01beb2',
+    'aaca8f9223ba61ce',
   ])
 })
 
