@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { ChangeLog, LoggedChange } from '../store/change-log.ts'
 
-/** What happens together is read together: one report of a device may change a record many times. */
+/** The first change is told at once; what follows it closely is read together. */
 const GATHERED_MS = 50
 
 /**
@@ -15,6 +15,7 @@ export async function* changesFrom(
   signal: AbortSignal,
 ): AsyncGenerator<LoggedChange[], void> {
   let wake = () => {}
+  let told = 0
   const stop = log.listen(workspaceId, () => wake())
   const ended = () => wake()
   signal.addEventListener('abort', ended)
@@ -31,11 +32,13 @@ export async function* changesFrom(
       const changes = log.after(workspaceId, from)
       if (changes.length) {
         from = changes.at(-1)!.seq
+        told = performance.now()
         yield latestOfEach(changes)
         continue
       }
       await changed
-      await pause(GATHERED_MS, undefined, { signal }).catch(() => {})
+      const rest = told + GATHERED_MS - performance.now()
+      if (rest > 0) await pause(rest, undefined, { signal }).catch(() => {})
     }
   } finally {
     stop()

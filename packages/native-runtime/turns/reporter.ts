@@ -3,7 +3,9 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { ReportedEntry } from '@quorvane/api-server'
 
+/** The first word goes out at once; what follows it closely goes together. */
 const GATHER_MS = 50
+const TOGETHER_MS = 5
 const LARGEST_BATCH = 200
 
 /** Entries of which only the latest counts share a key. */
@@ -14,13 +16,16 @@ export function createReporter(send: (entries: ReportedEntry[]) => Promise<unkno
   const waiting = new Map<unknown, ReportedEntry>()
   let sending: Promise<void> | null = null
   let hurried = () => {}
+  let sent = 0
 
   async function sendAll() {
     while (waiting.size) {
       const hurry = new Promise<void>(resolve => {
         hurried = resolve
       })
-      await Promise.race([wait(GATHER_MS), hurry])
+      const rest = Math.max(TOGETHER_MS, sent + GATHER_MS - performance.now())
+      await Promise.race([wait(rest), hurry])
+      sent = performance.now()
       const batch = [...waiting].slice(0, LARGEST_BATCH)
       for (const [key] of batch) waiting.delete(key)
       await send(batch.map(([, entry]) => entry))

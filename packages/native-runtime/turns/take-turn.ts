@@ -117,8 +117,9 @@ export function takeTurn(context: TurnContext) {
       ending.addEventListener('abort', stop, { once: true })
       return running.ended.finally(() => ending.removeEventListener('abort', stop))
     }
-    void folderSources(folder).then(reporter.tell, () => {})
-    const end = await attempt(request.resume)
+    const first = attempt(request.resume)
+    void begun.then(() => folderSources(folder)).then(reporter.tell, () => {})
+    const end = await first
     const isGone = end.kind === 'failed' && end.reason === 'session-gone' && request.resume
     return isGone ? attempt(null) : end
   }
