@@ -1,11 +1,14 @@
 // Whatever reads text from outside takes time in proportion to it: half a megabyte of any of these texts once froze
 // the application for seconds or for good. A new reader or a new kind of text is one line.
-import { describe, expect, test } from 'vitest'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, describe, expect, test } from 'vitest'
 import { normalizeHtmlDocument, refuseInPageCompiler, withHtmlScreenSupport } from './bundle/html-screen.ts'
 import { isSelfMounted, prepareModuleSource } from './bundle/module-source.ts'
 import { buildWorkspaceCanvasDocument } from './canvas-documents/secure-document.ts'
 import { presentDeviceDocument } from './chrome/device-document.ts'
-import { readsViewport } from './page-document/reads-viewport.ts'
+import { screenNeeds } from './page-document/screen-needs.ts'
 import { getHtmlAttribute } from './redaction/attribute.ts'
 import { redactDiagnosticText } from './redaction/redact.ts'
 import type { SourceReport } from './theme/conformance/appearance.ts'
@@ -48,6 +51,9 @@ const TEXTS = [
   ['<html with blanks', `<html ${' '.repeat(LENGTH)}x>`] as const,
 ]
 
+const folder = mkdtempSync(join(tmpdir(), 'hostile-'))
+afterAll(() => rmSync(folder, { recursive: true }))
+
 const report = (): SourceReport => ({
   contract: { variables: new Set(), classes: new Set() },
   knownUses: 0,
@@ -68,7 +74,10 @@ const READERS: Record<string, (text: string) => unknown> = {
   'an attribute': text => getHtmlAttribute(text, 'href'),
   'a diagnostic': text => redactDiagnosticText(text),
   'a component': text => isSelfMounted(text) || prepareModuleSource('a.tsx', text),
-  'what a component asks of its window': text => readsViewport('/nowhere', '/nowhere/a.tsx', text),
+  'what a component asks of its window': text => {
+    writeFileSync(join(folder, 'a.tsx'), text)
+    screenNeeds(folder, join(folder, 'a.tsx'))
+  },
   'a stylesheet': text => analyseStylesheet(report(), text),
   'a declaration': text => analyseStylesheet(report(), `p{color:${text}`),
   'a theme': validateTheme,

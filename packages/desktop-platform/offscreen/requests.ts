@@ -49,6 +49,12 @@ export class OffscreenRequests {
       if (request && (blockedReason || !canceled))
         this.failed.emit({ ...request, blocked: Boolean(blockedReason) })
     })
+    // A frame that the page's policy forbids never becomes a request.
+    devtools.on('Audits.issueAdded', ({ issue: { details } }) => {
+      const { blockedURL: url, violatedDirective } = details.contentSecurityPolicyIssueDetails ?? {}
+      if (url && violatedDirective === 'frame-src')
+        this.failed.emit({ url: this.#addresses.fromPage(url), kind: 'document', blocked: true })
+    })
     devtools.on('Fetch.authRequired', ({ requestId }) => {
       const { username, password } = this.client
       devtools.tell('Fetch.continueWithAuth', {
@@ -85,6 +91,7 @@ export class OffscreenRequests {
     })
     await Promise.all([
       devtools.send('Network.enable', {}),
+      devtools.send('Audits.enable'),
       devtools.send('Fetch.enable', { handleAuthRequests: true, patterns: [{ urlPattern: '*' }] }),
     ])
   }

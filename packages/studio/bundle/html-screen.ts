@@ -11,12 +11,15 @@ html, body { max-width: 100% }
 </style>
 <script data-quorvane-html-screen>${HTML_SCREEN_SCRIPT}</script>`
 
+const IN_PAGE_COMPILER =
+  'uses <script type="text/babel">, which the preview does not run. Write the screen as a .tsx file.'
+
 export function refuseInPageCompiler(sourcePath: string, html: string): void {
   for (const tag of scanTags(html)) {
     if (tag.kind === 'start' && tag.name === 'script' && isNamed(tag, 'type', 'text/babel'))
-      throw new WorkspaceBundleError(
-        `${sourcePath} uses <script type="text/babel">, which the preview does not run. Write the screen as a .tsx file.`,
-      )
+      throw new WorkspaceBundleError(`${sourcePath} ${IN_PAGE_COMPILER}`, [
+        { file: sourcePath, line: 0, column: 0, message: IN_PAGE_COMPILER },
+      ])
   }
 }
 

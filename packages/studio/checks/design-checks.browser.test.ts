@@ -63,6 +63,12 @@ describe('a seeded fault', () => {
       ['blocking text-contrast p "Tinted" 3.87:1 for #777780 on #eeeeff at 16px/400; needs 4.5:1'],
     ],
     [
+      'dark text on the ground of a dark page',
+      '<style>:root { color-scheme: dark }</style><p style="color: #333">Text</p>',
+      {},
+      ['blocking text-contrast p "Text" 1.48:1 for #333333 on #121212 at 16px/400; needs 4.5:1'],
+    ],
+    [
       'pale large text',
       '<h1 style="color: #aaa; font: 700 18.7px serif">Large</h1>',
       {},
@@ -137,6 +143,7 @@ test.each<[name: string, html: string, options?: Partial<DesignCheckOptions>]>([
     'a field in its frame',
     `<div style="border: 1px solid #888; padding: 12px"><span><input style="border: 0; width: 200px; height: 20px"></span></div>`,
   ],
+  ['light text on the ground of a dark page', '<style>:root { color-scheme: dark }</style><p>Text</p>'],
   ['grey within the tolerance', '<p style="color: #777">Grey</p>'],
   ['grey large text', '<p style="color: #949494; font-size: 24px">Large</p>'],
   [

@@ -1,7 +1,11 @@
 // Writes the chrome of a device into one screen's document, as an overlay that the screen never feels.
 import { scriptLiteral } from '../html/escape.ts'
 import { insertAt, replaceTags, scanTags } from '../html/tags.ts'
-import { BROWSER_CHROME_FUNCTION, PHONE_CHROME_FUNCTION } from '../page-scripts/built.ts'
+import {
+  BROWSER_CHROME_FUNCTION,
+  DEVICE_GROUND_FUNCTION,
+  PHONE_CHROME_FUNCTION,
+} from '../page-scripts/built.ts'
 import { type DeviceChrome, deviceChromeMetrics } from './device-chrome.ts'
 import { roundedClip } from './measures.ts'
 
@@ -56,6 +60,7 @@ export const safeAreaProperties = ({ top, bottom, radius }: DeviceChrome) =>
 const chromeStyle = (chrome: DeviceChrome, { width, height }: Viewport) =>
   `:root{${safeAreaProperties(chrome)}}` +
   `html{clip-path:${roundedClip(width, height, chrome.radius)}}` +
+  'html[data-quorvane-ground]{background:Canvas}' +
   '[data-quorvane-device-overlay]{all:initial!important;pointer-events:none!important;display:contents!important}'
 
 function chromeScript(chrome: DeviceChrome, title: string): string {
@@ -70,6 +75,7 @@ overlay.setAttribute("data-quorvane-device-overlay",${scriptLiteral(chrome.platf
 overlay.setAttribute("aria-hidden","true");
 const shadow=overlay.attachShadow({mode:"open"});
 document.documentElement.append(overlay);
-${draw}
+${draw};
+(${DEVICE_GROUND_FUNCTION})()
 })()`
 }

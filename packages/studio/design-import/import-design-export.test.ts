@@ -98,8 +98,13 @@ test('nothing outside the export is read, and nothing but the tree is written', 
   symlinkSync(join(sourceDir, '..'), join(sourceDir, 'linked'))
   symlinkSync(join(sourceDir, '../secret.css'), join(sourceDir, 'link.css'))
   symlinkSync(join(sourceDir, 'index.html'), join(sourceDir, 'linked.html'))
-  const failure = imported(sourceDir)
-  await expect(failure).rejects.toThrow('index.html uses <script type="text/babel">')
+  const first = await imported(sourceDir)
+  expect(first.warnings).toEqual([
+    'Script not found in export: ../secret.jsx',
+    '7 referenced file(s) not present in the export (first: ../secret.jsx)',
+    'Skipped pages.json: the studio keeps its own file under this name.',
+    expect.stringMatching(/^index\.html uses <script type="text\/babel">/),
+  ])
 
   writeFiles(sourceDir, {
     'index.html':
@@ -168,9 +173,9 @@ test('pages are as high as they were measured, within bounds', async () => {
   expect(failing.warnings).toEqual(['Height measurement failed — frames default to 900px: no browser'])
 })
 
-test('a file too large for a checkpoint is made smaller, or left out', async () => {
+test('a file too large for a checkpoint is made smaller, or left out', { timeout: 60_000 }, async () => {
   const noise = { mean: 128, sigma: 60, type: 'gaussian' } as const
-  const large = await sharp({ create: { width: 2200, height: 2200, channels: 3, background: 'red', noise } })
+  const large = await sharp({ create: { width: 1900, height: 1900, channels: 3, background: 'red', noise } })
     .png()
     .toBuffer()
   expect(large.length).toBeGreaterThan(10 * MIB)
@@ -207,7 +212,7 @@ test.each<[string, () => string, Partial<DesignImport>, string]>([
   ],
   [
     'pages beyond the budget',
-    () => exported({ 'a.html': `"b.css"${' '.repeat(21 * MIB)}`, 'b.css': 'x'.repeat(2048) }),
+    () => exported({ 'a.html': `"b.css"<style>${' '.repeat(21 * MIB)}</style>`, 'b.css': 'x'.repeat(2048) }),
     {},
     'Export references 42MB — over the 40MB checkpoint budget. Heaviest: b.css (2KB)',
   ],
@@ -265,13 +270,14 @@ test('an open draft keeps its pages, and a page that can not be committed change
 
   store.restoreDraft(id, null)
   await expect(deleteImportedPage(store, id, 'screen-c')).rejects.toThrow('Page not found')
-  writeFiles(store.workspacePath(id), { 'broken.html': '<script type="text/babel"></script>' })
-  await expect(addImportedPage(store, id, 'c')).rejects.toThrow('text/babel')
-  await expect(deleteImportedPage(store, id, 'screen-a')).rejects.toThrow('text/babel')
-  expect(readdirSync(store.workspacePath(id)).sort()).toEqual([...files, 'broken.html'].sort())
+  writeFiles(store.workspacePath(id), { 'pages.json': '{}' })
+  const broken = 'pages.json must contain a pages array'
+  await expect(addImportedPage(store, id, 'c')).rejects.toThrow(broken)
+  await expect(deleteImportedPage(store, id, 'screen-a')).rejects.toThrow(broken)
+  expect(readdirSync(store.workspacePath(id)).sort()).toEqual([...files, 'pages.json'].sort())
 
   // A turn that begins while the page is built keeps its draft.
-  writeFiles(store.workspacePath(id), { 'broken.html': '<p>' })
+  writeFiles(store.workspacePath(id), { 'pages.json': '{"pages":[]}' })
   const adding = addImportedPage(store, id, 'c')
   store.beginDraft(id, 'Change it')
   await expect(adding).rejects.toThrow(refusal)

@@ -56,7 +56,12 @@ export async function importDesignExport(input: DesignImport): Promise<DesignImp
 
     const layout = await layOutImportedScreens(workspaceRoot, contents, input.probe, warnings)
     const screens = await withMeasuredHeights(workspaceRoot, layout.screens, input.measure, warnings)
-    const documents = await checkpointDocumentsForScreens({ workspaceRoot, projectId: id, screens })
+    const { failures, ...documents } = await checkpointDocumentsForScreens({
+      workspaceRoot,
+      projectId: id,
+      screens,
+    })
+    for (const { message } of failures?.values() ?? []) warnings.push(message)
     const counts = {
       canvases: layout.canvases,
       copiedFiles: contents.files.length,

@@ -24,14 +24,16 @@ type Layout = StudioBoardLayout<WorkspaceScreen>
 /** A screen at its place on the page, not on the canvas. */
 type PlacedRecord = Layout['screens'][number]
 
-/** By page key. */
+/** By page key, as far as they can be built. */
 export async function buildPageDocuments(
   input: PageDocumentsInput,
   screens: readonly WorkspaceScreen[],
 ): Promise<Record<string, string>> {
   const documents: Record<string, string> = {}
-  for (const group of pageDocumentGroups(screens))
-    documents[group.key] = await buildPageDocument(input, group)
+  for (const group of pageDocumentGroups(screens)) {
+    const document = await buildPageDocument(input, group).catch(() => undefined)
+    if (document !== undefined) documents[group.key] = document
+  }
   return documents
 }
 

@@ -1,10 +1,10 @@
 import path from 'node:path'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
-import { buildJavascript } from '../bundle/build-javascript.ts'
 import type { BundleDiagnostic } from '../bundle/bundle-error.ts'
 import { withoutOwnPolicy } from '../bundle/html-screen.ts'
+import { asLiveError } from '../bundle/live-build-error.ts'
 import { isScriptEntry } from '../bundle/module-kinds.ts'
-import { baseHrefOf, type ModulePolicy, readModuleText } from '../bundle/module-policy.ts'
+import { baseHrefOf, readModuleText } from '../bundle/module-policy.ts'
 import { isSelfMounted, prepareModuleSource } from '../bundle/module-source.ts'
 import { previewHead } from '../bundle/preview-head.ts'
 import {
@@ -19,10 +19,13 @@ import { deviceChromeMetrics } from '../chrome/device-chrome.ts'
 import { presentDeviceDocument } from '../chrome/device-document.ts'
 import { insertFirstInHead } from '../html/tags.ts'
 import { EMBEDDED_SCREEN_SCRIPT, MOUNT_SCREENS_FUNCTION } from '../page-scripts/built.ts'
+import { redactedFailure } from '../redaction/redact.ts'
+import { knowsDarkMode } from '../theme/dark-mode.ts'
 import { entryAt } from '../workspace/files/durable.ts'
 import { type PageHost, pageDocument } from './page-document.ts'
-import { readsViewport } from './reads-viewport.ts'
+import { screenNeeds } from './screen-needs.ts'
 import { buildScreenStyles } from './screen-styles.ts'
+import { buildShared } from './shared-build.ts'
 
 /** At the project's root, so that asset addresses of a page start there. */
 export const PAGE_ENTRY = 'quorvane-page.tsx'
@@ -56,13 +59,14 @@ interface ScreenModule {
   sourcePath: string
   file: string
   source: string
+  darkMode: boolean
 }
 
 export async function bundlePageEntry(input: PageBundleInput): Promise<PageBundle> {
   const { absoluteRoot, workspaceRealRoot } = workspaceRoots(input.workspaceRoot)
   const stampSource = input.stampSource === true
-  const modules = input.screens.flatMap(screen => screenModule(absoluteRoot, screen, stampSource) ?? [])
-  const policy: ModulePolicy = {
+  const found = input.screens.flatMap(screen => screenModule(absoluteRoot, screen, stampSource) ?? [])
+  const { policy, build, modules, failures } = await buildShared(found, modules => ({
     workspaceRoot: absoluteRoot,
     workspaceRealRoot,
     trustedRoots: trustedPackageRoots(),
@@ -71,9 +75,8 @@ export async function bundlePageEntry(input: PageBundleInput): Promise<PageBundl
     virtualSource: pageEntryModule(modules),
     extraSources: new Map(modules.map(({ file, source }) => [file, source])),
     stampSource,
-  }
-  const { javascript, inputs, warnings } = await buildJavascript(policy)
-  const { styles, stylesOf } = await buildScreenStyles(policy, inputs)
+  }))
+  const { styles, stylesOf } = await buildScreenStyles(policy, build.inputs)
 
   const shared = new Map(modules.map(module => [module.id, module]))
   const hostOf = async (screen: PlacedScreen): Promise<PageHost> => {
@@ -82,49 +85,71 @@ export async function bundlePageEntry(input: PageBundleInput): Promise<PageBundl
     const title = tabTitle ?? name
     const chrome = deviceChromeMetrics(device, place, title)
     const module = shared.get(id)
-    if (module) return { ...place, chrome, styles: stylesOf(module.file) }
-    // The frame's own document draws its device.
-    const presented = presentDeviceDocument(await screen.document(), device, place, title)
-    return { ...place, chrome, embedded: embeddedDocument(presented) }
+    if (module) return { ...place, chrome, styles: stylesOf(module.file), lightOnly: !module.darkMode }
+    try {
+      const failure = failures.get(id)
+      if (failure) throw failure
+      const lightOnly = !knowsDarkMode(absoluteRoot, screen.sourcePath)
+      // The frame's own document draws its device.
+      const presented = presentDeviceDocument(await screen.document(), device, place, title)
+      return { ...place, chrome, embedded: embeddedDocument(presented, lightOnly), lightOnly }
+    } catch (error) {
+      const failure = asLiveError(error, screen.sourcePath)
+      failures.set(id, failure)
+      return { ...place, failure: redactedFailure(failure, { workspaceRoot: absoluteRoot }) }
+    }
   }
   const hosts = await Promise.all(input.screens.map(hostOf))
+  const failure = failures.get(hosts[0]?.id ?? '')
+  if (failure && failures.size === hosts.length) throw failure
   return {
     document: pageDocument({
       head: previewHead(baseHrefOf(policy)),
       styles,
-      javascript,
+      javascript: build.javascript,
       layout: input.layout,
       hosts,
     }),
     embedded: hosts.flatMap(host => (host.embedded === undefined ? [] : [host.id])),
-    warnings,
+    warnings: build.warnings,
   }
 }
 
 /** A frame inherits the page's policy, which names the project; the document's own would speak of no project. */
-const embeddedDocument = (document: string) =>
+const embeddedDocument = (document: string, lightOnly: boolean) =>
   insertFirstInHead(
     withoutOwnPolicy(document),
-    `<script data-quorvane-embedded>${EMBEDDED_SCREEN_SCRIPT}</script>`,
+    `<script data-quorvane-embedded${lightOnly ? '="light"' : ''}>${EMBEDDED_SCREEN_SCRIPT}</script>`,
   )
 
-/** Nothing for a screen that can't share a document. */
-function screenModule(
+/** Nothing for a screen that can't share a document; the document of its own says what is wrong with one. */
+function screenModule(root: string, screen: PlacedScreen, stamp: boolean): ScreenModule | undefined {
+  validateSourcePath(screen.sourcePath)
+  try {
+    return readScreenModule(root, screen, stamp)
+  } catch {
+    return undefined
+  }
+}
+
+function readScreenModule(
   root: string,
   { id, sourcePath }: PlacedScreen,
   stamp: boolean,
 ): ScreenModule | undefined {
-  validateSourcePath(sourcePath)
   const file = path.join(root, sourcePath)
   if (!isScriptEntry(sourcePath) || !isInside(root, file) || !entryAt(file)?.isFile()) return undefined
   assertNoWorkspaceSymlinks(root, file)
   const raw = readModuleText(file)
-  if (isSelfMounted(raw) || readsViewport(root, file, raw)) return undefined
+  if (isSelfMounted(raw)) return undefined
+  const { ownDocument, darkMode } = screenNeeds(root, file)
+  if (ownDocument) return undefined
   return {
     id,
     sourcePath,
     file,
     source: prepareModuleSource(sourcePath, stamp ? stamped(root, file, raw) : raw),
+    darkMode,
   }
 }
 

@@ -1,8 +1,11 @@
 // Every document that a checkpoint stores for its screens, made from the sources alone.
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { bundleWorkspaceEntry } from '../bundle/bundle-workspace-entry.ts'
+import { asLiveError } from '../bundle/live-build-error.ts'
+import { failedScreenDocument } from '../bundle/preview-head.ts'
+import { redactedFailure } from '../redaction/redact.ts'
 import { canvasModeInput } from '../workspace/canvases/canvas-mode.ts'
-import { projectionDocumentForCanvas } from '../workspace/projections/marked-base.ts'
+import { projectionDocumentForCanvas, protocolDirectory } from '../workspace/projections/marked-base.ts'
 import { buildPageDocument, buildPageDocuments } from './build-page-documents.ts'
 import { canvasFileOf, pageDocumentGroups } from './page-groups.ts'
 
@@ -16,31 +19,41 @@ export interface CheckpointDocumentsInput {
 }
 
 export interface CheckpointDocuments {
-  /** By screen id. */
+  /** By screen id. One that can't be built has a document that says so. */
   projectionDocuments: Record<string, string>
-  /** By page key; absent when the page documents could not be built, and the canvas shows single frames. */
+  /** By page key; one that can't be built is absent, and the canvas shows single frames. */
   pageDocuments?: Record<string, string>
+  /** Why screens can't be built; absent when all can. */
+  failures?: ReadonlyMap<WorkspaceScreen, Error>
 }
 
 export async function checkpointDocumentsForScreens(
   input: CheckpointDocumentsInput,
 ): Promise<CheckpointDocuments> {
   const { workspaceRoot, projectId, screens, keep, stampSource } = input
+  const failures = new Map<WorkspaceScreen, Error>()
   const documents = await Promise.all(
-    screens.map(async screen => keep?.(screen) ?? (await screenDocument(input, screen))),
+    screens.map(async screen => {
+      try {
+        return keep?.(screen) ?? (await screenDocument(input, screen))
+      } catch (error) {
+        const failure = asLiveError(error, screen.sourcePath)
+        failures.set(screen, failure)
+        const reason = redactedFailure(failure, { workspaceRoot })
+        return failedScreenDocument(reason, protocolDirectory(projectId, screen.sourcePath))
+      }
+    }),
   )
   const projectionDocuments = Object.fromEntries(
     screens.map((screen, index) => [screen.id, documents[index]!]),
   )
   const documentOf = (screen: WorkspaceScreen) => projectionDocuments[screen.id]!
-  try {
-    const pageDocuments = await buildPageDocuments(
-      { workspaceRoot, projectId, stampSource, documentOf },
-      screens,
-    )
-    return { projectionDocuments, pageDocuments }
-  } catch {
-    return { projectionDocuments }
+  const pages = { workspaceRoot, projectId, stampSource, documentOf }
+  const pageDocuments = await buildPageDocuments(pages, screens)
+  return {
+    projectionDocuments,
+    ...(Object.keys(pageDocuments).length > 0 && { pageDocuments }),
+    ...(failures.size > 0 && { failures }),
   }
 }
 

@@ -1,6 +1,6 @@
 import type { DeviceChrome } from '../chrome/device-chrome.ts'
 import { safeAreaProperties } from '../chrome/device-document.ts'
-import { escapeAttribute, escapeEmbedded } from '../html/escape.ts'
+import { escapeAttribute, escapeEmbedded, escapeHtml } from '../html/escape.ts'
 import { PAGE_BRIDGE_SCRIPT, PAGE_SCOPE_SCRIPT } from '../page-scripts/built.ts'
 import { PAGE_STYLE } from './page-style.ts'
 
@@ -15,11 +15,16 @@ export interface PageHost {
   styles?: number[]
   /** The finished document of a screen that needs one to itself. */
   embedded?: string
+  /** It is shown light, whatever the page's mode is. */
+  lightOnly?: boolean
+  /** Why the screen could not be built; it then shows nothing else. */
+  failure?: string
 }
 
 const attribute = (value: string) => escapeAttribute(value).replaceAll('<', '&lt;')
 
-export function hostMarkup({ id, x, y, width, height, chrome, styles, embedded }: PageHost): string {
+export function hostMarkup(host: PageHost): string {
+  const { id, x, y, width, height, chrome, styles, embedded, lightOnly, failure } = host
   const style = [
     `left:${x}px;top:${y}px;width:${width}px;height:${height}px`,
     `--tessaloom-preview-width:${width}px;--tessaloom-preview-height:${height}px`,
@@ -29,11 +34,14 @@ export function hostMarkup({ id, x, y, width, height, chrome, styles, embedded }
   const sheets = styles?.length ? ` data-quorvane-styles="${styles.join(' ')}"` : ''
   const device =
     chrome && embedded === undefined ? ` data-quorvane-device="${attribute(JSON.stringify(chrome))}"` : ''
+  const light = lightOnly ? ' data-quorvane-light' : ''
+  if (failure !== undefined)
+    return `<div data-quorvane-screen="${attribute(id)}" data-inert style="${style}"><p data-quorvane-error="${attribute(failure)}">${escapeHtml(failure)}</p></div>`
   const frame =
     embedded === undefined
       ? ''
       : `<iframe sandbox="allow-scripts" referrerpolicy="no-referrer" srcdoc="${attribute(embedded)}"></iframe>`
-  return `<div data-quorvane-screen="${attribute(id)}" data-inert${device} style="${style}"${sheets}>${frame}</div>`
+  return `<div data-quorvane-screen="${attribute(id)}" data-inert${light}${device} style="${style}"${sheets}>${frame}</div>`
 }
 
 export interface PageParts {

@@ -72,6 +72,11 @@ describe('a page document', () => {
     'screens/asks.tsx': "import { wide } from '../wide'\nexport default () => wide",
     'screens/names.tsx': 'export default () => <img src="./own.png" />',
     'screens/names-root.tsx': 'export default () => <img src="../own.png" />',
+    'screens/scrolls.tsx': "export default () => { addEventListener('scroll', () => {}); return null }",
+    'screens/list.tsx':
+      "export default () => <ul ref={list => list?.addEventListener('scroll', () => {})} />",
+    'screens/broken.tsx': 'export default () => <b>',
+    'screens/missing.tsx': "import './none'\nexport default () => <b />",
     'wide.ts': "import './media.css'\nexport const wide = 1",
     'media.css': '@media (min-width: 600px) { b { color: red } }',
     'shared.css': 'b { color: green }',
@@ -104,10 +109,12 @@ describe('a page document', () => {
       'names.tsx',
       'names-root.tsx',
       'own.tsx',
+      'scrolls.tsx',
+      'list.tsx',
     ])
-    expect(embedded).toEqual(['page.html', 'mounts.tsx', 'asks.tsx', 'gone.tsx', 'names.tsx'])
+    expect(embedded).toEqual(['page.html', 'mounts.tsx', 'asks.tsx', 'gone.tsx', 'names.tsx', 'scrolls.tsx'])
     const starts = [...scanTags(document)].filter(tag => tag.kind === 'start')
-    expect(starts.filter(tag => tag.name === 'iframe')).toHaveLength(5)
+    expect(starts.filter(tag => tag.name === 'iframe')).toHaveLength(6)
     expect(starts.find(tag => tag.name === 'body')?.attributes).toBe(' style="width:800px;height:900.5px"')
     expect(starts.filter(tag => tag.name === 'script').map(tag => tag.attributes.trim())).toEqual([
       'data-quorvane-page-scope',
@@ -125,6 +132,19 @@ describe('a page document', () => {
     )
     const texts = numbers.map(list => list.map(number => sheets[Number(number)]?.[1]))
     expect(texts).toEqual([['b{color:green}'], ['b{color:#00f}', 'b{color:green}']])
+  })
+
+  test('shows the other screens beside those that can not be built', async () => {
+    const { document } = await build(['broken.tsx', 'plain.tsx', 'missing.tsx', 'page.html'])
+    const tags = [...scanTags(document)]
+    const failures = tags.flatMap(tag => tag.attribute('data-quorvane-error') ?? [])
+    expect(failures).toEqual([
+      expect.stringMatching(/^screens\/broken\.tsx:1 /),
+      expect.stringMatching(/^screens\/missing\.tsx:1 /),
+    ])
+    expect(document).toContain('b{color:green}')
+    expect(tags.filter(tag => tag.name === 'iframe')).toHaveLength(1)
+    await expect(build(['broken.tsx', 'missing.tsx'])).rejects.toThrow('screens/broken.tsx:1 ')
   })
 
   test('fails whole for a path that leaves the project', () =>
@@ -162,6 +182,19 @@ describe('the documents of a checkpoint', () => {
     )
     expect(baseOf(projectionDocuments.a)).toBe('quorvane-studio://set-a/screens/')
     expect(baseOf(pageDocuments?.['board:canvas'])).toBe('quorvane-studio://set-a/')
+  })
+
+  test('one screen that can not be built has a document that says so', async () => {
+    const files = { 'screens/a.tsx': 'export default () => null', 'screens/b.tsx': 'export default <' }
+    const { projectionDocuments, pageDocuments, failures } = await documentsOf(files, [
+      screen('a'),
+      screen('b'),
+    ])
+    expect(projectionDocuments.a).toContain('<div id="root">')
+    expect(projectionDocuments.b).toMatch(/can’t be built<\/h1>\s*<p[^>]*>screens\/b\.tsx:1 /)
+    expect(baseOf(projectionDocuments.b)).toBe('quorvane-studio://set-a/screens/')
+    expect([...failures!.keys()].map(({ id }) => id)).toEqual(['b'])
+    expect(Object.keys(pageDocuments!)).toEqual(['board:canvas'])
   })
 
   test('take over what is still accepted, and do without pages when their list is broken', async () => {

@@ -6,6 +6,8 @@ export const PAGE_STYLE = `html,body{margin:0;background:transparent}
 body{position:fixed;left:0;top:0;overflow:hidden}
 [data-quorvane-screen]{position:absolute;contain:layout paint style;box-shadow:0 10px 30px rgba(50,35,20,.12)}
 [data-quorvane-screen]:not([data-quorvane-mounted]){background:#fff}
+[data-quorvane-light]{color-scheme:only light;color:CanvasText}
+[data-quorvane-error]{margin:0;padding:16px;font:13px/1.4 system-ui,sans-serif;color:#8a2d2d}
 [data-quorvane-screen][data-inert]{pointer-events:none;user-select:none}
 [data-quorvane-screen]>iframe{display:block;width:100%;height:100%;border:0}
 :root[data-quorvane-select] *{cursor:crosshair!important}

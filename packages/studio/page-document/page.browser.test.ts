@@ -136,8 +136,14 @@ test('styles written for a document dress their own screen and no other', async 
   const typed =
     "(({ height, marginTop, gridArea }) => [height, marginTop, gridArea])(getComputedStyle(screen.querySelector('i')))"
   expect(await inScreen(frame, 'other', typed)).toEqual(['60px', '7px', 'body'])
+  const ink = (id: string) =>
+    inScreen(frame, id, '[getComputedStyle(screen).color, getComputedStyle(host).backgroundColor]')
+  const light = ['rgb(0, 0, 0)', 'rgb(255, 255, 255)']
+  expect(await ink('form')).toEqual(light)
   await tell({ type: 'quorvane:theme', mode: 'dark' })
   await expect.poll(() => color('plain')).toBe('rgb(250, 250, 250)')
+  // It has no dark design, so it keeps dark letters on its light ground.
+  expect(await ink('form')).toEqual(light)
 })
 
 test('the theme reaches screens in frames too', async () => {

@@ -19,7 +19,7 @@ export function drawBrowserBar(
 
   const style = document.createElement('style')
   style.textContent = `
-:host{pointer-events:none}
+:host{pointer-events:none;direction:ltr}
 *{box-sizing:border-box}
 #bar{${LIGHT};position:${position};top:0;left:0;width:100%;height:${CHROME_MEASURES.browser.top}px;
 z-index:${IN_FRONT};pointer-events:none;font:12px/1 system-ui,-apple-system,sans-serif;color:var(--ink)}

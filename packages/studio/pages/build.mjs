@@ -41,6 +41,7 @@ const texts = {
   PAGE_SCOPE_SCRIPT: await script('page-scope.ts'),
   PAGE_BRIDGE_SCRIPT: await script('page-bridge.ts'),
   BROWSER_CHROME_FUNCTION: await pageFunction('browser-bar.ts', 'drawBrowserBar'),
+  DEVICE_GROUND_FUNCTION: await pageFunction('device-ground.ts', 'keepGround'),
   PHONE_CHROME_FUNCTION: await pageFunction('phone-chrome.ts', 'drawPhoneChrome'),
   MOUNT_SCREENS_FUNCTION: await pageFunction('mount-screens.ts', 'mountScreens'),
   COLLECT_DESIGN_CHECKS_FUNCTION: await pageFunction('design-checks/collect.ts', 'collectDesignChecks'),

@@ -1,11 +1,13 @@
 // Runs in a screen that a page shows in a frame of its own: the page's theme reaches it by message.
 import './memory-storage.ts'
 
+const isLightOnly = document.currentScript?.dataset.quorvaneEmbedded === 'light'
+
 function receive({ mode, css }: { mode?: unknown; css?: unknown }): void {
   const root = document.documentElement
   if (mode === 'light' || mode === 'dark') {
     root.dataset.theme = mode
-    root.style.colorScheme = mode
+    root.style.colorScheme = isLightOnly ? 'only light' : mode
   }
   if (typeof css !== 'string') return
   let style = document.querySelector('style[data-quorvane-theme]')

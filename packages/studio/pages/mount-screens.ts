@@ -11,7 +11,7 @@ declare global {
   }
 }
 
-const BASE = `:host{display:block;background:#fff;container-type:size}
+const BASE = `:host{display:block;background:Canvas;color:CanvasText;container-type:size}
 .quorvane-screen{position:relative;width:100%;height:100%;overflow:auto;container-type:size}`
 
 function sheetOf(css: string): CSSStyleSheet {

@@ -25,7 +25,7 @@ export function drawPhoneMarks(
 ): PhoneMarks {
   const marks = PHONE_MARKS[chrome.platform === 'ios' ? 'ios' : 'android']
   shadow.innerHTML = `<style>
-:host{pointer-events:none}
+:host{pointer-events:none;direction:ltr}
 #time,#indicators,#home{position:${position};z-index:${IN_FRONT};pointer-events:none;color:${ink}}
 #time,#indicators{top:0;height:${chrome.top}px;display:flex;align-items:center}
 #time{left:${marks.timeLeft}px;font:600 ${marks.timeSize}px/1 -apple-system,BlinkMacSystemFont,"Segoe UI",sans-serif;letter-spacing:-.25px}

@@ -9,9 +9,23 @@ const LONGEST_LABEL = 160
 const twoFrames = () =>
   new Promise<void>(resolve => requestAnimationFrame(() => requestAnimationFrame(() => resolve())))
 
+/** An entrance that is half over hides what the screen shows: everything that ends is taken to its end. */
+function finishAnimations(): boolean {
+  let finished = false
+  for (const animation of document.getAnimations()) {
+    const end = animation.effect?.getComputedTiming().endTime
+    const runsInTime = animation.timeline instanceof DocumentTimeline && animation.playbackRate > 0
+    if (!runsInTime || !Number.isFinite(end)) continue
+    animation.finish()
+    finished = true
+  }
+  return finished
+}
+
 export async function settleDocument(): Promise<void> {
   await document.fonts?.ready.catch(() => {})
   await twoFrames()
+  if (finishAnimations()) await twoFrames()
 }
 
 function fill(element: Element, value: string) {
@@ -86,6 +100,7 @@ export function stillness(): Promise<void> {
     })
     observer.observe(document, { subtree: true, childList: true, attributes: true, characterData: true })
     const look = () => {
+      finishAnimations()
       const now = performance.now()
       if (document.getAnimations().some(({ playState }) => playState === 'running')) changed = now
       if (now - changed < QUIET_MS && now - start < LONGEST_WAIT_MS) return setTimeout(look, 16)

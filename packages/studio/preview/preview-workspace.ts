@@ -1,7 +1,9 @@
 import { resolveDevicePresentation } from '@shared/studio/device-presentation.ts'
 import { bundleWorkspaceEntry } from '../bundle/bundle-workspace-entry.ts'
 import { presentDeviceDocument } from '../chrome/device-document.ts'
+import { insertFirstInHead } from '../html/tags.ts'
 import { type TokenConformanceDiagnostic, validateTokenConformance } from '../theme/conformance/validate.ts'
+import { knowsDarkMode } from '../theme/dark-mode.ts'
 import { applyColorMode, injectWorkspaceTheme, type ThemeRuntime } from '../theme/runtime.ts'
 import { readWorkspacePages } from '../workspace/pages/page-manifest.ts'
 import type { ExecutePreview, PreviewResult, WorkspacePreviewInput } from './preview.ts'
@@ -18,7 +20,10 @@ export async function previewWorkspace(
     ...(canvasMode && { canvasMode }),
   })
   const { sourcePath } = bundle
-  const themed = theme ? injectWorkspaceTheme(bundle.document, theme) : bundle.document
+  const declared = knowsDarkMode(workspaceRoot, sourcePath)
+    ? bundle.document
+    : insertFirstInHead(bundle.document, '<meta name="color-scheme" content="only light">')
+  const themed = theme ? injectWorkspaceTheme(declared, theme) : declared
   const page = readWorkspacePages(workspaceRoot).find(({ screens }) => screens.includes(sourcePath))
   const device = wanted ?? resolveDevicePresentation(sourcePath, viewport, page)
   const document = presentDeviceDocument(applyColorMode(themed, colorMode), device, viewport, page?.name)

@@ -121,6 +121,45 @@ test('a component with a hook, an icon and a picture of its project becomes what
   expect(await colorAt(result.screenshotHiDpi, 20, 20)).toEqual({ size: [600, 400], color: [204, 51, 68] })
 })
 
+test('a screen without a dark design stays light in the dark', async () => {
+  const canvas = async (source: string) =>
+    (await colorAt((await preview(source, { vision: true, colorMode: 'dark' })).screenshot, 150, 100)).color
+  expect(await canvas('export default () => <p>plain</p>')).toEqual([255, 255, 255])
+  expect(await canvas('<style>:root { color-scheme: light dark }</style><p>own')).toEqual([18, 18, 18])
+})
+
+test('an entrance is over before the picture is taken, and what goes on for ever goes on', async () => {
+  const { screenshot } = await preview(
+    `<style>@keyframes in { from { opacity: 0 } } body { margin: 0 } div { height: 100px; background: #123456 }
+      .in { animation: in 9s 9s backwards } .turning { animation: in 9s infinite alternate }</style>
+      <div class="in"></div><div class="turning"></div>`,
+    { vision: true },
+  )
+  expect((await colorAt(screenshot, 100, 50)).color).toEqual([0x12, 0x34, 0x56])
+  expect((await colorAt(screenshot, 100, 150)).color).not.toEqual([0x12, 0x34, 0x56])
+})
+
+test('a device draws its marks in their order, and lets a screen blur what lies behind', async () => {
+  const stripes = 'repeating-linear-gradient(90deg, #000 0 10px, transparent 10px 20px)'
+  const { screenshot, probeResult } = await preview(
+    `<html dir="rtl"><style>body { margin: 0 } div { height: 200px }</style><div style="background: ${stripes}"></div>
+      <div style="position: fixed; inset: 0; backdrop-filter: blur(20px)"></div></html>`,
+    {
+      vision: true,
+      device: { platform: 'ios' },
+      probe: `[...document.querySelector('studio-device-chrome').shadowRoot.querySelectorAll('svg')]
+        .map(mark => mark.getBoundingClientRect().x)`,
+    },
+  )
+  const marks = probeResult as number[]
+  expect(marks).toEqual(marks.toSorted((a, b) => a - b))
+  const [dark, light] = [
+    (await colorAt(screenshot, 145, 120)).color[0]!,
+    (await colorAt(screenshot, 155, 120)).color[0]!,
+  ]
+  expect(Math.abs(dark - light)).toBeLessThan(20)
+})
+
 test('a dark preview is dark for media queries too', async () => {
   const source = '<style>@media (prefers-color-scheme: dark) { body { background: #123456 } }</style>'
   const { screenshot } = await preview(source, { vision: true, colorMode: 'dark' })
@@ -238,6 +277,12 @@ test.each<[string, string, object, Partial<PreviewResult>]>([
       assetErrors: [{ url: 'https://pictures.example/a.png', status: 0, type: 'image' }],
       reason: expect.stringMatching(/; 1 blocked assets$/) as unknown as string,
     },
+  ],
+  [
+    'a remote frame',
+    '<iframe src="https://pictures.example/frame"></iframe>',
+    {},
+    { assetErrors: [{ url: 'https://pictures.example/', status: 0, type: 'document' }] },
   ],
   [
     'a missing picture',

@@ -86,7 +86,25 @@ export function backgroundBehind(element: Element): Color | null {
     if (background.a > 0) behind = compositeOver(behind, background)
     if (behind.a >= 0.999) return behind
   }
-  return compositeOver(behind, { r: 255, g: 255, b: 255, a: 1 })
+  return compositeOver(behind, groundColor())
+}
+
+let ground: Color | undefined
+
+/** What the browser paints behind a page without a background: white, or nearly black in a dark one. */
+function groundColor(): Color {
+  if (ground) return ground
+  const sheet = new CSSStyleSheet()
+  sheet.replaceSync(':root{outline-color:Canvas!important}')
+  document.adoptedStyleSheets = [...document.adoptedStyleSheets, sheet]
+  ground = parseCssColor(getComputedStyle(document.documentElement).outlineColor) ?? {
+    r: 255,
+    g: 255,
+    b: 255,
+    a: 1,
+  }
+  document.adoptedStyleSheets = document.adoptedStyleSheets.filter(other => other !== sheet)
+  return ground
 }
 
 /** The nearest opaque card, panel or page that the element stands on. */

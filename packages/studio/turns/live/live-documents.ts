@@ -1,10 +1,10 @@
+import { asLiveError } from '../../bundle/live-build-error.ts'
 import { buildPageDocument } from '../../page-document/build-page-documents.ts'
 import { screenDocument } from '../../page-document/checkpoint-documents.ts'
 import { pageDocumentGroups } from '../../page-document/page-groups.ts'
 import { PAGES_FILE } from '../../workspace/pages/page-manifest.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { sameSnapshot, snapshotWorkspace, type WorkspaceSnapshot } from '../../workspace/tree/snapshot.ts'
-import { asLiveError } from './live-error.ts'
 import { liveScreens } from './live-screens.ts'
 
 export const NO_PAGE_DOCUMENT = 'Workspace page document not found'

@@ -7,6 +7,7 @@ import {
   screenPresentation,
   type WorkspaceScreen,
 } from '@shared/studio/screen.ts'
+import { LiveBuildError } from '../../bundle/live-build-error.ts'
 import { prepareWorkspaceCheckpoints } from '../../workspace/checkpoints/reads.ts'
 import { listWorkspacePages } from '../../workspace/pages/page-list.ts'
 import { PAGES_FILE, readWorkspacePages } from '../../workspace/pages/page-manifest.ts'
@@ -14,7 +15,6 @@ import { workspaceScreenColorModes } from '../../workspace/screens/color-modes.t
 import { discoverImportedScreens, discoverWorkspaceScreens } from '../../workspace/screens/discover.ts'
 import type { WorkspaceSet } from '../../workspace/store/records.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
-import { LiveBuildError } from './live-error.ts'
 
 export function requireProject(store: WorkspaceStore, projectId: string): WorkspaceSet {
   const set = store.readSet(projectId)

@@ -1,15 +1,16 @@
 // Screens of one page share a document. One that asks the window or the document about itself would be answered for
 // the whole page, so it gets a frame.
-import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import { isBinaryAsset, isStylesheet } from '../bundle/module-kinds.ts'
-import { resolveCandidate } from '../bundle/resolve-module.ts'
-import { isInside } from '../bundle/source-path.ts'
+import { relatedSources } from '../bundle/related-sources.ts'
 import { pathInside } from '../redaction/redact.ts'
+import { hasDarkDesign } from '../theme/dark-mode.ts'
 
-const MOST_FILES = 50
 const NEEDS_OWN_DOCUMENT = [
   /\b(?:matchMedia|innerWidth|innerHeight|visualViewport)\b/,
+  // A screen scrolls inside its host, and the window never does.
+  /\b(?:scrollX|scrollY|pageXOffset|pageYOffset)\b/,
+  /(?:(?<![\w$.])|\b(?:window|document|globalThis)\.)(?:addEventListener\(\s*['"`]scroll|onscroll\b|scroll(?:To|By)\()/,
   /@media[^{]{0,300}(?:width|height)/,
   /\bdocument\s*\.\s*(?:body|documentElement|getElement\w+|querySelector\w*)\b/,
   // Answered in the pixels of the zoomed canvas.
@@ -23,9 +24,14 @@ const NEEDS_OWN_DOCUMENT = [
 ]
 /** A file that the source names itself, rather than importing it. */
 const NEIGHBOUR = /(?<!\b(?:from|import|require)[\s(]*)["'`]((?!\/)[^"'`:\n]+\.\w+)["'`]/g
-const RELATIVE_IMPORT = /\b(?:from|import)[\s(]*['"](\.\.?\/[^'"]+)['"]/g
 
-export function readsViewport(workspaceRoot: string, file: string, source: string): boolean {
+export interface ScreenNeeds {
+  ownDocument: boolean
+  /** Its sources know what to look like in the dark. */
+  darkMode: boolean
+}
+
+export function screenNeeds(workspaceRoot: string, file: string): ScreenNeeds {
   const folder = path.posix.join('/', pathInside(workspaceRoot, file) ?? '', '..')
   // Addresses start from the screen's folder in a document of its own, and from the project's root on a page.
   const namesNeighbour = (text: string) =>
@@ -34,24 +40,11 @@ export function readsViewport(workspaceRoot: string, file: string, source: strin
         (isBinaryAsset(address!) || address!.endsWith('.json')) &&
         path.posix.join(folder, address!) !== path.posix.join('/', address!),
     )
-  const seen = new Set([file])
-  for (const visited of seen) {
-    const text = visited === file ? source : readOrNothing(visited)
-    if (NEEDS_OWN_DOCUMENT.some(sign => sign.test(text))) return true
-    if (!isStylesheet(visited) && namesNeighbour(text)) return true
-    for (const [, specifier] of text.matchAll(RELATIVE_IMPORT)) {
-      const imported = resolveCandidate(path.resolve(path.dirname(visited), specifier!))
-      const follow = imported && isInside(workspaceRoot, imported) && !isBinaryAsset(imported)
-      if (follow && seen.size < MOST_FILES) seen.add(imported)
-    }
+  const needs: ScreenNeeds = { ownDocument: false, darkMode: false }
+  for (const { file: source, text } of relatedSources(workspaceRoot, file)) {
+    needs.darkMode ||= hasDarkDesign(text)
+    needs.ownDocument ||=
+      NEEDS_OWN_DOCUMENT.some(sign => sign.test(text)) || (!isStylesheet(source) && namesNeighbour(text))
   }
-  return false
-}
-
-function readOrNothing(file: string): string {
-  try {
-    return readFileSync(file, 'utf8')
-  } catch {
-    return ''
-  }
+  return needs
 }

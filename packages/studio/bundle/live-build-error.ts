@@ -1,4 +1,4 @@
-import { type BundleDiagnostic, WorkspaceBundleError } from '../../bundle/bundle-error.ts'
+import { type BundleDiagnostic, WorkspaceBundleError } from './bundle-error.ts'
 
 /** What the working tree holds but can't build, told the way an editor shows a place. */
 export class LiveBuildError extends Error {
