@@ -3,6 +3,7 @@ import { act, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, it, vi } from 'vitest'
 import { useTRPC } from '../lib/api.ts'
+import { API_URL } from '../lib/server-address.ts'
 import { refusal } from '../testing/api-stub.ts'
 import { FOUNDER, stubDesktop } from '../testing/desktop-stub.ts'
 import { missionSummary } from '../testing/records.ts'
@@ -165,5 +166,5 @@ it('signs in through the server itself in a plain browser', async () => {
   await user.type(await screen.findByLabelText(/Code sent to/), '123456')
   await screen.findByText('Win back lapsed customers')
   await waitFor(() => expect(asked.every(([, credentials]) => credentials === 'include')).toBe(true))
-  expect(asked[0]).toEqual([`${window.location.origin}/api/auth/get-session`, 'include'])
+  expect(asked[0]).toEqual([`${API_URL}/api/auth/get-session`, 'include'])
 })

@@ -1,7 +1,5 @@
-import { Popover } from 'radix-ui'
 import { Button } from '../components/Button.tsx'
-import { classes } from '../components/classes.ts'
-import floating from '../components/floating.module.css'
+import { PopoverPanel } from '../components/PopoverPanel.tsx'
 import { authClient } from '../lib/auth-client.ts'
 import { useSignOut } from '../lib/sign-out.ts'
 import styles from './TitleBar.module.css'
@@ -20,28 +18,23 @@ export function AccountMenu() {
   if (!user) return null
   const title = user.name ? `${user.name} · ${user.email}` : user.email
   return (
-    <Popover.Root>
-      <Popover.Trigger className={styles.avatar} title={title} aria-label={title}>
-        {founderInitials(user.name, user.email)}
-      </Popover.Trigger>
-      <Popover.Portal>
-        <Popover.Content
-          align="end"
-          sideOffset={8}
-          collisionPadding={12}
-          aria-label="Account"
-          className={classes(floating.popover, styles.account)}
-        >
-          <div>
-            {user.name && <b>{user.name}</b>}
-            <p>{user.email}</p>
-          </div>
-          {failure && <p role="alert">{failure}</p>}
-          <Button onClick={signOut} busy={leaving}>
-            Sign out
-          </Button>
-        </Popover.Content>
-      </Popover.Portal>
-    </Popover.Root>
+    <PopoverPanel
+      label="Account"
+      className={styles.account}
+      trigger={
+        <button type="button" className={styles.avatar} title={title} aria-label={title}>
+          {founderInitials(user.name, user.email)}
+        </button>
+      }
+    >
+      <div>
+        {user.name && <b>{user.name}</b>}
+        <p>{user.email}</p>
+      </div>
+      {failure && <p role="alert">{failure}</p>}
+      <Button onClick={signOut} busy={leaving}>
+        Sign out
+      </Button>
+    </PopoverPanel>
   )
 }

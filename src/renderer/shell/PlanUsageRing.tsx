@@ -1,7 +1,6 @@
 import type { PlanUsage } from '@quorvane/api-server'
-import { Popover } from 'radix-ui'
 import { classes } from '../components/classes.ts'
-import floating from '../components/floating.module.css'
+import { PopoverPanel } from '../components/PopoverPanel.tsx'
 import type { Tone } from '../lib/tone.ts'
 import styles from './PlanUsageRing.module.css'
 import { resets, ringFor, toneFor, windowName } from './plan-usage.ts'
@@ -33,30 +32,27 @@ function Ring({ percent, tone }: { percent: number | null; tone: Tone }) {
 export function PlanUsageRing({ usage, collapsed = false }: { usage: PlanUsage; collapsed?: boolean }) {
   const { percent, tone } = ringFor(usage)
   return (
-    <Popover.Root>
-      <Popover.Trigger
-        className={styles.trigger}
-        data-collapsed={collapsed || undefined}
-        data-tooltip={collapsed ? 'Usage' : undefined}
-        aria-label={percent === null ? 'Plan usage' : `Plan usage, ${percent}% used`}
-      >
-        <Ring percent={percent} tone={tone} />
-        {!collapsed && 'Usage'}
-      </Popover.Trigger>
-      <Popover.Portal>
-        <Popover.Content
-          side="top"
-          align="start"
-          sideOffset={8}
-          collisionPadding={12}
-          aria-label="Plan usage"
-          className={classes(floating.popover, styles.popover)}
+    <PopoverPanel
+      label="Plan usage"
+      side="top"
+      align="start"
+      className={styles.popover}
+      trigger={
+        <button
+          type="button"
+          className={styles.trigger}
+          data-collapsed={collapsed || undefined}
+          data-tooltip={collapsed ? 'Usage' : undefined}
+          aria-label={percent === null ? 'Plan usage' : `Plan usage, ${percent}% used`}
         >
-          <Plan name="Claude plan" usage={usage.claude} />
-          <Plan name="Codex plan" usage={usage.codex} />
-        </Popover.Content>
-      </Popover.Portal>
-    </Popover.Root>
+          <Ring percent={percent} tone={tone} />
+          {!collapsed && 'Usage'}
+        </button>
+      }
+    >
+      <Plan name="Claude plan" usage={usage.claude} />
+      <Plan name="Codex plan" usage={usage.codex} />
+    </PopoverPanel>
   )
 }
 

@@ -1,12 +1,10 @@
 import { Bell } from 'lucide-react'
-import { Popover } from 'radix-ui'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { Button, IconButton } from '../../components/Button.tsx'
-import { classes } from '../../components/classes.ts'
-import floating from '../../components/floating.module.css'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { List } from '../../components/list/List.tsx'
+import { PopoverPanel } from '../../components/PopoverPanel.tsx'
 import { useNotificationsContext } from '../../data/notifications.data.tsx'
 import { age, SURFACE_LABEL } from './display.ts'
 import { useMarkAll } from './mark-all.ts'
@@ -27,8 +25,12 @@ export function NotificationsMenu() {
   }
 
   return (
-    <Popover.Root open={open} onOpenChange={setOpen}>
-      <Popover.Trigger asChild>
+    <PopoverPanel
+      label="Notifications"
+      className={styles.menu}
+      open={open}
+      onOpenChange={setOpen}
+      trigger={
         <IconButton
           label={unreadCount > 0 ? `Notifications, ${unreadCount} unread` : 'Notifications'}
           className={styles.bell}
@@ -40,58 +42,43 @@ export function NotificationsMenu() {
             </span>
           )}
         </IconButton>
-      </Popover.Trigger>
-      <Popover.Portal>
-        <Popover.Content
-          align="end"
-          sideOffset={8}
-          collisionPadding={12}
-          aria-label="Notifications"
-          className={classes(floating.popover, styles.menu)}
-        >
-          <header className={styles.head}>
-            <h2>Notifications</h2>
-            <Button
-              variant="quiet"
-              size="small"
-              disabled={unreadCount === 0}
-              busy={marking}
-              onClick={markAll}
-            >
-              Mark all as read
-            </Button>
-          </header>
-          {failure && (
-            <p role="alert" className={styles.lost}>
-              {failure}
-            </p>
-          )}
-          {streamState === 'disconnected' && <p className={styles.lost}>Live updates disconnected.</p>}
-          {isLoading ? (
-            <LoadingIndicator />
-          ) : items.length === 0 ? (
-            <p className={styles.empty}>Nothing yet.</p>
-          ) : (
-            <div className={styles.recent}>
-              <List lines="wrapped" label="Newest">
-                {items.slice(0, RECENT).map(item => (
-                  <NotificationRow
-                    key={item.id}
-                    item={item}
-                    onChoose={() => setOpen(false)}
-                    end={`${SURFACE_LABEL[item.surface]} · ${age(item.createdAt)}`}
-                  />
-                ))}
-              </List>
-            </div>
-          )}
-          <footer className={styles.foot}>
-            <Button variant="quiet" onClick={viewAll}>
-              View all
-            </Button>
-          </footer>
-        </Popover.Content>
-      </Popover.Portal>
-    </Popover.Root>
+      }
+    >
+      <header className={styles.head}>
+        <h2>Notifications</h2>
+        <Button variant="quiet" size="small" disabled={unreadCount === 0} busy={marking} onClick={markAll}>
+          Mark all as read
+        </Button>
+      </header>
+      {failure && (
+        <p role="alert" className={styles.lost}>
+          {failure}
+        </p>
+      )}
+      {streamState === 'disconnected' && <p className={styles.lost}>Live updates disconnected.</p>}
+      {isLoading ? (
+        <LoadingIndicator />
+      ) : items.length === 0 ? (
+        <p className={styles.empty}>Nothing yet.</p>
+      ) : (
+        <div className={styles.recent}>
+          <List lines="wrapped" label="Newest">
+            {items.slice(0, RECENT).map(item => (
+              <NotificationRow
+                key={item.id}
+                item={item}
+                onChoose={() => setOpen(false)}
+                end={`${SURFACE_LABEL[item.surface]} · ${age(item.createdAt)}`}
+              />
+            ))}
+          </List>
+        </div>
+      )}
+      <footer className={styles.foot}>
+        <Button variant="quiet" onClick={viewAll}>
+          View all
+        </Button>
+      </footer>
+    </PopoverPanel>
   )
 }

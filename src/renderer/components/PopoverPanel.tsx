@@ -1,0 +1,38 @@
+import { Popover } from 'radix-ui'
+import type { ReactNode } from 'react'
+import { classes } from './classes.ts'
+import floating from './floating.module.css'
+
+export interface PopoverPanelProps {
+  /** The button that opens it. */
+  trigger: ReactNode
+  /** Its name, as a dialog. */
+  label: string
+  side?: 'top' | 'bottom'
+  align?: 'start' | 'end'
+  /** Its width and inner space. */
+  className?: string
+  /** Only where something inside closes it. */
+  open?: boolean
+  onOpenChange?(open: boolean): void
+  children: ReactNode
+}
+
+/** A small panel that belongs to one button, for what is looked at or set in a moment. For commands take a `Menu`. */
+export const PopoverPanel = (props: PopoverPanelProps) => (
+  <Popover.Root open={props.open} onOpenChange={props.onOpenChange}>
+    <Popover.Trigger asChild>{props.trigger}</Popover.Trigger>
+    <Popover.Portal>
+      <Popover.Content
+        side={props.side}
+        align={props.align ?? 'end'}
+        sideOffset={8}
+        collisionPadding={12}
+        aria-label={props.label}
+        className={classes(floating.popover, props.className)}
+      >
+        {props.children}
+      </Popover.Content>
+    </Popover.Portal>
+  </Popover.Root>
+)
