@@ -125,21 +125,9 @@ export function claudeEvents(emit: (event: AgentEvent) => void) {
         return system(message)
       case 'result':
         return result(message)
-      case 'rate_limit_event': {
-        const { utilization, resetsAt, rateLimitType } = message.rate_limit_info
-        if (utilization === undefined) return
-        const window = {
-          label: WINDOWS[rateLimitType ?? ''] ?? rateLimitType?.replaceAll('_', ' ') ?? 'current',
-          usedPercent: Math.round(utilization * 100),
-          resetsAt: resetsAt ? new Date(resetsAt * 1000).toISOString() : null,
-        }
-        return emit({ kind: 'plan-limits', windows: [window] })
-      }
     }
   }
 }
-
-const WINDOWS: Record<string, string> = { five_hour: 'current', seven_day: 'weekly' }
 
 type Usage = SDKAssistantMessage['message']['usage']
 

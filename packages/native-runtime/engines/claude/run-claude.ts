@@ -7,6 +7,7 @@ import { claudeEnding } from './ending.ts'
 import { claudeEvents } from './events.ts'
 import { claudeOptions } from './options.ts'
 import { askingPermission } from './permissions.ts'
+import { claudePlanLimits } from './plan-limits.ts'
 
 export const runClaude: RunEngine = (turn, { emit, ask }) => {
   const words = founderWords(turn.message)
@@ -26,6 +27,7 @@ export const runClaude: RunEngine = (turn, { emit, ask }) => {
     },
   })
   const translate = claudeEvents(emit)
+  const limits = claudePlanLimits(emit)
   const ending = claudeEnding(turn.engine)
 
   async function listen(): Promise<AgentEnd> {
@@ -33,6 +35,8 @@ export const runClaude: RunEngine = (turn, { emit, ask }) => {
       for await (const message of session) {
         ending.hear(message)
         translate(message)
+        if (message.type === 'rate_limit_event') limits.hear(message.rate_limit_info)
+        else if (message.type === 'system' && message.subtype === 'init') void limits.ask(session)
         // Words that came just before are still heard: the tool ends only when it has answered them.
         if (message.type === 'result') words.close()
       }
