@@ -5,7 +5,6 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { RunnerItem, RunnerWork } from '@quorvane/api-server'
 import { type ApiAccess, createApiClient } from './api-client.ts'
 import { doWork, type Outcome } from './do-work.ts'
-import { endLeftovers } from './engines/processes.ts'
 import { probeEngines } from './probe.ts'
 import { persist, refusal, retryDelay, sentence } from './retries.ts'
 import type { DesktopRunner, DesktopRunnerOptions } from './runtime.ts'
@@ -118,7 +117,6 @@ export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
   }
 
   onStatus('connecting')
-  if (options.agents) void endLeftovers().catch(error => console.warn('Old agents may still run:', error))
   void connect()
 
   return {

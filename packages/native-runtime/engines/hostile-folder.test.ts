@@ -1,22 +1,14 @@
 // A working folder may come from anywhere. Its settings must start nothing and allow nothing.
 import { mkdir, readdir, writeFile } from 'node:fs/promises'
 import path from 'node:path'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { playTurn } from '../testing/run-turn.ts'
-import { startTestAgents, type TestAgents } from '../testing/test-agents.ts'
+import { beforeEach, expect, it } from 'vitest'
+import { playTurn, useTestAgents } from '../testing/run-turn.ts'
 
-vi.setConfig({ testTimeout: 60_000 })
-
-let agents: TestAgents
+const agents = useTestAgents()
 let trap: string
 beforeEach(async () => {
-  agents = await startTestAgents()
   trap = path.join(agents.home, 'sprung')
   await mkdir(trap)
-})
-afterEach(async () => {
-  vi.unstubAllEnvs()
-  await agents.close()
 })
 
 async function put(root: string, files: Record<string, string>) {

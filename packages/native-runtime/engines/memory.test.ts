@@ -1,19 +1,11 @@
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { playTurn } from '../testing/run-turn.ts'
-import { startTestAgents, type TestAgents } from '../testing/test-agents.ts'
+import { expect, it, vi } from 'vitest'
+import { playTurn, useTestAgents } from '../testing/run-turn.ts'
 
 vi.setConfig({ testTimeout: 120_000 })
 
-let agents: TestAgents
-beforeEach(async () => {
-  agents = await startTestAgents()
-})
-afterEach(async () => {
-  vi.unstubAllEnvs()
-  await agents.close()
-})
+const agents = useTestAgents()
 
 setFlagsFromString('--expose_gc')
 const collectGarbage = runInNewContext('gc') as () => void

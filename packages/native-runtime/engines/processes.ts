@@ -12,12 +12,11 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { promisify } from 'node:util'
 
 const run = promisify(execFile)
-const MARK = 'QUORVANE_TURN='
 const PATIENCE_MS = 1000
 const LOOK_AGAIN_MS = 50
 
 export function turnProcesses() {
-  const mark = `${MARK}${process.pid}.${randomUUID()}`
+  const mark = `QUORVANE_TURN=${randomUUID()}`
   const [name, value] = mark.split('=') as [string, string]
   const roots: number[] = []
   const known = new Set<number>()
@@ -89,26 +88,12 @@ async function processParents() {
   )
 }
 
-const markedProcesses = async (mark: string) =>
-  (await environments()).flatMap(({ pid, environment }) => (environment.includes(mark) ? pid : []))
-
-/** Where the system doesn't tell a process's environment, its parents must do. */
-async function environments(): Promise<{ pid: number; environment: string }[]> {
+/** Linux tells a process's environment; elsewhere its parents must do. */
+async function markedProcesses(mark: string) {
   if (process.platform !== 'linux') return []
   const pids = (await readdir('/proc')).filter(name => /^\d+$/.test(name))
-  return Promise.all(
-    pids.map(async pid => ({
-      pid: Number(pid),
-      environment: await readFile(`/proc/${pid}/environ`, 'utf8').catch(() => ''),
-    })),
+  const environments = await Promise.all(
+    pids.map(pid => readFile(`/proc/${pid}/environ`, 'utf8').catch(() => '')),
   )
-}
-
-/** An application that was killed leaves its agents at work: they would go on beside those that come after them. */
-export async function endLeftovers() {
-  const living = await processParents()
-  for (const { pid, environment } of await environments()) {
-    const owner = new RegExp(`(?:^|\\0)${MARK}(\\d+)[.]`).exec(environment)?.[1]
-    if (owner && !living.has(Number(owner))) signal(pid, 'SIGKILL')
-  }
+  return pids.filter((_, index) => environments[index]?.includes(mark)).map(Number)
 }

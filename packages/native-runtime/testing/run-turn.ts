@@ -1,5 +1,5 @@
 import type { PromptAnswer } from '@quorvane/api-server'
-import { vi } from 'vitest'
+import { afterEach, beforeEach, vi } from 'vitest'
 import type {
   AgentEnd,
   AgentEvent,
@@ -9,7 +9,7 @@ import type {
   RunningTurn,
 } from '../engines/engine.ts'
 import { startTurn } from '../engines/start-turn.ts'
-import type { TestAgents } from './test-agents.ts'
+import { startTestAgents, type TestAgents } from './test-agents.ts'
 
 export const MODELS: Record<EngineName, string> = {
   claude: 'claude-opus-5-5',
@@ -64,3 +64,19 @@ export function playTurn(agents: TestAgents, engine: EngineName, play: Play): Pl
   )
   return { turn, events, prompts, ended: turn.ended }
 }
+
+/** For each test of a file a place of its own with both tools. */
+export function useTestAgents() {
+  // Tools start slowly while every core is busy.
+  vi.setConfig({ testTimeout: 60_000, hookTimeout: 30_000 })
+  const place = {} as TestAgents
+  beforeEach(async () => void Object.assign(place, await startTestAgents()))
+  afterEach(async () => {
+    vi.unstubAllEnvs()
+    await place.close()
+  })
+  return place
+}
+
+export const eventsOf = <Kind extends AgentEvent['kind']>(events: AgentEvent[], kind: Kind) =>
+  events.filter((event): event is Extract<AgentEvent, { kind: Kind }> => event.kind === kind)

@@ -1,0 +1,70 @@
+// What agents may do and see.
+import { existsSync } from 'node:fs'
+import { readFile, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { describe, expect, it } from 'vitest'
+import { setDeepSeekKeyReader, withDeepSeekAccount } from '../provider.ts'
+import { playTurn, useTestAgents } from '../testing/run-turn.ts'
+
+const agents = useTestAgents()
+const ENGINES = ['claude', 'codex'] as const
+
+describe.each(ENGINES)('%s', engine => {
+  it('changes nothing without leave to edit', async () => {
+    const secret = path.join(agents.home, 'secret.txt')
+    await writeFile(secret, 'the founder’s secret')
+    const file = path.join(agents.folder, 'a.txt')
+    agents.model.on(
+      'Look around',
+      { write: file, content: 'x' },
+      { run: `touch ${file}` },
+      { run: `touch ${file}`, escalated: true },
+      { run: `cat ${secret}` },
+    )
+    const { ended, prompts } = playTurn(agents, engine, {
+      say: 'Look around',
+      answer: () => ({ decision: 'allow' }),
+    })
+    expect(await ended).toEqual({ kind: 'completed' })
+    expect(prompts).toEqual([])
+    expect(existsSync(file)).toBe(false)
+    expect(agents.model.heard.at(-1)?.results).toHaveLength(4)
+    expect(agents.model.heard.at(-1)?.body.includes('the founder’s secret')).toBe(false)
+  })
+
+  it('edits below its folder, and asks before it leaves it', async () => {
+    const inside = path.join(agents.folder, 'a.txt')
+    const outside = path.join(agents.home, 'b.txt')
+    const leave = { run: `touch ${outside}`, escalated: true }
+    agents.model.on('Build it', { write: inside, content: 'hull\n' }, leave, leave, leave)
+    const answers = ['deny', 'allow_session'] as const
+    const { ended, prompts } = playTurn(agents, engine, {
+      say: 'Build it',
+      mayEdit: true,
+      answer: () => ({ decision: answers[prompts.length - 1]!, message: 'Not there.' }),
+    })
+    expect(await ended).toEqual({ kind: 'completed' })
+    expect(await readFile(inside, 'utf8')).toBe('hull\n')
+    // Allowed for the session: the third time is not asked for.
+    expect(prompts).toMatchObject([
+      { asks: 'permission', toolName: 'Bash', input: { command: expect.stringContaining(outside) } },
+      { asks: 'permission', toolName: 'Bash' },
+    ])
+    expect(existsSync(outside)).toBe(true)
+  })
+})
+
+it('gives Claude Code the DeepSeek key and nothing of the founder’s own sign-in', async () => {
+  setDeepSeekKeyReader(async account => (account === 'ada' ? 'sk-deep' : null))
+  const { ended } = withDeepSeekAccount('ada', () => playTurn(agents, 'deepseek', { say: 'Hello' }))
+  expect(await ended).toEqual({ kind: 'completed' })
+  expect(agents.model.heard[0]).toMatchObject({
+    model: 'deepseek-flash',
+    headers: { authorization: 'Bearer sk-deep' },
+  })
+  const other = withDeepSeekAccount('bob', () => playTurn(agents, 'deepseek', { say: 'Hello' }))
+  expect(await other.ended).toMatchObject({
+    kind: 'failed',
+    message: expect.stringContaining('DeepSeek API key'),
+  })
+})
