@@ -165,7 +165,7 @@ const StreamRow = memo(function StreamRow<Row>({
   name: string
   row: Row
   Row: ComponentType<{ row: Row }>
-  unfolded: Set<string>
+  unfolded: Map<string, boolean>
 }) {
   const context = useMemo(() => ({ key: name, unfolded }), [name, unfolded])
   return (
@@ -177,5 +177,5 @@ const StreamRow = memo(function StreamRow<Row>({
   name: string
   row: Row
   Row: ComponentType<{ row: Row }>
-  unfolded: Set<string>
+  unfolded: Map<string, boolean>
 }) => ReactNode

@@ -6,15 +6,15 @@ export interface Place {
   anchor: { key: string; past: number } | null
   /** Heights of the rows that were on the screen. */
   measured: VirtualItem<string>[]
-  /** What the reader unfolded. */
-  unfolded: Set<string>
+  /** What the reader unfolded or folded. */
+  unfolded: Map<string, boolean>
 }
 
 const KEPT = 40
 const places = new Map<string, Place>()
 
 export const placeOf = (name: string | undefined): Place =>
-  (name && places.get(name)) || { anchor: null, measured: [], unfolded: new Set() }
+  (name && places.get(name)) || { anchor: null, measured: [], unfolded: new Map() }
 
 export function keepPlace(name: string | undefined, place: Place) {
   if (!name) return
