@@ -8,6 +8,7 @@ import { notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { inConversation, inWorkspace } from '../trpc.ts'
 import { lockedTask } from '../work/plan.ts'
+import { beginFreeBuilds } from './begin-free-builds.ts'
 import { buildRecord, listBuilds } from './build-record.ts'
 import { startBuild } from './start-build.ts'
 
@@ -56,11 +57,15 @@ export const startBuildSession = inWorkspace
 export const updateBuildSession = inBuild
   .input(z.object({ completed: z.boolean().optional(), model: model.optional(), effort: effort.nullish() }))
   .mutation(({ ctx: { store, conversation }, input }): void =>
-    changeConversation(store, conversation, {
-      ...(input.completed !== undefined && {
-        completed_at: input.completed ? store.now().toISOString() : null,
-      }),
-      ...(input.model && { model: chooseModel(conversation.engine, input.model).model }),
-      ...(input.effort !== undefined && { effort: input.effort }),
+    store.write(touch => {
+      changeConversation(store, conversation, {
+        ...(input.completed !== undefined && {
+          completed_at: input.completed ? store.now().toISOString() : null,
+        }),
+        ...(input.model && { model: chooseModel(conversation.engine, input.model).model }),
+        ...(input.effort !== undefined && { effort: input.effort }),
+      })
+      if (input.completed && conversation.initiative_id)
+        beginFreeBuilds(store, touch, conversation.initiative_id)
     }),
   )

@@ -3,6 +3,7 @@ import type { RunStatus } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import { lastReply } from '../turns/end-turn.ts'
 import { buildStatus, LATEST_RUN } from './build-status.ts'
+import { planChangeWaits, unfinishedBefore } from './may-begin.ts'
 import type { BuildAgent, InitiativeBuild } from './records.ts'
 
 type Row = Pick<
@@ -21,10 +22,7 @@ export function initiativeBuilds(store: Store, missionId: string): InitiativeBui
      FROM conversations b WHERE b.initiative_id = ? ORDER BY b.rowid`,
     missionId,
   )
-  const planChangeWaits = !!store.get(
-    `SELECT 1 FROM actions WHERE mission_id = ? AND type = 'change_initiative_plan' AND status = 'Pending'`,
-    missionId,
-  )
+  const isHeld = planChangeWaits(store, missionId)
   return builds.map(build => {
     const tasks = build.task_id ? tasksUnder(store, build.workspace_id, build.task_id) : []
     const inStatus = (status: string) => tasks.filter(task => task.status === status)
@@ -33,8 +31,13 @@ export function initiativeBuilds(store: Store, missionId: string): InitiativeBui
       title: nameOf(build),
       status: buildStatus(build.completed_at, build.run_status),
       runStatus: build.run_status,
-      held: planChangeWaits && !build.completed_at && !isOpen(build.run_status),
-      blocked: inStatus('blocked').map(task => task.title),
+      held: isHeld && !build.completed_at && !isOpen(build.run_status),
+      blocked: [
+        ...(build.task_id && !build.run_status && unfinishedBefore(store, build.task_id).length
+          ? [nameOf(build)]
+          : []),
+        ...inStatus('blocked').map(task => task.title),
+      ],
       done: inStatus('done').length,
       total: tasks.length,
       currentTask: inStatus('in_progress')[0]?.title ?? null,

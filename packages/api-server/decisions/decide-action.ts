@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { approvePlanAction } from '@quorvane/operating-contracts'
+import { approvePlanAction, changePlanAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import { beginFreeBuilds } from '../builds/begin-free-builds.ts'
 import type { Services } from '../context.ts'
 import { settle } from '../notifications/notify.ts'
 import { checked, Refusal } from '../refusal.ts'
@@ -81,6 +82,8 @@ function decide(services: Services, accountId: string, input: Decision): Decided
       settle(store, touch, action.workspace_id, action.id)
       if (input.decision === 'revise' && action.type === approvePlanAction.type)
         store.run(`UPDATE conversations SET stage = 'Discovering' WHERE id = ?`, action.mission_id)
+      if (action.mission_id && action.type === changePlanAction.type)
+        beginFreeBuilds(store, touch, action.mission_id)
       tellConversation(store, touch, action, {
         what: { approve: 'Approved', revise: 'Changes asked', reject: 'Rejected' }[input.decision],
         text: input.reason || decided.result,

@@ -1,3 +1,4 @@
+import { mayBegin } from '../builds/may-begin.ts'
 import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { routeOf } from '../conversations/rooms.ts'
 import { notify, settle } from '../notifications/notify.ts'
@@ -66,7 +67,8 @@ export function endTurn(store: Store, touch: Touch, runId: string, end: TurnEnd)
     'SELECT 1 FROM messages WHERE conversation_id = ? AND queued = 1',
     conversation.id,
   )
-  if (waiting && end.status === 'Completed') startTurn(store, touch, conversation, 'queued message')
+  if (waiting && end.status === 'Completed' && mayBegin(store, conversation))
+    startTurn(store, touch, conversation, 'queued message')
   else touchConversation(store, touch, conversation)
   return true
 }

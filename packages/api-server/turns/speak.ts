@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { mayBegin } from '../builds/may-begin.ts'
 import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
 import { nextMoment } from '../conversations/moment.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -12,7 +13,7 @@ export interface Said {
   mediaIds?: string[]
 }
 
-/** Saves a message for the agent: it starts a turn, or waits for the one under way to hear it. */
+/** Saves a message for the agent: it starts a turn, is heard by the one under way, or waits until one may begin. */
 export function speak(store: Store, touch: Touch, conversationId: string, said: Said, trigger = 'founder') {
   const conversation = conversationById(store, conversationId)
   const open = openRun(store, conversationId)
@@ -31,6 +32,7 @@ export function speak(store: Store, touch: Touch, conversationId: string, said: 
     updated_at: at,
   })
   if (open) touchConversation(store, touch, conversation, open.id)
+  else if (!mayBegin(store, conversation)) touchConversation(store, touch, conversation)
   else startTurn(store, touch, conversation, trigger, id)
 }
 

@@ -1,4 +1,5 @@
 import { type WorkDocument, workDocument } from '@quorvane/operating-contracts'
+import { beginFreeBuilds } from '../builds/begin-free-builds.ts'
 import type { Store, Touch } from '../store/store.ts'
 import type { WorkItem } from './records.ts'
 
@@ -55,4 +56,6 @@ export function writeWorkRow(
   if (!changed)
     store.insert('work_items', { id, workspace_id: workspaceId, ...columns, created_at: at, updated_at: at })
   touch({ workspaceId, entity: 'work_item', id, missionId: document.missionId })
+  if (document.missionId && ['done', 'cancelled'].includes(document.status))
+    beginFreeBuilds(store, touch, document.missionId)
 }

@@ -46,7 +46,8 @@ export function takeTurn(context: TurnContext) {
     if ((await server.report(entries))?.ended) given.abort()
   })
   const prompts = createFounderPrompts(({ id, asks, toolName, input }) => {
-    reporter.tell({ kind: 'prompt', id, asks, toolName, input })
+    const shown = asks === 'question' ? 'Question' : toolName
+    reporter.tell({ kind: 'prompt', id, asks, toolName: shown, input })
     void reporter.flush()
   })
 

@@ -3,7 +3,7 @@ import type { Instructions } from './instructions.ts'
 export const build: Instructions = {
   version: 1,
   text: `# Your role
-You build one thing in the working folder, to the standard of its best existing code. The situation below says what it is for and when it counts as done.
+You build one thing in the working folder, to the standard of its best existing code. The founder's message, and the situation where there is one, say what it is for and when it counts as done.
 
 # How to build
 - Read before you write: how the project is laid out, how it is run and tested, its own instructions for agents, and the code nearest to your task. Follow its habits over your own.

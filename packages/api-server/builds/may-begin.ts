@@ -1,0 +1,30 @@
+// When a Build may take its turn. One that may not keeps what it was told, and begins by itself once it is free.
+import type { ConversationRow } from '../conversations/conversation.ts'
+import type { Store } from '../store/store.ts'
+
+/** Nothing is built on a plan that the founder is asked to change. */
+export const planChangeWaits = (store: Store, initiativeId: string) =>
+  !!store.get(
+    `SELECT 1 FROM actions WHERE mission_id = ? AND type = 'change_initiative_plan' AND status = 'Pending'`,
+    initiativeId,
+  )
+
+/** The tasks that must be finished before this one: done, dropped, or their Build marked complete. */
+export const unfinishedBefore = (store: Store, taskId: string) =>
+  store.all<{ title: string }>(
+    `SELECT json_extract(needed.document, '$.title') AS title
+     FROM work_items t JOIN json_each(t.document, '$.dependencyIds') named JOIN work_items needed ON needed.id = named.value
+     WHERE t.id = ? AND needed.workspace_id = t.workspace_id AND needed.status NOT IN ('done', 'cancelled')
+       AND NOT EXISTS (SELECT 1 FROM conversations b WHERE b.task_id = needed.id AND b.completed_at IS NOT NULL)`,
+    taskId,
+  )
+
+type Talk = Pick<ConversationRow, 'id' | 'kind' | 'initiative_id' | 'task_id'>
+
+export function mayBegin(store: Store, { id, kind, initiative_id, task_id }: Talk): boolean {
+  if (kind !== 'build' || !initiative_id) return true
+  if (planChangeWaits(store, initiative_id)) return false
+  // Once begun, a Build answers its founder whatever became of the other tasks.
+  const hasBegun = store.get('SELECT 1 FROM runs WHERE conversation_id = ?', id)
+  return !!hasBegun || !task_id || !unfinishedBefore(store, task_id).length
+}

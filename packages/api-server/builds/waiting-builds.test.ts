@@ -1,0 +1,81 @@
+// Builds that wait: for a task before them, or for the founder's word on a change of the plan.
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { connectDevice, startTestServer, type TestServer, until } from '../testing/test-server.ts'
+
+let server: TestServer
+let founder: Awaited<ReturnType<TestServer['founder']>>
+let device: Awaited<ReturnType<typeof connectDevice>>
+let missionId: string
+let first: string
+let second: string
+
+const mission = () => founder.client.getMission.query({ sessionId: missionId })
+async function use<Answer>(name: string, input: Record<string, unknown>) {
+  const executionId = (await mission()).run!.id
+  const call = { executionId, callId: `${name} ${Math.random()}`, name, input }
+  return (await founder.client.callRunnerTool.mutate(call)).answer as Answer
+}
+async function decide(decision: 'approve' | 'reject') {
+  const { client, workspaceSlug } = founder
+  const [action] = await client.listDecisionQueue.query({ workspaceSlug })
+  if (action?.kind !== 'action') throw new Error('Nothing waits.')
+  const expectedActionHash = action.actionHash ?? undefined
+  await client.decideAction.mutate({ actionId: action.id, decision, expectedActionHash })
+}
+const build = async (taskId: string, objective: string) => {
+  const { client, workspaceSlug } = founder
+  return (await client.startBuildSession.mutate({ workspaceSlug, objective, missionId, taskId })).sessionId
+}
+const inMission = async (sessionId: string) => (await mission()).builds.find(one => one.id === sessionId)!
+const isAtWork = (sessionId: string) => device.turns.some(turn => turn.sessionId === sessionId)
+const settled = () => new Promise(resolve => setTimeout(resolve, 150))
+
+/** An approved plan of two tasks, the second after the first. */
+beforeEach(async () => {
+  server = await startTestServer()
+  founder = await server.founder('ada@example.com')
+  device = await connectDevice(founder.client)
+  const { client, workspaceSlug } = founder
+  missionId = (await client.startMission.mutate({ workspaceSlug, objective: 'Open the season' })).sessionId
+  await until(() => device.turns.length)
+  const task = async (fields: object) => (await use<{ taskId: string }>('save_task', { fields })).taskId
+  first = await task({ title: 'Prices' })
+  second = await task({ title: 'Letters', dependencyIds: [first] })
+  const { artifactId } = await use<{ artifactId: string }>('save_document', { title: 'Plan', content: 'x' })
+  await use('propose_plan', { target: 'Ten bookings', closeCondition: 'By May', plan: artifactId })
+  await decide('approve')
+})
+afterEach(() => server.close())
+
+it.each(['the agent finishes its task', 'the founder marks its Build complete'])(
+  'a Build begins once what it depends on is done: %s',
+  async how => {
+    const before = await build(first, 'Write the prices')
+    const after = await build(second, 'Write the letters')
+    await until(() => isAtWork(before))
+    await settled()
+    expect(isAtWork(after)).toBe(false)
+    expect(await inMission(after)).toMatchObject({ blocked: ['Letters'], runStatus: null, held: false })
+    if (how === 'the agent finishes its task')
+      await use('save_task', { taskId: first, fields: { status: 'done' } })
+    else await founder.client.updateBuildSession.mutate({ sessionId: before, completed: true })
+    await until(() => isAtWork(after))
+    expect(await inMission(after)).toMatchObject({ blocked: [] })
+  },
+)
+
+it.each(['approve', 'reject'] as const)(
+  'nothing new is built while a change of the plan waits, whatever the founder says: %s',
+  async decision => {
+    await use('propose_plan_change', {
+      summary: 'Dearer',
+      edits: [{ op: 'update', taskId: first, fields: { description: 'Dearer' } }],
+    })
+    const sessionId = await build(first, 'Write the prices')
+    await settled()
+    expect(isAtWork(sessionId)).toBe(false)
+    expect(await inMission(sessionId)).toMatchObject({ held: true })
+    await decide(decision)
+    await until(() => isAtWork(sessionId))
+  },
+)
