@@ -1,0 +1,96 @@
+import { History, Images, Maximize2, Palette } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Link } from 'react-router'
+import { Button } from '../../components/Button.tsx'
+import { ColorModeToggle } from '../../components/ColorModeToggle.tsx'
+import { setZen, useZen } from '../../lib/zen.ts'
+import styles from './Design.module.css'
+import type { DesignScreen } from './design-screen.ts'
+import { PagesMenu } from './pages/PagesMenu.tsx'
+import { memberOf } from './project-view.ts'
+import { ProjectControls } from './projects/ProjectControls.tsx'
+
+export function Toolbar({ screen }: { screen: DesignScreen }) {
+  const { project, view, generation, drawer, setDrawer } = screen
+  const zen = useZen()
+  const toggleDrawer = (name: 'history' | 'theme') => setDrawer(drawer === name ? null : name)
+  return (
+    <div role="toolbar" aria-label="Design" className={styles.toolbar}>
+      <Link to="/assets" className={styles.assets}>
+        <Images size={15} aria-hidden="true" />
+        Assets
+      </Link>
+      <ProjectControls screen={screen} />
+      {project && (
+        <>
+          <span className={styles.divider} />
+          {view.kind === 'feature' && view.pageId === null ? (
+            <span className={styles.count}>
+              Feature canvas · {view.pages.length} {view.pages.length === 1 ? 'screen' : 'screens'}
+            </span>
+          ) : (
+            <PagesMenu screen={screen} />
+          )}
+        </>
+      )}
+      <span className={styles.gap} />
+      <CanvasMode screen={screen} />
+      {generation.workspacePhase && (
+        <span role="status" className={styles.phase}>
+          {capitalize(generation.workspacePhase)}
+        </span>
+      )}
+      <span className={styles.toggles}>
+        <Toggle on={drawer === 'history'} icon={<History />} onClick={() => toggleDrawer('history')}>
+          History
+        </Toggle>
+        <Toggle on={drawer === 'theme'} icon={<Palette />} onClick={() => toggleDrawer('theme')}>
+          Theme
+        </Toggle>
+        <Toggle
+          on={zen}
+          icon={<Maximize2 />}
+          tooltip="Show only the page (Esc to exit)"
+          onClick={() => setZen(!zen)}
+        >
+          Zen
+        </Toggle>
+      </span>
+    </div>
+  )
+}
+
+export const capitalize = (word: string) => word.charAt(0).toUpperCase() + word.slice(1)
+
+function CanvasMode({ screen }: { screen: DesignScreen }) {
+  const { view, visiblePage, pages, mode, locked } = screen
+  const hasModes = view.kind === 'feature' ? view.pages.length > 0 : Boolean(view.page?.colorModes)
+  if (!hasModes) return null
+  return (
+    <ColorModeToggle
+      mode={mode}
+      disabled={locked}
+      onChange={next => {
+        if (screen.isLocked()) return
+        screen.setMode(next)
+        const member = visiblePage && memberOf(visiblePage, next, pages)
+        if (member) screen.selectPage(member.id)
+      }}
+    />
+  )
+}
+
+interface ToggleProps {
+  on: boolean
+  icon: ReactNode
+  tooltip?: string
+  onClick(): void
+  children: string
+}
+
+const Toggle = ({ on, icon, tooltip, onClick, children }: ToggleProps) => (
+  <Button variant="quiet" aria-pressed={on} data-tooltip={tooltip} onClick={onClick}>
+    {icon}
+    {children}
+  </Button>
+)

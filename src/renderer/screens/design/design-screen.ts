@@ -1,0 +1,94 @@
+import type { StudioSelection, StudioSnapshot } from '@shared/studio/generation.ts'
+import { useCallback, useRef, useState } from 'react'
+import { useWorkspace } from '../../lib/workspace.tsx'
+import { useOpenProject } from './open-project.ts'
+import { pageSignature, projectView } from './project-view.ts'
+import { bridge } from './studio/bridge.ts'
+import { useGeneration } from './studio/generation.ts'
+import { useWorkspaceLive } from './studio/working-tree.ts'
+
+/** What the parts of the screen share. Each part takes it whole and keeps its own state beside it. */
+export function useDesignScreen(snapshot: StudioSnapshot, refresh: () => Promise<void>) {
+  const open = useOpenProject(snapshot)
+  const { project, pages, visiblePage, mode } = open
+  const projectId = project?.id ?? null
+  const generation = useGeneration(refresh, projectId)
+  const lock = useLock()
+
+  const [liveRevision, setLiveRevision] = useState(0)
+  useWorkspaceLive(bridge, projectId, () => {
+    setLiveRevision(revision => revision + 1)
+    void refresh()
+  })
+
+  const view = projectView(project, pages, visiblePage, mode)
+  const picking = usePicking(`${projectId} ${view.kind === 'feature' ? view.documentKey : ''}`)
+  const [zoom, setZoom] = useState(1)
+  const [drawer, setDrawer] = useState<'history' | 'theme' | null>(null)
+
+  return {
+    workspaceSlug: useWorkspace()!.workspaceSlug,
+    snapshot,
+    refresh,
+    ...open,
+    generation,
+    ...lock,
+    ...picking,
+    view,
+    documentRevision: `${pageSignature(pages, snapshot.theme.revision)} ${liveRevision}`,
+    zoom,
+    setZoom,
+    /** What lies over the right side; one at a time. */
+    drawer,
+    setDrawer,
+  }
+}
+
+export type DesignScreen = ReturnType<typeof useDesignScreen>
+
+/** Holds from Send until the turn is handed over or dropped. */
+function useLock() {
+  const [isPreparing, setIsPreparing] = useState(false)
+  const now = useRef(false)
+  return {
+    locked: isPreparing,
+    /** For an action that began on a control drawn before the lock. */
+    isLocked: useCallback(() => now.current, []),
+    setPreparing: useCallback((preparing: boolean) => {
+      now.current = preparing
+      setIsPreparing(preparing)
+    }, []),
+  }
+}
+
+const MOST_PICKS = 12
+const NO_PICKS: StudioSelection[] = []
+
+/** Elements picked on the canvas for the next turn; they belong to the board on which they were picked. */
+function usePicking(board: string) {
+  const [state, setState] = useState({ board, selecting: false, selections: NO_PICKS })
+  const current = state.board === board ? state : { board, selecting: false, selections: NO_PICKS }
+  if (current !== state) setState(current)
+  const { selecting, selections } = current
+  const change = (next: Partial<typeof state>) =>
+    setState(now => (now.board === board ? { ...now, ...next } : now))
+  return {
+    selecting,
+    setSelecting: (on: boolean) => change({ selecting: on }),
+    selections,
+    setSelections: (next: StudioSelection[]) => change({ selections: next }),
+    addSelection(pick: StudioSelection) {
+      setState(now =>
+        now.board !== board || now.selections.length >= MOST_PICKS || now.selections.some(isSame(pick))
+          ? now
+          : { ...now, selections: [...now.selections, pick] },
+      )
+    },
+  }
+}
+
+const isSame = (one: StudioSelection) => (other: StudioSelection) =>
+  one.screenId === other.screenId &&
+  one.src === other.src &&
+  one.tag === other.tag &&
+  one.label === other.label

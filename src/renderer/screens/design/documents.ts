@@ -1,0 +1,65 @@
+import { queryOptions, skipToken, useQueries, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useEffect, useRef } from 'react'
+import type { ProjectView } from './project-view.ts'
+import { bridge, safeMessage } from './studio/bridge.ts'
+import { readAfterChange } from './studio/read-after-change.ts'
+
+type Read = { document: string } | { failure: string }
+
+/** A failure is an answer like any other: what is shown stays until the next one arrives. */
+async function readDocument(projectId: string, key: string): Promise<Read> {
+  try {
+    return { document: await bridge().readPage(projectId, key) }
+  } catch (error) {
+    return { failure: safeMessage(error) }
+  }
+}
+
+const documentOf = (projectId: string, key: string | null) =>
+  queryOptions({
+    queryKey: ['studio', 'document', projectId, key],
+    queryFn: key === null ? skipToken : () => readDocument(projectId, key),
+    networkMode: 'always',
+    staleTime: 0,
+    // A page that one comes back to stands at once while it is read again.
+    gcTime: 2 * 60_000,
+  })
+
+export interface Documents {
+  /** The whole page in one document: undefined while it is first read, null when there is none. */
+  page: string | null | undefined
+  /** By screen id; read where the page has no document of its own. */
+  screens: Record<string, string>
+  errors: Record<string, string>
+}
+
+/** The documents of what is shown, read again whenever `revision` changes. */
+export function useDocuments(projectId: string, view: ProjectView, revision: string): Documents {
+  const page = useQuery(documentOf(projectId, view.kind === 'feature' ? view.documentKey : null)).data
+  const screens = screensToRead(view, page !== undefined && 'failure' in page)
+  const read = useQueries({ queries: screens.map(id => documentOf(projectId, id)) })
+
+  const client = useQueryClient()
+  const latest = useRef({ projectId, revision })
+  useEffect(() => {
+    const before = latest.current
+    latest.current = { projectId, revision }
+    if (before.projectId === projectId && before.revision !== revision)
+      void readAfterChange(client, ['studio', 'document', projectId])
+  }, [client, projectId, revision])
+
+  const documents: Documents = { page: undefined, screens: {}, errors: {} }
+  if (page) documents.page = 'document' in page ? page.document : null
+  screens.forEach((id, index) => {
+    const answer = read[index]?.data
+    if (!answer) return
+    if ('document' in answer) documents.screens[id] = answer.document
+    else documents.errors[id] = answer.failure
+  })
+  return documents
+}
+
+function screensToRead(view: ProjectView, pageFailed: boolean): string[] {
+  const pages = view.kind === 'page' ? [view.page] : pageFailed ? view.pages : []
+  return pages.flatMap(page => (page && !page.artboard ? [page.id] : []))
+}

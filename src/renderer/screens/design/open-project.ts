@@ -1,0 +1,76 @@
+import type { StudioSettings, StudioSnapshot } from '@shared/studio/generation.ts'
+import { useState } from 'react'
+import { useSearchParams } from 'react-router'
+import type { ColorMode } from '../../lib/color-mode.ts'
+import { keepChoice, type PageChoice, selectedEntry } from './page-choice.ts'
+import { isDarkMember } from './project-view.ts'
+import { bridge } from './studio/bridge.ts'
+
+/** A choice whose saving fails stays in force for the rest of the visit. */
+export const saveSettings = (patch: { [Name in keyof StudioSettings]: StudioSettings[Name] | null }) => {
+  bridge()
+    .setSetting(patch)
+    .catch(() => {})
+}
+
+/** The project and page that are open, and the colour mode that follows the page. */
+export function useOpenProject(snapshot: StudioSnapshot) {
+  const { projects, settings } = snapshot
+  const [activeProject, setActiveProject] = useState(settings.activeProject ?? null)
+  const [choices, setChoices] = useState<Record<string, PageChoice>>({})
+  const [mode, setMode] = useState<ColorMode>('light')
+  useRequestedProject(projects, setActiveProject)
+
+  const project = projects.find(({ id }) => id === activeProject) ?? projects[0] ?? null
+  const pages = (project && snapshot.pages[project.id]) || NO_PAGES
+  const before = project ? choices[project.id] : undefined
+  const choice = project && keepChoice(before, pages, settings.activePages?.[project.id])
+  if (project && choice && choice !== before) setChoices({ ...choices, [project.id]: choice })
+  const selectedPage = selectedEntry(choice, pages)
+
+  const [followed, setFollowed] = useState<string | null>(null)
+  const selectedId = selectedPage?.id ?? null
+  if (selectedId !== followed) {
+    setFollowed(selectedId)
+    if (selectedPage?.colorModes) setMode(isDarkMember(selectedPage) ? 'dark' : 'light')
+  }
+
+  return {
+    project,
+    pages,
+    selectedPage,
+    /** The page that shows. */
+    visiblePage: selectedPage ?? pages[0] ?? null,
+    mode,
+    setMode,
+    /** Opens a project and remembers it; null opens the first one. */
+    openProject(projectId: string | null) {
+      setActiveProject(projectId)
+      saveSettings({ activeProject: projectId })
+    },
+    /** Also takes a page that was just made and isn't listed yet; for the project that made it, open or not. */
+    selectPage(pageId: string, projectId = project?.id) {
+      if (!projectId) return
+      const listed = snapshot.pages[projectId]?.some(({ id }) => id === pageId)
+      const current = choices[projectId]?.pageId ?? null
+      const next = { ...choices, [projectId]: listed ? { pageId } : { pageId, before: current } }
+      setChoices(all => ({ ...all, [projectId]: next[projectId]! }))
+      const chosen = Object.entries(next).map(([id, { pageId }]) => [id, pageId])
+      saveSettings({ activePages: { ...settings.activePages, ...Object.fromEntries(chosen) } })
+    },
+  }
+}
+
+const NO_PAGES: StudioSnapshot['pages'][string] = []
+
+/** The project named in the address opens once for each value, as soon as the studio lists it. */
+function useRequestedProject(projects: StudioSnapshot['projects'], open: (projectId: string) => void) {
+  const requested = useSearchParams()[0].get('project')
+  const [applied, setApplied] = useState<string | null>(null)
+  if (requested === applied) return
+  if (requested === null) setApplied(null)
+  else if (projects.some(({ id }) => id === requested)) {
+    setApplied(requested)
+    open(requested)
+  }
+}
