@@ -1,5 +1,6 @@
 // Every procedure under its flat name. This type is the renderer's contract.
 import { getAccountSettings, updateAccountTimezone } from './account/account-settings.ts'
+import { getArtifact, getArtifactVersion, listArtifactVersions } from './artifacts/artifact-history.ts'
 import { createArtifact, listWorkspaceArtifacts, updateArtifact } from './artifacts/workspace-artifacts.ts'
 import {
   getBuildSession,
@@ -20,10 +21,12 @@ import { decideAction } from './decisions/decide-action.ts'
 import { listDecisionQueue } from './decisions/list-decision-queue.ts'
 import { resolveWorkspaceOperation } from './decisions/resolve-execution.ts'
 import { approveInitiativeDesign } from './designs/approve-initiative-design.ts'
+import { getInitiativeDesignScreens, getInitiativeDesignSource } from './designs/design-result.ts'
 import { callRunnerTool } from './host-tools/call-host-tool.ts'
 import { closeMission, resolveMission } from './initiatives/close-mission.ts'
 import { getMission } from './initiatives/get-mission.ts'
 import { listMissionBoard } from './initiatives/list-mission-board.ts'
+import { markInitiativeReleased } from './initiatives/mark-released.ts'
 import { startMission } from './initiatives/start-mission.ts'
 import { onWorkspaceUpdate } from './live/on-workspace-update.ts'
 import { onMissionUpdate, onNotifications } from './live/signals.ts'
@@ -89,7 +92,10 @@ export const appRouter = router({
   setMissionModel,
   setMissionEffort,
   switchSessionDevice,
+  markInitiativeReleased,
   approveInitiativeDesign,
+  getInitiativeDesignScreens,
+  getInitiativeDesignSource,
 
   listBuildSessions,
   getBuildSession,
@@ -106,6 +112,9 @@ export const appRouter = router({
   saveWorkItem,
   decideConversationGoal,
 
+  getArtifact,
+  listArtifactVersions,
+  getArtifactVersion,
   listWorkspaceArtifacts,
   createArtifact,
   updateArtifact,

@@ -24,6 +24,8 @@ interface Content {
   tags?: string[]
   /** Who wrote it, for the history. */
   source: 'founder' | 'agent'
+  /** Why it was saved, for the history. */
+  reason?: string
 }
 
 export function createArtifact(
@@ -51,7 +53,7 @@ export function addVersion(
   store: Store,
   touch: Touch,
   { id, workspace_id }: Pick<ArtifactRow, 'id' | 'workspace_id'>,
-  { content, tags, source }: Content,
+  { content, tags, source, reason }: Content,
 ): SavedVersion {
   const versionId = randomUUID()
   const contentHash = sha256(content)
@@ -63,6 +65,7 @@ export function addVersion(
     content,
     content_hash: contentHash,
     source,
+    reason,
     created_at: at,
   })
   store.run(

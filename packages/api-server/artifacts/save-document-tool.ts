@@ -17,16 +17,27 @@ export const saveDocument = agentTool({
     type: z.enum(['document', 'plan', 'company_profile']).default('document'),
     linkKind: z.enum(['plan', 'plan_draft', 'discussion_note', 'measurement']).default('plan_draft'),
     content: z.string().max(2_000_000).describe('The whole text, in Markdown.'),
+    reason: z
+      .string()
+      .trim()
+      .max(2000)
+      .optional()
+      .describe('What this version changes and why, in a sentence.'),
   }),
-  run({ services: { store }, touch, conversation }, { artifactId, title, type, linkKind, content }) {
+  run({ services: { store }, touch, conversation }, { artifactId, title, type, linkKind, content, reason }) {
     const workspaceId = conversation.workspace_id
     const known = artifactId
       ? store.get('SELECT 1 FROM artifacts WHERE id = ? AND workspace_id = ?', artifactId, workspaceId)
       : null
     if (artifactId && !known) throw notFound('document')
     const saved = artifactId
-      ? addVersion(store, touch, { id: artifactId, workspace_id: workspaceId }, { content, source: 'agent' })
-      : createArtifact(store, touch, workspaceId, { title, type, content, source: 'agent' })
+      ? addVersion(
+          store,
+          touch,
+          { id: artifactId, workspace_id: workspaceId },
+          { content, reason, source: 'agent' },
+        )
+      : createArtifact(store, touch, workspaceId, { title, type, content, reason, source: 'agent' })
     addLink(store, conversation, { kind: linkKind, ref: saved.artifactId, title })
     addEvent(store, conversation, {
       type: 'artifact',

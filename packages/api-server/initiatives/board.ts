@@ -1,4 +1,5 @@
 import { linksByConversation } from '../conversations/links.ts'
+import type { MissionLink } from '../conversations/records.ts'
 import { type ConversationKind, surfaceOf } from '../conversations/rooms.ts'
 import type { RunStatus } from '../records.ts'
 import type { Store } from '../store/store.ts'
@@ -7,7 +8,7 @@ import type { MissionSummary, TaskProgress } from './records.ts'
 /** What the board is asked for: initiatives, and the talks around them that its readers tell apart by surface. */
 const KINDS: ConversationKind[] = ['initiative', 'growth', 'discussion', 'setup']
 
-type BoardRow = Omit<MissionSummary, 'latestRun' | 'links' | 'surface'> & {
+type BoardRow = Omit<MissionSummary, 'latestRun' | 'links' | 'designJobs' | 'surface'> & {
   kind: ConversationKind
   runStatus: RunStatus | null
   runError: string | null
@@ -65,8 +66,19 @@ export function missionBoard(store: Store, workspaceId: string): MissionSummary[
     pendingDecisions: decisions.get(row.id) ?? 0,
     lastReply: row.lastReply,
     links: links.get(row.id) ?? [],
+    designJobs: designJobs(links.get(row.id) ?? []),
   }))
 }
+
+const designJobs = (links: MissionLink[]) =>
+  links
+    .filter(link => link.kind === 'design_request')
+    .map(({ ref, title, metadata }) => ({
+      jobId: ref,
+      title: title ?? '',
+      status: String(metadata.status),
+      summary: metadata.summary as string | null,
+    }))
 
 const count = (store: Store, sql: string, workspaceId: string) =>
   new Map(store.all<{ id: string; count: number }>(sql, workspaceId).map(row => [row.id, row.count]))

@@ -51,6 +51,8 @@ export interface MissionSummary extends MissionIdentity {
   pendingDecisions: number
   lastReply: string | null
   links: MissionLink[]
+  /** Newest first. */
+  designJobs: { jobId: string; title: string; status: string; summary: string | null }[]
 }
 
 export interface ClosingReview {

@@ -114,7 +114,7 @@ export const deliverRunnerDesign = execution
       }
       const saved = createArtifact(store, touch, job.workspace_id, {
         title: job.title,
-        type: 'design',
+        type: 'studio_design_handoff',
         content: handoff,
         source: 'agent',
       })

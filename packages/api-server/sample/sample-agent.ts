@@ -1,7 +1,8 @@
 // Plays the founder's device while the sample is written: it reports turns and designs from a script, through the
 // same procedures as a real device.
-import { randomUUID } from 'node:crypto'
+import { createHash, randomUUID } from 'node:crypto'
 import type { Founder } from './create-sample.ts'
+import { designPictures } from './design-pictures.ts'
 
 type Told = Parameters<Founder['reportRunnerTurn']>[0]['entries'][number]
 export type Entry = Told | { kind: 'call'; name: string; input: Record<string, unknown> }
@@ -59,7 +60,17 @@ export function sampleAgent(founder: Founder): SampleAgent {
     },
     async designs(jobId, projectId, summary) {
       await claim(jobId)
-      const handoff = { projectId, checkpoint: 3, files: {}, sourceBundle: '{}', screens: [] }
+      const handoff = {
+        projectId,
+        checkpoint: 3,
+        checkpointContentHash: createHash('sha256').update(projectId).digest('hex'),
+        reviewStatus: 'passed',
+        reviewSummary: summary,
+        files: {},
+        projections: {},
+        sourceBundle: '{}',
+        ...(await designPictures()),
+      }
       await founder.deliverRunnerDesign({
         jobId,
         executionId: jobId,

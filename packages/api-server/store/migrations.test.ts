@@ -38,6 +38,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'b1227d592b3e1a99',
     'c3a72c113d01beb2',
     'aaca8f9223ba61ce',
+    '9e4bd5286c5c6acb',
   ])
 })
 

@@ -267,4 +267,8 @@ export const MIGRATIONS = [
   );
   CREATE TABLE known_askers (email TEXT NOT NULL, asker TEXT NOT NULL, PRIMARY KEY (email, asker));
   `,
+  `
+  ALTER TABLE artifact_versions ADD COLUMN reason TEXT;
+  UPDATE artifacts SET type = 'studio_design_handoff' WHERE type = 'design';
+  `,
 ]

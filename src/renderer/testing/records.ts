@@ -40,6 +40,7 @@ export const missionSummary = maker<MissionSummary>({
   pendingDecisions: 0,
   lastReply: null,
   links: [],
+  designJobs: [],
 })
 
 export const missionRecord = maker<MissionRecord>({

@@ -1,0 +1,46 @@
+// What a design job brought, as the founder looks at it and as the studio opens it anew.
+import { z } from 'zod'
+import { notFound } from '../refusal.ts'
+import { owned } from '../store/owned.ts'
+import { idOf } from '../store/record-id.ts'
+import { inWorkspace } from '../trpc.ts'
+import type { DesignJobRow } from './design-job.ts'
+import type { InitiativeDesignScreen } from './records.ts'
+
+const pictures = z
+  .array(z.object({ screenId: z.string(), mimeType: z.literal('image/webp'), dataBase64: z.string() }))
+  .catch([])
+
+const pixels = z.number().positive().nullable().catch(null)
+
+/** Devices of any version deliver them: what isn't there is not shown. */
+const shownHandoff = z.object({
+  screens: z.array(z.object({ id: z.string(), name: z.string(), width: pixels, height: pixels })).catch([]),
+  screenshots: pictures,
+  screenshotsDark: pictures,
+})
+
+const inDesign = inWorkspace.input(z.object({ jobId: idOf('design_jobs') })).use(({ ctx, input, next }) => {
+  const job = owned<DesignJobRow>(ctx.store, ctx.account.id, 'design_jobs', input.jobId)
+  if (job.workspace_id !== ctx.workspace.id || !job.handoff) throw notFound('design')
+  return next({ ctx: { title: job.title, handoff: JSON.parse(job.handoff) as Record<string, unknown> } })
+})
+
+/** In the order of the project's frames; a screen without a picture has nothing to show. */
+export const getInitiativeDesignScreens = inDesign.query(({ ctx }): InitiativeDesignScreen[] => {
+  const { screens, screenshots, screenshotsDark } = shownHandoff.parse(ctx.handoff)
+  const dark = new Map(screenshotsDark.map(picture => [picture.screenId, picture.dataBase64]))
+  const light = new Map(screenshots.map(picture => [picture.screenId, picture.dataBase64]))
+  return screens.flatMap(screen => {
+    const image = light.get(screen.id)
+    return image ? { ...screen, image, imageDark: dark.get(screen.id) ?? null } : []
+  })
+})
+
+const SOURCE = ['projectId', 'checkpoint', 'files', 'sourceBundle', 'screens'] as const
+
+/** What the studio needs to open the design as a project on this machine, without the pictures. */
+export const getInitiativeDesignSource = inDesign.query(({ ctx: { title, handoff } }) => ({
+  title: title.slice(0, 160),
+  ...Object.fromEntries(SOURCE.map(field => [field, handoff[field]])),
+}))

@@ -1,0 +1,11 @@
+/** One rendered screen of a design result. */
+export interface InitiativeDesignScreen {
+  id: string
+  name: string
+  /** WebP in Base64. */
+  image: string
+  imageDark: string | null
+  /** In pixels, where the frame has a size. */
+  width: number | null
+  height: number | null
+}
