@@ -1,5 +1,4 @@
 // Screens as the studio would render them, drawn for the sample: a board of berths by night and by day.
-import sharp from 'sharp'
 
 const PAPER = {
   light: ['#f7f4ee', '#ffffff', '#23303d', '#8b97a3'],
@@ -39,8 +38,10 @@ function drawing({ name, width, height }: Frame, mode: keyof typeof PAPER, turn:
     <text x="${width - 48}" y="92" font-size="26" text-anchor="end" fill="${quiet}">Wind 9 Bft, west</text>${cards.join('')}</svg>`)
 }
 
-const picturesIn = (mode: keyof typeof PAPER) =>
-  Promise.all(
+const picturesIn = async (mode: keyof typeof PAPER) => {
+  // Only the sample needs it, and a server starts faster without.
+  const { default: sharp } = await import('sharp')
+  return Promise.all(
     FRAMES.map(async (frame, turn) => ({
       screenId: frame.id,
       mimeType: 'image/webp',
@@ -51,6 +52,7 @@ const picturesIn = (mode: keyof typeof PAPER) =>
       ).toString('base64'),
     })),
   )
+}
 
 let drawn: Promise<Record<string, unknown>> | undefined
 
