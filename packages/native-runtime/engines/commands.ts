@@ -1,5 +1,4 @@
 // The commands that the founder's tool offers in a folder, besides Quorvane's own.
-import { query } from '@anthropic-ai/claude-agent-sdk'
 import type { SessionCommand } from '@quorvane/api-server'
 import { claudeInstallation } from './claude/options.ts'
 import { introduce, startAppServer } from './codex/app-server.ts'
@@ -34,6 +33,7 @@ export async function listCommands(engine: EngineName, folder: string): Promise<
 type Installed = Parameters<typeof claudeInstallation>[0]
 
 async function claudeCommands(installed: Installed): Promise<SessionCommand[]> {
+  const { query } = await import('@anthropic-ai/claude-agent-sdk')
   const leave = new AbortController()
   const session = query({ prompt: silence(leave.signal), options: claudeInstallation(installed) })
   try {

@@ -1,15 +1,17 @@
 // A turn of any engine: makes its place ready, lets the adapter run it, and leaves nothing behind.
 import { setTimeout as wait } from 'node:timers/promises'
 import { RuntimeNotReady } from '../not-ready.ts'
-import { runClaude } from './claude/run-claude.ts'
-import { runCodex } from './codex/run-codex.ts'
 import type { AgentEnd, AgentEvent, EngineName, StartTurn, TurnHost } from './engine.ts'
 import type { EngineRun, RunEngine } from './engine-run.ts'
 import { otherFailure } from './failure.ts'
 import { askingFounder } from './founder.ts'
 import { preparePlace } from './place.ts'
 
-const ENGINES: Record<EngineName, RunEngine> = { claude: runClaude, codex: runCodex, deepseek: runClaude }
+/** The library behind Claude Code is large, and most starts of the application take no turn. */
+async function engineOf(name: EngineName): Promise<RunEngine> {
+  if (name === 'codex') return (await import('./codex/run-codex.ts')).runCodex
+  return (await import('./claude/run-claude.ts')).runClaude
+}
 
 /** How long a tool may take to stop by itself; ending its processes takes up to two seconds more. */
 const POLITE_MS = 2000
@@ -25,11 +27,11 @@ export const startTurn: StartTurn = (turn, host) => {
   })
 
   async function perform(): Promise<AgentEnd> {
-    const place = await preparePlace(turn)
+    const [runEngine, place] = await Promise.all([engineOf(turn.engine), preparePlace(turn)])
     let run: EngineRun | undefined
     try {
       if (stopping.signal.aborted) return { kind: 'stopped' }
-      run = ENGINES[turn.engine]({ ...turn, ...place }, { emit: heard.tell, ask: askingFounder(host) })
+      run = runEngine({ ...turn, ...place }, { emit: heard.tell, ask: askingFounder(host) })
       hand(run)
       const end = await Promise.race([run.ended, stopped.then(interruption(run))])
       return stopping.signal.aborted ? { kind: 'stopped' } : end
