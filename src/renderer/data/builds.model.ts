@@ -16,6 +16,7 @@ import {
   type TurnFailure,
 } from './conversation.model.ts'
 import { mapRunPrompt, type RunPrompt } from './run-prompt.model.ts'
+import { sameRow } from './same-row.ts'
 import { isoTime } from './times.ts'
 import { toolEntry } from './tool-call.ts'
 
@@ -55,23 +56,25 @@ export const mapBuildRow = (row: BuildSessionSummary): BuildRow => ({
   initiative: row.initiative,
 })
 
-const messageEntry = (message: MissionMessage): TranscriptEntry => ({
-  id: message.id,
-  who: messageAuthor(message),
-  ai: message.role !== 'User',
-  at: formatDateTime(sentAt(message)),
-  text: message.content,
-  tool: null,
-  meta: null,
-  ...messageExtras(message),
-})
+const messageEntry = sameRow(
+  (message: MissionMessage): TranscriptEntry => ({
+    id: message.id,
+    who: messageAuthor(message),
+    ai: message.role !== 'User',
+    at: formatDateTime(sentAt(message)),
+    text: message.content,
+    tool: null,
+    meta: null,
+    ...messageExtras(message),
+  }),
+)
 
-function eventEntry(event: MissionEvent, root: string | null): TranscriptEntry {
+const eventEntry = sameRow((event: MissionEvent, root: string | null): TranscriptEntry => {
   const common = { id: event.id, ai: true, at: formatDateTime(event.createdAt) }
   return event.type === 'agent_note'
     ? { ...common, who: 'OPERATOR', text: event.title, tool: null, meta: null }
     : { ...common, who: null, text: null, ...toolEntry(event, root) }
-}
+})
 
 /** Working noise: a Build's activity shows it while it happens. */
 const UNSPOKEN = new Set(['thinking', 'agent_spawn'])

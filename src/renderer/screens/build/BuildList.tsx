@@ -59,7 +59,7 @@ export function BuildList() {
           empty={sessions.length === 0 && nothing}
           skeleton={{ label: 'Loading conversations…' }}
         >
-          <List label={completed ? 'Completed builds' : 'Active builds'} columns="72px 96px" lines="two">
+          <List label={completed ? 'Completed builds' : 'Active builds'} columns="72px 132px" lines="two">
             {sessions.map(session => (
               <BuildListRow
                 key={session.id}
