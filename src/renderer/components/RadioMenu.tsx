@@ -1,6 +1,7 @@
 import { Check } from 'lucide-react'
 import { DropdownMenu } from 'radix-ui'
 import { classes } from './classes.ts'
+import controls from './controls.module.css'
 import floating from './floating.module.css'
 import styles from './RadioMenu.module.css'
 import { Caret } from './StudioSelect.tsx'
@@ -48,9 +49,9 @@ export function RadioMenu({
         aria-label={name}
         aria-description={shown}
         data-tooltip={tooltip}
-        className={classes(styles.trigger, styles[size], className)}
+        className={classes(controls.select, controls[size === 'sm' ? 'chip' : 'bar'], className)}
       >
-        <span className={styles.shown}>{shown}</span>
+        <span className={controls.selectText}>{shown}</span>
         <Caret />
       </DropdownMenu.Trigger>
       <DropdownMenu.Portal>

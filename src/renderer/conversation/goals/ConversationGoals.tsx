@@ -1,9 +1,7 @@
 import { Target } from 'lucide-react'
-import { Popover } from 'radix-ui'
 import { useState } from 'react'
 import { Button } from '../../components/Button.tsx'
-import { classes } from '../../components/classes.ts'
-import floating from '../../components/floating.module.css'
+import { PopoverPanel } from '../../components/PopoverPanel.tsx'
 import { ConversationGoalsPanel } from './ConversationGoalsPanel.tsx'
 import { useConversationGoals } from './conversation-goals.ts'
 import styles from './goals.module.css'
@@ -15,8 +13,12 @@ export function ConversationGoals({ missionId }: { missionId: string }) {
   const open = openFor === missionId
   const { items, done, active } = goals
   return (
-    <Popover.Root open={open} onOpenChange={next => setOpenFor(next ? missionId : null)}>
-      <Popover.Trigger asChild>
+    <PopoverPanel
+      label="Conversation goals"
+      className={styles.popover}
+      open={open}
+      onOpenChange={next => setOpenFor(next ? missionId : null)}
+      trigger={
         <Button
           variant="quiet"
           size="small"
@@ -27,18 +29,9 @@ export function ConversationGoals({ missionId }: { missionId: string }) {
           <Target aria-hidden="true" />
           Goals{items.length > 0 && ` ${done}/${items.length}`}
         </Button>
-      </Popover.Trigger>
-      <Popover.Portal>
-        <Popover.Content
-          align="end"
-          sideOffset={6}
-          collisionPadding={16}
-          aria-label="Conversation goals"
-          className={classes(floating.popover, styles.popover)}
-        >
-          <ConversationGoalsPanel goals={goals} onClose={() => setOpenFor(null)} />
-        </Popover.Content>
-      </Popover.Portal>
-    </Popover.Root>
+      }
+    >
+      <ConversationGoalsPanel goals={goals} onClose={() => setOpenFor(null)} />
+    </PopoverPanel>
   )
 }

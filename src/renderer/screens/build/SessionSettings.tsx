@@ -1,9 +1,7 @@
 import { Settings2 } from 'lucide-react'
-import { Popover } from 'radix-ui'
 import { Link } from 'react-router'
 import { Button, IconButton } from '../../components/Button.tsx'
-import { classes } from '../../components/classes.ts'
-import floating from '../../components/floating.module.css'
+import { PopoverPanel } from '../../components/PopoverPanel.tsx'
 import type { BuildDetail } from '../../data/builds.model.ts'
 import { sessionAgentLabel, sessionModelLabel } from '../../data/session-models.ts'
 import styles from './Build.module.css'
@@ -22,39 +20,32 @@ export function SessionSettings({
   const { engine, engineOptions, workingDirectory, design } = session
   const agent = [sessionAgentLabel(engine), engineOptions.model && sessionModelLabel(engineOptions.model)]
   return (
-    <Popover.Root>
-      <Popover.Trigger asChild>
+    <PopoverPanel
+      label="Build settings"
+      className={styles.settings}
+      trigger={
         <IconButton label="Build settings">
           <Settings2 aria-hidden="true" />
         </IconButton>
-      </Popover.Trigger>
-      <Popover.Portal>
-        <Popover.Content
-          align="end"
-          sideOffset={6}
-          collisionPadding={8}
-          aria-label="Build settings"
-          className={classes(floating.popover, styles.settings)}
-        >
-          <dl>
-            <dt>Agent</dt>
-            <dd>{agent.filter(Boolean).join(' · ')}</dd>
-            <dt>Working folder</dt>
-            <dd>{workingDirectory ? <code>{workingDirectory}</code> : 'Local folder'}</dd>
-            {design && (
-              <>
-                <dt>Building against</dt>
-                <dd>
-                  <Link to={`/artifacts/${encodeURIComponent(design.id)}`}>{design.title}</Link>
-                </dd>
-              </>
-            )}
-          </dl>
-          <Button size="small" disabled={completing} onClick={onComplete}>
-            {isCompleted(session) ? 'Reopen' : 'Mark complete'}
-          </Button>
-        </Popover.Content>
-      </Popover.Portal>
-    </Popover.Root>
+      }
+    >
+      <dl>
+        <dt>Agent</dt>
+        <dd>{agent.filter(Boolean).join(' · ')}</dd>
+        <dt>Working folder</dt>
+        <dd>{workingDirectory ? <code>{workingDirectory}</code> : 'Local folder'}</dd>
+        {design && (
+          <>
+            <dt>Building against</dt>
+            <dd>
+              <Link to={`/artifacts/${encodeURIComponent(design.id)}`}>{design.title}</Link>
+            </dd>
+          </>
+        )}
+      </dl>
+      <Button size="small" disabled={completing} onClick={onComplete}>
+        {isCompleted(session) ? 'Reopen' : 'Mark complete'}
+      </Button>
+    </PopoverPanel>
   )
 }
