@@ -38,7 +38,7 @@ const InitiativePlanReview = screen(
   'InitiativePlanReview',
   () => import('./screens/initiatives/InitiativePlanReview.tsx'),
 )
-const MissionRoom = screen('MissionRoom', () => import('./screens/initiatives/MissionRoom.tsx'))
+const MissionRoom = screen('MissionRoom', () => import('./screens/initiatives/room/MissionRoom.tsx'))
 const ArtifactView = screen('ArtifactView', () => import('./screens/initiatives/ArtifactView.tsx'))
 const Discussions = screen('Discussions', () => import('./screens/initiatives/Discussions.tsx'))
 

@@ -2,7 +2,7 @@ import type { MissionRecord } from '@quorvane/api-server'
 import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { type ApiInputs, useTRPC } from '../lib/api.ts'
-import { apiErrorMessage } from '../lib/errors.ts'
+import { apiErrorMessage, isNotFound } from '../lib/errors.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import type { ShownMessage } from './conversation.model.ts'
 import { mapMissionDetail } from './initiative-room.model.ts'
@@ -18,8 +18,14 @@ export function useMission(id: string | null | undefined) {
   const record = useMissionDetail(id)
   useMissionSignals(id, sessionId => trpc.getMission.queryFilter({ sessionId }))
   const mission = useMemo(() => (record.data ? mapMissionDetail(record.data) : null), [record.data])
-  const { loading, ...state } = loadState(record)
-  return { mission, loading: Boolean(id) && loading, ...state }
+  const { loading, error, retry } = loadState(record)
+  return {
+    /** Null, without an error, when there is no such conversation. */
+    mission,
+    loading: Boolean(id) && loading,
+    error: isNotFound(record.error) ? null : error,
+    retry,
+  }
 }
 
 const founderMessage = (content: string, mediaIds: string[]): ShownMessage => {

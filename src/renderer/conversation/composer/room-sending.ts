@@ -17,6 +17,8 @@ export interface RoomSending {
   blocked?: boolean
   /** Something is being sent, from now on. */
   onSending?(): void
+  /** May answer a failed sending with more than its message; true when it did. */
+  onRefused?(cause: unknown, of: 'send' | 'resend'): boolean
 }
 
 export function useRoomSending({
@@ -27,6 +29,7 @@ export function useRoomSending({
   halt,
   blocked = false,
   onSending,
+  onRefused,
 }: RoomSending) {
   const attachments = useAttachments({ allowDocuments: true, place: `room ${conversationId}` })
   const upload = useScreenshotUpload()
@@ -47,7 +50,7 @@ export function useRoomSending({
     setError(null)
   }, [conversationId])
 
-  async function attempt(fallback: string, work: (signal: AbortSignal) => Promise<void>) {
+  async function attempt(of: 'send' | 'resend', work: (signal: AbortSignal) => Promise<void>) {
     const now = underWay.current
     if (now.send || now.stop || blocked) return
     const mine = new AbortController()
@@ -59,7 +62,8 @@ export function useRoomSending({
     try {
       await work(mine.signal)
     } catch (cause) {
-      if (isHere() && cause !== mine.signal.reason) setError(failureMessage(cause, fallback))
+      if (isHere() && cause !== mine.signal.reason && !onRefused?.(cause, of))
+        setError(failureMessage(cause, of === 'send' ? 'Send failed' : 'Retry failed'))
     } finally {
       if (isHere()) {
         now.send = null
@@ -82,7 +86,7 @@ export function useRoomSending({
     async send() {
       if (!text && shots.length === 0) return
       const snapshot = draft.capture()
-      await attempt('Send failed', async signal => {
+      await attempt('send', async signal => {
         const wasCommand = await runTypedCommand(text, host, shots.length > 0)
         if (!wasCommand) {
           const mediaIds = files.length > 0 ? await upload(files, signal) : []
@@ -97,7 +101,7 @@ export function useRoomSending({
 
     /** Says something again that no composer holds any more. */
     resend: (words: string) =>
-      attempt('Retry failed', async signal => {
+      attempt('resend', async signal => {
         const wasCommand = await runTypedCommand(words, host)
         if (!wasCommand && !signal.aborted) await deliver(words, [])
       }),

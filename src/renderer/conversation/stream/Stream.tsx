@@ -37,6 +37,8 @@ export interface StreamProps<Row> {
   after?: ReactNode
   /** Name under which the reader's place is kept for the next visit. */
   place?: string
+  /** The row to bring to the top, once, as soon as it is there. */
+  target?: string | null
   label?: string
   className?: string
   ref?: Ref<StreamHandle>
@@ -63,6 +65,7 @@ function Rows<Row>({
   Row,
   after,
   place: name,
+  target = null,
   pane,
   ref,
 }: Omit<StreamProps<Row>, 'label' | 'className'> & { pane: HTMLElement }) {
@@ -132,6 +135,17 @@ function Rows<Row>({
       })
     }
   }, [pane, list, toEnd, name, unfolded])
+
+  const shown = useRef<string | null>(null)
+  useLayoutEffect(() => {
+    if (target === shown.current) return
+    const index = target === null ? -1 : rows.findIndex(row => keyOf(row) === target)
+    if (target !== null && index < 0) return
+    shown.current = target
+    if (index < 0) return
+    following.current = false
+    list.scrollToIndex(index, { align: 'start' })
+  }, [target, rows, keyOf, list])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever came is the occasion
   useLayoutEffect(() => {

@@ -1,5 +1,5 @@
 // What lies over the room. One thing at a time: each opening closes what was open before.
-import { createContext, useContext, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 
 /** A draft or document read live by its id, or exactly the text that waits for approval. */
 export type PlanReading =
@@ -32,7 +32,3 @@ export function useOverlay<Panel extends string>() {
   )
   return { overlay, setOverlay, openers }
 }
-
-const OpenersContext = createContext<Openers | null>(null)
-export const OpenersProvider = OpenersContext.Provider
-export const useOpeners = () => useContext(OpenersContext)!

@@ -1,0 +1,105 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { ConfirmDialog } from '../../../components/ConfirmDialog.tsx'
+import type { MissionDetail } from '../../../data/initiative-room.model.ts'
+import { failureMessage } from '../../../lib/errors.ts'
+import { useInRoom } from './in-room.ts'
+
+export type Confirmed = 'abandon' | 'restart' | 'archive'
+
+/** Names what goes down with the initiative. */
+function abandonText({ builds }: MissionDetail): string {
+  const open = builds.filter(({ status }) => status !== 'COMPLETED').map(({ title }) => title)
+  if (open.length === 0) return 'Its work stops here. No Build is open.'
+  const these = open.length === 1 ? 'This Build is' : 'These Builds are'
+  return `Its work stops here. ${these} cancelled with it: ${open.join(', ')}.`
+}
+
+/** Asks before the steps that can't be taken back. */
+export function Confirmation({ what, onClose }: { what: Confirmed; onClose(): void }) {
+  const { mission, actions } = useInRoom()
+  const navigate = useNavigate()
+  const { id } = mission
+  switch (what) {
+    case 'abandon':
+      return (
+        <Asked
+          title="Abandon initiative"
+          description={abandonText(mission)}
+          act={() => actions.close(id)}
+          onDone={onClose}
+          onClose={onClose}
+        />
+      )
+    case 'restart':
+      return (
+        <Asked
+          title="Restart intake"
+          description="The company document, setup choices and checks are deleted, and this conversation is archived with its goals. Intake starts again from nothing."
+          act={() => actions.restartIntake(id)}
+          onDone={next => navigate(`/initiatives/${next}`)}
+          onClose={onClose}
+        />
+      )
+    case 'archive':
+      return (
+        <Asked
+          title="Archive discussion"
+          description="This discussion moves to the archived list. Its messages, notes, and provider history stay available."
+          act={() => actions.close(id)}
+          onDone={() => navigate('/company/discussions')}
+          onClose={onClose}
+        />
+      )
+    default:
+      return what satisfies never
+  }
+}
+
+function Asked<Result>({
+  title,
+  description,
+  act,
+  onDone,
+  onClose,
+}: {
+  /** Also the label of its button. */
+  title: string
+  description: ReactNode
+  act(): Promise<Result>
+  onDone(result: Result): void
+  onClose(): void
+}) {
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  // Whoever has gone on to another room meanwhile isn't led anywhere.
+  const here = useRef(true)
+  useEffect(() => {
+    here.current = true
+    return () => {
+      here.current = false
+    }
+  }, [])
+  async function confirm() {
+    setBusy(true)
+    setError(null)
+    try {
+      const result = await act()
+      if (here.current) onDone(result)
+    } catch (cause) {
+      setError(failureMessage(cause, 'That did not work. Try again.'))
+    }
+    setBusy(false)
+  }
+  return (
+    <ConfirmDialog
+      title={title}
+      description={description}
+      confirmLabel={title}
+      busy={busy}
+      error={error}
+      onConfirm={confirm}
+      onClose={onClose}
+    />
+  )
+}

@@ -1,0 +1,169 @@
+import { memo, type RefObject, useEffect, useRef, useState } from 'react'
+import { useSearchParams } from 'react-router'
+import { useDismiss } from '../../../components/dismiss.ts'
+import { Room } from '../../../components/layout/Room.tsx'
+import type { StreamHandle } from '../../../conversation/stream/Stream.tsx'
+import { useDecisionQueue } from '../../../data/decisions.data.ts'
+import type { MissionDetail } from '../../../data/initiative-room.model.ts'
+import { useMissionActions } from '../../../data/initiatives.data.ts'
+import { BuildDrawer } from './builds/BuildDrawer.tsx'
+import { Confirmation, type Confirmed } from './Confirmation.tsx'
+import { useDesignApproval } from './design-approval.ts'
+import { latestDesignJobs } from './design-jobs.ts'
+import { attentionCount, type Panel, panelsOf, reviewTarget } from './drawer/panels.ts'
+import { RoomDrawer } from './drawer/RoomDrawer.tsx'
+import { useVerdict } from './drawer/verdict.ts'
+import { type InRoom, InRoomProvider } from './in-room.ts'
+import { type Overlay, useOverlay } from './overlays.ts'
+import { DesignViewer, PlanReader, useInitiativeCloseout } from './parts.tsx'
+import { RoomBar } from './RoomBar.tsx'
+import { RoomFoot } from './RoomFoot.tsx'
+import { RoomStream } from './RoomStream.tsx'
+import styles from './room.module.css'
+
+export const InitiativeRoom = memo(function InitiativeRoom({
+  mission,
+  streamRef,
+}: {
+  mission: MissionDetail
+  streamRef: RefObject<StreamHandle | null>
+}) {
+  const queue = useDecisionQueue()
+  const actions = useMissionActions()
+  const closeout = useInitiativeCloseout()
+  const verdict = useVerdict(mission.id, actions)
+  const { overlay, setOverlay, openers } = useOverlay<Panel>()
+  const [lastPanel, setLastPanel] = useState<Panel | null>(null)
+  const [confirming, setConfirming] = useState<Confirmed | null>(null)
+  const input = useRef<HTMLTextAreaElement>(null)
+  const bar = useRef<HTMLDivElement>(null)
+
+  const review = useSearchParams()[0].get('review')
+  const handled = useRef<string | null>(null)
+  const { begin } = verdict
+  useEffect(() => {
+    if (!review || handled.current === review) return
+    const target = reviewTarget(review, mission)
+    if (!target) return
+    handled.current = review
+    if ('buildId' in target) return openers.openBuild(target.buildId)
+    if (target.verdict) begin()
+    setOverlay({ kind: 'panel', panel: target.panel })
+  })
+
+  const panels = panelsOf(mission)
+  const waiting = queue.pending.filter(item => item.missionId === mission.id)
+  const count = attentionCount(mission, waiting.length)
+  const panel = overlay?.kind === 'panel' ? overlay.panel : null
+  const shownPanel = panel && (panel === 'Needs attention' || panels.includes(panel)) ? panel : null
+  const attentionOpen = shownPanel === 'Needs attention'
+  const close = () => setOverlay(null)
+  const openPanel = (next: Panel) => setOverlay({ kind: 'panel', panel: next })
+  useDismiss(shownPanel !== null, [bar], close)
+
+  const room: InRoom = { mission, queue, actions, closeout, ...openers }
+  return (
+    <InRoomProvider value={room}>
+      <Room
+        bar={
+          <div ref={bar} className={styles.bar}>
+            <RoomBar
+              count={count}
+              attentionOpen={attentionOpen}
+              detailsOpen={shownPanel !== null}
+              onAttention={() => (attentionOpen ? close() : openPanel('Needs attention'))}
+              onDetails={() =>
+                shownPanel
+                  ? close()
+                  : openPanel(lastPanel && panels.includes(lastPanel) ? lastPanel : panels[0]!)
+              }
+              onResolve={() => {
+                verdict.begin()
+                openPanel('Summary')
+              }}
+              onConfirm={setConfirming}
+            />
+          </div>
+        }
+        stream={
+          <RoomStream
+            ref={streamRef}
+            target={review?.startsWith('build-') ? review.replace('-', ' ') : null}
+          />
+        }
+        foot={<RoomFoot inputRef={input} />}
+        drawer={
+          shownPanel ? (
+            <RoomDrawer
+              panel={shownPanel}
+              panels={count > 0 || attentionOpen ? ['Needs attention', ...panels] : panels}
+              count={count}
+              verdict={verdict}
+              review={review}
+              onPanel={next => {
+                if (next !== 'Needs attention') setLastPanel(next)
+                openPanel(next)
+              }}
+              onArchive={() => setConfirming('archive')}
+              onClose={close}
+            />
+          ) : (
+            <OverRoom
+              overlay={overlay}
+              mission={mission}
+              onClose={close}
+              onRequestChanges={() => {
+                close()
+                // The viewer gives the focus back as it goes; this comes after.
+                setTimeout(() => input.current?.focus())
+              }}
+            />
+          )
+        }
+      />
+      {confirming && <Confirmation what={confirming} onClose={() => setConfirming(null)} />}
+    </InRoomProvider>
+  )
+})
+
+function OverRoom({
+  overlay,
+  mission,
+  onClose,
+  onRequestChanges,
+}: {
+  overlay: Overlay<Panel> | null
+  mission: MissionDetail
+  onClose(): void
+  onRequestChanges(): void
+}) {
+  switch (overlay?.kind) {
+    case 'build':
+      return <BuildDrawer key={overlay.buildId} buildId={overlay.buildId} onClose={onClose} />
+    case 'plan':
+      return <PlanReader reading={overlay.reading} onClose={onClose} />
+    case 'design': {
+      const job = mission.designJobs.find(({ jobId }) => jobId === overlay.jobId)
+      return (
+        job && (
+          <Viewer
+            key={job.jobId}
+            job={job}
+            focus={overlay.focus}
+            superseded={!latestDesignJobs(mission.designJobs).includes(job)}
+            onClose={onClose}
+            onRequestChanges={onRequestChanges}
+          />
+        )
+      )
+    }
+    default:
+      return null
+  }
+}
+
+type ViewerProps = Parameters<typeof DesignViewer>[0]
+
+const Viewer = (props: Omit<ViewerProps, 'canApprove' | 'approving' | 'approveError' | 'onApprove'>) => (
+  <DesignViewer {...props} {...useDesignApproval(props.job)} />
+)

@@ -1,0 +1,155 @@
+import type { Ref } from 'react'
+import { Link } from 'react-router'
+import { Button } from '../../../components/Button.tsx'
+import { AttachButton } from '../../../conversation/attachments/AttachButton.tsx'
+import { AttachmentStrip } from '../../../conversation/attachments/AttachmentStrip.tsx'
+import { pasteShots } from '../../../conversation/attachments/use-attachments.ts'
+import { RoomComposer } from '../../../conversation/composer/RoomComposer.tsx'
+import { EffortPicker } from '../../../conversation/pickers/EffortPicker.tsx'
+import { SessionModelPicker } from '../../../conversation/pickers/ModelPicker.tsx'
+import { PromptCard } from '../../../conversation/prompts/PromptCard.tsx'
+import { TurnFailureRow } from '../../../conversation/transcript/TurnFailureRow.tsx'
+import { useRunPromptActions } from '../../../data/decisions.data.ts'
+import type { MissionAuthor, MissionDetail } from '../../../data/initiative-room.model.ts'
+import { isDiscussion } from '../../../data/initiatives.model.ts'
+import { useNativeRuntimes } from '../../../data/runtimes.data.ts'
+import { engineRuntimeLine } from '../../../data/runtimes.model.ts'
+import { RunningBuilds } from './builds/RunningBuilds.tsx'
+import { SWITCH_LABEL } from './device-offer.ts'
+import { useComposing, useInRoom } from './in-room.ts'
+import styles from './room.module.css'
+
+function placeholderOf({ surface, pendingPrompts, awaitingFounder }: MissionDetail): string {
+  const inDiscussion = isDiscussion(surface)
+  if (pendingPrompts.length > 0)
+    return inDiscussion
+      ? 'Answer the prompt above to continue'
+      : 'Open Needs attention to answer the pending prompt'
+  if (inDiscussion) return 'Continue this discussion…'
+  return awaitingFounder ? 'Reply to continue…' : 'Continue planning or steer this Initiative…'
+}
+
+/** Why the conversation's engine can't run now, if it can't. */
+function useRuntimeLine(author: MissionAuthor | undefined) {
+  const { data, loading, error, refetch } = useNativeRuntimes()
+  if (!author) return null
+  const line = engineRuntimeLine(data, author.engine, loading, error)
+  if (line.ready) return null
+  return { text: line.text, retry: line.retry ? () => void refetch() : undefined }
+}
+
+/** The composer, and above it what the founder is to know before writing. */
+export function RoomFoot({ inputRef }: { inputRef: Ref<HTMLTextAreaElement> }) {
+  const { mission } = useInRoom()
+  const room = useComposing()
+  const { draft, attachments, sending, stopping, readOnly } = room
+  const runtime = useRuntimeLine(mission.author)
+  const { author } = mission
+  return (
+    <RoomComposer
+      bare
+      inputRef={inputRef}
+      value={draft.value}
+      onChange={draft.setValue}
+      placeholder={placeholderOf(mission)}
+      readOnly={readOnly}
+      disabledReason={runtime?.text ?? null}
+      onRetryRuntime={runtime?.retry}
+      commands={room.commands}
+      running={mission.runStatus === 'Running'}
+      sending={sending}
+      stopping={stopping}
+      queued={mission.queued}
+      onWithdraw={room.withdraw}
+      withdrawing={room.withdrawing}
+      canSend={room.canSend}
+      onSend={room.send}
+      onStop={room.stop}
+      onPaste={event => pasteShots(event, attachments.addShots, true)}
+      onDropFiles={attachments.addShots}
+      error={room.error}
+      above={<AboveInput />}
+    >
+      {author && (
+        <>
+          <SessionModelPicker
+            size="sm"
+            engine={author.engine}
+            selection={author}
+            onChange={({ model }) => room.chooseModel(model)}
+            disabled={sending || readOnly}
+          />
+          <EffortPicker
+            levels={room.levels}
+            effort={author.effort}
+            onChange={room.chooseEffort}
+            disabled={sending || readOnly}
+          />
+        </>
+      )}
+      <AttachButton allowDocuments onFiles={attachments.addShots} disabled={stopping || readOnly} />
+    </RoomComposer>
+  )
+}
+
+function AboveInput() {
+  const { mission, openBuild } = useInRoom()
+  const room = useComposing()
+  const { answer, deciding } = useRunPromptActions()
+  const { offer, attachments } = room
+  const inDiscussion = isDiscussion(mission.surface)
+  const waiting = room.sending || room.stopping || room.switchingDevice
+  return (
+    <>
+      {room.readOnly && (
+        <p className={styles.note}>
+          This discussion is archived.{' '}
+          <Link to="/company/discussions" className={styles.link}>
+            Restore it from Discussions
+          </Link>{' '}
+          to continue.
+        </p>
+      )}
+      {inDiscussion ? (
+        mission.pendingPrompts.length > 0 && (
+          <div className={styles.prompts}>
+            {mission.pendingPrompts.map(prompt => (
+              <PromptCard
+                key={prompt.id}
+                prompt={prompt}
+                deciding={deciding}
+                onDecide={given => answer(prompt.id, given)}
+              />
+            ))}
+          </div>
+        )
+      ) : (
+        <RunningBuilds builds={mission.builds} onOpen={openBuild} />
+      )}
+      {offer && (
+        <div role="alert" className={styles.offer}>
+          <span>{offer.message}</span>
+          <Button size="small" variant="quiet" disabled={waiting} onClick={room.dropOffer}>
+            Not now
+          </Button>
+          <Button size="small" disabled={waiting} onClick={room.continueElsewhere}>
+            {SWITCH_LABEL[offer.device]}
+          </Button>
+        </div>
+      )}
+      {mission.latestFailure && mission.runStatus !== 'Running' && !room.readOnly && (
+        <TurnFailureRow
+          failure={mission.latestFailure}
+          retryLabel="Continue"
+          retrying={room.sending}
+          onRetry={room.retryTurn}
+        />
+      )}
+      <AttachmentStrip
+        shots={attachments.shots}
+        errors={attachments.errors}
+        onRemove={attachments.removeShot}
+      />
+    </>
+  )
+}

@@ -1,0 +1,183 @@
+import { Palette } from 'lucide-react'
+import { type Ref, useMemo } from 'react'
+import { MarkdownLite } from '../../../components/markdown/Markdown.tsx'
+import { WorkingRow } from '../../../conversation/status/Working.tsx'
+import { Stream, type StreamHandle } from '../../../conversation/stream/Stream.tsx'
+import type { QueueItem } from '../../../data/decision-queue.model.ts'
+import { PlanChangeCard } from '../../decisions/embed.ts'
+import { InitiativeBuildLine } from './builds/InitiativeBuildLine.tsx'
+import { useDesignApproval } from './design-approval.ts'
+import { GraphRow, QuietRound } from './GraphRow.tsx'
+import { useInRoom } from './in-room.ts'
+import {
+  ClosingReviewCard,
+  DesignStatus,
+  DiscussionIdeaHandoff,
+  InitiativeDesignCard,
+  PlanApprovalCard,
+  PlanDrafts,
+  SetupItemCard,
+  WorkingDocument,
+} from './parts.tsx'
+import styles from './room.module.css'
+import { StreamLine } from './StreamLine.tsx'
+import { type StreamEntry, streamEntries } from './stream-entries.ts'
+
+const keyOf = ({ key }: StreamEntry) => key
+
+/** A guess that spares the list most corrections: about 100 letters make a line of text. */
+function estimate(entry: StreamEntry): number {
+  switch (entry.kind) {
+    case 'fold':
+      return 32
+    case 'row':
+      return entry.row.kind === 'MSG' ? 56 + Math.ceil(entry.row.title.length / 100) * 20 : 62
+    case 'drafts':
+    case 'review':
+      return 260
+    default:
+      return 56
+  }
+}
+
+/** The conversation, and in it everything that the initiative brought. */
+export function RoomStream({ target, ref }: { target: string | null; ref: Ref<StreamHandle> }) {
+  const { mission, queue } = useInRoom()
+  const mine = queue.all.filter(item => item.missionId === mission.id)
+  const planWaits = mine.some(item => item.planBundle)
+  const entries = useMemo(() => streamEntries(mission, planWaits), [mission, planWaits])
+  return (
+    <Stream
+      ref={ref}
+      place={`initiative ${mission.id}`}
+      rows={entries}
+      keyOf={keyOf}
+      estimate={estimate}
+      Row={Entry}
+      target={target}
+      after={<AfterLast waiting={mine} />}
+    />
+  )
+}
+
+function AfterLast({ waiting }: { waiting: QueueItem[] }) {
+  const { mission, queue, readPlan } = useInRoom()
+  const decisions = (id: string) => ({
+    actionId: id,
+    decided: queue.decided.get(id),
+    deciding: queue.deciding,
+    onRevise: queue.revise,
+    onReject: queue.reject,
+  })
+  return (
+    <>
+      {queue.error && (
+        <p role="alert" className={styles.error}>
+          {queue.error}
+        </p>
+      )}
+      {waiting.map(
+        ({ id, planBundle }) =>
+          planBundle && (
+            <PlanApprovalCard
+              key={id}
+              {...decisions(id)}
+              missionId={mission.id}
+              bundle={planBundle}
+              onAccept={queue.accept}
+              onRead={readPlan}
+            />
+          ),
+      )}
+      {waiting.map(
+        ({ id, planChange }) =>
+          planChange && (
+            <PlanChangeCard key={id} {...decisions(id)} change={planChange} onApprove={queue.accept} />
+          ),
+      )}
+      {mission.runStatus === 'Running' && <WorkingRow />}
+      {mission.graph.length === 0 && <p className={styles.note}>Start the conversation below.</p>}
+    </>
+  )
+}
+
+function Entry({ row: entry }: { row: StreamEntry }) {
+  const { mission, closeout, openBuild, readPlan } = useInRoom()
+  const turnOn = (id: string) => void closeout.turnOn(id).catch(() => {})
+  const failure = closeout.error && (
+    <p role="alert" className={styles.error}>
+      {closeout.error}
+    </p>
+  )
+  switch (entry.kind) {
+    case 'row':
+      return <GraphRow row={entry.row} />
+    case 'fold':
+      return <QuietRound round={entry.rows} />
+    case 'drafts':
+      return <PlanDrafts artifactIds={entry.artifactIds} onRead={readPlan} />
+    case 'document':
+      return <WorkingDocument artifactId={entry.artifactId} onRead={readPlan} />
+    case 'design':
+      return <DesignLine entry={entry} />
+    case 'build':
+      return <InitiativeBuildLine build={entry.build} onOpen={openBuild} />
+    case 'setup':
+      return (
+        <>
+          <SetupItemCard item={entry.item} onTurnOn={turnOn} />
+          {failure}
+        </>
+      )
+    case 'review':
+      return (
+        mission.closingReview && (
+          <>
+            <ClosingReviewCard
+              review={mission.closingReview}
+              setup={mission.setup}
+              onRelease={() => void closeout.release(mission.id).catch(() => {})}
+              onTurnOn={turnOn}
+            />
+            {failure}
+          </>
+        )
+      )
+    case 'handoff':
+      return (
+        <DiscussionIdeaHandoff
+          discussionId={mission.id}
+          messageId={entry.messageId}
+          content={entry.content}
+        />
+      )
+    default:
+      return entry satisfies never
+  }
+}
+
+function DesignLine({
+  entry: { job, superseded, newestResult },
+}: {
+  entry: StreamEntry & { kind: 'design' }
+}) {
+  const { viewDesign } = useInRoom()
+  const approval = useDesignApproval(job)
+  return (
+    <StreamLine
+      icon={<Palette />}
+      kind="Design"
+      title={job.title}
+      chip={<DesignStatus job={job} superseded={superseded} />}
+      defaultOpen={!superseded && (job.status === 'review' || newestResult)}
+    >
+      {job.summary && <MarkdownLite md={job.summary} />}
+      <InitiativeDesignCard
+        job={job}
+        superseded={superseded}
+        {...approval}
+        onView={focus => viewDesign(job.jobId, focus)}
+      />
+    </StreamLine>
+  )
+}

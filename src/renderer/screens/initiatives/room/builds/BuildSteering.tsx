@@ -1,0 +1,122 @@
+import type { EffortLevel } from '@quorvane/api-server'
+import { useRef, useState } from 'react'
+import { Button } from '../../../../components/Button.tsx'
+import { ComposerTextarea } from '../../../../components/ComposerTextarea.tsx'
+import { useComposerDraft } from '../../../../conversation/drafts/composer-draft.ts'
+import { EffortPicker } from '../../../../conversation/pickers/EffortPicker.tsx'
+import { sessionLevels } from '../../../../conversation/pickers/session-selection.ts'
+import { PromptCard } from '../../../../conversation/prompts/PromptCard.tsx'
+import { useBuildActions } from '../../../../data/builds.data.ts'
+import type { BuildDetail } from '../../../../data/builds.model.ts'
+import { useDecisionQueue, useRunPromptActions } from '../../../../data/decisions.data.ts'
+import { failureMessage } from '../../../../lib/errors.ts'
+import { PlanChangeCard } from '../../../decisions/embed.ts'
+import { isRunning } from './build-agents.ts'
+import styles from './builds.module.css'
+
+/** What a Build waits for, and its composer: the draft is the one of the Build's own room. */
+export function BuildSteering({ buildId, session }: { buildId: string; session: BuildDetail | null }) {
+  const actions = useBuildActions()
+  const draft = useComposerDraft('build', buildId)
+  const [error, setError] = useState<string | null>(null)
+  const busy = useRef(false)
+  const running = session !== null && isRunning(session)
+
+  async function attempt(work: () => Promise<unknown>, fallback: string) {
+    setError(null)
+    try {
+      await work()
+    } catch (cause) {
+      setError(failureMessage(cause, fallback))
+    }
+  }
+  async function send() {
+    const text = draft.value.trim()
+    // A second press may come before React has drawn the first.
+    if (!text || busy.current) return
+    busy.current = true
+    const snapshot = draft.capture()
+    await attempt(async () => {
+      await actions.send(buildId, text)
+      draft.clearIfUnchanged(snapshot)
+    }, 'Send failed')
+    busy.current = false
+  }
+  const chooseEffort = (effort: EffortLevel | null) =>
+    attempt(() => actions.setEffort(buildId, effort), 'The effort could not be changed.')
+
+  return (
+    <div className={styles.steering}>
+      {session && <Waiting session={session} />}
+      {error && (
+        <p role="alert" className={styles.error}>
+          {error}
+        </p>
+      )}
+      <div className={styles.composer}>
+        <ComposerTextarea
+          aria-label="Message the Build"
+          placeholder={running ? 'Steer this Build…' : 'Continue this Build…'}
+          value={draft.value}
+          onChange={event => draft.setValue(event.target.value)}
+        />
+        {session && (
+          <EffortPicker
+            levels={sessionLevels(session.engine, session.engineOptions.model)}
+            effort={session.engineOptions.effort}
+            onChange={chooseEffort}
+            disabled={actions.sending}
+          />
+        )}
+        {running && (
+          <Button
+            disabled={actions.stopping}
+            onClick={() => attempt(() => actions.stop(buildId), 'Stop failed')}
+          >
+            Stop
+          </Button>
+        )}
+        <Button variant="primary" disabled={!draft.value.trim()} busy={actions.sending} onClick={send}>
+          {running ? 'Steer' : 'Send'}
+        </Button>
+      </div>
+    </div>
+  )
+}
+
+function Waiting({ session }: { session: BuildDetail }) {
+  const queue = useDecisionQueue()
+  const { answer, deciding } = useRunPromptActions()
+  const changes = queue.all.filter(
+    item => item.planChange && session.initiative && item.missionId === session.initiative.id,
+  )
+  return (
+    <div className={styles.waiting}>
+      {changes.map(({ id, planChange }) => (
+        <PlanChangeCard
+          key={id}
+          actionId={id}
+          change={planChange!}
+          decided={queue.decided.get(id)}
+          deciding={queue.deciding}
+          onApprove={queue.accept}
+          onRevise={queue.revise}
+          onReject={queue.reject}
+        />
+      ))}
+      {queue.error && (
+        <p role="alert" className={styles.error}>
+          {queue.error}
+        </p>
+      )}
+      {session.pendingPrompts.map(prompt => (
+        <PromptCard
+          key={prompt.id}
+          prompt={prompt}
+          deciding={deciding}
+          onDecide={given => answer(prompt.id, given)}
+        />
+      ))}
+    </div>
+  )
+}

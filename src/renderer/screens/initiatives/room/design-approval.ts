@@ -1,0 +1,16 @@
+import type { InitiativeDesignJob } from '../../../data/initiative-links.model.ts'
+import { designApproval } from './design-jobs.ts'
+import { useInRoom } from './in-room.ts'
+
+/** How one design is approved, for whatever shows it. */
+export function useDesignApproval(job: InitiativeDesignJob) {
+  const { mission, actions } = useInRoom()
+  const exact = designApproval(job, mission.designJobs)
+  return {
+    canApprove: exact !== null,
+    approving: actions.approvingDesign,
+    approveError: job.status === 'review' ? actions.approveDesignError : null,
+    // A failure shows as `approveError`.
+    onApprove: () => void (exact && actions.approveDesign(exact).catch(() => {})),
+  }
+}

@@ -1,0 +1,59 @@
+import type { Verdict } from '@quorvane/api-server'
+import { useRef, useState } from 'react'
+import type { useMissionActions } from '../../../../data/initiatives.data.ts'
+import { failureMessage } from '../../../../lib/errors.ts'
+
+const VERDICT_WORDS: Record<Verdict, string> = {
+  met: 'met',
+  not_met: 'not met',
+  inconclusive: 'inconclusive',
+}
+
+/** How the founder judges the initiative's outcome. What was written stays while the form is closed. */
+export function useVerdict(missionId: string, { resolve, resolving }: ReturnType<typeof useMissionActions>) {
+  const [open, setOpen] = useState(false)
+  const [chosen, choose] = useState<Verdict>('inconclusive')
+  const [summary, setSummary] = useState('')
+  const [error, setError] = useState<string | null>(null)
+  const [note, setNote] = useState<string | null>(null)
+  const busy = useRef(false)
+
+  async function record() {
+    const words = summary.trim()
+    if (!words || busy.current) return
+    busy.current = true
+    setError(null)
+    try {
+      const { verdict, overrode } = await resolve(missionId, chosen, words)
+      setOpen(false)
+      setNote(
+        overrode
+          ? `Recorded ${VERDICT_WORDS[verdict]} from the readings, not ${VERDICT_WORDS[chosen]} as chosen.`
+          : null,
+      )
+    } catch (cause) {
+      setError(failureMessage(cause, 'The verdict was not recorded.'))
+    } finally {
+      busy.current = false
+    }
+  }
+
+  return {
+    open,
+    chosen,
+    choose,
+    summary,
+    setSummary,
+    error,
+    note,
+    recording: resolving,
+    record,
+    begin() {
+      choose('inconclusive')
+      setError(null)
+      setOpen(true)
+    },
+    close: () => setOpen(false),
+  }
+}
+export type VerdictState = ReturnType<typeof useVerdict>

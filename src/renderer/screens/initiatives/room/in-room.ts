@@ -1,0 +1,26 @@
+// What the parts of one open room share.
+import { createContext, useContext } from 'react'
+import type { useDecisionQueue } from '../../../data/decisions.data.ts'
+import type { MissionDetail } from '../../../data/initiative-room.model.ts'
+import type { useMissionActions } from '../../../data/initiatives.data.ts'
+import type { Openers } from './overlays.ts'
+import type { useInitiativeCloseout } from './parts.tsx'
+import type { RoomComposing } from './room-composing.ts'
+
+export interface InRoom extends Openers {
+  mission: MissionDetail
+  queue: ReturnType<typeof useDecisionQueue>
+  actions: ReturnType<typeof useMissionActions>
+  closeout: ReturnType<typeof useInitiativeCloseout>
+}
+
+const RoomContext = createContext<InRoom | null>(null)
+export const InRoomProvider = RoomContext.Provider
+export const useInRoom = () => useContext(RoomContext)!
+
+/** Changes with every letter that is typed, so only the composer and what stops a turn take part in it. */
+const ComposingContext = createContext<(RoomComposing & { readError: string | null; reread(): void }) | null>(
+  null,
+)
+export const ComposingProvider = ComposingContext.Provider
+export const useComposing = () => useContext(ComposingContext)!
