@@ -27,9 +27,13 @@ export const freePort = () =>
   })
 
 /** Starts the application and finds the page in its window. */
-export async function openApplication(home: string, apiUrl: string) {
+export async function openApplication(
+  home: string,
+  apiUrl: string,
+  environment: Record<string, string> = {},
+) {
   const port = await freePort()
-  const application = spawnApplication(home, apiUrl, { QUORVANE_DEBUG_PORT: String(port) })
+  const application = spawnApplication(home, apiUrl, { ...environment, QUORVANE_DEBUG_PORT: String(port) })
   while (application.exitCode === null) {
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => null)
     for (; browser?.isConnected(); await wait(20)) {

@@ -1,7 +1,11 @@
 import { TRPCError } from '@trpc/server'
 import type { ZodError, ZodType, z } from 'zod'
 
-export type Reason = 'CLIENT_UPDATE_REQUIRED'
+export type Reason =
+  | 'CLIENT_UPDATE_REQUIRED'
+  /** The founder may go on with a conversation on their other device. */
+  | 'SESSION_CAN_CONTINUE_IN_CLOUD'
+  | 'SESSION_CAN_CONTINUE_ON_MAC'
 
 /** A "no" with a sentence for the founder. Anything else that is thrown is our fault and stays in the log. */
 export class Refusal extends TRPCError {

@@ -43,7 +43,7 @@ export const setMissionEffort = inConversation
 export const switchSessionDevice = inConversation
   .input(z.object({ device: z.enum(['cloud', 'desktop']) }))
   .mutation(({ ctx, input }): void => {
-    const device = ctx.runners.deviceOf(ctx.account.id)
+    const device = ctx.runners.deviceOf(ctx.account.id, { device: input.device, agent_session_device: null })
     if (device?.kind !== input.device)
       throw new Refusal(
         'PRECONDITION_FAILED',

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { mediaIds, text } from '../engine-input.ts'
 import { requireMedia } from '../media/attached.ts'
 import { Refusal } from '../refusal.ts'
+import { requireSameDevice } from '../runner/same-device.ts'
 import { idOf } from '../store/record-id.ts'
 import { inConversation } from '../trpc.ts'
 import { speak } from '../turns/speak.ts'
@@ -11,8 +12,9 @@ import { roomOf } from './rooms.ts'
 /** Speaks to any conversation; a new message reopens a closed initiative and a completed Build. */
 export const steerMission = inConversation
   .input(z.object({ content: text, mediaIds }))
-  .mutation(({ ctx: { store, account, conversation }, input }): void =>
+  .mutation(({ ctx: { store, runners, account, conversation }, input }): void =>
     store.write(touch => {
+      requireSameDevice(runners, account.id, conversation)
       requireMedia(store, conversation.workspace_id, input.mediaIds)
       if (conversation.completed_at)
         store.run('UPDATE conversations SET completed_at = NULL WHERE id = ?', conversation.id)

@@ -6,10 +6,11 @@ import { givenTo } from '../turns/given/given.ts'
 import { addSources } from '../turns/receipt.ts'
 import { COMMAND, takeWords } from '../turns/speak.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
+import type { Home } from './hub.ts'
 import type { TurnMessage, TurnRequest } from './records.ts'
 
 /** Gives a waiting turn to one device; the same device may ask again when the answer got lost. */
-export function claimTurn(store: Store, run: RunRow, deviceId: string): TurnRequest {
+export function claimTurn(store: Store, run: RunRow, deviceId: string, kind: Home['device']): TurnRequest {
   return store.write(touch => {
     const waits = run.status === 'Queued' && !run.finished_at
     if (!waits && (run.finished_at || run.device_id !== deviceId))
@@ -17,6 +18,7 @@ export function claimTurn(store: Store, run: RunRow, deviceId: string): TurnRequ
     const conversation = conversationById(store, run.conversation_id)
     if (waits) {
       store.run(`UPDATE runs SET status = 'Running', device_id = ? WHERE id = ?`, deviceId, run.id)
+      store.run('UPDATE conversations SET device = ? WHERE id = ?', kind, conversation.id)
       takeWords(store, run)
       touchConversation(store, touch, conversation)
     }

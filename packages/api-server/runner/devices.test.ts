@@ -139,3 +139,47 @@ it('goes on with a conversation on the device that remembers it', async () => {
   await settled()
   expect(await next(other, 'Go on here')).toBeNull()
 })
+
+it('asks before it goes on in the cloud with what began on the founder’s Mac', async () => {
+  const mac = await working()
+  const session = { kind: 'session', session: 'tool-session' } as const
+  await client().reportRunnerTurn.mutate({ executionId: run, entries: [session] })
+  await client().answerRunnerWork.mutate({ executionId: run, outcome: { kind: 'completed' } })
+  const cloud = await connectAs({ deviceId: 'cloud', kind: 'cloud' })
+  const say = () => client().steerMission.mutate({ sessionId, content: 'Go on' })
+  await say()
+  await until(() => mac.turns.length === 2)
+  await client().stopMission.mutate({ sessionId })
+
+  mac.disconnect()
+  await until(async () => (await client().getNativeRuntimes.query()).executionDevice?.kind === 'cloud')
+  await expect(say()).rejects.toMatchObject({ data: { reason: 'SESSION_CAN_CONTINUE_IN_CLOUD' } })
+  await client().switchSessionDevice.mutate({ sessionId, device: 'cloud' })
+  await say()
+  await until(() => cloud.turns.length)
+  expect(cloud.turns[0]!.resume).toBeNull()
+})
+
+it('looks again for an agent tool that was missing', async () => {
+  await server.close()
+  let now = new Date()
+  server = await startTestServer({ folder, now: () => now })
+  const device = client()
+  const probes = { claude: { state: 'missing', detail: 'Install it.' } }
+  device.onRunnerWork.subscribe(
+    { deviceId: 'mac', name: 'Mac', appVersion: '0.1.0', capabilities: ['agent'], probes },
+    {
+      onData(item) {
+        if (item.kind !== 'probes') return
+        const result = { claude: { state: 'ready', detail: 'Ready.' } }
+        const outcome = { kind: 'completed' as const, result }
+        void device.answerRunnerWork.mutate({ executionId: item.executionId, outcome })
+      },
+    },
+  )
+  const runtimes = () => client().getNativeRuntimes.query()
+  await until(async () => (await runtimes()).availability === 'online')
+  expect(await runtimes()).toMatchObject({ claude: false, default: null })
+  now = new Date(now.getTime() + 60_000)
+  expect(await runtimes()).toMatchObject({ claude: true, default: { engine: 'claude' } })
+})

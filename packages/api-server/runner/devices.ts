@@ -11,7 +11,7 @@ export interface DeviceInfo {
   capabilities: string[]
   probes: { [engine in Engine]?: EngineProbe }
   /** When it looked. */
-  probedAt: number
+  probedAt: Date
 }
 
 export class Device {

@@ -2,6 +2,7 @@
 // holds the work, and ends what no device can do with a sentence that says what to do. It keeps nothing that
 // matters: what waits is in the records, so a restart loses no work.
 import { randomUUID } from 'node:crypto'
+import type { ConversationRow } from '../conversations/conversation.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import type { RunRow } from '../turns/end-turn.ts'
@@ -51,16 +52,25 @@ export class RunnerHub {
   }
 
   /**
-   * Who gets new work: the preferred device while it is connected, else the newest. One without capabilities only
-   * finishes what it has in hand.
+   * Who gets new work: the device that remembers the conversation, else the newest of its kind, else the newest. One
+   * without capabilities only finishes what it has in hand.
    */
-  deviceOf(accountId: string, preferred?: string | null): DeviceInfo | undefined {
-    return this.#worker(accountId, preferred)?.info
+  deviceOf(accountId: string, home?: Home): DeviceInfo | undefined {
+    return this.#worker(accountId, home)?.info
   }
 
-  #worker(accountId: string, preferred?: string | null): Device | undefined {
+  /** One device while it is connected. */
+  connected(accountId: string, deviceId: string): DeviceInfo | undefined {
+    return this.#devices.find(accountId, deviceId)?.info
+  }
+
+  #worker(accountId: string, home?: Home): Device | undefined {
     const able = this.#devices.of(accountId, device => device.info.capabilities.length > 0)
-    return able.find(device => device.info.deviceId === preferred) ?? able.at(-1)
+    return (
+      able.find(device => device.info.deviceId === home?.agent_session_device) ??
+      able.findLast(device => device.info.kind === home?.device) ??
+      able.at(-1)
+    )
   }
 
   /** What one device hears for as long as it stays connected. */
@@ -87,9 +97,9 @@ export class RunnerHub {
   ask(
     accountId: string,
     question: (executionId: string) => RunnerWork,
-    { preferred, timeout = 20_000 }: { preferred?: string | null; timeout?: number } = {},
+    { home, timeout = 20_000 }: { home?: Home; timeout?: number } = {},
   ): Promise<unknown> {
-    const device = this.#worker(accountId, preferred)
+    const device = this.#worker(accountId, home)
     if (!device) throw new Refusal('PRECONDITION_FAILED', NO_DEVICE)
     const executionId = randomUUID()
     device.inHand.add(executionId)
@@ -159,7 +169,7 @@ export class RunnerHub {
 
   #offer(turns: WaitingTurn[], designs: WaitingDesign[]) {
     for (const turn of turns) {
-      const device = this.#worker(turn.owner_id, turn.session_device)
+      const device = this.#worker(turn.owner_id, turn)
       if (hindrance(device?.info)) this.#failLater(turn.id)
       else device!.send({ kind: 'turn', executionId: turn.id })
     }
@@ -175,7 +185,7 @@ export class RunnerHub {
     this.#after(this.#patience.forDevice, () => {
       const [turn] = waitingTurns(this.#store, 'r.id = ?', runId)
       if (!turn) return
-      const why = hindrance(this.deviceOf(turn.owner_id, turn.session_device))
+      const why = hindrance(this.deviceOf(turn.owner_id, turn))
       if (why) failTurn(this.#store, runId, why)
       else this.#offer([turn], [])
     })
@@ -202,6 +212,9 @@ export class RunnerHub {
     failDesign(this.#store, id, 'The device stopped during this design. Ask for it again.')
   }
 }
+
+/** Where a conversation's agent works. */
+export type Home = Pick<ConversationRow, 'device' | 'agent_session_device'>
 
 export interface InHand {
   /** Executions that the device still works on from before a lost connection. */

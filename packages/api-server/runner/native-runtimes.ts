@@ -3,7 +3,7 @@ import type { Services } from '../context.ts'
 import { chooseModel } from '../engine-models.ts'
 import type { Engine } from '../records.ts'
 import { signedIn } from '../trpc.ts'
-import type { RunnerHub } from './hub.ts'
+import type { DeviceInfo } from './devices.ts'
 import type { NativeRuntimes } from './records.ts'
 
 const PREFERRED = ['claude', 'codex', 'deepseek'] as const
@@ -18,20 +18,22 @@ export function setupEngine({ runners }: Pick<Services, 'runners'>, accountId: s
 /** What a device said this recently is still true. */
 const FRESH_MS = 5000
 
+const isFresh = ({ probedAt }: DeviceInfo, now: Date) => now.getTime() - probedAt.getTime() < FRESH_MS
+
 const probes = z.partialRecord(z.enum(PREFERRED), z.object({ state: z.string(), detail: z.string() }))
 
 /** The founder may just have installed a tool or signed in to it, so a device with a tool that isn't ready looks again. */
-async function lookAgain(runners: RunnerHub, accountId: string) {
+async function lookAgain({ runners, store }: Pick<Services, 'runners' | 'store'>, accountId: string) {
   const device = runners.deviceOf(accountId)
-  if (!device?.capabilities.includes('agent') || Date.now() - device.probedAt < FRESH_MS) return
+  if (!device?.capabilities.includes('agent') || isFresh(device, store.now())) return
   if (PREFERRED.every(engine => device.probes[engine]?.state === 'ready')) return
   const asked = runners.ask(accountId, executionId => ({ kind: 'probes', executionId }), { timeout: 3000 })
   const told = probes.safeParse(await asked.catch(() => null))
-  if (told.success) Object.assign(device, { probes: told.data, probedAt: Date.now() })
+  if (told.success) Object.assign(device, { probes: told.data, probedAt: store.now() })
 }
 
 export const getNativeRuntimes = signedIn.query(async ({ ctx }): Promise<NativeRuntimes> => {
-  await lookAgain(ctx.runners, ctx.account.id)
+  await lookAgain(ctx, ctx.account.id)
   const device = ctx.runners.deviceOf(ctx.account.id)
   const ready = (engine: Engine) => device?.probes[engine]?.state === 'ready'
   return {

@@ -40,6 +40,16 @@ export interface RecentRun {
   exitReason: string | null
   finishedAt: string | null
   error: string | null
+  /** As far as the agent tool told. */
+  tokens: TokenUse | null
+}
+
+export interface TokenUse {
+  input: number
+  cached: number
+  output: number
+  /** How much of what the agent can remember is taken. */
+  context: { used: number; window: number } | null
 }
 
 export interface SessionCommand {

@@ -33,8 +33,8 @@ export const onRunnerWork = signedIn
       asking: z.array(idOf('prompts')).default([]),
     }),
   )
-  .subscription(({ ctx: { runners, account }, input: { running, asking, ...device }, signal }) =>
-    runners.connect(account.id, { ...device, probedAt: Date.now() }, { running, asking }, signal!),
+  .subscription(({ ctx: { store, runners, account }, input: { running, asking, ...device }, signal }) =>
+    runners.connect(account.id, { ...device, probedAt: store.now() }, { running, asking }, signal!),
   )
 
 /** Takes an offered turn or design in hand: one device gets it, and a turn comes with all it is given. */
@@ -44,7 +44,8 @@ export const claimRunnerWork = signedIn
     const { executionId, deviceId } = input
     const turn = store.write(() => {
       const run = workOf(store, account.id, executionId)
-      return 'engine' in run ? claimTurn(store, run, deviceId) : claimDesign(store, run, deviceId)
+      const kind = runners.connected(account.id, deviceId)?.kind ?? 'desktop'
+      return 'engine' in run ? claimTurn(store, run, deviceId, kind) : claimDesign(store, run, deviceId)
     })
     runners.claimed(account.id, deviceId, executionId)
     return { turn: turn ?? null }

@@ -1,6 +1,6 @@
 import { inWorkspace, signedIn } from '../trpc.ts'
 import type { RunRow } from '../turns/end-turn.ts'
-import type { PlanUsage, RecentRun, UsageWindow } from './records.ts'
+import type { PlanUsage, RecentRun, TokenUse, UsageWindow } from './records.ts'
 
 export const listRecentRuns = inWorkspace.query(({ ctx: { store, workspace } }): RecentRun[] =>
   store
@@ -14,6 +14,7 @@ export const listRecentRuns = inWorkspace.query(({ ctx: { store, workspace } }):
       exitReason: run.exit_reason,
       finishedAt: run.finished_at,
       error: run.error,
+      tokens: run.tokens ? (JSON.parse(run.tokens) as TokenUse) : null,
     })),
 )
 

@@ -43,8 +43,7 @@ const answer = z.array(
 export const listSessionCommands = inConversation.query(async ({ ctx }): Promise<SessionCommands> => {
   const { runners, account, conversation } = ctx
   const { engine } = conversation
-  const preferred = conversation.agent_session_device
-  const why = hindrance(runners.deviceOf(account.id, preferred))
+  const why = hindrance(runners.deviceOf(account.id, conversation))
   if (why) return { commands: OWN, unavailable: why }
   try {
     const told = await runners.ask(
@@ -56,7 +55,7 @@ export const listSessionCommands = inConversation.query(async ({ ctx }): Promise
         engine,
         conversation: placeOf(conversation),
       }),
-      { preferred },
+      { home: conversation },
     )
     return { commands: [...OWN, ...answer.parse(told)], unavailable: null }
   } catch (cause) {

@@ -1,19 +1,18 @@
 import type { Engine } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import { endTurn } from '../turns/end-turn.ts'
+import type { Home } from './hub.ts'
 
-export interface WaitingTurn {
+export interface WaitingTurn extends Home {
   id: string
   owner_id: string
   engine: Engine
-  /** Where the agent tool keeps what it remembers of the conversation. */
-  session_device: string | null
 }
 
 /** Turns that no device has claimed yet, the oldest first; `where` narrows runs (r) and workspaces (w). */
 export const waitingTurns = (store: Store, where: string, ...values: string[]): WaitingTurn[] =>
   store.all(
-    `SELECT r.id, r.engine, w.owner_id, c.agent_session_device AS session_device
+    `SELECT r.id, r.engine, w.owner_id, c.device, c.agent_session_device
      FROM runs r JOIN conversations c ON c.id = r.conversation_id JOIN workspaces w ON w.id = r.workspace_id
      WHERE r.status = 'Queued' AND r.finished_at IS NULL AND ${where} ORDER BY r.rowid`,
     ...values,

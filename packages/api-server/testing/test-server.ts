@@ -80,6 +80,7 @@ export function connect(address: string, token: string): Client {
 
 export interface TestDevice {
   deviceId?: string
+  kind?: 'cloud' | 'desktop'
   running?: string[]
   asking?: string[]
   /** Takes every turn and design that it is offered. */
@@ -88,7 +89,7 @@ export interface TestDevice {
 
 /** Connects a device that can run agents, and collects what it hears and the turns that it is given. */
 export async function connectDevice(client: Client, device: TestDevice = {}) {
-  const { deviceId = 'mac', running = [], asking = [], claims = true } = device
+  const { deviceId = 'mac', kind = 'desktop', running = [], asking = [], claims = true } = device
   const heard: RunnerItem[] = []
   const turns: TurnRequest[] = []
   const ready = { state: 'ready', detail: 'Ready' }
@@ -96,6 +97,7 @@ export async function connectDevice(client: Client, device: TestDevice = {}) {
     {
       deviceId,
       name: deviceId,
+      kind,
       appVersion: '0.1.0',
       capabilities: ['agent', 'studio'],
       probes: { claude: ready, codex: ready },
