@@ -36,10 +36,10 @@ const Missions = screen('Missions', () => import('./screens/initiatives/Missions
 const NewInitiative = screen('NewInitiative', () => import('./screens/initiatives/NewInitiative.tsx'))
 const InitiativePlanReview = screen(
   'InitiativePlanReview',
-  () => import('./screens/initiatives/InitiativePlanReview.tsx'),
+  () => import('./screens/initiatives/plan/InitiativePlanReview.tsx'),
 )
 const MissionRoom = screen('MissionRoom', () => import('./screens/initiatives/room/MissionRoom.tsx'))
-const ArtifactView = screen('ArtifactView', () => import('./screens/initiatives/ArtifactView.tsx'))
+const ArtifactView = screen('ArtifactView', () => import('./screens/initiatives/artifacts/ArtifactView.tsx'))
 const Discussions = screen('Discussions', () => import('./screens/initiatives/Discussions.tsx'))
 
 const Company = screen('Company', () => import('./screens/library/Company.tsx'))

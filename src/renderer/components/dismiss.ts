@@ -1,12 +1,14 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
 
+export const FLOATING = '[role=listbox], [role=menu], [role=dialog]'
+
 /** Closes a popover on a press outside it. Lists, menus and dialogs it opened are drawn elsewhere but are its own. */
 export function useDismiss(open: boolean, refs: RefObject<Element | null>[], onClose: () => void) {
   const pressed = useEffectEvent((event: MouseEvent) => {
     if (!(event.target instanceof Element)) return
     const target = event.target
     if (refs.some(ref => ref.current?.contains(target))) return
-    if (target.closest('[role=listbox], [role=menu], [role=dialog]')) return
+    if (target.closest(FLOATING)) return
     onClose()
   })
   useEffect(() => {

@@ -126,7 +126,7 @@ function reviewPath(id: string, payload: JsonObject): string {
 }
 
 /** Task trees stand under the canonical plan as sub-plans of their own. */
-function planBundle(payload: JsonObject): PlanBundle | undefined {
+export function planBundleOf(payload: JsonObject): PlanBundle | undefined {
   const initiativeTitle = wordsOf(payload.initiativeTitle)
   const briefStamp = wordsOf(payload.briefStamp)
   if (!initiativeTitle || !briefStamp || !payload.contract || !Array.isArray(payload.plans)) return undefined
@@ -212,7 +212,7 @@ function ownParts(row: ActionRecord, payload: JsonObject): Partial<QueueItem> {
     case 'generate_media':
       return { reviewPath: reviewPath(row.id, payload) }
     case 'approve_initiative_plan':
-      return { planBundle: planBundle(payload) }
+      return { planBundle: planBundleOf(payload) }
     case 'change_initiative_plan':
       return { planChange: planChange(payload, row.missionTitle) }
     case 'start_build':

@@ -14,7 +14,10 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
   ['work_item', () => every('listWorkItems', 'getWorkItem')],
   ['automation_run', () => every('listAutomations', 'getAutomationConversation')],
   ['observation', () => every('listObservations', 'getObservation')],
-  ['artifact', () => every('listCompanyLibrary', 'getCompanyLibraryDocument')],
+  [
+    'artifact',
+    () => every('listCompanyLibrary', 'getCompanyLibraryDocument', 'getArtifact', 'listArtifactVersions'),
+  ],
   ['sales', () => every('listSalesRecords', 'getSalesRecord', 'getSalesChat')],
   [
     'social',

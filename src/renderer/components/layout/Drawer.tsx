@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import { Dialog } from 'radix-ui'
 import type { ReactNode } from 'react'
 import { IconButton } from '../Button.tsx'
+import { FLOATING } from '../dismiss.ts'
 import { useFocusReturn } from '../focus-return.ts'
 import styles from './Drawer.module.css'
 
@@ -14,6 +15,8 @@ export interface DrawerProps {
   /** In pixels; never wider than the place it lies over. */
   width?: number
   closeLabel?: string
+  /** For what is read and put away: a press anywhere beside it closes it too. */
+  closesOutside?: boolean
   onClose(): void
   children: ReactNode
 }
@@ -24,6 +27,7 @@ export interface DrawerProps {
  */
 export function Drawer(props: DrawerProps) {
   const { label, title = label, right, width = 360, closeLabel = `Close ${label.toLowerCase()}` } = props
+  const { closesOutside = false } = props
   const returnFocus = useFocusReturn()
   return (
     <Dialog.Root open modal={false} onOpenChange={open => !open && props.onClose()}>
@@ -33,7 +37,11 @@ export function Drawer(props: DrawerProps) {
         aria-describedby={undefined}
         className={styles.drawer}
         style={{ width }}
-        onInteractOutside={event => event.preventDefault()}
+        onFocusOutside={event => event.preventDefault()}
+        onPointerDownOutside={event => {
+          const pressed = event.target as Element
+          if (!closesOutside || pressed.closest(FLOATING)) event.preventDefault()
+        }}
         onCloseAutoFocus={returnFocus}
         // Its own ground, not its first button: what opened it is read before it is used.
         onOpenAutoFocus={event => {

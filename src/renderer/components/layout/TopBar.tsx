@@ -1,11 +1,12 @@
 import { ArrowLeft } from 'lucide-react'
-import type { ReactNode } from 'react'
-import { Link } from 'react-router'
+import type { MouseEvent, ReactNode } from 'react'
+import { Link, useLocation, useNavigate } from 'react-router'
+import { isPlain } from '../../lib/keys.ts'
 import styles from './TopBar.module.css'
 
 export interface TopBarProps {
-  /** Where the thing belongs, as {to: '/product', label: 'Back to Product'}. */
-  back?: { to: string; label: string }
+  /** Where the thing belongs, as {to: '/product', label: 'Back to Product'}; -1 is where one came from. */
+  back?: { to: string | -1; label: string }
   title: string
   /** Beside the title: its stage, its save state. */
   children?: ReactNode
@@ -17,14 +18,32 @@ export interface TopBarProps {
 export const TopBar = ({ back, title, children, right }: TopBarProps) => (
   <header className={styles.bar}>
     <div className={styles.start}>
-      {back && (
-        <Link to={back.to} aria-label={back.label} data-tooltip={back.label} className={styles.back}>
-          <ArrowLeft size={16} aria-hidden="true" />
-        </Link>
-      )}
+      {back && <Back {...back} />}
       <h1 title={title}>{title}</h1>
       {children}
     </div>
     {right && <div className={styles.right}>{right}</div>}
   </header>
 )
+
+function Back({ to, label }: NonNullable<TopBarProps['back']>) {
+  const navigate = useNavigate()
+  // The first address of a window has nothing before it.
+  const isFirst = useLocation().key === 'default'
+  const goBack = (event: MouseEvent) => {
+    if (to !== -1 || isFirst || !isPlain(event)) return
+    event.preventDefault()
+    navigate(-1)
+  }
+  return (
+    <Link
+      to={to === -1 ? '/' : to}
+      aria-label={label}
+      data-tooltip={label}
+      className={styles.back}
+      onClick={goBack}
+    >
+      <ArrowLeft size={16} aria-hidden="true" />
+    </Link>
+  )
+}

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { Button } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
-import { ComposerTextarea } from '../../components/ComposerTextarea.tsx'
+import { DecisionFooter, type DecisionWords } from '../../components/DecisionFooter.tsx'
 import { MarkdownLite } from '../../components/markdown/Markdown.tsx'
 import type { PlanChange } from '../../data/decision-queue.model.ts'
 import type { DecisionMark } from '../../data/decisions.data.ts'
@@ -12,6 +12,14 @@ const DECIDED: Record<DecisionMark, string> = {
   APPROVE: '✓ Change approved',
   REVISE: '↻ Revision requested',
   REJECT: '○ Change rejected',
+}
+
+const WORDS: DecisionWords = {
+  hint: 'Approve applies exactly these edits and locks the tasks again.',
+  accept: 'Approve change',
+  reject: 'Reject change',
+  askRevision: 'What must change in this proposal',
+  askRejection: 'Why the plan should stay as approved (optional)',
 }
 
 interface Decisions {
@@ -27,7 +35,11 @@ interface Decisions {
 export function PlanChangeCard({
   change,
   decided,
-  ...decisions
+  actionId,
+  deciding,
+  onApprove,
+  onRevise,
+  onReject,
 }: Decisions & { change: PlanChange; decided: DecisionMark | undefined }) {
   const [whole, setWhole] = useState(false)
   return (
@@ -49,10 +61,15 @@ export function PlanChangeCard({
       <Button variant="quiet" size="small" aria-expanded={whole} onClick={() => setWhole(!whole)}>
         {whole ? 'Hide full change' : 'Show full change'}
       </Button>
-      {decided ? <p className={styles.decided}>{DECIDED[decided]}</p> : null}
-      {/* Stays behind the mark, so that a refused decision finds its words again. */}
-      <div hidden={decided !== undefined}>
-        <Footer {...decisions} />
+      <div>
+        <DecisionFooter
+          words={WORDS}
+          decided={decided && DECIDED[decided]}
+          deciding={deciding}
+          onAccept={() => onApprove(actionId)}
+          onRevise={reason => onRevise(actionId, reason)}
+          onReject={reason => onReject(actionId, reason)}
+        />
       </div>
     </section>
   )
@@ -78,41 +95,3 @@ const EditDetail = ({ edit }: { edit: ShownEdit }) => (
 )
 
 const Value = ({ text }: { text: string }) => (isBrief(text) ? text : <MarkdownLite md={text} />)
-
-function Footer({ actionId, deciding, onApprove, onRevise, onReject }: Decisions) {
-  const [mode, setMode] = useState<'revise' | 'reject' | null>(null)
-  const [feedback, setFeedback] = useState('')
-  const reason = feedback.trim()
-  if (!mode)
-    return (
-      <div className={styles.buttons}>
-        <span className={styles.hint}>Approve applies exactly these edits and locks the tasks again.</span>
-        <Button onClick={() => setMode('reject')}>Reject</Button>
-        <Button onClick={() => setMode('revise')}>Revise</Button>
-        <Button variant="primary" disabled={deciding} onClick={() => onApprove(actionId)}>
-          Approve change
-        </Button>
-      </div>
-    )
-  const revising = mode === 'revise'
-  const send = () => (revising ? onRevise(actionId, reason) : onReject(actionId, reason || undefined))
-  return (
-    <div className={styles.feedback}>
-      <ComposerTextarea
-        autoFocus
-        value={feedback}
-        onChange={event => setFeedback(event.target.value)}
-        aria-label={revising ? 'What must change' : 'Why it is rejected'}
-        placeholder={
-          revising ? 'What must change in this proposal' : 'Why the plan should stay as approved (optional)'
-        }
-      />
-      <div className={styles.buttons}>
-        <Button onClick={() => setMode(null)}>Cancel</Button>
-        <Button variant="primary" disabled={deciding || (revising && !reason)} onClick={send}>
-          {revising ? 'Request revision' : 'Reject change'}
-        </Button>
-      </div>
-    </div>
-  )
-}

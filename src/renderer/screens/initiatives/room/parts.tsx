@@ -4,39 +4,14 @@ import type { ClosingReview, SetupItem } from '@quorvane/api-server'
 import { FileText } from 'lucide-react'
 import { Link } from 'react-router'
 import { Chip } from '../../../components/Chip.tsx'
-import type { PlanBundle } from '../../../data/decision-queue.model.ts'
-import type { DecisionMark } from '../../../data/decisions.data.ts'
 import type { InitiativeDesignJob } from '../../../data/initiative-links.model.ts'
-import type { PlanReading } from './overlays.ts'
 import { StreamLine } from './StreamLine.tsx'
 
 // --- In the stream
 
-export const PlanDrafts = ({ artifactIds }: { artifactIds: string[]; onRead(reading: PlanReading): void }) =>
-  artifactIds.map(id => <DocumentLink key={id} id={id} title="Plan draft" />)
-
-export const WorkingDocument = ({
-  artifactId,
-}: {
-  artifactId: string
-  onRead(reading: PlanReading): void
-}) => <DocumentLink id={artifactId} title="Document" />
-
-export const PlanApprovalCard = ({
-  actionId,
-  missionId,
-  bundle,
-}: {
-  actionId: string
-  missionId: string
-  bundle: PlanBundle
-  decided: DecisionMark | undefined
-  deciding: boolean
-  onAccept(actionId: string): void
-  onRevise(actionId: string, reason: string): void
-  onReject(actionId: string, reason?: string): void
-  onRead(reading: PlanReading): void
-}) => <Link to={`/initiatives/${missionId}/plan/${actionId}`}>Review the plan: {bundle.initiativeTitle}</Link>
+export { PlanApprovalCard } from '../plan/PlanApprovalCard.tsx'
+export { PlanDrafts } from '../plan/PlanDrafts.tsx'
+export { WorkingDocument } from '../plan/WorkingDocument.tsx'
 
 /** In the bare form that stands inside a design line. */
 export const InitiativeDesignCard = (_: {
@@ -73,7 +48,7 @@ export const useInitiativeCloseout = () => ({
 
 // --- Over the room
 
-export const PlanReader = (_: { reading: PlanReading; onClose(): void }) => null
+export { PlanReader } from '../plan/PlanReader.tsx'
 
 export const DesignViewer = (_: {
   job: InitiativeDesignJob

@@ -1,0 +1,80 @@
+import { useState } from 'react'
+import { Button } from './Button.tsx'
+import { ComposerTextarea } from './ComposerTextarea.tsx'
+import styles from './DecisionFooter.module.css'
+
+export interface DecisionWords {
+  /** What approving does. */
+  hint: string
+  accept: string
+  /** The button that rejects, once one has said why. */
+  reject: string
+  /** What to write when changes are asked for, and when it is rejected. */
+  askRevision: string
+  askRejection: string
+}
+
+export interface DecisionFooterProps {
+  words: DecisionWords
+  /** The line that stands in place of the choice once it was made. */
+  decided: string | undefined
+  /** A decision is on its way to the server. */
+  deciding: boolean
+  onAccept(): void
+  onRevise(reason: string): void
+  onReject(reason?: string): void
+}
+
+/** Approve exactly this, ask for changes, or reject it. Only a press sends; Enter breaks the line. */
+export const DecisionFooter = ({ decided, ...choice }: DecisionFooterProps) => (
+  <>
+    {decided && (
+      <p role="status" className={styles.decided}>
+        {decided}
+      </p>
+    )}
+    {/* Stays behind the mark, so that a refused decision finds its words again. */}
+    <div hidden={decided !== undefined}>
+      <Choice {...choice} />
+    </div>
+  </>
+)
+
+function Choice({ words, deciding, onAccept, onRevise, onReject }: Omit<DecisionFooterProps, 'decided'>) {
+  const [mode, setMode] = useState<'revise' | 'reject' | null>(null)
+  const [feedback, setFeedback] = useState('')
+  const reason = feedback.trim()
+  if (!mode)
+    return (
+      <div className={styles.buttons}>
+        <span className={styles.hint}>{words.hint}</span>
+        <Button onClick={() => setMode('reject')}>Reject</Button>
+        <Button onClick={() => setMode('revise')}>Revise</Button>
+        <Button variant="primary" disabled={deciding} onClick={onAccept}>
+          {words.accept}
+        </Button>
+      </div>
+    )
+  const revising = mode === 'revise'
+  return (
+    <div className={styles.feedback}>
+      <ComposerTextarea
+        autoFocus
+        value={feedback}
+        onChange={event => setFeedback(event.target.value)}
+        aria-label={revising ? 'What must change' : 'Why it is rejected'}
+        placeholder={revising ? words.askRevision : words.askRejection}
+      />
+      <div className={styles.buttons}>
+        <Button onClick={() => setMode(null)}>Cancel</Button>
+        <Button
+          variant="primary"
+          disabled={deciding || (revising && !reason)}
+          onClick={() => (revising ? onRevise(reason) : onReject(reason || undefined))}
+        >
+          {revising ? 'Request revision' : words.reject}
+        </Button>
+      </div>
+    </div>
+  )
+}

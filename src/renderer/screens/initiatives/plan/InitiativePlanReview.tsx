@@ -1,0 +1,133 @@
+import { useState } from 'react'
+import { useParams } from 'react-router'
+import { Chip } from '../../../components/Chip.tsx'
+import { DecisionFooter } from '../../../components/DecisionFooter.tsx'
+import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
+import { TopBar } from '../../../components/layout/TopBar.tsx'
+import { Markdown } from '../../../components/markdown/Markdown.tsx'
+import { Failed } from '../../../components/ReadState.tsx'
+import { Section } from '../../../components/Section.tsx'
+import type { PlanBundle, PlanEntry } from '../../../data/decision-queue.model.ts'
+import { useDecisionQueue } from '../../../data/decisions.data.ts'
+import { counted } from '../../../lib/counted.ts'
+import styles from './InitiativePlanReview.module.css'
+import { contractOf, laneOf, PLAN_DECIDED, PLAN_WORDS, subplansOf } from './plan-words.ts'
+
+/** The whole plan as it would be approved, on a page of its own. */
+export function InitiativePlanReview() {
+  const { missionId = '', actionId } = useParams()
+  const queue = useDecisionQueue()
+  const item = queue.all.find(one => one.id === actionId && one.missionId === missionId)
+  const back = { to: `/initiatives/${encodeURIComponent(missionId)}`, label: 'Back to initiative' }
+  const bundle = item?.planBundle
+
+  if (!item || !bundle)
+    return (
+      <div className={styles.review}>
+        <TopBar back={back} title="Plan review" />
+        <div className={styles.instead}>
+          {queue.loadError ? (
+            <>
+              <h2>Plan review could not load</h2>
+              <Failed error={queue.loadError} retry={queue.retry} retryLabel="Retry" />
+            </>
+          ) : queue.loading ? (
+            <LoadingIndicator label="Loading plan review…" />
+          ) : (
+            <>
+              <h2>Plan review closed</h2>
+              <p>
+                This plan has already been accepted, revised, rejected or superseded. Its decision is in the
+                Initiative’s Decisions view.
+              </p>
+            </>
+          )}
+        </div>
+      </div>
+    )
+
+  const children = subplansOf(bundle).length
+  const mark = queue.decided.get(item.id)
+  return (
+    <div className={styles.review}>
+      <TopBar back={back} title={bundle.initiativeTitle}>
+        <Chip tone="amb">Plan review</Chip>
+        <span className={styles.stamp}>
+          Brief {bundle.briefStamp} · 1 canonical · {counted(children, 'child plan')}
+        </span>
+      </TopBar>
+      <Plans key={item.id} bundle={bundle} />
+      <footer className={styles.foot}>
+        <DecisionFooter
+          words={{
+            ...PLAN_WORDS,
+            hint: `Review the canonical plan and ${counted(children, 'child sub-plan')}`,
+            askRevision: 'Describe what must change in the parent plan or child sub-plans',
+          }}
+          decided={mark && PLAN_DECIDED[mark]}
+          deciding={queue.deciding}
+          onAccept={() => queue.accept(item.id)}
+          onRevise={reason => queue.revise(item.id, reason)}
+          onReject={reason => queue.reject(item.id, reason)}
+        />
+        {queue.error && (
+          <p role="alert" className={styles.error}>
+            {queue.error}
+          </p>
+        )}
+      </footer>
+    </div>
+  )
+}
+
+function Plans({ bundle }: { bundle: PlanBundle }) {
+  const [selected, setSelected] = useState<string | null>(null)
+  const { target, closeCondition } = contractOf(bundle)
+  const plan = bundle.plans.find(one => one.artifactId === selected) ?? bundle.plans[0]
+  const ordered = [...bundle.plans.filter(one => one.role === 'canonical'), ...subplansOf(bundle)]
+  return (
+    <div className={styles.page}>
+      <p className={styles.intro}>
+        Accepting moves this exact parent plan and its listed child sub-plans into Execute.
+      </p>
+      <div className={styles.columns}>
+        <aside className={styles.side}>
+          <Section label="Plan hierarchy">
+            {ordered.map(one => (
+              <button
+                key={one.artifactId}
+                type="button"
+                aria-pressed={one === plan}
+                data-child={one.role === 'subplan' || undefined}
+                className={styles.entry}
+                onClick={() => setSelected(one.artifactId)}
+              >
+                <small>{one.role === 'canonical' ? 'Canonical' : (laneOf(one) ?? 'Sub-plan')}</small>
+                {one.title}
+              </button>
+            ))}
+          </Section>
+          <Section label="Outcome contract">
+            <p>{target}</p>
+          </Section>
+          <Section label="Close when">
+            <p>{closeCondition}</p>
+          </Section>
+        </aside>
+        {plan && <PlanText plan={plan} />}
+      </div>
+    </div>
+  )
+}
+
+const PlanText = ({ plan }: { plan: PlanEntry }) => (
+  <article className={styles.plan}>
+    <header className={styles.planHead}>
+      <b>{plan.role === 'canonical' ? 'Canonical initiative plan' : `${laneOf(plan) ?? 'Child'} sub-plan`}</b>
+      <code>
+        {plan.contentHash.slice(0, 10)} · {plan.briefStamp}
+      </code>
+    </header>
+    <Markdown md={plan.content} />
+  </article>
+)

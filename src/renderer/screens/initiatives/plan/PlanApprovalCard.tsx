@@ -1,0 +1,95 @@
+import { useState } from 'react'
+import { Link } from 'react-router'
+import { Chip } from '../../../components/Chip.tsx'
+import { DecisionFooter } from '../../../components/DecisionFooter.tsx'
+import { Tabs } from '../../../components/Tabs.tsx'
+import type { PlanBundle } from '../../../data/decision-queue.model.ts'
+import type { DecisionMark } from '../../../data/decisions.data.ts'
+import type { PlanReading } from '../room/overlays.ts'
+import { PlanExcerpt, ReadWhole } from './PlanExcerpt.tsx'
+import styles from './plan.module.css'
+import { contractOf, PLAN_DECIDED, PLAN_WORDS, planLabel } from './plan-words.ts'
+
+const WORDS = {
+  ...PLAN_WORDS,
+  hint: 'Accept moves the Initiative to Execute.',
+  askRevision: 'What must change in the plan or its sub-plans',
+}
+
+export interface PlanApprovalCardProps {
+  actionId: string
+  missionId: string
+  bundle: PlanBundle
+  decided: DecisionMark | undefined
+  deciding: boolean
+  onAccept(actionId: string): void
+  onRevise(actionId: string, reason: string): void
+  onReject(actionId: string, reason?: string): void
+  onRead(reading: PlanReading): void
+}
+
+/** The finished plan, decided in the midst of the conversation that made it. */
+export function PlanApprovalCard(props: PlanApprovalCardProps) {
+  const { actionId, missionId, bundle, decided, deciding, onAccept, onRevise, onReject, onRead } = props
+  const { plans, initiativeTitle } = bundle
+  const { target, closeCondition } = contractOf(bundle)
+  const [chosen, setChosen] = useState(0)
+  const position = chosen < plans.length ? chosen : 0
+  const plan = plans[position]
+  const page = `/initiatives/${encodeURIComponent(missionId)}/plan/${encodeURIComponent(actionId)}`
+  const read = () =>
+    plan &&
+    onRead({
+      label: planLabel(plan, position),
+      title: plan.title,
+      text: plan.content,
+      link: { to: page, label: 'Full page' },
+    })
+  return (
+    <section aria-label="Plan awaiting your approval" className={styles.card} data-waits>
+      <header className={styles.head}>
+        <b>Plan</b>
+        <span title={initiativeTitle}>{initiativeTitle}</span>
+        <Chip tone="amb">Awaiting your approval</Chip>
+        <Link to={page} className={styles.link}>
+          Full page
+        </Link>
+      </header>
+      <div className={styles.body}>
+        <p>
+          <span className={styles.label}>Target: </span>
+          {target}
+        </p>
+        <p>
+          <span className={styles.label}>Close when: </span>
+          {closeCondition}
+        </p>
+      </div>
+      {plans.length > 1 && (
+        <Tabs
+          look="switch"
+          label="Plans"
+          tabs={plans.map((one, index) => ({ value: String(index), label: planLabel(one, index) }))}
+          value={String(position)}
+          onChange={value => setChosen(Number(value))}
+        />
+      )}
+      {plan && (
+        <div className={styles.body}>
+          <PlanExcerpt content={plan.content} onRead={read} />
+          <ReadWhole thing="plan" onRead={read} />
+        </div>
+      )}
+      <footer className={styles.foot}>
+        <DecisionFooter
+          words={WORDS}
+          decided={decided && PLAN_DECIDED[decided]}
+          deciding={deciding}
+          onAccept={() => onAccept(actionId)}
+          onRevise={reason => onRevise(actionId, reason)}
+          onReject={reason => onReject(actionId, reason)}
+        />
+      </footer>
+    </section>
+  )
+}

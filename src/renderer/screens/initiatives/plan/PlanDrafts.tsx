@@ -1,0 +1,56 @@
+import { useId } from 'react'
+import { Link } from 'react-router'
+import { Button } from '../../../components/Button.tsx'
+import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
+import { useUnfolded } from '../../../conversation/stream/unfolded.ts'
+import { useArtifact } from '../../../data/artifacts.data.ts'
+import type { PlanReading } from '../room/overlays.ts'
+import { PlanExcerpt, ReadWhole } from './PlanExcerpt.tsx'
+import styles from './plan.module.css'
+
+type OnRead = (reading: PlanReading) => void
+
+/** The plans that an agent is writing, beside each other: a specification next to the plan that answers it. */
+export const PlanDrafts = ({ artifactIds, onRead }: { artifactIds: string[]; onRead: OnRead }) => (
+  // biome-ignore lint/a11y/useSemanticElements: nothing is filled in here
+  <div role="group" aria-label="Plan documents" className={styles.drafts}>
+    {artifactIds.map(id => (
+      <PlanDraftCard key={id} artifactId={id} onRead={onRead} />
+    ))}
+  </div>
+)
+
+function PlanDraftCard({ artifactId, onRead }: { artifactId: string; onRead: OnRead }) {
+  const { artifact } = useArtifact(artifactId)
+  const [open, toggle] = useUnfolded(`draft ${artifactId}`, true)
+  const body = useId()
+  const read = () => onRead({ artifactId })
+  return (
+    <section aria-label={`Plan draft: ${artifact?.title ?? 'loading'}`} className={styles.card}>
+      <header className={styles.head}>
+        <b>Plan draft</b>
+        <span title={artifact?.title}>
+          {artifact?.title ?? <LoadingIndicator compact label="Loading plan…" />}
+        </span>
+        <Button variant="quiet" size="small" aria-expanded={open} aria-controls={body} onClick={toggle}>
+          {open ? 'Hide' : 'Preview'}
+        </Button>
+      </header>
+      {open && artifact && (
+        <div id={body} className={styles.body}>
+          <PlanExcerpt content={artifact.content} onRead={read} />
+          <div className={styles.links}>
+            <ReadWhole thing="plan" onRead={read} />
+            <VersionsLink artifactId={artifactId} />
+          </div>
+        </div>
+      )}
+    </section>
+  )
+}
+
+export const VersionsLink = ({ artifactId }: { artifactId: string }) => (
+  <Link to={`/artifacts/${encodeURIComponent(artifactId)}`} className={styles.link}>
+    Versions
+  </Link>
+)

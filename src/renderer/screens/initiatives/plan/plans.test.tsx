@@ -1,0 +1,146 @@
+import type { ActionRecord } from '@quorvane/api-server'
+import { screen, waitFor, within } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
+import { planBundleOf } from '../../../data/decision-queue.model.ts'
+import { refusal } from '../../../testing/api-stub.ts'
+import { renderScreen } from '../../../testing/render-screen.tsx'
+import { InitiativePlanReview } from './InitiativePlanReview.tsx'
+import { PlanApprovalCard } from './PlanApprovalCard.tsx'
+import { PlanReader } from './PlanReader.tsx'
+
+const entry = (fields: object) => ({
+  artifactId: 'plan',
+  versionId: 'v',
+  title: 'Season opening',
+  role: 'canonical',
+  parentArtifactId: null,
+  lane: null,
+  content: 'Marinas first.\n\n## Order',
+  contentHash: '0123456789abcdef',
+  briefStamp: 'b1',
+  ...fields,
+})
+
+const payload = {
+  initiativeTitle: 'Season opening',
+  briefStamp: 'b1',
+  contract: { target: 'All 61 marinas', closeCondition: 'A paid booking each' },
+  plans: [entry({}), entry({ artifactId: 'letter', title: 'Letter', role: 'subplan', content: 'Ahoy!' })],
+  trees: [{ rootId: 't1', title: 'Write', content: 'Tasks' }],
+}
+
+const row = {
+  kind: 'action',
+  id: 'a1',
+  type: 'approve_initiative_plan',
+  actionHash: 'hash-1',
+  payload,
+  risk: 'Authorize',
+  missionId: 'm1',
+  missionTitle: 'Season opening',
+  caseId: null,
+  caseTitle: null,
+  createdAt: '2026-01-01T00:00:00Z',
+  executionEnabled: true,
+  failure: null,
+} as unknown as ActionRecord & { kind: 'action' }
+
+const page = (answers = {}, route = '/initiatives/m1/plan/a1') =>
+  renderScreen(
+    <InitiativePlanReview />,
+    { listDecisionQueue: [row], ...answers },
+    { route, path: '/initiatives/:missionId/plan/:actionId' },
+  )
+
+it('shows each plan of the bundle and approves exactly what was read', async () => {
+  const { user, called } = page({ decideAction: { status: 'Executed' } })
+  expect(await screen.findByText('Brief b1 · 1 canonical · 2 child plans')).toBeVisible()
+  await user.click(screen.getByRole('button', { name: /Letter/ }))
+  expect(screen.getByText('Ahoy!')).toBeVisible()
+  expect(screen.getByText('Child sub-plan')).toBeVisible()
+  await user.click(screen.getByRole('button', { name: /Tasks/ }))
+  expect(screen.getByText('Tasks sub-plan')).toBeVisible()
+  await user.click(screen.getByRole('button', { name: 'Accept → Execute' }))
+  expect(screen.getByText('✓ Plan accepted — moving to Execute')).toBeVisible()
+  expect(called('decideAction')[0]?.input).toEqual({
+    actionId: 'a1',
+    decision: 'approve',
+    expectedActionHash: 'hash-1',
+  })
+})
+
+it('gives a refused revision back with its words', async () => {
+  const { user } = page({
+    decideAction: () => {
+      throw refusal('CONFLICT', 'This was already decided.')
+    },
+  })
+  await user.click(await screen.findByRole('button', { name: 'Revise' }))
+  const send = screen.getByRole('button', { name: 'Request revision' })
+  const words = screen.getByRole('textbox')
+  await user.type(words, '   ')
+  expect(send).toBeDisabled()
+  await user.type(words, 'Earlier')
+  await user.click(send)
+  expect(await screen.findByRole('alert')).toHaveTextContent('This was already decided.')
+  expect(screen.getByRole('textbox')).toHaveValue('   Earlier')
+})
+
+it.each([
+  ['of another initiative', '/initiatives/m2/plan/a1'],
+  ['that is decided', '/initiatives/m1/plan/a2'],
+])('closes the review of an action %s', async (_, route) => {
+  page({}, route)
+  expect(await screen.findByText('Plan review closed')).toBeVisible()
+})
+
+it('reads whichever plan is chosen on the card, and rejects without a reason that is blank', async () => {
+  const onRead = vi.fn()
+  const onReject = vi.fn()
+  const { user } = renderScreen(
+    <PlanApprovalCard
+      actionId="a1"
+      missionId="m1"
+      bundle={planBundleOf(payload)!}
+      decided={undefined}
+      deciding={false}
+      onAccept={vi.fn()}
+      onRevise={vi.fn()}
+      onReject={onReject}
+      onRead={onRead}
+    />,
+  )
+  await user.click(screen.getByRole('button', { name: 'Sub-plan 1' }))
+  await user.click(screen.getByRole('button', { name: 'Read the whole plan →' }))
+  expect(onRead).toHaveBeenCalledWith(
+    expect.objectContaining({ label: 'Sub-plan 1', title: 'Letter', text: 'Ahoy!' }),
+  )
+  await user.click(screen.getByRole('button', { name: 'Reject' }))
+  await user.type(screen.getByRole('textbox'), '  ')
+  await user.click(screen.getByRole('button', { name: 'Reject plan' }))
+  expect(onReject).toHaveBeenCalledWith('a1', undefined)
+})
+
+it('reads a draft as it stands now, and closes by a press beside it', async () => {
+  const onClose = vi.fn()
+  const document = {
+    id: 'd',
+    title: 'Draft',
+    type: 'plan',
+    content: 'Words',
+    updatedAt: '2026-01-01T00:00:00Z',
+  }
+  const { user } = renderScreen(
+    <>
+      <p>Beside</p>
+      <PlanReader reading={{ artifactId: 'd' }} onClose={onClose} />
+    </>,
+    { getArtifact: document },
+  )
+  const drawer = screen.getByRole('dialog', { name: 'Plan' })
+  expect(await within(drawer).findByText('Words')).toBeVisible()
+  await user.click(within(drawer).getByText('Words'))
+  expect(onClose).not.toHaveBeenCalled()
+  await user.click(screen.getByText('Beside'))
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce())
+})
