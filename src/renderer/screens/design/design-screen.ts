@@ -1,5 +1,5 @@
 import type { StudioSelection, StudioSnapshot } from '@shared/studio/generation.ts'
-import { useCallback, useRef, useState } from 'react'
+import { useCallback, useMemo, useRef, useState } from 'react'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { useOpenProject } from './open-project.ts'
 import { pageSignature, projectView } from './project-view.ts'
@@ -21,7 +21,10 @@ export function useDesignScreen(snapshot: StudioSnapshot, refresh: () => Promise
     void refresh()
   })
 
-  const view = projectView(project, pages, visiblePage, mode)
+  const view = useMemo(
+    () => projectView(project, pages, visiblePage, mode),
+    [project, pages, visiblePage, mode],
+  )
   const picking = usePicking(`${projectId} ${view.kind === 'feature' ? view.documentKey : ''}`)
   const [zoom, setZoom] = useState(1)
   const [drawer, setDrawer] = useState<'history' | 'theme' | null>(null)
@@ -69,21 +72,25 @@ function usePicking(board: string) {
   const [state, setState] = useState({ board, selecting: false, selections: NO_PICKS })
   const current = state.board === board ? state : { board, selecting: false, selections: NO_PICKS }
   if (current !== state) setState(current)
-  const { selecting, selections } = current
-  const change = (next: Partial<typeof state>) =>
-    setState(now => (now.board === board ? { ...now, ...next } : now))
+  const change = useCallback(
+    (next: (now: typeof state) => Partial<typeof state>) =>
+      setState(now => (now.board === board ? { ...now, ...next(now) } : now)),
+    [board],
+  )
   return {
-    selecting,
-    setSelecting: (on: boolean) => change({ selecting: on }),
-    selections,
-    setSelections: (next: StudioSelection[]) => change({ selections: next }),
-    addSelection(pick: StudioSelection) {
-      setState(now =>
-        now.board !== board || now.selections.length >= MOST_PICKS || now.selections.some(isSame(pick))
-          ? now
-          : { ...now, selections: [...now.selections, pick] },
-      )
-    },
+    selecting: current.selecting,
+    selections: current.selections,
+    setSelecting: useCallback((selecting: boolean) => change(() => ({ selecting })), [change]),
+    setSelections: useCallback((selections: StudioSelection[]) => change(() => ({ selections })), [change]),
+    addSelection: useCallback(
+      (pick: StudioSelection) =>
+        change(({ selections }) =>
+          selections.length >= MOST_PICKS || selections.some(isSame(pick))
+            ? {}
+            : { selections: [...selections, pick] },
+        ),
+      [change],
+    ),
   }
 }
 

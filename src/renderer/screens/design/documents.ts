@@ -1,5 +1,5 @@
 import { queryOptions, skipToken, useQueries, useQuery, useQueryClient } from '@tanstack/react-query'
-import { useEffect, useRef } from 'react'
+import { useEffect, useMemo, useRef } from 'react'
 import type { ProjectView } from './project-view.ts'
 import { bridge, safeMessage } from './studio/bridge.ts'
 import { readAfterChange } from './studio/read-after-change.ts'
@@ -37,7 +37,14 @@ export interface Documents {
 export function useDocuments(projectId: string, view: ProjectView, revision: string): Documents {
   const page = useQuery(documentOf(projectId, view.kind === 'feature' ? view.documentKey : null)).data
   const screens = screensToRead(view, page !== undefined && 'failure' in page)
-  const read = useQueries({ queries: screens.map(id => documentOf(projectId, id)) })
+  const read = useQueries({
+    queries: screens.map(id => documentOf(projectId, id)),
+    combine: answers =>
+      sorted(
+        screens,
+        answers.map(({ data }) => data),
+      ),
+  })
 
   const client = useQueryClient()
   const latest = useRef({ projectId, revision })
@@ -48,15 +55,19 @@ export function useDocuments(projectId: string, view: ProjectView, revision: str
       void readAfterChange(client, ['studio', 'document', projectId])
   }, [client, projectId, revision])
 
-  const documents: Documents = { page: undefined, screens: {}, errors: {} }
-  if (page) documents.page = 'document' in page ? page.document : null
-  screens.forEach((id, index) => {
-    const answer = read[index]?.data
+  return useMemo(() => ({ page: page && ('document' in page ? page.document : null), ...read }), [page, read])
+}
+
+function sorted(ids: string[], answers: (Read | undefined)[]): Pick<Documents, 'screens' | 'errors'> {
+  const screens: Documents['screens'] = {}
+  const errors: Documents['errors'] = {}
+  ids.forEach((id, index) => {
+    const answer = answers[index]
     if (!answer) return
-    if ('document' in answer) documents.screens[id] = answer.document
-    else documents.errors[id] = answer.failure
+    if ('document' in answer) screens[id] = answer.document
+    else errors[id] = answer.failure
   })
-  return documents
+  return { screens, errors }
 }
 
 function screensToRead(view: ProjectView, pageFailed: boolean): string[] {

@@ -1,0 +1,113 @@
+import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { classes } from '../../../components/classes.ts'
+import { desktopBridge } from '../../../lib/desktop.ts'
+import styles from './canvas.module.css'
+
+export interface CanvasFrameProps {
+  /** Without it, or without the desktop application, the document is written into the frame itself. */
+  projectId?: string | undefined
+  document: string
+  title: string
+  className?: string | undefined
+  style?: CSSProperties | undefined
+  /** Called with each frame that comes; the function it answers is called when that frame goes. */
+  frameRef?: ((frame: HTMLIFrameElement) => () => void) | undefined
+  onLoad?: ((frame: HTMLIFrameElement) => void) | undefined
+}
+
+/**
+ * Shows a document of the studio, isolated from the application; it fills the positioned element around it. The
+ * application's own content policy would keep the document's scripts from running, so that a page of the studio
+ * takes it in.
+ */
+export function CanvasFrame(props: CanvasFrameProps) {
+  const { projectId, document, title, className, style, frameRef, onLoad } = props
+  const loader = projectId && desktopBridge()?.canvasFrameHost(projectId)
+  if (loader) return <LoadedFrames key={loader} {...props} loader={loader} />
+  return (
+    <iframe
+      title={title}
+      sandbox="allow-scripts"
+      referrerPolicy="no-referrer"
+      srcDoc={document}
+      className={classes(styles.frame, className)}
+      style={style}
+      ref={frame => (frame ? frameRef?.(frame) : undefined)}
+      onLoad={event => onLoad?.(event.currentTarget)}
+    />
+  )
+}
+
+interface Loading extends CanvasFrameProps {
+  loader: string
+}
+
+/** Each document gets a frame of its own; the former stays in sight until the next one has drawn itself. */
+function LoadedFrames({ document, ...props }: Loading) {
+  const [{ shown, newest }, setFrames] = useState(() => {
+    const first = { id: 0, document }
+    return { shown: first, newest: first }
+  })
+  if (newest.document !== document) setFrames({ shown, newest: { id: newest.id + 1, document } })
+  return (shown === newest ? [shown] : [shown, newest]).map(one => (
+    <LoadedFrame
+      key={one.id}
+      {...props}
+      document={one.document}
+      isWaiting={one !== shown}
+      onDrawn={() => setFrames(frames => (frames.newest === one ? { shown: one, newest: one } : frames))}
+    />
+  ))
+}
+
+/** After its load a document still starts its scripts and draws; nobody tells when it has. */
+const DRAWING_MS = 120
+
+function LoadedFrame({
+  loader,
+  document,
+  title,
+  className,
+  style,
+  frameRef,
+  onLoad,
+  isWaiting,
+  onDrawn,
+}: Loading & { isWaiting: boolean; onDrawn(): void }) {
+  const ref = useRef<HTMLIFrameElement>(null)
+  const come = useEffectEvent((frame: HTMLIFrameElement) => frameRef?.(frame))
+  const loaded = useEffectEvent((frame: HTMLIFrameElement) => onLoad?.(frame))
+  const drawn = useEffectEvent(onDrawn)
+  useEffect(() => {
+    const frame = ref.current!
+    const go = come(frame)
+    let drawing: ReturnType<typeof setTimeout> | undefined
+    const hear = ({ source, data }: MessageEvent) => {
+      const page = frame.contentWindow
+      if (!page || source !== page) return
+      if (data?.type === 'quorvane:frame-ready')
+        page.postMessage({ type: 'quorvane:frame-document', html: document }, '*')
+      if (data?.type !== 'quorvane:frame-loaded') return
+      loaded(frame)
+      drawing = setTimeout(drawn, DRAWING_MS)
+    }
+    window.addEventListener('message', hear)
+    return () => {
+      window.removeEventListener('message', hear)
+      clearTimeout(drawing)
+      go?.()
+    }
+  }, [document])
+  return (
+    <iframe
+      ref={ref}
+      title={title}
+      src={loader}
+      sandbox="allow-scripts"
+      referrerPolicy="no-referrer"
+      className={classes(styles.frame, className)}
+      // Drawn, but unseen until it stands: a frame that isn't drawn at all never gets there.
+      style={isWaiting ? { ...style, opacity: 0, pointerEvents: 'none' } : style}
+    />
+  )
+}

@@ -1,0 +1,151 @@
+import type { StudioBoard } from '@shared/studio/board.ts'
+import { layoutStudioBoard } from '@shared/studio/board-layout.ts'
+import type { StudioSelection } from '@shared/studio/generation.ts'
+import type { WorkspacePageEntry } from '@shared/studio/project.ts'
+import { memo, useMemo } from 'react'
+import type { ColorMode } from '../../../lib/color-mode.ts'
+import { BoardScreen, BoardTexts, type LaidOutScreen } from './Board.tsx'
+import { CanvasFrame } from './CanvasFrame.tsx'
+import { CanvasToolbar } from './CanvasToolbar.tsx'
+import styles from './canvas.module.css'
+import { useFeatureCanvas } from './feature-canvas.ts'
+import { canvasGestureDocument } from './screen-document.ts'
+
+export interface FeatureCanvasProps {
+  /** Gives the documents their own policy, and offers to export them. */
+  projectId?: string
+  pages: WorkspacePageEntry[]
+  /** By screen id; shown where there is no page document. */
+  documents: Record<string, string>
+  errors: Record<string, string>
+  board?: StudioBoard | undefined
+  /** All screens in one document beneath the board: much the fastest way to show many. */
+  pageDocument?: string | undefined
+  zoom: number
+  onZoom(scale: number): void
+  colorMode?: ColorMode
+  selecting?: boolean
+  onSelecting?(on: boolean): void
+  onSelect?(selection: StudioSelection): void
+}
+
+/** All screens of a page on one board that is panned and zoomed; one screen at a time can be worked in. */
+export const FeatureCanvas = memo((props: FeatureCanvasProps) => {
+  const { projectId, pages, documents, errors, pageDocument, zoom, onZoom } = props
+  const { colorMode = 'light', selecting = false, onSelecting, onSelect } = props
+  const board = props.board ?? pages[0]?.page?.board
+  const layout = useMemo(() => layoutStudioBoard(pages, board), [pages, board])
+  const isPage = pageDocument !== undefined
+  const canvas = useFeatureCanvas({
+    layout,
+    isPage,
+    zoom,
+    onZoom,
+    colorMode,
+    selecting,
+    onSelecting,
+    onSelect,
+  })
+  const { activeId, statuses } = canvas
+
+  const body = (screen: LaidOutScreen) => {
+    if (isPage)
+      return <PageStatus status={Object.hasOwn(statuses, screen.id) ? statuses[screen.id] : undefined} />
+    if (screen.artboard) return <p role="status">Canvas page unavailable</p>
+    if (errors[screen.id]) return <p role="alert">{errors[screen.id]}</p>
+    const document = documents[screen.id]
+    if (document === undefined) return <p>Rendering screen…</p>
+    return (
+      <ScreenFrame
+        projectId={projectId}
+        screen={screen}
+        document={document}
+        addFrame={canvas.addFrame}
+        onLoad={canvas.screenLoaded}
+      />
+    )
+  }
+
+  return (
+    <section aria-label="Feature canvas" className={styles.canvas}>
+      <div
+        ref={canvas.viewport}
+        tabIndex={-1}
+        className={styles.viewport}
+        data-page={isPage || undefined}
+        {...canvas.gestures}
+      >
+        {isPage && (
+          <CanvasFrame
+            projectId={projectId}
+            title="Page"
+            document={pageDocument}
+            style={{
+              colorScheme: colorMode,
+              pointerEvents: activeId !== null || selecting ? 'auto' : 'none',
+            }}
+            frameRef={frame => canvas.addFrame(frame, null)}
+            onLoad={canvas.pageLoaded}
+          />
+        )}
+        <div
+          ref={canvas.world}
+          className={styles.world}
+          style={{ width: layout.width, height: layout.height }}
+        >
+          <BoardTexts layout={layout} />
+          {layout.screens.map(screen => (
+            <BoardScreen
+              key={screen.id}
+              screen={screen}
+              projectId={projectId}
+              isActive={screen.id === activeId}
+              isCard={!isPage}
+            >
+              {body(screen)}
+            </BoardScreen>
+          ))}
+        </div>
+      </div>
+      <CanvasToolbar
+        projectId={projectId}
+        active={pages.find(({ id }) => id === activeId)}
+        zoom={zoom}
+        onFit={canvas.fit}
+        onZoom={canvas.choose}
+        selecting={selecting}
+        onSelecting={isPage && onSelect ? onSelecting : undefined}
+      />
+    </section>
+  )
+})
+
+function PageStatus({
+  status,
+}: {
+  status: ReturnType<typeof useFeatureCanvas>['statuses'][string] | undefined
+}) {
+  if (!status) return <p>Rendering screen…</p>
+  return status.state === 'error' ? <p role="alert">{status.message}</p> : null
+}
+
+interface ScreenFrameProps {
+  projectId: string | undefined
+  screen: LaidOutScreen
+  document: string
+  addFrame(frame: HTMLIFrameElement, screenId: string): () => void
+  onLoad(): void
+}
+
+function ScreenFrame({ projectId, screen: { id, name }, document, addFrame, onLoad }: ScreenFrameProps) {
+  const wrapped = useMemo(() => canvasGestureDocument(document, id), [document, id])
+  return (
+    <CanvasFrame
+      projectId={projectId}
+      title={name}
+      document={wrapped}
+      frameRef={frame => addFrame(frame, id)}
+      onLoad={onLoad}
+    />
+  )
+}
