@@ -101,7 +101,7 @@ test('follows no link', () => {
 test('finds imports where a browser or a compiler would', () => {
   const css = `@import url("./a.css"); @IMPORT './b.css'; "/*" @import "c";`
   expect(cssSpecifiers(css)).toEqual(['./a.css', './b.css', 'c'])
-  const deep = `${'('.repeat(2000)}1${')'.repeat(2000)}; export type { T } from './t'; require('./r'); import('./lazy')`
+  const deep = `1${'+1'.repeat(5000)}; export type { T } from './t'; require('./r'); import('./lazy')`
   expect(scriptSpecifiers(deep, 'a.ts')).toEqual(['./t', './r'])
 })
 
