@@ -1,8 +1,10 @@
 import type {
+  createDesignJobApi,
   DeepSeekKeyReader,
   DesktopRunner,
   DesktopRunnerOptions,
   EngineName,
+  previousHandoffSchema,
   RuntimeProbe,
 } from '@quorvane/native-runtime'
 import type { AuthorRuntime, RepositoryRuntime } from '@quorvane/studio'
@@ -20,4 +22,6 @@ export interface NativeRuntime extends AuthorRuntime, RepositoryRuntime {
     payload: unknown,
   ): Promise<unknown>
   probeNativeRuntime(engine: EngineName): Promise<RuntimeProbe>
+  createDesignJobApi: typeof createDesignJobApi
+  previousHandoffSchema: typeof previousHandoffSchema
 }

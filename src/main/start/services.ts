@@ -66,10 +66,18 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
     servicesFor: studioServices.forWorkspace,
     upload: createVisualLanguageUpload({ request, token: auth.getToken, fetch: apiFetch }),
   })
-  const studioJobs = createDesktopStudioJobs({ sessionToken: auth.getToken })
   const studio = createLiveStudio(launch.runtime)
+  const studioJobs = createDesktopStudioJobs({
+    runtime: launch.runtime,
+    live: studio,
+    services: studioServices.forWorkspace,
+    apiOrigin,
+    sessionToken: auth.getToken,
+    fetch: launch.runnerFetch,
+  })
   registerStudioIpc(gate, {
     live: studio,
+    handoffSchema: launch.runtime.previousHandoffSchema,
     resolve: studioServices.resolve,
     window,
     onImported: publishVisualLanguage,

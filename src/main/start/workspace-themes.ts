@@ -1,3 +1,4 @@
+import { collectVisualLanguage } from '@quorvane/studio'
 import { createVisualLanguagePublisher, visualLanguageFingerprint } from '../runner/visual-language.ts'
 import type { StudioServices } from '../storage/workspace-studio.ts'
 
@@ -15,9 +16,15 @@ export function publishWorkspaceThemes({
       const revision = activeTheme(slug)?.metadata.revision ?? null
       return visualLanguageFingerprint(revision, servicesFor(slug).workspaceStore.listSets())
     },
-    async collect(slug) {
-      if (!activeTheme(slug)) return null
-      throw new Error('This version cannot collect a theme for other devices yet.')
+    collect(slug) {
+      const { host, studioStore, workspaceStore: store } = servicesFor(slug)
+      return collectVisualLanguage({
+        store,
+        studioStore,
+        workspaceSlug: slug,
+        activeTheme: activeTheme(slug),
+        execute: host.execute,
+      })
     },
     put: upload,
   })

@@ -1,14 +1,46 @@
-import type { DesktopRunnerOptions, TerminatedEvent } from '@quorvane/native-runtime'
+import type { DesignDelivery, DesktopRunnerOptions, TerminatedEvent } from '@quorvane/native-runtime'
+import { runStudioJob, type StudioJobContext } from '@quorvane/studio'
+import type { NativeRuntime } from '../runner/native-runtime.ts'
+import type { StudioServices } from '../storage/workspace-studio.ts'
+import type { LiveStudio } from './live-studio.ts'
 
-/** Design jobs from the API server end at once, with the reason. */
-export function createDesktopStudioJobs({
-  sessionToken,
-}: {
+/** Designs for initiatives, on the same studio that the canvas uses: one draft is never taken for another's. */
+export function createDesktopStudioJobs(deps: {
+  runtime: NativeRuntime
+  live: LiveStudio
+  /** The workspace's services; the founder's selection stays. */
+  services(workspaceSlug: string): StudioServices
+  apiOrigin: string
   sessionToken(): string | null
+  fetch: typeof fetch
 }): DesktopRunnerOptions['studio'] {
-  return async function* (): AsyncGenerator<TerminatedEvent> {
-    if (!sessionToken()) throw new Error('Sign in to run design jobs on this Mac.')
-    const message = 'Design jobs are not part of this version of Quorvane yet.'
-    yield { type: 'terminated', outcome: { kind: 'failed', message } }
+  return async function* (job, { executionId, signal }): AsyncGenerator<TerminatedEvent> {
+    const credential = deps.sessionToken()
+    if (!credential) throw new Error('Sign in to run design jobs on this Mac.')
+    const services = deps.services(job.workspaceSlug)
+    const api = deps.runtime.createDesignJobApi({
+      apiUrl: deps.apiOrigin,
+      credential,
+      jobId: job.jobId,
+      executionId,
+      signal,
+      fetch: deps.fetch,
+    })
+    const outcome = await runStudioJob(
+      job,
+      { handlers: deps.live.handlersFor(services), store: services.workspaceStore },
+      {
+        context: async () => {
+          const { previous, ...context } = await api.context()
+          return {
+            ...context,
+            previous: previous && deps.runtime.previousHandoffSchema.parse(previous),
+          } as StudioJobContext
+        },
+        deliver: delivery => api.deliver(delivery as unknown as DesignDelivery),
+      },
+      signal,
+    )
+    yield { type: 'terminated', outcome }
   }
 }

@@ -1,7 +1,8 @@
 // The studio's operations for the window. Each finds its workspace by a slug or by one of its projects.
-import { parseGenerationRequest, type StudioHandlers } from '@quorvane/studio'
+import { openHandoff, parseGenerationRequest, type StudioHandlers } from '@quorvane/studio'
 import type { GenerationRequest, GenerationResult, StudioStreamEvent } from '@shared/studio/generation.ts'
 import { z } from 'zod'
+import type { NativeRuntime } from '../runner/native-runtime.ts'
 import type { DesktopGate } from '../security/gate.ts'
 import type { WorkspaceSelector } from '../storage/studio-services.ts'
 import type { StudioServices } from '../storage/workspace-studio.ts'
@@ -17,11 +18,13 @@ export function registerStudioIpc(
   gate: DesktopGate,
   {
     live,
+    handoffSchema,
     onImported,
     resolve,
     window,
   }: {
     live: LiveStudio
+    handoffSchema: NativeRuntime['previousHandoffSchema']
     /** A workspace has a new design of its own. */
     onImported(workspaceSlug: string): void
     resolve(selector: WorkspaceSelector): StudioServices
@@ -109,9 +112,11 @@ export function registerStudioIpc(
   handle('studio:exportArtboard', [text, text, z.number()], (id, screen, scale) =>
     ofProject(id).exportArtboard(id, screen, scale),
   )
-  handle('studio:openHandoff', [text, z.unknown()], slug => {
-    resolve({ workspaceSlug: slug })
-    throw new Error('Designs of other devices can’t be opened in this version of Quorvane yet.')
+  const titledHandoff = handoffSchema.extend({ title: text.min(1).max(160) })
+  handle('studio:openHandoff', [text, z.unknown()], async (workspaceSlug, source) => {
+    const { workspaceStore } = resolve({ workspaceSlug })
+    const { title, ...previous } = titledHandoff.parse(source)
+    return { projectId: await openHandoff(workspaceStore, { workspaceSlug, title, previous }) }
   })
   handle('studio:prepareBuildHandoff', [text, z.number()], (id, n) =>
     ofProject(id).prepareBuildHandoff(id, n),

@@ -2,11 +2,15 @@
 import { writeFileSync } from 'node:fs'
 import type { GenerationRequest } from '@shared/studio/generation.ts'
 import { importedDesignBrief } from '../../design-import/brief.ts'
+import { prepareInitiativeContext } from '../../reference-context/prepare-initiative-context.ts'
+import { readNativeSourceContext } from '../../reference-context/source-context.ts'
 import { themeColors } from '../../theme/questions.ts'
 import type { ThemeRuntime } from '../../theme/runtime.ts'
 import type { WorkspaceSet } from '../../workspace/store/records.ts'
 import { standingDesignMarkdown } from '../notes/design-notes.ts'
 import type { StudioWorkspace } from '../studio-workspace.ts'
+import type { TurnRequest } from '../turn/turn.ts'
+import type { CheckedRequest } from '../turn/turn-request.ts'
 import { designContextReceipt, type TokenContext } from './design-context.ts'
 import { NO_THEME_TOKENS, PRODUCT_STYLES_TOKENS, themeTokens } from './token-text.ts'
 
@@ -23,18 +27,34 @@ export interface TurnContext {
 const LONGEST_DESIGN = 300_000
 const LONGEST_COMPANY = 600_000
 
-export function compileTurnContext(
+export async function compileTurnContext(
   workspace: StudioWorkspace,
   workspaceTheme: () => ThemeRuntime | null,
   set: WorkspaceSet,
-  request: GenerationRequest,
-): TurnContext {
+  request: TurnRequest,
+  { instruction, modelId }: Pick<CheckedRequest, 'instruction' | 'modelId'>,
+): Promise<TurnContext> {
   const { themeAuthority, workspaceStore: store } = workspace
   const workspaceRoot = store.workspacePath(set.id)
   const active = themeAuthority.active()
-  const theme = set.origin === 'code' ? null : workspaceTheme()
-  const tokens: TokenContext =
-    set.origin === 'code'
+  const source =
+    request.initiativeContext === undefined
+      ? readNativeSourceContext(store, set.id)
+      : await prepareInitiativeContext({
+          store,
+          projectId: set.id,
+          packet: request.initiativeContext,
+          activeTheme: active,
+          prompt: instruction,
+          modelId,
+          execute: workspace.host.execute,
+          ...(request.visualReferences && { visualReferences: request.visualReferences }),
+        })
+  // A design against frozen references, or against a product's own code, keeps the looks of those.
+  const theme = source || set.origin === 'code' ? null : workspaceTheme()
+  const tokens: TokenContext = source
+    ? { markdown: source.tokens, revision: null }
+    : set.origin === 'code'
       ? { markdown: PRODUCT_STYLES_TOKENS, revision: null }
       : active && theme
         ? { markdown: themeTokens(active, theme), revision: theme.revision }
@@ -49,14 +69,17 @@ export function compileTurnContext(
       : undefined
   const company = companyMarkdown(workspace.workspaceSlug, request)
   const markdown =
-    [...company, ...(importedBrief ? [importedBrief] : [])].join('\n\n') || standingDesignMarkdown(workspace)
+    [
+      ...company,
+      ...((source?.references ?? importedBrief) ? [source?.references ?? importedBrief] : []),
+    ].join('\n\n') || standingDesignMarkdown(workspace)
   const receipt = designContextReceipt(set.id, markdown, tokens)
   if (importedBrief) writeFileSync(store.workspacePath(set.id, 'DESIGN.md'), markdown)
   store.writeContextReceipt(set.id, receipt)
   return {
     markdown,
     // The pages of an import are their own authority.
-    tokens: importedBrief ? '' : tokens.markdown,
+    tokens: importedBrief && !source ? '' : tokens.markdown,
     importedBrief,
     theme,
     receiptJson: JSON.stringify(receipt),

@@ -6,13 +6,17 @@ import { createImportFetch } from '../../design-import/import-fetch.ts'
 import { importedThemeSourceFiles } from '../../design-import/theme-files.ts'
 import type { ExecutePreview } from '../../preview/preview.ts'
 import { previewWorkspace } from '../../preview/preview-workspace.ts'
+import {
+  adoptNativeSourceProject,
+  isNativeSourceProject,
+} from '../../reference-context/adopt-native-project.ts'
 import type { ImportedTheme } from '../../theme-reading/theme-extraction.ts'
 import { refused, type StudioWorkspace } from '../studio-workspace.ts'
 import { canvasProbe } from './probe-canvas-page.ts'
 
 /** Makes a project of a folder that the founder chooses, and starts to read a theme from its styles. */
 export async function importDesign(
-  { host, workspaceSlug, workspaceStore: store }: StudioWorkspace,
+  { host, studioStore, workspaceSlug, workspaceStore: store }: StudioWorkspace,
   harness: () => string,
   readTheme: (imported: ImportedTheme) => void,
 ): Promise<ImportResult> {
@@ -20,6 +24,19 @@ export async function importDesign(
   const sourceDir = await host.dialogs.importDirectory()
   if (sourceDir === null) return { ok: false, cancelled: true }
   try {
+    if (isNativeSourceProject(sourceDir)) {
+      const adopted = await adoptNativeSourceProject({
+        store,
+        sourceDir,
+        workspaceSlug,
+        name: 'Product interview',
+        execute: host.execute,
+      })
+      // Later turns go on in the session that came along, which belongs to this model.
+      studioStore.patchSettings({ model: adopted.modelId })
+      const { id, name } = adopted.set
+      return { ok: true, projectId: id, name, pages: adopted.screens.length, warnings: [], theme: 'none' }
+    }
     const { set, screens, warnings } = await importDesignExport({
       store,
       workspaceSlug,

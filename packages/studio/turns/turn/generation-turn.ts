@@ -49,7 +49,7 @@ export async function runGeneration(
   }
   let context: TurnContext
   try {
-    context = compileTurnContext(workspace, deps.workspaceTheme, set, request)
+    context = await compileTurnContext(workspace, deps.workspaceTheme, set, request, checked)
   } catch (error) {
     return fail('context', 'context_unavailable', error)
   }

@@ -1,6 +1,7 @@
 import type { GenerationRequest, StudioStreamEvent, WorkspaceStreamEvent } from '@shared/studio/generation.ts'
 import type { Medium } from '@shared/studio/media.ts'
 import type { CreatorEvent, CreatorInput, CreatorResult } from '../../author/index.ts'
+import type { VisualReference } from '../../reference-context/visual-authority.ts'
 import type { ThemeRuntime } from '../../theme/runtime.ts'
 import type { WorkspaceSet } from '../../workspace/store/records.ts'
 import type { TurnContext } from '../context/turn-context.ts'
@@ -12,6 +13,9 @@ import type { CheckedRequest } from './turn-request.ts'
 export interface TurnRequest extends GenerationRequest {
   /** Nobody attends: the author asks nothing, judges its own design and may repair it once. */
   initiativeVisualRefinement?: boolean
+  /** The frozen packet of the initiative that the design is for. */
+  initiativeContext?: unknown
+  visualReferences?: readonly VisualReference[]
 }
 
 export type Tell = (event: StudioStreamEvent) => void

@@ -1,0 +1,186 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import type { InitiativeContextPacket } from '../reference-context/initiative-packet.ts'
+import { StudioStore } from '../theme/studio-store.ts'
+import { openStudio, type StudioOptions, themeProposal } from '../turns/testing/studio.ts'
+import { sha256 } from '../workspace/files/hashed.ts'
+import { temporaryFolder, writeFiles } from '../workspace/testing/project.ts'
+import { runStudioJob, type StudioDelivery, type StudioJobContext } from './run-studio-job.ts'
+import { adoptVisualLanguage, collectVisualLanguage } from './visual-language.ts'
+
+const MISSION = 'b7e6ee3c-3e51-4c3c-9d0e-6f1f7f0f4a11'
+
+function packet(files: Record<string, string>, workspaceContext = 'We sell tea.'): InitiativeContextPacket {
+  return {
+    missionId: MISSION,
+    packetHash: sha256(JSON.stringify([files, workspaceContext])),
+    workspaceContext,
+    files: Object.entries(files).map(([path, content]) => ({ path, content, sha256: sha256(content) })),
+    sourceOrigin: null,
+    sourcePaths: Object.keys(files),
+  }
+}
+
+/** An author that writes one screen, and what it was told. */
+function studioWithAuthor(screen = () => 'export default () => <h1>Tea</h1>', options: StudioOptions = {}) {
+  const told: {
+    instruction: string
+    tokenContextPacket?: string | undefined
+    contextPacket: string | null
+  }[] = []
+  const studio = openStudio({
+    async runAuthor(input) {
+      told.push(input)
+      writeFiles(input.workspaceRoot, { 'screens/Tea.tsx': screen() })
+      return {
+        message: 'Done.',
+        changedPaths: ['screens/Tea.tsx'],
+        inputTokens: 1,
+        outputTokens: 1,
+        costCents: 0,
+        warnings: [],
+        timing: { authorMs: 1, apiCalls: 1, renders: 0, boards: 0, headMs: 0, midMs: 0, tailMs: 0 },
+      }
+    },
+    ...options,
+  })
+  return { ...studio, told }
+}
+
+type Studio = ReturnType<typeof studioWithAuthor>
+
+async function run(
+  { store, studio }: Studio,
+  context: Partial<StudioJobContext> = {},
+  deliver: (delivery: StudioDelivery) => Promise<void> = async () => {},
+  signal = new AbortController().signal,
+) {
+  const delivered: StudioDelivery[] = []
+  const outcome = await runStudioJob(
+    { jobId: 'j1', workspaceSlug: 'acme' },
+    { handlers: studio, store },
+    {
+      context: async () => ({ job: { title: 'Tea shop', prompt: 'Sell tea' }, previous: null, ...context }),
+      async deliver(delivery) {
+        delivered.push(delivery)
+        await deliver(delivery)
+      },
+    },
+    signal,
+  )
+  return { outcome, delivered }
+}
+
+test('a design goes on where its hand-off stands, and is rebuilt where that is gone', async () => {
+  let version = 1
+  const studio = studioWithAuthor(() => `export default () => <h1>Tea ${version++}</h1>`)
+  const first = await run(studio, { initiativeContext: packet({}) })
+  expect(first.outcome).toEqual({ kind: 'completed' })
+  const [delivery] = first.delivered
+  if (!delivery?.success) throw new Error('Not delivered')
+  const previous = delivery.handoff
+
+  const again = await run(studio, { previous, initiativeContext: packet({}) })
+  expect(again.delivered[0]).toMatchObject({ success: true, projectId: delivery.projectId })
+  // That project has moved on, so the first version has to be made anew.
+  const rebuilt = await run(studio, { previous })
+  const copy = studio.store.requireSet(rebuilt.delivered[0]!.projectId!)
+  expect(copy).toMatchObject({ name: 'Tea shop', handoff: { projectId: delivery.projectId, checkpoint: 1 } })
+  expect(copy.id).not.toBe(delivery.projectId)
+
+  const sourceBundle = JSON.stringify({ '../x': '' })
+  const hostile = await run(studio, { previous: { ...previous, sourceBundle } })
+  expect(hostile.outcome).toEqual({
+    kind: 'failed',
+    message: 'Handoff source path is outside the workspace: ../x',
+  })
+})
+
+test('a lost answer is sent again with the same bytes, and a saved design is named when all is lost', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true, advanceTimeDelta: 50 })
+  const studio = studioWithAuthor()
+  let tries = 0
+  const once = await run(studio, {}, async () => {
+    if (++tries < 3) throw new Error('Connection lost')
+  })
+  expect(once.outcome.kind).toBe('completed')
+  expect(once.delivered[0]).toEqual(once.delivered[2])
+  const never = await run(studio, {}, async delivery => {
+    if (delivery.success) throw new Error('Connection lost')
+  })
+  expect(never.delivered.at(-1)).toMatchObject({
+    success: false,
+    summary: expect.stringMatching(
+      /^Studio checkpoint 1 was saved; handoff delivery failed\. Reuse project set-/,
+    ),
+  })
+  vi.useRealTimers()
+})
+
+test('questions that nobody can answer are a failure, and so is a design that never renders', async () => {
+  const asking = studioWithAuthor(undefined, {
+    runAuthor: async () => ({
+      message: '',
+      changedPaths: [],
+      inputTokens: 1,
+      outputTokens: 1,
+      costCents: 0,
+      warnings: [],
+      timing: { authorMs: 1, apiCalls: 1, renders: 0, boards: 0, headMs: 0, midMs: 0, tailMs: 0 },
+      questions: { title: 'Tea', questions: [{ id: 'a', label: 'Which?', kind: 'text' }] },
+    }),
+  })
+  const { delivered } = await run(asking, { initiativeContext: packet({}) })
+  expect(delivered).toEqual([expect.objectContaining({ success: false })])
+})
+
+test('an initiative freezes what it designs against, and only adds to it later', async () => {
+  const studio = studioWithAuthor()
+  const source = { 'repositories/shop/Button.tsx': 'export const Button = 1' }
+  const first = await run(studio, { initiativeContext: packet(source) })
+  const projectId = first.delivered[0]!.projectId!
+  const at = (path: string) => readFileSync(studio.store.workspacePath(projectId, path), 'utf8')
+  expect(at('references/repositories/shop/Button.tsx')).toBe('export const Button = 1')
+  expect(studio.told[0]!.tokenContextPacket).toContain('# Product design authority')
+  expect(at('REFERENCE_INDEX.md')).toContain('We sell tea.')
+
+  const delivery = first.delivered[0]!
+  const previous = delivery.success ? delivery.handoff : null
+  const changed = packet(
+    { ...source, 'repositories/shop/Card.tsx': 'export const Card = 1' },
+    'We sell coffee.',
+  )
+  await run(studio, { previous, initiativeContext: changed })
+  expect(at('REFERENCE_INDEX.md')).toContain('We sell coffee.')
+  expect(at('REFERENCE_INDEX.md')).toMatch(
+    /revision [0-9a-f]{64}\n- references\/repositories\/shop\/Card\.tsx\n/,
+  )
+
+  const { outcome } = await run(studio, {
+    initiativeContext: {
+      ...packet({}),
+      files: [{ path: 'repositories/../x', content: '', sha256: sha256('') }],
+    },
+  })
+  expect(outcome).toEqual({ kind: 'failed', message: 'Invalid or changed frozen Initiative source' })
+})
+
+test('a published language installs whole on another device, once, and not when it was changed', async () => {
+  const { store, workspace } = studioWithAuthor()
+  const { studioStore, themeAuthority } = workspace
+  const input = { store, studioStore, workspaceSlug: 'acme', execute: workspace.host.execute }
+  expect(await collectVisualLanguage({ ...input, activeTheme: null })).toBeNull()
+  themeAuthority.applyProposal(themeAuthority.stageProposal(themeProposal('p')).id)
+  const language = (await collectVisualLanguage({ ...input, activeTheme: themeAuthority.active() }))!
+
+  const folder = temporaryFolder()
+  const other = new StudioStore(folder)
+  const fonts = [{ sha256: sha256('font'), extension: '.woff2' as const, dataBase64: 'eA==' }]
+  expect(() => adoptVisualLanguage(other, { ...language, fonts })).toThrow(
+    'Font bytes do not match their hash',
+  )
+  expect(other.readThemeState()).toBeNull()
+  expect([adoptVisualLanguage(other, language), adoptVisualLanguage(other, language)]).toEqual([true, false])
+  expect(readFileSync(join(folder, 'theme.css'), 'utf8')).toBe(language.theme.document.css)
+})

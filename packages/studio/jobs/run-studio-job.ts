@@ -1,0 +1,141 @@
+// A design that an initiative asked for, made on this device without anybody at the screen.
+import { setTimeout as wait } from 'node:timers/promises'
+import { STUDIO_DEFAULT_MODEL } from '@shared/studio/default-model.ts'
+import type { GenerationRequest } from '@shared/studio/generation.ts'
+import type { BuildHandoff } from '../turns/leaving/build-handoff.ts'
+import type { StudioHandlers } from '../turns/studio-handlers.ts'
+import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
+import { ensureWorkingCopy, type PreviousHandoff } from './working-copy.ts'
+
+const HOST_NOTE =
+  'Use the workspace’s own design system and the reference context that are supplied here. Don’t bring the branding of Quorvane, which runs this job, into the product.'
+const LONGEST_TEXT = 20_000
+const ATTEMPTS = 3
+const FIRST_WAIT_MS = 500
+
+export interface StudioJob {
+  jobId: string
+  workspaceSlug: string
+}
+
+export interface StudioJobContext {
+  job: { title: string; prompt: string; referenceContext?: string }
+  /** The hand-off that the design goes on from. */
+  previous: PreviousHandoff | null
+  initiativeContext?: unknown
+  companyDesign?: GenerationRequest['companyDesignContext']
+  companyContext?: GenerationRequest['companyContext']
+}
+
+export type StudioDelivery =
+  | { success: true; projectId: string; summary: string; handoff: BuildHandoff }
+  | { success: false; projectId?: string; summary: string; failure: string }
+
+export interface StudioJobApi {
+  context(): Promise<StudioJobContext>
+  deliver(delivery: StudioDelivery): Promise<unknown>
+}
+
+export type JobOutcome = { kind: 'completed' } | { kind: 'failed'; message: string }
+
+interface Failure {
+  summary: string
+  failure: string
+}
+
+class JobFailed extends Error {
+  constructor(readonly told: Failure) {
+    super(told.failure)
+  }
+}
+
+export async function runStudioJob(
+  { jobId, workspaceSlug }: StudioJob,
+  { handlers, store }: { handlers: StudioHandlers; store: WorkspaceStore },
+  api: StudioJobApi,
+  signal: AbortSignal,
+): Promise<JobOutcome> {
+  const requestId = `initiative-design-${jobId}`
+  const cancel = () => handlers.cancelGeneration(requestId)
+  signal.addEventListener('abort', cancel)
+  let projectId: string | undefined
+  let saved: number | undefined
+  try {
+    const { job, previous, ...context } = await api.context()
+    signal.throwIfAborted()
+    projectId = await ensureWorkingCopy(store, { workspaceSlug, title: job.title, previous })
+    const result = await handlers.generate(
+      {
+        requestId,
+        projectId,
+        model: STUDIO_DEFAULT_MODEL,
+        instruction: [job.prompt, job.referenceContext, HOST_NOTE].filter(Boolean).join('\n\n'),
+        initiativeVisualRefinement: true,
+        ...(context.initiativeContext !== undefined && { initiativeContext: context.initiativeContext }),
+        ...(context.companyDesign && { companyDesignContext: context.companyDesign }),
+        ...(context.companyContext && { companyContext: context.companyContext }),
+      },
+      () => {},
+    )
+    if (!result.ok) {
+      const summary = result.message || 'Native Studio generation failed.'
+      throw new JobFailed({ summary, failure: result.message || result.error || summary })
+    }
+    // Nobody is here to answer; the former checkpoint is not what was asked for.
+    if (result.questions) {
+      const asked = 'The designer had questions that nobody could answer. Add what it needs and ask again.'
+      throw new JobFailed({ summary: asked, failure: asked })
+    }
+    saved = store.requireSet(projectId).headCheckpoint ?? undefined
+    if (saved === undefined) throw new Error('Studio did not produce an immutable checkpoint.')
+    await deliverStudioCheckpoint(
+      () => handlers.prepareBuildHandoff(projectId!, saved!),
+      handoff =>
+        api.deliver({ success: true, projectId: projectId!, summary: handoff.reviewSummary, handoff }),
+    )
+    return { kind: 'completed' }
+  } catch (error) {
+    const { summary, failure } = told(error, projectId, saved)
+    const reason = (failure || summary).slice(0, LONGEST_TEXT)
+    if (!signal.aborted)
+      await api
+        .deliver({
+          success: false,
+          ...(projectId !== undefined && { projectId }),
+          summary: summary.slice(0, LONGEST_TEXT),
+          failure: reason,
+        })
+        .catch(() => {})
+    return { kind: 'failed', message: reason }
+  } finally {
+    signal.removeEventListener('abort', cancel)
+  }
+}
+
+function told(error: unknown, projectId: string | undefined, saved: number | undefined): Failure {
+  if (error instanceof JobFailed) return error.told
+  const message = error instanceof Error ? error.message : String(error)
+  if (saved === undefined) return { summary: message || 'Native Studio job failed.', failure: message }
+  return {
+    summary: `Studio checkpoint ${saved} was saved; handoff delivery failed. Reuse project ${projectId} before requesting changes.`,
+    failure: `Saved Studio project ${projectId}, checkpoint ${saved}. Handoff delivery failed after ${ATTEMPTS} attempts: ${message}`,
+  }
+}
+
+/** Every attempt sends the same bytes, so that one whose answer got lost does no harm. */
+export async function deliverStudioCheckpoint<Handoff>(
+  prepare: () => Promise<Handoff>,
+  deliver: (handoff: Handoff) => Promise<unknown>,
+): Promise<void> {
+  let handoff: Handoff | undefined
+  for (let attempt = 1; ; attempt++) {
+    try {
+      handoff ??= await prepare()
+      await deliver(handoff)
+      return
+    } catch (error) {
+      if (attempt === ATTEMPTS) throw error
+      await wait(attempt * FIRST_WAIT_MS)
+    }
+  }
+}

@@ -1,0 +1,114 @@
+// The local project in which a design goes on: the one that still holds exactly what was handed off, or a new one that
+// is rebuilt from the hand-off.
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import type { WorkspaceScreen } from '@shared/studio/screen.ts'
+import { checkpointDocumentsForScreens } from '../page-document/checkpoint-documents.ts'
+import { commitWorkspace } from '../workspace/checkpoints/commit.ts'
+import { readAcceptedWorkspaceFiles } from '../workspace/checkpoints/reads.ts'
+import { sha256 } from '../workspace/files/hashed.ts'
+import { isPlainPath } from '../workspace/store/contained-path.ts'
+import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
+
+const SCREEN_GAP = 80
+
+export interface PreviousHandoff {
+  projectId: string
+  checkpoint: number
+  files: Record<string, { sha256: string }>
+  /** JSON text of every file's path and its bytes in Base64. */
+  sourceBundle: string
+  screens: Pick<WorkspaceScreen, 'id' | 'name' | 'sourcePath' | 'width' | 'height'>[]
+}
+
+export function holdsHandoff(
+  store: WorkspaceStore,
+  projectId: string,
+  files: PreviousHandoff['files'],
+): boolean {
+  if (!store.readSet(projectId)?.headCheckpoint) return false
+  const accepted = readAcceptedWorkspaceFiles(store, projectId)
+  const wanted = Object.entries(files)
+  return (
+    accepted.size === wanted.length &&
+    wanted.every(([path, { sha256: hash }]) => {
+      const bytes = accepted.get(path)
+      return bytes !== undefined && sha256(bytes) === hash
+    })
+  )
+}
+
+/** Opens a design for the founder: the project that was made from it before, with all that was changed since. */
+export async function openHandoff(
+  store: WorkspaceStore,
+  input: { workspaceSlug: string; title: string; previous: PreviousHandoff },
+): Promise<string> {
+  const { projectId, checkpoint } = input.previous
+  const known = store
+    .listSets(input.workspaceSlug)
+    .find(({ handoff }) => handoff?.projectId === projectId && handoff.checkpoint === checkpoint)
+  return known?.id ?? ensureWorkingCopy(store, input)
+}
+
+export async function ensureWorkingCopy(
+  store: WorkspaceStore,
+  input: { workspaceSlug: string; title: string; previous: PreviousHandoff | null },
+): Promise<string> {
+  const { previous, title, workspaceSlug } = input
+  if (!previous) return store.createSet(title, workspaceSlug).id
+  const ids = store.listSets(workspaceSlug).map(({ id }) => id)
+  const own = ids.filter(id => id === previous.projectId)
+  const others = ids.filter(id => id !== previous.projectId)
+  return (
+    [...own, ...others].find(id => holdsHandoff(store, id, previous.files)) ??
+    rebuild(store, workspaceSlug, title, previous)
+  )
+}
+
+function bundledFiles(sourceBundle: string): [path: string, bytes: Buffer][] {
+  const files = Object.entries(JSON.parse(sourceBundle) as Record<string, string>)
+  for (const [path] of files)
+    if (!isPlainPath(path) || path.includes('\0'))
+      throw new Error(`Handoff source path is outside the workspace: ${path}`)
+  return files.map(([path, content]) => [path, Buffer.from(content, 'base64')])
+}
+
+async function rebuild(
+  store: WorkspaceStore,
+  workspaceSlug: string,
+  title: string,
+  { projectId, checkpoint, screens, sourceBundle }: PreviousHandoff,
+): Promise<string> {
+  const files = bundledFiles(sourceBundle)
+  const { id } = store.createSet(title, workspaceSlug, { projectId, checkpoint })
+  try {
+    for (const [path, bytes] of files) {
+      const file = store.linkSafePath(id, 'workspace', ...path.split('/'))
+      mkdirSync(dirname(file), { recursive: true })
+      writeFileSync(file, bytes, { flag: 'wx' })
+    }
+    let x = 0
+    const placed = screens.map((screen): WorkspaceScreen => {
+      const left = x
+      x += screen.width + SCREEN_GAP
+      return { ...screen, x: left, y: 0 }
+    })
+    const documents = await checkpointDocumentsForScreens({
+      workspaceRoot: store.workspacePath(id),
+      projectId: id,
+      screens: placed,
+    })
+    commitWorkspace(store, id, {
+      instruction: `Rebuilt from design handoff ${projectId}, checkpoint ${checkpoint}`,
+      receipt: JSON.stringify({ schemaVersion: 1, kind: 'handoff-rebuild', projectId, checkpoint }),
+      reviewStatus: 'unreviewed',
+      screens: placed,
+      ...documents,
+    })
+    return id
+  } catch (error) {
+    // Half a design would be taken for the whole one.
+    store.deleteSet(id)
+    throw error
+  }
+}
