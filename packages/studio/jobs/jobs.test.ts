@@ -3,9 +3,10 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { InitiativeContextPacket } from '../reference-context/initiative-packet.ts'
 import { StudioStore } from '../theme/studio-store.ts'
-import { openStudio, type StudioOptions, themeProposal } from '../turns/testing/studio.ts'
+import { type AuthorStep, scriptedAuthor } from '../turns/testing/author.ts'
+import { openStudio, themeProposal } from '../turns/testing/studio.ts'
 import { sha256 } from '../workspace/files/hashed.ts'
-import { temporaryFolder, writeFiles } from '../workspace/testing/project.ts'
+import { temporaryFolder } from '../workspace/testing/project.ts'
 import { runStudioJob, type StudioDelivery, type StudioJobContext } from './run-studio-job.ts'
 import { adoptVisualLanguage, collectVisualLanguage } from './visual-language.ts'
 
@@ -22,30 +23,11 @@ function packet(files: Record<string, string>, workspaceContext = 'We sell tea.'
   }
 }
 
-/** An author that writes one screen, and what it was told. */
-function studioWithAuthor(screen = () => 'export default () => <h1>Tea</h1>', options: StudioOptions = {}) {
-  const told: {
-    instruction: string
-    tokenContextPacket?: string | undefined
-    contextPacket: string | null
-  }[] = []
-  const studio = openStudio({
-    async runAuthor(input) {
-      told.push(input)
-      writeFiles(input.workspaceRoot, { 'screens/Tea.tsx': screen() })
-      return {
-        message: 'Done.',
-        changedPaths: ['screens/Tea.tsx'],
-        inputTokens: 1,
-        outputTokens: 1,
-        costCents: 0,
-        warnings: [],
-        timing: { authorMs: 1, apiCalls: 1, renders: 0, boards: 0, headMs: 0, midMs: 0, tailMs: 0 },
-      }
-    },
-    ...options,
-  })
-  return { ...studio, told }
+const TEA = { files: { 'screens/Tea.tsx': 'export default () => <h1>Tea</h1>' } }
+
+function studioWithAuthor(...steps: AuthorStep[]) {
+  const { asked, runAuthor } = scriptedAuthor(...steps)
+  return { ...openStudio({ runAuthor }), asked }
 }
 
 type Studio = ReturnType<typeof studioWithAuthor>
@@ -73,8 +55,10 @@ async function run(
 }
 
 test('a design goes on where its hand-off stands, and is rebuilt where that is gone', async () => {
-  let version = 1
-  const studio = studioWithAuthor(() => `export default () => <h1>Tea ${version++}</h1>`)
+  const tea = (version: number) => ({
+    files: { 'screens/Tea.tsx': `export default () => <h1>Tea ${version}</h1>` },
+  })
+  const studio = studioWithAuthor(tea(1), tea(2), tea(3))
   const first = await run(studio, { initiativeContext: packet({}) })
   expect(first.outcome).toEqual({ kind: 'completed' })
   const [delivery] = first.delivered
@@ -99,7 +83,7 @@ test('a design goes on where its hand-off stands, and is rebuilt where that is g
 
 test('a lost answer is sent again with the same bytes, and a saved design is named when all is lost', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true, advanceTimeDelta: 50 })
-  const studio = studioWithAuthor()
+  const studio = studioWithAuthor(TEA, TEA)
   let tries = 0
   const once = await run(studio, {}, async () => {
     if (++tries < 3) throw new Error('Connection lost')
@@ -118,31 +102,22 @@ test('a lost answer is sent again with the same bytes, and a saved design is nam
   vi.useRealTimers()
 })
 
-test('questions that nobody can answer are a failure, and so is a design that never renders', async () => {
-  const asking = studioWithAuthor(undefined, {
-    runAuthor: async () => ({
-      message: '',
-      changedPaths: [],
-      inputTokens: 1,
-      outputTokens: 1,
-      costCents: 0,
-      warnings: [],
-      timing: { authorMs: 1, apiCalls: 1, renders: 0, boards: 0, headMs: 0, midMs: 0, tailMs: 0 },
-      questions: { title: 'Tea', questions: [{ id: 'a', label: 'Which?', kind: 'text' }] },
-    }),
+test('questions that nobody can answer are a failure', async () => {
+  const asking = studioWithAuthor({
+    questions: { title: 'Tea', questions: [{ id: 'a', label: 'Which?', kind: 'text' }] },
   })
   const { delivered } = await run(asking, { initiativeContext: packet({}) })
   expect(delivered).toEqual([expect.objectContaining({ success: false })])
 })
 
 test('an initiative freezes what it designs against, and only adds to it later', async () => {
-  const studio = studioWithAuthor()
+  const studio = studioWithAuthor(TEA, TEA)
   const source = { 'repositories/shop/Button.tsx': 'export const Button = 1' }
   const first = await run(studio, { initiativeContext: packet(source) })
   const projectId = first.delivered[0]!.projectId!
   const at = (path: string) => readFileSync(studio.store.workspacePath(projectId, path), 'utf8')
   expect(at('references/repositories/shop/Button.tsx')).toBe('export const Button = 1')
-  expect(studio.told[0]!.tokenContextPacket).toContain('# Product design authority')
+  expect(studio.asked[0]!.tokenContextPacket).toContain('# Product design authority')
   expect(at('REFERENCE_INDEX.md')).toContain('We sell tea.')
 
   const delivery = first.delivered[0]!
