@@ -40,4 +40,7 @@ export const messageExtras = ({ mediaIds, attachmentDetails, receipt }: MissionM
 
 /** Sorts by instant, keeping the given order where two are equal. */
 export const inTimeOrder = <Row>(entries: { at: string; row: Row }[]): Row[] =>
-  entries.toSorted((a, b) => Date.parse(a.at) - Date.parse(b.at)).map(entry => entry.row)
+  entries
+    .map(({ at, row }) => ({ instant: Date.parse(at), row }))
+    .sort((a, b) => a.instant - b.instant)
+    .map(entry => entry.row)

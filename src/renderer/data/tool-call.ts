@@ -1,4 +1,5 @@
-// Turns what an agent's tool was asked and what it answered into text that a founder can read and audit.
+// Turns what an agent's tool was asked and what it answered into text that a founder can read and audit. A room holds
+// thousands of calls of which few are ever unfolded, so the long texts are made when they are looked at.
 import type { JsonObject, MissionEvent } from '@quorvane/api-server'
 import { listOf, numberOf, recordOf, textOf, wordsOf } from './loose.ts'
 
@@ -6,14 +7,14 @@ import { listOf, numberOf, recordOf, textOf, wordsOf } from './loose.ts'
 export interface ToolRow {
   tool: string
   meta: string | null
-  body: string | null
+  readonly body: string | null
 }
 
 /** A tool call in an Initiative's stream, whole. */
 export interface GraphTool {
   name: string
-  input: string | null
-  output: string | null
+  readonly input: string | null
+  readonly output: string | null
   status: string | null
 }
 
@@ -56,7 +57,7 @@ const marked = (mark: string, text: string) => text.split('\n').map(line => `${m
 
 export function toolEntry(event: ToolEvent, root: string | null): ToolRow {
   const args = recordOf(event.metadata.args)
-  const out = resultText(event.metadata.result)
+  const out = () => resultText(event.metadata.result)
   const meta = event.metadata.isError === true ? 'error' : null
   const path = shortPath(args.file_path, root)
   const command = wordsOf(args.command)
@@ -68,7 +69,9 @@ export function toolEntry(event: ToolEvent, root: string | null): ToolRow {
       return {
         tool: `$ ${(command ?? '').slice(0, COMMAND_SHOWN)}`,
         meta: numberOf(exitCode) === null ? meta : `exit ${exitCode}`,
-        body: capBody(textOf(output) ?? out),
+        get body() {
+          return capBody(textOf(output) ?? out())
+        },
       }
     }
     case 'codex/apply_patch': {
@@ -79,7 +82,9 @@ export function toolEntry(event: ToolEvent, root: string | null): ToolRow {
       return {
         tool: `patch · ${changes.length} file(s)`,
         meta,
-        body: capBody(lines.join('\n')) ?? capBody(out),
+        get body() {
+          return capBody(lines.join('\n')) ?? capBody(out())
+        },
       }
     }
     case 'claude/Bash': {
@@ -87,44 +92,70 @@ export function toolEntry(event: ToolEvent, root: string | null): ToolRow {
       return {
         tool: command ? `$ ${command.slice(0, COMMAND_SHOWN)}` : event.title,
         meta,
-        body: capBody(description ? `${description}\n\n${out}` : out),
+        get body() {
+          return capBody(description ? `${description}\n\n${out()}` : out())
+        },
       }
     }
     case 'claude/Edit': {
       const before = textOf(args.old_string) ?? ''
       const after = textOf(args.new_string) ?? ''
-      const change = [...marked('-', before), ...marked('+', after)].join('\n')
-      return { tool: `edit ${path}`, meta, body: capBody(before || after ? change : out) }
+      const change = () => [...marked('-', before), ...marked('+', after)].join('\n')
+      return {
+        tool: `edit ${path}`,
+        meta,
+        get body() {
+          return capBody(before || after ? change() : out())
+        },
+      }
     }
     case 'claude/Write':
-      return { tool: `write ${path}`, meta, body: capBody(wordsOf(args.content) ?? out) }
+      return {
+        tool: `write ${path}`,
+        meta,
+        get body() {
+          return capBody(wordsOf(args.content) ?? out())
+        },
+      }
     case 'claude/Read': {
       const offset = numberOf(args.offset)
       return {
         tool: `read ${path}`,
         meta: meta ?? (offset === null ? null : `from line ${offset}`),
-        body: capBody(out),
+        get body() {
+          return capBody(out())
+        },
       }
     }
     case 'claude/Grep':
     case 'claude/Glob':
-      return { tool: `grep ${textOf(args.pattern) ?? event.title}`, meta, body: capBody(out) }
+      return {
+        tool: `grep ${textOf(args.pattern) ?? event.title}`,
+        meta,
+        get body() {
+          return capBody(out())
+        },
+      }
     case 'claude/Task': {
       const brief = textOf(args.prompt) ?? textOf(args.description)
       return {
         tool: `→ ${textOf(args.subagent_type) ?? 'agent'}`,
         meta,
-        body: capBody(brief ? underRule(brief, out) : out),
+        get body() {
+          return capBody(brief ? underRule(brief, out()) : out())
+        },
       }
     }
   }
 
-  const raw = rawBody(args, out)
-  const description = event.toolName?.startsWith('claude/') ? null : event.description
   return {
     tool: event.title,
     meta,
-    body: description ? capBody(raw ? `${description}\n\n${raw}` : description) : raw,
+    get body() {
+      const raw = rawBody(args, out())
+      const description = event.toolName?.startsWith('claude/') ? null : event.description
+      return description ? capBody(raw ? `${description}\n\n${raw}` : description) : raw
+    },
   }
 }
 
@@ -146,8 +177,12 @@ export function graphTool({ toolName, metadata }: ToolEvent): GraphTool {
   const cut = wrapped && wrapper.truncated ? '\n\n… output truncated when captured' : ''
   return {
     name: toolName ?? 'Tool call',
-    input: metadata.args ? capBody(json(metadata.args)) : null,
-    output: capBody(resultText(result) + cut),
+    get input() {
+      return metadata.args ? capBody(json(metadata.args)) : null
+    },
+    get output() {
+      return capBody(resultText(result) + cut)
+    },
     status:
       metadata.isError || (wrapped && wrapper.isError)
         ? 'error'

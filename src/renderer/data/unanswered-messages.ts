@@ -16,6 +16,7 @@ export async function untilAnswered(messageId: string, sending: () => Promise<un
 }
 
 function withUnanswered(shown: MissionRecord | undefined, read: MissionRecord): MissionRecord {
+  if (unanswered.size === 0) return read
   const before = shown?.messages ?? []
   const arrived = [...read.messages, ...read.queued].filter(({ id }) => !before.some(old => old.id === id))
   const missing = before.filter(
