@@ -2,6 +2,7 @@
 import { z } from 'zod'
 import { createArtifact } from '../artifacts/save-artifact.ts'
 import { conversationById, nameOf } from '../conversations/conversation.ts'
+import { addEvent } from '../conversations/events.ts'
 import { canonicalJson, sha256 } from '../decisions/action-hash.ts'
 import { type DesignJobRow, type DesignResult, touchDesign } from '../designs/design-job.ts'
 import { notify } from '../notifications/notify.ts'
@@ -127,6 +128,18 @@ export const deliverRunnerDesign = execution
         handoff,
         JSON.stringify(delivered),
         jobId,
+      )
+      // The room shows the design where this line stands.
+      addEvent(
+        store,
+        { id: job.mission_id, workspace_id: job.workspace_id },
+        {
+          type: 'design',
+          title: `Design ready for review: ${job.title}`,
+          resourceType: 'artifact',
+          resourceId: saved.artifactId,
+          metadata: { result: { versionId: saved.versionId } },
+        },
       )
       touchDesign(store, touch, job)
       touch({ workspaceId: job.workspace_id, entity: 'action', missionId: job.mission_id })

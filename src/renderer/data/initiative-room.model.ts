@@ -28,6 +28,7 @@ import { artifactKind, type InitiativeDesignJob, initiativeDesignJobs } from './
 import { type InitiativeCommon, isClosed, missionCommon } from './initiatives.model.ts'
 import { recordOf, wordsOf } from './loose.ts'
 import { mapRunPrompt, type RunPrompt } from './run-prompt.model.ts'
+import { sameRow } from './same-row.ts'
 import { isoTime } from './times.ts'
 import { type GraphTool, graphTool, toolEntry } from './tool-call.ts'
 
@@ -124,7 +125,7 @@ function anchor({ resourceType, resourceId, metadata }: MissionEvent): Partial<G
   }
 }
 
-function eventRow(event: MissionEvent): GraphEvent {
+const eventRow = sameRow((event: MissionEvent): GraphEvent => {
   const isCall = event.type === 'tool_call'
   return {
     id: event.id,
@@ -138,19 +139,21 @@ function eventRow(event: MissionEvent): GraphEvent {
     ...(isCall && { tool: graphTool(event) }),
     ...anchor(event),
   }
-}
-
-const messageRow = (message: ShownMessage): GraphEvent => ({
-  id: message.id,
-  kind: 'MSG',
-  label: messageAuthor(message),
-  at: formatDateTime(sentAt(message)),
-  title: message.content,
-  detail: null,
-  ref: null,
-  ...messageExtras(message),
-  ...(message.pending && { pending: true }),
 })
+
+const messageRow = sameRow(
+  (message: ShownMessage): GraphEvent => ({
+    id: message.id,
+    kind: 'MSG',
+    label: messageAuthor(message),
+    at: formatDateTime(sentAt(message)),
+    title: message.content,
+    detail: null,
+    ref: null,
+    ...messageExtras(message),
+    ...(message.pending && { pending: true }),
+  }),
+)
 
 export const mapDecision = (
   row: LedgerAction,

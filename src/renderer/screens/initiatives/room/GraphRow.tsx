@@ -1,5 +1,5 @@
 import { ChevronRight } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { memo, type ReactNode } from 'react'
 import { Link } from 'react-router'
 import { classes } from '../../../components/classes.ts'
 import { inline, MarkdownLite } from '../../../components/markdown/Markdown.tsx'
@@ -12,7 +12,7 @@ import styles from './GraphRow.module.css'
 import { bodyOf, foldLine, headline, labelOf, toneOf } from './graph-row.ts'
 
 /** Something said or done in the conversation. */
-export function GraphRow({ row }: { row: GraphEvent }) {
+export const GraphRow = memo(function GraphRow({ row }: { row: GraphEvent }) {
   if (row.label === 'FOUNDER')
     return (
       <div className={classes(row.pending && styles.pending)}>
@@ -60,7 +60,7 @@ export function GraphRow({ row }: { row: GraphEvent }) {
       )}
     </div>
   )
-}
+})
 
 const Head = ({ row }: { row: GraphEvent }) => (
   <p className={styles.head}>

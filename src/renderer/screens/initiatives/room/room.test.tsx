@@ -1,0 +1,259 @@
+import type { MissionRecord } from '@quorvane/api-server'
+import { act, screen, waitFor, within } from '@testing-library/react'
+import { Link } from 'react-router'
+import { beforeEach, expect, it } from 'vitest'
+import { forgetDrafts } from '../../../conversation/drafts/draft-store.ts'
+import { type Answers, refusal } from '../../../testing/api-stub.ts'
+import {
+  actionRecord,
+  missionLink,
+  missionMessage,
+  missionRecord,
+  runPrompt,
+} from '../../../testing/records.ts'
+import { renderScreen } from '../../../testing/render-screen.tsx'
+import { MissionRoom } from './MissionRoom.tsx'
+
+const accepted = () => null as never
+const field = () => screen.findByRole<HTMLTextAreaElement>('textbox', { name: 'Message' })
+const button = (name: string | RegExp) => screen.getByRole('button', { name })
+const discussion = { ...missionRecord().engineOptions, surface: 'company_discussion' as const }
+const queued = (id: string) => ({ id, content: id, createdAt: new Date().toISOString() })
+const run = (status: 'Running' | 'Failed', errorMessage: string | null = null) => ({
+  id: 'run-1',
+  status,
+  errorMessage,
+  finishedAt: null,
+  capabilities: { model: null },
+})
+const failedBuild = {
+  id: 'b1',
+  title: 'Import',
+  status: 'FAILED' as const,
+  runStatus: null,
+  held: false,
+  blocked: ['Keys', 'Data'],
+  done: 0,
+  total: 2,
+  currentTask: null,
+  latestReply: null,
+  agents: [],
+}
+
+beforeEach(() => {
+  forgetDrafts()
+  localStorage.clear()
+})
+
+async function openRoom(record: Partial<MissionRecord> = {}, answers: Answers = {}, query = '') {
+  const opened = renderScreen(
+    <>
+      <Link to="/initiatives/m2">Next</Link>
+      <MissionRoom />
+    </>,
+    {
+      getMission: ({ sessionId }) =>
+        missionRecord({
+          title: sessionId,
+          updatedAt: new Date().toISOString(),
+          ...record,
+          id: sessionId,
+        }),
+      listDecisionQueue: [],
+      listWorkItems: [],
+      getNativeRuntimes: { availability: 'online' } as never,
+      getWorkspace: { workingDirectories: [] } as never,
+      steerMission: accepted,
+      ...answers,
+    },
+    { route: `/initiatives/m1${query}`, path: '/initiatives/:missionId' },
+  )
+  await field()
+  return opened
+}
+
+it('sends what was written, and shows it at once', async () => {
+  const { user, called } = await openRoom()
+  await user.type(await field(), ' Start with Kiel ')
+  await user.click(button('Send'))
+  await waitFor(async () => expect(await field()).toHaveValue(''))
+  expect(called('steerMission')[0]?.input).toEqual({ sessionId: 'm1', content: 'Start with Kiel' })
+})
+
+it('puts what a stop hands back in front of the draft', async () => {
+  const { user } = await openRoom(
+    { run: run('Running'), queued: [queued('a'), queued('b')] },
+    { stopMission: { discarded: [queued('a'), queued('b')] } },
+  )
+  await user.type(await field(), 'c')
+  await user.click(button('Stop'))
+  await waitFor(async () => expect(await field()).toHaveValue('a\n\nb\n\nc'))
+})
+
+it('hands messages back to the conversation that they were written in', async () => {
+  let answer = (_: { discarded: ReturnType<typeof queued>[] }) => {}
+  const stopped = new Promise<{ discarded: ReturnType<typeof queued>[] }>(resolve => {
+    answer = resolve
+  })
+  const { user } = await openRoom({ run: run('Running') }, { stopMission: () => stopped as never })
+  await user.click(button('Stop'))
+  await user.click(screen.getByRole('link', { name: 'Next' }))
+  await screen.findByRole('heading', { name: 'm2' })
+  await act(async () => answer({ discarded: [queued('a')] }))
+  expect(await field()).toHaveValue('')
+})
+
+const elsewhere = () =>
+  refusal('PRECONDITION_FAILED', 'Your Mac is away. Continue in the cloud?', 'SESSION_CAN_CONTINUE_IN_CLOUD')
+
+it('offers the other device instead of a failure, and sends again there', async () => {
+  let away = true
+  const { user, called } = await openRoom(
+    {},
+    {
+      steerMission: () => {
+        if (away) throw elsewhere()
+        return accepted()
+      },
+      switchSessionDevice: () => {
+        away = false
+        return accepted()
+      },
+    },
+  )
+  await user.type(await field(), 'Go on')
+  await user.click(button('Send'))
+  const offer = await screen.findByRole('alert')
+  expect(offer).toHaveTextContent('Your Mac is away. Continue in the cloud?')
+  await user.click(within(offer).getByRole('button', { name: 'Continue in the cloud' }))
+  await waitFor(() => expect(called('steerMission')).toHaveLength(2))
+  expect(called('switchSessionDevice')[0]?.input).toEqual({ sessionId: 'm1', device: 'cloud' })
+  expect(called('steerMission')[1]?.input).toEqual({ sessionId: 'm1', content: 'Go on' })
+  await waitFor(() => expect(screen.queryByRole('alert')).toBeNull())
+})
+
+it('sends nothing on the other device once the founder has moved on', async () => {
+  let answer = () => {}
+  const switched = new Promise<void>(resolve => {
+    answer = resolve
+  })
+  const { user, called } = await openRoom(
+    {},
+    {
+      steerMission: () => {
+        throw elsewhere()
+      },
+      switchSessionDevice: () => switched as never,
+    },
+  )
+  await user.type(await field(), 'Go on')
+  await user.click(button('Send'))
+  await user.click(await screen.findByRole('button', { name: 'Continue in the cloud' }))
+  await user.click(screen.getByRole('link', { name: 'Next' }))
+  await screen.findByRole('heading', { name: 'm2' })
+  await act(async () => answer())
+  expect(called('steerMission')).toHaveLength(1)
+  expect(screen.queryByRole('alert')).toBeNull()
+})
+
+it('continues a failed turn without touching the draft', async () => {
+  const { user, called } = await openRoom({ run: run('Failed', 'Out of memory') })
+  await user.type(await field(), 'Later')
+  await user.click(button('Continue'))
+  await waitFor(() => expect(called('steerMission')).toHaveLength(1))
+  expect(called('steerMission')[0]?.input).toMatchObject({
+    content: 'Continue from where the last turn stopped.',
+  })
+  expect(await field()).toHaveValue('Later')
+})
+
+it('takes no messages in an archived discussion', async () => {
+  await openRoom({ stage: 'Abandoned', engineOptions: discussion, run: run('Failed') })
+  expect(await field()).toHaveAttribute('readonly')
+  expect(screen.getByRole('link', { name: 'Restore it from Discussions' })).toBeVisible()
+  expect(screen.queryByRole('button', { name: 'Continue' })).toBeNull()
+})
+
+it('counts what needs attention, and shows each thing', async () => {
+  const { user } = await openRoom(
+    { pendingPrompts: [runPrompt()], builds: [failedBuild] },
+    { listDecisionQueue: [actionRecord({ missionId: 'm1' }), actionRecord({ id: 'x', missionId: 'm2' })] },
+  )
+  await user.click(await screen.findByRole('button', { name: '4 need attention' }))
+  const drawer = await screen.findByRole('dialog', { name: 'Needs attention' })
+  expect(within(drawer).getByText('Keys · Import')).toBeVisible()
+  expect(within(drawer).getByRole('region', { name: /Waiting for you/ })).toBeVisible()
+})
+
+const design = missionLink({
+  ref: 'j1',
+  kind: 'design_request',
+  title: 'Board',
+  metadata: { status: 'queued' },
+})
+
+it.each([
+  ['attention', 'Needs attention'],
+  ['action-1', 'Needs attention'],
+  ['initiative-signals', 'Summary'],
+  ['design-j1', 'Status'],
+])('opens at %s', async (review, panel) => {
+  const { user } = await openRoom({ links: [design] }, {}, `?review=${review}`)
+  expect(await screen.findByRole('dialog', { name: panel })).toBeVisible()
+  // Once only: what the founder closed stays closed.
+  await user.click(button('Close details'))
+  await user.type(await field(), 'x')
+  expect(screen.queryByRole('dialog')).toBeNull()
+})
+
+it('opens no panel that a discussion doesn’t have', async () => {
+  await openRoom({ engineOptions: discussion }, {}, '?review=initiative-signals')
+  expect(screen.queryByRole('dialog')).toBeNull()
+})
+
+it('records a verdict, and says when the readings outweighed it', async () => {
+  const { user, called } = await openRoom({}, { resolveMission: { verdict: 'not_met', overrode: true } })
+  await user.click(button('Close initiative'))
+  await user.click(await screen.findByRole('menuitem', { name: 'Resolve…' }))
+  const record = await screen.findByRole('button', { name: 'Record verdict' })
+  const summary = screen.getByRole('textbox', { name: 'Verdict summary' })
+  await user.type(summary, '  ')
+  expect(record).toBeDisabled()
+  await user.type(summary, 'Few came back')
+  await user.click(record)
+  expect(
+    await screen.findByText('Recorded not met from the readings, not inconclusive as chosen.'),
+  ).toBeVisible()
+  expect(called('resolveMission')[0]?.input).toMatchObject({ summary: 'Few came back' })
+})
+
+it('says what goes down with an abandoned initiative, and closes the question with the room', async () => {
+  const { user, called } = await openRoom({ builds: [failedBuild] }, { closeMission: accepted })
+  const ask = async () => {
+    await user.click(button('Close initiative'))
+    await user.click(await screen.findByRole('menuitem', { name: 'Abandon…' }))
+    return screen.findByRole('dialog', { name: 'Abandon initiative' })
+  }
+  const dialog = await ask()
+  expect(dialog).toHaveTextContent('Its work stops here. This Build is cancelled with it: Import.')
+  await user.click(within(dialog).getByRole('button', { name: 'Abandon initiative' }))
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  expect(called('closeMission')[0]?.input).toEqual({ sessionId: 'm1' })
+})
+
+it('keeps the conversation on the screen when it can’t be read again', async () => {
+  let broken = false
+  const { queryClient } = await openRoom(
+    {},
+    {
+      getMission: ({ sessionId }) => {
+        if (broken) throw refusal('INTERNAL_SERVER_ERROR', 'The disk is full.')
+        return missionRecord({ id: sessionId, messages: [missionMessage()] })
+      },
+    },
+  )
+  broken = true
+  await act(() => queryClient.invalidateQueries())
+  expect(await screen.findByText('The disk is full.')).toBeVisible()
+  expect(await field()).toBeVisible()
+})
