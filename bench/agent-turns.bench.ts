@@ -9,7 +9,8 @@ import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import type { Page } from 'playwright-core'
 import { startTestServer, type TestServer, until } from '../packages/api-server/testing/test-server.ts'
-import { type StartTurn, startDesktopRunner, type TurnHost } from '../packages/native-runtime/index.ts'
+import type { StartTurn, TurnHost } from '../packages/native-runtime/index.ts'
+import { startDevice } from '../packages/native-runtime/testing/start-device.ts'
 import { launchPlainBrowser } from '../tests/plain-browser.ts'
 
 type Report = (line: { name: string; value: string; aim?: string }) => void
@@ -49,18 +50,7 @@ async function withDevice<T>(
   startTurn: StartTurn | undefined,
   measure: () => Promise<T>,
 ) {
-  const runner = startDesktopRunner({
-    apiUrl: server.address,
-    sessionToken: founder.token,
-    deviceId: 'bench',
-    appVersion: '0.1.0',
-    capabilities: [],
-    onOperation: async () => null,
-    turnNotice: async () => null,
-    studio: async function* () {},
-    onStatus: () => {},
-    agents: { accountId: 'ada', rootForWorkspace: async id => path.join(root, id), startTurn },
-  })
+  const runner = startDevice({ apiUrl: server.address, sessionToken: founder.token, root, startTurn })
   try {
     await until(async () => (await founder.client.getNativeRuntimes.query()).availability === 'online')
     return await measure()

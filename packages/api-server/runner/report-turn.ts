@@ -73,7 +73,7 @@ const TAKE: { [Kind in TurnEntry['kind']]: (reported: Reported, entry: Entry<Kin
       agent_session_device: run.device_id,
     }),
   heard: (reported, { messageIds }) => mark(reported, messageIds, 'heard = 1'),
-  unheard: (reported, { messageIds }) => mark(reported, messageIds, 'queued = 1, run_id = NULL'),
+  unheard: (reported, { messageIds }) => mark(reported, messageIds, 'queued = 1, heard = 0, run_id = NULL'),
   sources: ({ store, run }, { sources }) => addSources(store, run.id, sources),
   tokens: ({ store, run }, { tokens, context }) =>
     change(store, 'runs', run.id, { tokens: JSON.stringify({ ...tokens, context }) }),

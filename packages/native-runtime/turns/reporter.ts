@@ -15,16 +15,18 @@ const keyOf = (entry: ReportedEntry) =>
 export function createReporter(send: (entries: ReportedEntry[]) => Promise<unknown>) {
   const waiting = new Map<unknown, ReportedEntry>()
   let sending: Promise<void> | null = null
-  let hurried = () => {}
+  /** How many wait for everything to arrive. */
+  let flushing = 0
+  let hurry = () => {}
   let sent = 0
 
   async function sendAll() {
     while (waiting.size) {
-      const hurry = new Promise<void>(resolve => {
-        hurried = resolve
+      const hurried = new Promise<void>(resolve => {
+        hurry = resolve
       })
       const rest = Math.max(TOGETHER_MS, sent + GATHER_MS - performance.now())
-      await Promise.race([wait(rest), hurry])
+      if (!flushing) await Promise.race([wait(rest), hurried])
       sent = performance.now()
       const batch = [...waiting].slice(0, LARGEST_BATCH)
       for (const [key] of batch) waiting.delete(key)
@@ -41,10 +43,10 @@ export function createReporter(send: (entries: ReportedEntry[]) => Promise<unkno
     },
     /** Sends without delay, and resolves once everything told so far has arrived. */
     async flush() {
-      while (sending) {
-        hurried()
-        await sending
-      }
+      flushing++
+      hurry()
+      await sending
+      flushing--
     },
   }
 }

@@ -6,8 +6,8 @@ import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { startTestServer, type TestServer } from '../../api-server/testing/test-server.ts'
 import type { AgentEnd, AgentMessage, AgentTurn, StartTurn, TurnHost } from '../engines/engine.ts'
-import { startDesktopRunner } from '../runner.ts'
 import type { DesktopRunner } from '../runtime.ts'
+import { startDevice } from '../testing/start-device.ts'
 
 interface Played {
   turn: AgentTurn
@@ -45,19 +45,13 @@ const startTurn: StartTurn = (turn, host) => {
 }
 
 function startRunner() {
-  runner = startDesktopRunner({
-    apiUrl: server.address,
-    sessionToken: founder.token,
-    deviceId: 'device-1',
-    appVersion: '0.1.0',
-    capabilities: [],
-    onOperation: async () => null,
-    turnNotice: async ({ request }) =>
-      request.workingDirectory?.includes('gone') ? 'The working folder is gone.' : null,
-    studio: async function* () {},
-    onStatus: () => {},
-    agents: { accountId: 'ada', rootForWorkspace: async id => path.join(root, id), startTurn },
-  })
+  runner = startDevice(
+    { apiUrl: server.address, sessionToken: founder.token, root, startTurn },
+    {
+      turnNotice: async ({ request }) =>
+        request.workingDirectory?.includes('gone') ? 'The working folder is gone.' : null,
+    },
+  )
 }
 
 beforeEach(async () => {

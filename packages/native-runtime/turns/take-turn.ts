@@ -32,12 +32,13 @@ export interface TurnContext {
 export type TurnOutcome = { kind: 'completed' } | { kind: 'failed'; message: string }
 
 const DIFF_EVERY_MS = 3000
+const NAMES = { claude: 'Claude', codex: 'Codex', deepseek: 'DeepSeek' }
 const CLOSED = 'Quorvane was closed or this device went to sleep during the turn. Send a message to go on.'
 
 export function takeTurn(context: TurnContext) {
   const { executionId, request, server, place, signal } = context
   const isBuild = request.conversation === 'build'
-  const activity = createActivity(`${request.engine === 'codex' ? 'Codex' : 'Claude'}`)
+  const activity = createActivity(NAMES[request.engine])
   const narrator = createNarrator(executionId, activity.nameOf)
   const given = new AbortController()
   const ending = AbortSignal.any([signal, given.signal])
@@ -51,7 +52,8 @@ export function takeTurn(context: TurnContext) {
     void reporter.flush()
   })
 
-  const heard = new Set(request.messages.map(message => message.id))
+  const opening = request.messages.map(message => message.id)
+  const known = new Set(opening)
   let running: RunningTurn | null = null
   let begin = () => {}
   const begun = new Promise<void>(resolve => {
@@ -68,7 +70,7 @@ export function takeTurn(context: TurnContext) {
       // An answer proves that the words arrived; until then the next turn would say them again.
       if (!isHeard && ['text', 'thinking', 'tool-call'].includes(event.kind)) {
         isHeard = true
-        reporter.tell({ kind: 'heard', messageIds: [...heard] })
+        reporter.tell({ kind: 'heard', messageIds: opening })
       }
       if (isBuild && event.kind === 'tool-result') diffSoon()
     },
@@ -81,8 +83,7 @@ export function takeTurn(context: TurnContext) {
   async function tellDiff() {
     clearTimeout(diffTimer)
     diffTimer = undefined
-    const { folder } = await place
-    const diff = await folderDiff(folder).catch(() => null)
+    const diff = await place.then(({ folder }) => folderDiff(folder)).catch(() => null)
     if (diff !== null) reporter.tell({ kind: 'diff', diff })
   }
 
@@ -128,15 +129,18 @@ export function takeTurn(context: TurnContext) {
   /** Says to the working agent what the founder added; what comes too late waits for the next turn. */
   async function steer() {
     const said = (await server.messages()) ?? []
-    const fresh = said.filter(message => !heard.has(message.id))
+    const fresh = said.filter(message => !known.has(message.id))
     if (!fresh.length) return
-    for (const { id } of fresh) heard.add(id)
     const messageIds = fresh.map(message => message.id)
-    const { attachments } = await place
+    for (const id of messageIds) known.add(id)
     await begun
-    const words = await spoken(fresh, { folder: attachments, read: server.readFile })
-    const isTaken = (await running?.steer(words).catch(() => false)) ?? false
+    const isTaken = await tellAgent(fresh).catch(() => false)
     reporter.tell({ kind: isTaken ? 'heard' : 'unheard', messageIds })
+  }
+  async function tellAgent(messages: TurnMessage[]) {
+    const { attachments } = await place
+    const words = await spoken(messages, { folder: attachments, read: server.readFile })
+    return (await running?.steer(words)) ?? false
   }
 
   async function finish(): Promise<TurnOutcome> {

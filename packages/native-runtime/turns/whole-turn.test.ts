@@ -5,8 +5,8 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { startTestServer, type TestServer } from '../../api-server/testing/test-server.ts'
-import { startDesktopRunner } from '../runner.ts'
 import type { DesktopRunner } from '../runtime.ts'
+import { startDevice } from '../testing/start-device.ts'
 import { startTestAgents, type TestAgents } from '../testing/test-agents.ts'
 
 vi.setConfig({ testTimeout: 90_000, hookTimeout: 30_000 })
@@ -25,18 +25,7 @@ beforeEach(async () => {
   root = await mkdtemp(path.join(tmpdir(), 'quorvane-whole-'))
   server = await startTestServer({ runnerGraceMs: 20_000 })
   founder = await server.founder('ada@example.com')
-  runner = startDesktopRunner({
-    apiUrl: server.address,
-    sessionToken: founder.token,
-    deviceId: 'device-1',
-    appVersion: '0.1.0',
-    capabilities: [],
-    onOperation: async () => null,
-    turnNotice: async () => null,
-    studio: async function* () {},
-    onStatus: () => {},
-    agents: { accountId: 'ada', rootForWorkspace: async id => path.join(root, id) },
-  })
+  runner = startDevice({ apiUrl: server.address, sessionToken: founder.token, root })
 })
 afterEach(async () => {
   await runner.stop()
