@@ -172,12 +172,7 @@ function DesignLine({
       defaultOpen={!superseded && (job.status === 'review' || newestResult)}
     >
       {job.summary && <MarkdownLite md={job.summary} />}
-      <InitiativeDesignCard
-        job={job}
-        superseded={superseded}
-        {...approval}
-        onView={focus => viewDesign(job.jobId, focus)}
-      />
+      <InitiativeDesignCard job={job} {...approval} onView={focus => viewDesign(job.jobId, focus)} />
     </StreamLine>
   )
 }

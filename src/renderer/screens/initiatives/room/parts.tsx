@@ -5,25 +5,15 @@ import { FileText } from 'lucide-react'
 import { Link } from 'react-router'
 import { Chip } from '../../../components/Chip.tsx'
 import type { InitiativeDesignJob } from '../../../data/initiative-links.model.ts'
+import { designStatus } from '../designs/design-status.ts'
 import { StreamLine } from './StreamLine.tsx'
 
 // --- In the stream
 
+export { InitiativeDesignCard } from '../designs/InitiativeDesignCard.tsx'
 export { PlanApprovalCard } from '../plan/PlanApprovalCard.tsx'
 export { PlanDrafts } from '../plan/PlanDrafts.tsx'
 export { WorkingDocument } from '../plan/WorkingDocument.tsx'
-
-/** In the bare form that stands inside a design line. */
-export const InitiativeDesignCard = (_: {
-  job: InitiativeDesignJob
-  superseded: boolean
-  canApprove: boolean
-  approving: boolean
-  approveError: string | null
-  onApprove(): void
-  /** Null shows the whole design. */
-  onView(screenId: string | null): void
-}) => null
 
 export const ClosingReviewCard = ({
   review,
@@ -48,19 +38,8 @@ export const useInitiativeCloseout = () => ({
 
 // --- Over the room
 
+export { DesignViewer } from '../designs/DesignViewer.tsx'
 export { PlanReader } from '../plan/PlanReader.tsx'
-
-export const DesignViewer = (_: {
-  job: InitiativeDesignJob
-  superseded: boolean
-  focus: string | null
-  canApprove: boolean
-  approving: boolean
-  approveError: string | null
-  onApprove(): void
-  onRequestChanges(): void
-  onClose(): void
-}) => null
 
 // --- In the drawer
 
@@ -79,11 +58,10 @@ export const DecisionQueue = (_: { missionId: string }) => <Link to="/decisions"
 export const CompanyDocumentLink = () => null
 
 /** "Superseded" for a job that a newer one of its project replaced, whatever its status. */
-export const DesignStatus = ({ job, superseded }: { job: InitiativeDesignJob; superseded: boolean }) => (
-  <Chip tone={job.status === 'review' && !superseded ? 'amb' : 'dim'}>
-    {superseded ? 'Superseded' : job.status}
-  </Chip>
-)
+export function DesignStatus({ job, superseded }: { job: InitiativeDesignJob; superseded: boolean }) {
+  const { label, tone } = designStatus(job, superseded)
+  return <Chip tone={tone}>{label}</Chip>
+}
 
 const DocumentLink = ({ id, title }: { id: string; title: string }) => (
   <StreamLine

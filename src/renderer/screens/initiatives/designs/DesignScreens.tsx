@@ -1,0 +1,51 @@
+import type { ReactNode } from 'react'
+import { Button } from '../../../components/Button.tsx'
+import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
+import type { useInitiativeDesignScreens } from './designs.data.ts'
+import styles from './designs.module.css'
+
+/** What stands in place of the screens until there are any. */
+export function DesignScreens({
+  read: { screens, loading, error, retry },
+  children,
+}: {
+  read: ReturnType<typeof useInitiativeDesignScreens>
+  children: ReactNode
+}) {
+  if (loading) return <LoadingIndicator label="Loading screens…" />
+  if (error)
+    return (
+      <p role="alert" className={styles.instead}>
+        Screens couldn’t be loaded: {error}{' '}
+        <Button size="small" onClick={retry}>
+          Retry
+        </Button>
+      </p>
+    )
+  return screens.length > 0 ? (
+    children
+  ) : (
+    <p className={styles.instead}>This design has no rendered screens.</p>
+  )
+}
+
+export interface Approval {
+  canApprove: boolean
+  approving: boolean
+  approveError: string | null
+  onApprove(): void
+}
+
+export const ApproveDesign = ({ canApprove, approving, onApprove }: Approval) =>
+  canApprove && (
+    <Button variant="primary" busy={approving} busyLabel="Recording approval…" onClick={onApprove}>
+      Approve exact design
+    </Button>
+  )
+
+export const ApprovalFailure = ({ approveError }: Approval) =>
+  approveError && (
+    <p role="alert" className={styles.failure}>
+      Approval was not recorded: {approveError}
+    </p>
+  )
