@@ -160,14 +160,14 @@ function Screen({ place: { screen, x, width, height }, mode, scale, onExpand }: 
           {screen.name}
         </span>
       )}
+      {/* A button around the image would take the press that starts a pan. */}
+      {/* biome-ignore lint/a11y/useSemanticElements: see above */}
       <img
         src={screenSrc(screen, mode)}
         alt={screen.name}
         draggable={false}
         data-screen={screen.id}
-        // A button around the image would take the press that starts a pan.
         // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: see above
-        // biome-ignore lint/a11y/useSemanticElements: see above
         role="button"
         tabIndex={0}
         aria-label={`Expand ${screen.name}`}
