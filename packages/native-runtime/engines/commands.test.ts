@@ -39,3 +39,9 @@ it.each(ENGINES)('compacts a conversation of %s', async engine => {
   expect(await ended).toEqual({ kind: 'completed' })
   expect(eventsOf(events, 'compacted')).toHaveLength(1)
 })
+
+it('shows what a command of Claude Code answers by itself', async () => {
+  const { events, ended } = playTurn(agents, 'claude', { say: '/context', message: { isCommand: true } })
+  expect(await ended).toEqual({ kind: 'completed' })
+  expect(eventsOf(events, 'text').at(-1)?.text).toContain('Context Usage')
+})

@@ -51,6 +51,7 @@ describe.each(ENGINES)('%s', engine => {
       { asks: 'permission', toolName: 'Bash' },
     ])
     expect(existsSync(outside)).toBe(true)
+    expect(agents.model.heard.at(-1)?.body.includes('Not there.')).toBe(true)
   })
 })
 

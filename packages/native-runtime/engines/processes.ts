@@ -7,7 +7,7 @@ import {
   spawn,
 } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir, readFile, readlink } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import { promisify } from 'node:util'
 
@@ -18,18 +18,17 @@ const LOOK_AGAIN_MS = 50
 export function turnProcesses() {
   const mark = `QUORVANE_TURN=${randomUUID()}`
   const [name, value] = mark.split('=') as [string, string]
-  const roots: number[] = []
-  const known = new Set<number>()
+  /** Only while they live: the system gives a number again. */
+  const roots = new Set<number>()
 
-  async function living() {
-    const [parents, marked] = await Promise.all([processParents(), markedProcesses(mark)])
+  async function living(known: Iterable<number> = []) {
+    const [parents, marked] = await Promise.all([processParents(), markedProcesses(mark).catch(() => [])])
     const found = new Set([...roots, ...known, ...marked].filter(pid => parents.has(pid)))
-    // A child has a later entry than its parent only mostly, so look until nothing new turns up.
+    // Parents don't always come before their children, so look until nothing new turns up.
     for (let size = -1; size !== found.size; ) {
       size = found.size
       for (const [pid, parent] of parents) if (found.has(parent)) found.add(pid)
     }
-    for (const pid of found) known.add(pid)
     return found
   }
 
@@ -48,17 +47,29 @@ export function turnProcesses() {
         shell,
         windowsHide: true,
       })
-      if (child.pid) roots.push(child.pid)
+      const { pid } = child
+      if (pid) {
+        roots.add(pid)
+        child.once('exit', () => roots.delete(pid))
+      }
       return child
+    },
+    /** The programs that run now, where the system tells. */
+    async programs() {
+      if (process.platform !== 'linux') return []
+      const files = [...(await living())].map(pid => readlink(`/proc/${pid}/exe`).catch(() => ''))
+      return (await Promise.all(files)).filter(Boolean)
     },
     /** Ends whatever is left: asks first, then insists. */
     async end() {
       if (process.platform === 'win32') {
-        await Promise.all(roots.map(pid => run('taskkill', ['/pid', `${pid}`, '/T', '/F']).catch(() => {})))
+        await Promise.all(
+          [...roots].map(pid => run('taskkill', ['/pid', `${pid}`, '/T', '/F']).catch(() => {})),
+        )
         return
       }
       const deadline = Date.now() + PATIENCE_MS
-      for (let left = await living(); left.size > 0; left = await living()) {
+      for (let left = await living(); left.size > 0; left = await living(left)) {
         for (const pid of left) signal(pid, Date.now() < deadline ? 'SIGTERM' : 'SIGKILL')
         if (Date.now() > deadline + PATIENCE_MS) return
         await wait(LOOK_AGAIN_MS)
@@ -88,9 +99,14 @@ async function processParents() {
   )
 }
 
-/** Linux tells a process's environment; elsewhere its parents must do. */
+/** Processes whose environment holds the mark. */
 async function markedProcesses(mark: string) {
-  if (process.platform !== 'linux') return []
+  if (process.platform !== 'linux') {
+    const options = { maxBuffer: 64 * 1024 * 1024 }
+    const { stdout } = await run('ps', ['-A', '-E', '-ww', '-o', 'pid=,command='], options)
+    const rows = stdout.split('\n').filter(row => row.includes(mark))
+    return rows.map(row => Number.parseInt(row, 10))
+  }
   const pids = (await readdir('/proc')).filter(name => /^\d+$/.test(name))
   const environments = await Promise.all(
     pids.map(pid => readFile(`/proc/${pid}/environ`, 'utf8').catch(() => '')),

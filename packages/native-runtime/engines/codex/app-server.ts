@@ -37,6 +37,7 @@ export function startAppServer(
   const child = processes.start(cli, ['app-server'], { cwd: folder, env: environment })
   const waiting = new Map<number, { resolve(result: unknown): void; reject(error: Error): void }>()
   let calls = 0
+  let hasEnded = false
   let complaint = ''
   child.stderr.on('data', data => {
     complaint = `${complaint}${data}`.slice(-2000)
@@ -47,6 +48,7 @@ export function startAppServer(
   const send = (line: Line) => child.stdin.write(`${JSON.stringify(line)}\n`)
   const closed = new Promise<void>(resolve => {
     const end = () => {
+      hasEnded = true
       for (const { reject } of waiting.values()) reject(new CodexError('Codex ended early.'))
       waiting.clear()
       resolve()
@@ -84,7 +86,7 @@ export function startAppServer(
     close: () => void child.stdin.end(),
     call: (method, params) =>
       new Promise((resolve, reject) => {
-        if (child.exitCode !== null) return reject(new CodexError('Codex ended early.'))
+        if (hasEnded) return reject(new CodexError('Codex ended early.'))
         const id = ++calls
         waiting.set(id, { resolve: resolve as (result: unknown) => void, reject })
         send({ id, method, params })

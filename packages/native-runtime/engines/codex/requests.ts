@@ -2,11 +2,21 @@
 import type { AskFounder } from '../founder.ts'
 import type { FileChange, LaterQuestion, Requests, Tell } from './protocol.ts'
 
-/** `changesOf` answers the changes that an item announced. */
-export function codexRequests(ask: AskFounder, changesOf: (itemId: string) => FileChange[]) {
+interface Turn {
+  ask: AskFounder
+  /** The changes that an item announced. */
+  changesOf(itemId: string): FileChange[]
+  /** More words for the working agent. */
+  say(text: string): Promise<unknown>
+}
+
+export function codexRequests({ ask, changesOf, say }: Turn) {
   async function permission(id: string, toolName: string, input: Record<string, unknown>) {
-    const { decision } = await ask({ id, asks: 'permission', toolName, input })
-    return { decision: decision === 'deny' ? 'decline' : 'accept' }
+    const { decision, message } = await ask({ id, asks: 'permission', toolName, input })
+    if (decision !== 'deny') return { decision: 'accept' }
+    // A refusal has no room for the reason.
+    if (message) await say(`I did not allow this: ${message}`)
+    return { decision: 'decline' }
   }
 
   async function question({ itemId, questions }: Requests['item/tool/requestUserInput']) {

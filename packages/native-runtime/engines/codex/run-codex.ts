@@ -23,7 +23,12 @@ export const runCodex: RunEngine = (turn, { emit, ask }) => {
   })
   const changes = new Map<string, FileChange[]>()
   const translate = codexEvents(emit, () => thread)
-  const server = startAppServer(turn, { hear, answer: codexRequests(ask, id => changes.get(id) ?? []) })
+  const answer = codexRequests({
+    ask,
+    changesOf: id => changes.get(id) ?? [],
+    say: text => steer({ text, attachments: [] }),
+  })
+  const server = startAppServer(turn, { hear, answer })
 
   function hear(told: Tell<Notifications>) {
     translate(told)

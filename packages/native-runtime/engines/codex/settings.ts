@@ -1,6 +1,5 @@
 // What Codex may do in a turn. Its own two sandboxes let commands read the whole disk, so a turn gets one in which
 // only the working folder, the system's programs and the founder's tools can be seen.
-import { realpath } from 'node:fs/promises'
 import os from 'node:os'
 import path from 'node:path'
 import { readableFolders } from '../attachments.ts'
@@ -56,18 +55,23 @@ async function visibleFiles(turn: PreparedTurn) {
   }
 }
 
-/** Where Codex itself and the programs on the search path are installed; never a whole home folder. */
-async function toolFolders({ cli, environment }: PreparedTurn) {
+/** Where Codex itself and the programs on the search path are installed; never what lies in a home folder at large. */
+async function toolFolders({ environment, processes }: PreparedTurn) {
+  // Through whatever links and starters: the sandbox calls Codex itself.
+  const own = (await processes.programs()).filter(program => path.basename(program).startsWith('codex'))
   const bins = (environment.PATH ?? '').split(path.delimiter)
-  return [...new Set([path.dirname(await realpath(cli)), ...bins].flatMap(installation))]
+  return [...new Set([...own.map(path.dirname), ...bins.flatMap(installation)])]
 }
 
 /** A package needs those that it was installed with, and `bin` what lies beside it. */
 function installation(folder: string) {
+  const home = os.homedir()
+  if (folder === home) return []
   const packages = `${path.sep}node_modules${path.sep}`
   const end = folder.lastIndexOf(packages)
   if (end >= 0) return [folder.slice(0, end + packages.length - 1)]
   const beside = path.dirname(folder)
-  const shared = [os.homedir(), path.join(os.homedir(), '.local'), path.parse(folder).root]
-  return path.basename(folder) === 'bin' && !shared.includes(beside) ? [beside] : [folder]
+  // Beside `~/.cargo/bin` or `~/.local/bin` lie keys, too.
+  const isPrivate = beside === home || path.dirname(beside) === home || beside === path.parse(folder).root
+  return path.basename(folder) === 'bin' && !isPrivate ? [beside] : [folder]
 }
