@@ -61,7 +61,7 @@ function LoadedFrames({ document, ...props }: Loading) {
 }
 
 /** After its load a document still starts its scripts and draws; nobody tells when it has. */
-const DRAWING_MS = 120
+const DRAWING_MS = 300
 
 function LoadedFrame({
   loader,
