@@ -98,6 +98,17 @@ test('the row being read stays where it is, and is found again', async () => {
   await heading(page, 'Large')
   await expect.poll(() => reading(page)).toEqual(before)
 
+  // What the reader unfolds at the end opens below them.
+  await stream(page).focus()
+  await page.keyboard.press('End')
+  await expect.poll(() => distanceFromEnd(page)).toBe(0)
+  const last = page.getByRole('button', { name: new RegExp(`step ${LONG + 17}`) })
+  const top = async () => Math.round((await last.boundingBox())!.y)
+  const closed = await top()
+  await last.click()
+  await page.waitForTimeout(300)
+  expect(await top()).toBe(closed)
+
   // At the end, what comes is followed.
   await stream(page).focus()
   await page.keyboard.press('End')

@@ -8,6 +8,7 @@ import {
   useImperativeHandle,
   useLayoutEffect,
   useMemo,
+  useReducer,
   useRef,
   useState,
 } from 'react'
@@ -71,6 +72,11 @@ function Rows<Row>({
 }: Omit<StreamProps<Row>, 'label' | 'className'> & { pane: HTMLElement }) {
   const [{ anchor, measured, unfolded }] = useState(() => placeOf(name))
   const following = useRef(anchor === null)
+  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  const hold = useCallback(() => {
+    following.current = false
+    redraw()
+  }, [])
   const count = rows.length + 1
   // A new one makes the virtualizer hold on to the row being read while others come, go or move.
   const getItemKey = useCallback(
@@ -97,7 +103,7 @@ function Rows<Row>({
     paddingStart: MARGIN,
     overscan: 6,
     anchorTo: 'end',
-    scrollEndThreshold: NEAR_END,
+    scrollEndThreshold: following.current ? NEAR_END : -1,
   })
 
   const toEnd = useCallback(() => {
@@ -147,19 +153,21 @@ function Rows<Row>({
     list.scrollToIndex(index, { align: 'start' })
   }, [target, rows, keyOf, list])
 
+  const height = list.getTotalSize()
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever came is the occasion
   useLayoutEffect(() => {
     if (following.current) list.scrollToEnd()
-  }, [rows, after, list])
+    else following.current = list.isAtEnd(NEAR_END)
+  }, [rows, height, list])
 
   const items = list.getVirtualItems()
   return (
-    <div className={styles.all} style={{ height: list.getTotalSize() }}>
+    <div className={styles.all} style={{ height }}>
       <div style={{ transform: `translateY(${items[0]?.start ?? 0}px)` }}>
         {items.map(({ index, key }) => (
           <div key={key} ref={list.measureElement} data-index={index} className={styles.row}>
             {index < rows.length ? (
-              <StreamRow name={key} row={rows[index]!} Row={Row} unfolded={unfolded} />
+              <StreamRow name={key} row={rows[index]!} Row={Row} unfolded={unfolded} hold={hold} />
             ) : (
               <div className={styles.after}>{after}</div>
             )}
@@ -170,26 +178,18 @@ function Rows<Row>({
   )
 }
 
-const StreamRow = memo(function StreamRow<Row>({
-  name,
-  row,
-  Row,
-  unfolded,
-}: {
+interface StreamRowProps<Row> extends Pick<StreamProps<Row>, 'Row'> {
   name: string
   row: Row
-  Row: ComponentType<{ row: Row }>
   unfolded: Map<string, boolean>
-}) {
-  const context = useMemo(() => ({ key: name, unfolded }), [name, unfolded])
+  hold(): void
+}
+
+const StreamRow = memo(function StreamRow<Row>({ name, row, Row, unfolded, hold }: StreamRowProps<Row>) {
+  const context = useMemo(() => ({ key: name, unfolded, hold }), [name, unfolded, hold])
   return (
     <RowContext value={context}>
       <Row row={row} />
     </RowContext>
   )
-}) as <Row>(props: {
-  name: string
-  row: Row
-  Row: ComponentType<{ row: Row }>
-  unfolded: Map<string, boolean>
-}) => ReactNode
+}) as <Row>(props: StreamRowProps<Row>) => ReactNode
