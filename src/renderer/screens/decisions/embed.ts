@@ -1,3 +1,4 @@
 // What other rooms show of the decisions that wait in them.
+export { ActionRow } from './ActionRow.tsx'
 export { PendingRuleChanges, pendingRuleChanges } from './PendingRuleChanges.tsx'
 export { PlanChangeCard } from './PlanChangeCard.tsx'

@@ -97,6 +97,7 @@ export const InitiativeRoom = memo(function InitiativeRoom({
             <RoomDrawer
               panel={shownPanel}
               panels={count > 0 || attentionOpen ? ['Needs attention', ...panels] : panels}
+              decisions={waiting}
               count={count}
               verdict={verdict}
               review={review}

@@ -50,9 +50,6 @@ export const InitiativeWork = (_: { missionId: string }) => null
 export const InitiativeAds = (_: { missionId: string }) => null
 export const InitiativeObservations = (_: { missionId: string }) => null
 
-/** The actions of one initiative that wait for the founder. */
-export const DecisionQueue = (_: { missionId: string }) => <Link to="/decisions">Open Decisions</Link>
-
 // --- In the top bar of a discussion
 
 export const CompanyDocumentLink = () => null

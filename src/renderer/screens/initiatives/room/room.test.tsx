@@ -185,6 +185,25 @@ it('counts what needs attention, and shows each thing', async () => {
   expect(within(drawer).getByRole('region', { name: /Waiting for you/ })).toBeVisible()
 })
 
+it('approves exactly the payload that it shows', async () => {
+  const { user, called } = await openRoom(
+    {},
+    {
+      listDecisionQueue: [actionRecord({ missionId: 'm1', payload: { b: 1, a: { d: 2, c: 3 } } })],
+      decideAction: accepted,
+    },
+    '?review=action-action-1',
+  )
+  const action = await screen.findByRole('article')
+  expect(action).toHaveTextContent('{ "a": { "c": 3, "d": 2 }, "b": 1 }')
+  await user.click(within(action).getByRole('button', { name: 'Approve' }))
+  expect(called('decideAction')[0]?.input).toMatchObject({
+    actionId: 'action-1',
+    decision: 'approve',
+    expectedActionHash: 'hash-1',
+  })
+})
+
 const design = missionLink({
   ref: 'j1',
   kind: 'design_request',

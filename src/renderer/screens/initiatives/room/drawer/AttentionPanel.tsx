@@ -1,16 +1,19 @@
+import { useState } from 'react'
 import { Button } from '../../../../components/Button.tsx'
 import { PromptCard } from '../../../../conversation/prompts/PromptCard.tsx'
+import type { QueueItem } from '../../../../data/decision-queue.model.ts'
 import { useRunPromptActions } from '../../../../data/decisions.data.ts'
+import { ActionRow } from '../../../decisions/embed.ts'
 import { useInRoom } from '../in-room.ts'
-import { DecisionQueue } from '../parts.tsx'
 import { DesignTiles } from './DesignTiles.tsx'
 import styles from './drawer.module.css'
 import { blockedTasks } from './panels.ts'
 
 /** Everything that waits for the founder, each thing once. */
-export function AttentionPanel({ count }: { count: number }) {
+export function AttentionPanel({ decisions, count }: { decisions: readonly QueueItem[]; count: number }) {
   const { mission, queue, openBuild } = useInRoom()
   const { answer, deciding } = useRunPromptActions()
+  const [rejecting, setRejecting] = useState<string | null>(null)
   const blocked = blockedTasks(mission)
   return (
     <>
@@ -30,9 +33,18 @@ export function AttentionPanel({ count }: { count: number }) {
           <PromptCard prompt={prompt} deciding={deciding} onDecide={given => answer(prompt.id, given)} />
         </div>
       ))}
-      {queue.all.some(item => item.missionId === mission.id && !queue.decided.has(item.id)) && (
-        <DecisionQueue missionId={mission.id} />
-      )}
+      {decisions.map(item => (
+        <ActionRow
+          key={item.id}
+          item={item}
+          rejecting={rejecting === item.id}
+          setRejecting={open => setRejecting(open ? item.id : null)}
+          deciding={queue.deciding}
+          onApprove={() => queue.approve(item.id, item.actionHash)}
+          onReject={reason => queue.reject(item.id, reason)}
+          onLater={() => queue.later(item.id)}
+        />
+      ))}
       {blocked.length > 0 && (
         <section id="initiative-blockers" aria-label="Blocked Build tasks" className={styles.tile}>
           <h3>Blocked Build tasks</h3>

@@ -16,6 +16,7 @@ import { IconButton } from '../../../../components/Button.tsx'
 import { Drawer } from '../../../../components/layout/Drawer.tsx'
 import { ConversationGoalsPanel } from '../../../../conversation/goals/ConversationGoalsPanel.tsx'
 import { useConversationGoals } from '../../../../conversation/goals/conversation-goals.ts'
+import type { QueueItem } from '../../../../data/decision-queue.model.ts'
 import { isDiscussion } from '../../../../data/initiatives.model.ts'
 import { useInRoom } from '../in-room.ts'
 import { DiscussionNotes, InitiativeObservations, InitiativeWork, WorkspaceSetupPanel } from '../parts.tsx'
@@ -47,6 +48,9 @@ export interface RoomDrawerProps {
   panel: Panel
   /** The tabs. */
   panels: readonly Panel[]
+  /** The actions that wait for the founder. */
+  decisions: readonly QueueItem[]
+  /** All that waits for the founder. */
   count: number
   verdict: VerdictState
   /** The anchor that a link into the room named. */
@@ -111,11 +115,11 @@ function useAnchor(review: string | null) {
   return content
 }
 
-function PanelContent({ panel, count, verdict, onArchive }: RoomDrawerProps) {
+function PanelContent({ panel, decisions, count, verdict, onArchive }: RoomDrawerProps) {
   const { mission } = useInRoom()
   switch (panel) {
     case 'Needs attention':
-      return <AttentionPanel count={count} />
+      return <AttentionPanel decisions={decisions} count={count} />
     case 'Setup':
       return (
         <WorkspaceSetupPanel
