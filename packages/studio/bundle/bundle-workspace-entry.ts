@@ -1,6 +1,7 @@
 import type { CanvasMode } from '@shared/studio/canvas.ts'
 import { injectCanvasMode } from '../workspace/canvases/canvas-mode.ts'
-import { buildJavascript } from './build-javascript.ts'
+import { derived } from '../workspace/files/derived.ts'
+import { buildJavascript, type JavascriptBuild } from './build-javascript.ts'
 import { type BundleDiagnostic, WorkspaceBundleError } from './bundle-error.ts'
 import { normalizeHtmlDocument, refuseInPageCompiler, withHtmlScreenSupport } from './html-screen.ts'
 import { isHtmlEntry, isScriptEntry } from './module-kinds.ts'
@@ -24,6 +25,9 @@ export interface WorkspaceBundle {
   warnings: BundleDiagnostic[]
 }
 
+const bundleOf = derived<JavascriptBuild, WorkspaceBundle>()
+
+/** An unchanged component screen gives the very same bundle again. */
 export async function bundleWorkspaceEntry(input: BundleInput): Promise<WorkspaceBundle> {
   const { workspaceRoot, sourcePath } = input
   const isHtml = isHtmlEntry(sourcePath)
@@ -38,6 +42,9 @@ export async function bundleWorkspaceEntry(input: BundleInput): Promise<Workspac
     const document = withHtmlScreenSupport(normalizeHtmlDocument(canvas, baseHref))
     return { sourcePath, document, inputPaths: [sourcePath], warnings: [] }
   }
-  const { javascript, css, inputPaths, warnings } = await buildJavascript(policy)
-  return { sourcePath, document: bundledDocument(javascript, css, baseHref), inputPaths, warnings }
+  const built = await buildJavascript(policy)
+  return bundleOf(built, sourcePath, () => {
+    const { javascript, css, inputPaths, warnings } = built
+    return { sourcePath, document: bundledDocument(javascript, css, baseHref), inputPaths, warnings }
+  })
 }

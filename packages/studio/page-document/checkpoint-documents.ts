@@ -1,10 +1,11 @@
 // Every document that a checkpoint stores for its screens, made from the sources alone.
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
-import { bundleWorkspaceEntry } from '../bundle/bundle-workspace-entry.ts'
+import { bundleWorkspaceEntry, type WorkspaceBundle } from '../bundle/bundle-workspace-entry.ts'
 import { asLiveError } from '../bundle/live-build-error.ts'
 import { failedScreenDocument } from '../bundle/preview-head.ts'
 import { redactedFailure } from '../redaction/redact.ts'
 import { canvasModeInput } from '../workspace/canvases/canvas-mode.ts'
+import { derived } from '../workspace/files/derived.ts'
 import { projectionDocumentForCanvas, protocolDirectory } from '../workspace/projections/marked-base.ts'
 import { buildPageDocument, buildPageDocuments } from './build-page-documents.ts'
 import { canvasFileOf, pageDocumentGroups } from './page-groups.ts'
@@ -57,6 +58,8 @@ export async function checkpointDocumentsForScreens(
   }
 }
 
+const projectionOf = derived<WorkspaceBundle, string>()
+
 /** One screen, built from its source, at its place in the project. */
 export async function screenDocument(
   {
@@ -73,7 +76,9 @@ export async function screenDocument(
     stampSource,
     ...canvasModeInput(screen),
   })
-  return projectionDocumentForCanvas(bundle.document, projectId, sourcePath)
+  return projectionOf(bundle, projectId, () =>
+    projectionDocumentForCanvas(bundle.document, projectId, sourcePath),
+  )
 }
 
 /** One page of an imported canvas, for a checkpoint that had no room to store it. */

@@ -6,6 +6,7 @@ import { buildOptions } from '../bundle/build-javascript.ts'
 import { BUNDLER_FOLDER } from '../bundle/bundle-error.ts'
 import { build } from '../bundle/bundler.ts'
 import type { ModulePolicy } from '../bundle/module-policy.ts'
+import { BuildMemory } from '../workspace/files/build-memory.ts'
 
 type Inputs = Metafile['inputs']
 
@@ -15,16 +16,7 @@ export interface ScreenStyles {
   stylesOf(module: string): number[]
 }
 
-// An unchanged page keeps the very list of its inputs.
-const known = new WeakMap<Inputs, ScreenStyles>()
-
 export async function buildScreenStyles(policy: ModulePolicy, inputs: Inputs): Promise<ScreenStyles> {
-  const styles = known.get(inputs) ?? (await buildAnew(policy, inputs))
-  known.set(inputs, styles)
-  return styles
-}
-
-async function buildAnew(policy: ModulePolicy, inputs: Inputs): Promise<ScreenStyles> {
   const fileOf = (name: string) => path.resolve(BUNDLER_FOLDER, name)
   const imported = new Set(
     Object.values(inputs).flatMap(({ imports }) =>
@@ -59,12 +51,23 @@ function stylesheetsFrom(inputs: Inputs, module: string | undefined): string[] {
   return [...found]
 }
 
+const remembered = new BuildMemory<string[]>(16 * 1024 * 1024)
+
 async function stylesheetTexts(policy: ModulePolicy, files: string[]): Promise<string[]> {
+  const key = JSON.stringify([policy.workspaceRoot, files])
+  const known = remembered.recall(key)
+  if (known) return known
+  const startedAt = Date.now()
   const job = { policy, assets: new Map<string, number>() }
-  const { outputFiles } = await build({
+  const { metafile, outputFiles } = await build({
     ...buildOptions(() => job),
     entryPoints: files.map((file, number) => ({ in: file, out: String(number) })),
   })
-  const texts = new Map(outputFiles.map(output => [path.basename(output.path), output.text]))
-  return files.map((_, number) => texts.get(`${number}.css`) ?? '')
+  const outputs = new Map(outputFiles.map(output => [path.basename(output.path), output.text]))
+  const texts = files.map((_, number) => outputs.get(`${number}.css`) ?? '')
+  const read = [...Object.keys(metafile.inputs), ...job.assets.keys()].map(name =>
+    path.resolve(BUNDLER_FOLDER, name),
+  )
+  remembered.keep(key, startedAt, read, texts, texts.join('').length)
+  return texts
 }

@@ -1,10 +1,11 @@
 import { resolveDevicePresentation } from '@shared/studio/device-presentation.ts'
-import { bundleWorkspaceEntry } from '../bundle/bundle-workspace-entry.ts'
+import { bundleWorkspaceEntry, type WorkspaceBundle } from '../bundle/bundle-workspace-entry.ts'
 import { presentDeviceDocument } from '../chrome/device-document.ts'
 import { insertFirstInHead } from '../html/tags.ts'
 import { type TokenConformanceDiagnostic, validateTokenConformance } from '../theme/conformance/validate.ts'
 import { knowsDarkMode } from '../theme/dark-mode.ts'
-import { applyColorMode, injectWorkspaceTheme, type ThemeRuntime } from '../theme/runtime.ts'
+import { applyColorMode, injectWorkspaceTheme } from '../theme/runtime.ts'
+import { derived } from '../workspace/files/derived.ts'
 import { readWorkspacePages } from '../workspace/pages/page-manifest.ts'
 import type { ExecutePreview, PreviewResult, WorkspacePreviewInput } from './preview.ts'
 
@@ -20,15 +21,23 @@ export async function previewWorkspace(
     ...(canvasMode && { canvasMode }),
   })
   const { sourcePath } = bundle
-  const declared = knowsDarkMode(workspaceRoot, sourcePath)
-    ? bundle.document
-    : insertFirstInHead(bundle.document, '<meta name="color-scheme" content="only light">')
-  const themed = theme ? injectWorkspaceTheme(declared, theme) : declared
+  const isLightOnly = !knowsDarkMode(workspaceRoot, sourcePath)
   const page = readWorkspacePages(workspaceRoot).find(({ screens }) => screens.includes(sourcePath))
   const device = wanted ?? resolveDevicePresentation(sourcePath, viewport, page)
-  const document = presentDeviceDocument(applyColorMode(themed, colorMode), device, viewport, page?.name)
+  const looks = JSON.stringify([theme?.revision, isLightOnly, colorMode, device, viewport, page?.name])
+  const document = documentOf(bundle, looks, () => {
+    const declared = isLightOnly
+      ? insertFirstInHead(bundle.document, '<meta name="color-scheme" content="only light">')
+      : bundle.document
+    const themed = theme ? injectWorkspaceTheme(declared, theme) : declared
+    return presentDeviceDocument(applyColorMode(themed, colorMode), device, viewport, page?.name)
+  })
 
-  const tokenErrors = theme ? conformanceOf(workspaceRoot, bundle.inputPaths, theme) : []
+  const tokenErrors = theme
+    ? conformanceOf(bundle, theme.revision, () =>
+        validateTokenConformance({ workspaceRoot, inputPaths: bundle.inputPaths, contract: theme }),
+      )
+    : []
   if (tokenErrors.length)
     return {
       ok: false,
@@ -44,17 +53,5 @@ export async function previewWorkspace(
   return execute({ ...wishes, document, sourcePath, workspaceRoot, viewport, colorMode })
 }
 
-// An unchanged screen keeps the very list of its inputs, and what was found in them.
-const found = new WeakMap<string[], { revision: string; errors: TokenConformanceDiagnostic[] }>()
-
-function conformanceOf(
-  workspaceRoot: string,
-  inputPaths: string[],
-  theme: ThemeRuntime,
-): TokenConformanceDiagnostic[] {
-  const known = found.get(inputPaths)
-  if (known?.revision === theme.revision) return known.errors
-  const errors = validateTokenConformance({ workspaceRoot, inputPaths, contract: theme })
-  found.set(inputPaths, { revision: theme.revision, errors })
-  return errors
-}
+const documentOf = derived<WorkspaceBundle, string>()
+const conformanceOf = derived<WorkspaceBundle, TokenConformanceDiagnostic[]>()

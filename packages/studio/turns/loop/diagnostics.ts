@@ -9,7 +9,9 @@ export interface PreviewedScreen {
 }
 
 interface Previews {
-  /** As tall as their previews measured; empty when there is nothing to show. */
+  /** As tall as their previews measured. */
+  screens: WorkspaceScreen[]
+  /** One for each screen, or none when they could not be made. */
   previewed: PreviewedScreen[]
   diagnostics: string[]
 }
@@ -19,7 +21,11 @@ export async function previewAll(
   discoverScreens: () => WorkspaceScreen[],
   previewScreens: (screens: WorkspaceScreen[]) => Promise<PreviewedScreen[]>,
 ): Promise<Previews> {
-  const failed = (diagnostic: string): Previews => ({ previewed: [], diagnostics: [diagnostic] })
+  const failed = (diagnostic: string, screens: WorkspaceScreen[] = []): Previews => ({
+    screens,
+    previewed: [],
+    diagnostics: [diagnostic],
+  })
   const words = (error: unknown) => redactedFailure(error, { workspaceRoot })
   let screens: WorkspaceScreen[]
   try {
@@ -29,11 +35,11 @@ export async function previewAll(
   }
   if (!screens.length) return failed('No renderable workspace screens were discovered.')
   try {
-    const previewed = await previewScreens(screens)
-    const diagnostics = previewed.flatMap(item => faultsOf(item, isFaithful))
-    return { previewed: previewed.map(atMeasuredHeight), diagnostics: [...new Set(diagnostics)] }
+    const previewed = (await previewScreens(screens)).map(atMeasuredHeight)
+    const diagnostics = new Set(previewed.flatMap(item => faultsOf(item, isFaithful)))
+    return { screens: previewed.map(({ screen }) => screen), previewed, diagnostics: [...diagnostics] }
   } catch (error) {
-    return failed(`Workspace preview failed: ${words(error)}`)
+    return failed(`Workspace preview failed: ${words(error)}`, screens)
   }
 }
 

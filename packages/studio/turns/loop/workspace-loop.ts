@@ -1,7 +1,6 @@
 // One instruction becomes a checkpoint, the author's questions, or work that is kept as a draft, in a bounded number
 // of author turns.
 import type { ReviewStatus } from '@shared/studio/project.ts'
-import type { StudioQuestionForm } from '@shared/studio/question-form.ts'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import {
   type AuthorTiming,
@@ -11,68 +10,11 @@ import {
   type VisualReview,
 } from '../../author/index.ts'
 import { redactedFailure } from '../../redaction/redact.ts'
-import type { WorkspaceCheckpoint } from '../../workspace/checkpoints/record.ts'
 import { darkModeCheckFor } from '../../workspace/screens/color-modes.ts'
-import type { PictureSets, Pictures } from '../leaving/build-handoff.ts'
 import { type PreviewedScreen, previewAll } from './diagnostics.ts'
 import { picturesOf } from './pictures.ts'
+import type { LoopStage, WorkspaceLoopDeps, WorkspaceLoopInput, WorkspaceLoopResult } from './records.ts'
 import { mechanicalRepairInstruction, visualRepairInstruction } from './repair-instructions.ts'
-
-export interface WorkspaceLoopInput {
-  /** The founder's words, recorded in the draft and the checkpoint. */
-  instruction: string
-  /** The first author turn; repairs go on from it with words of their own. */
-  author: CreatorInput
-  contextReceiptJson: string
-  repairBudget?: { mechanical: number; visual: number }
-}
-
-export interface WorkspaceLoopDeps {
-  creator(input: CreatorInput): Promise<CreatorResult>
-  discoverScreens(): WorkspaceScreen[]
-  previewScreens(screens: WorkspaceScreen[], colorMode?: 'dark'): Promise<PreviewedScreen[]>
-  beginDraft(): void
-  markDraftRecoverable(stage: LoopStage): void
-  /** Gives the project the draft that it had before the turn. */
-  restoreDraft(): void
-  /** Working-tree paths that differ from the head checkpoint. */
-  changedSinceHead(): string[]
-  checkpoint(input: {
-    receipt: string
-    reviewStatus: ReviewStatus
-    screens: WorkspaceScreen[]
-  }): Promise<WorkspaceCheckpoint>
-  onStatus(note: string): void
-  onWarning(message: string): void
-}
-
-export type LoopStage =
-  | 'begin_draft'
-  | 'creator'
-  | 'restore_draft'
-  | 'preview'
-  | 'mechanical_validation'
-  | 'mechanical_repair'
-  | 'visual_repair'
-  | 'checkpoint'
-  | 'cancelled'
-
-export type WorkspaceLoopResult = { costCents: number; timing?: AuthorTiming } & (
-  | {
-      kind: 'checkpoint'
-      message: string
-      checkpoint: WorkspaceCheckpoint
-      pictures: PictureSets<Pictures>
-    }
-  | { kind: 'questions'; message: string; questions: StudioQuestionForm }
-  | {
-      kind: 'failed'
-      stage: LoopStage
-      message: string
-      reviewStatus: ReviewStatus
-      screens: WorkspaceScreen[]
-    }
-)
 
 const unreviewed = (summary: string): VisualReview => ({
   status: 'review_unavailable',
@@ -137,16 +79,17 @@ export async function runWorkspaceLoop(
   async function runnablePreview(latest: CreatorResult) {
     for (let result = latest; ; ) {
       deps.onStatus('Previewing workspace')
-      const { previewed, diagnostics } = await at('preview', async () => {
-        const previews = await previewAll(
+      const previews = await at('preview', async () => {
+        const found = await previewAll(
           { workspaceRoot, isFaithful: codeImport === true },
           deps.discoverScreens,
           deps.previewScreens,
         )
         signal?.throwIfAborted()
-        return previews
+        return found
       })
-      screens = previewed.map(({ screen }) => screen)
+      const { diagnostics, previewed } = previews
+      screens = previews.screens
       if (!diagnostics.length) return { previewed, result }
       if (repairs.mechanical >= repairBudget.mechanical)
         throw new StageFailure(

@@ -7,7 +7,7 @@ import { commitWorkspace, workspaceChangesSinceHead } from '../../workspace/chec
 import { discoverImportedScreens, discoverWorkspaceScreens } from '../../workspace/screens/discover.ts'
 import { renderImportedReferences } from '../imports/imported-references.ts'
 import { canvasProbe } from '../imports/probe-canvas-page.ts'
-import type { WorkspaceLoopDeps, WorkspaceLoopInput } from '../loop/workspace-loop.ts'
+import type { WorkspaceLoopDeps, WorkspaceLoopInput } from '../loop/records.ts'
 import { authorInstruction } from './author-instruction.ts'
 import { authorImages } from './conversation.ts'
 import { previewScreens } from './previews.ts'

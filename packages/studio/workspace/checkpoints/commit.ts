@@ -1,8 +1,8 @@
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ReviewStatus } from '@shared/studio/project.ts'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
-import { flushFolder, quietly, writeFlushed } from '../files/durable.ts'
+import { entryAt, flushFolder, quietly, writeFlushed } from '../files/durable.ts'
 import { jsonText } from '../files/json.ts'
 import { assertWorkspaceSet, type WorkspaceSet } from '../store/records.ts'
 import type { WorkspaceStore } from '../store/workspace-store.ts'
@@ -16,7 +16,7 @@ import {
   validateProjectionDocuments,
 } from './documents.ts'
 import { Publication, settleProject } from './publication.ts'
-import { findCheckpoint, nextCheckpointNumber, versionFile } from './reads.ts'
+import { findCheckpoint, headCheckpointOf, nextCheckpointNumber, versionFile } from './reads.ts'
 import {
   assertCheckpoint,
   type BlobReferences,
@@ -102,7 +102,12 @@ export function publishCheckpoint(
     // What their readers refuse would make the project unreadable.
     assertCheckpoint(record, versionFile(n))
     assertWorkspaceSet(next)
-    stageProjections(publication, projections)
+    stageProjections(
+      publication,
+      store.setPath(setId, 'projections'),
+      projections,
+      acceptedDocuments(store, set),
+    )
     writeFlushed(add => {
       add(publication.add(`checkpoints/versions/${versionFile(n)}`), jsonText(record))
       for (const [path, contents] of treeChanges) {
@@ -139,14 +144,36 @@ function newRecord(
   }
 }
 
-/** One folder for each screen id, holding its document. */
-export function stageProjections(publication: Publication, projections: readonly CheckpointFile[]): void {
-  publication.remove('projections')
-  const stage = publication.add('projections')
-  mkdirSync(stage)
+/** None when the head can't be read: then every document is written again. */
+function acceptedDocuments(store: WorkspaceStore, set: WorkspaceSet): BlobReferences {
+  let accepted: BlobReferences = {}
+  quietly(() => {
+    accepted = headCheckpointOf(store, set)?.projections ?? {}
+  })
+  return accepted
+}
+
+/**
+ * One folder for each screen id, holding its document. What the project shows already stays where it is, so that a
+ * change of one screen among many is a small one.
+ */
+export function stageProjections(
+  publication: Publication,
+  shown: string,
+  projections: readonly CheckpointFile[],
+  accepted: BlobReferences = {},
+): void {
+  const isShown = ({ bytes, path, sha256 }: CheckpointFile) =>
+    Object.hasOwn(accepted, path) &&
+    accepted[path]!.sha256 === sha256 &&
+    entryAt(join(shown, path, 'document.html'))?.size === bytes
+  const kept = new Set(projections.filter(isShown).map(({ path }) => path))
+  mkdirSync(shown, { recursive: true })
+  for (const name of readdirSync(shown)) if (!kept.has(name)) publication.remove(`projections/${name}`)
   writeFlushed(add => {
     for (const projection of projections) {
-      const folder = join(stage, projection.path)
+      if (kept.has(projection.path)) continue
+      const folder = publication.add(`projections/${projection.path}`)
       mkdirSync(folder)
       add(join(folder, 'document.html'), projection.read().bytes)
     }

@@ -42,7 +42,7 @@ export function restoreWorkspaceCheckpointUnlocked(
   try {
     const publication = new Publication(project)
     stageWorkspace(publication, workspace, blobs, files)
-    stageProjections(publication, recordedFiles(blobs, projections))
+    stageProjections(publication, store.setPath(setId, 'projections'), recordedFiles(blobs, projections))
     const set = store.readSet(setId)
     const next = withHead(set ?? manifestFromRemains(store, setId, checkpoint), n, checkpoint.setManifest)
     if (!set) keepUnreadable(store.setPath(setId, 'set.json'))
