@@ -11,6 +11,7 @@ import {
   type StudioWorkspace,
   WorkspaceStore,
 } from '@quorvane/studio'
+import { build } from 'esbuild'
 import { openTestApplication } from '../packages/desktop-platform/testing.ts'
 import { writeFiles } from '../packages/studio/workspace/testing/project.ts'
 import { offscreenPreviewSurfaces } from '../src/main/studio/preview-surfaces.ts'
@@ -29,6 +30,30 @@ export default function ${name}() {
 }`
 const THEME = `main { font: 16px/1.5 system-ui; padding: 64px 16px; color: #222; background: #fff; min-height: 100vh }
 [data-theme='dark'] main { color: #eee; background: #111 }`
+
+const timed = async (work: () => Promise<unknown>) => {
+  const started = performance.now()
+  await work()
+  return performance.now() - started
+}
+
+/** What the machine needs just now for one screen without us: esbuild alone. */
+const plainBuild = (workspaceRoot: string, screen: string) =>
+  build({
+    stdin: {
+      contents: `import { createRoot } from 'react-dom/client'
+        import Screen from './screens/${screen}.tsx'
+        createRoot(document.body).render(<Screen />)`,
+      loader: 'tsx',
+      resolveDir: workspaceRoot,
+    },
+    nodePaths: [path.resolve('node_modules')],
+    outdir: '/out',
+    bundle: true,
+    write: false,
+    minify: true,
+    jsx: 'automatic',
+  })
 
 export default async function measure(report: Report) {
   const none = () => new Response('none', { status: 404 })
@@ -130,23 +155,38 @@ async function measureProject(
     const editFirst = (words: string) =>
       writeFileSync(path.join(tree, 'screens/Screen1.tsx'), screen('Screen1', words))
     const turns: number[] = []
+    const renders: number[] = []
     const documents: number[] = []
-    await studio.readPage(id, 'board:all')
+    const builds: number[] = []
+    const readPage = () => studio.readPage(id, 'board:all')
+    await readPage()
     for (let round = 0; round < ROUNDS; round++) {
       turns.push(await turn(() => editFirst(`Turn ${round}`)))
+      const document = `${await studio.readPage(id, 'screen-screen1')}<!-- ${round} -->`
+      const look = { document, sourcePath: '', workspaceRoot: tree, viewport: { width: 390, height: 844 } }
+      renders.push(
+        await timed(async () => {
+          await execute({ ...look, vision: true })
+          await execute({ ...look, vision: true, colorMode: 'dark' })
+        }),
+      )
       editFirst(`Edit ${round}`)
-      const started = performance.now()
-      await studio.readPage(id, 'board:all')
-      documents.push(performance.now() - started)
+      builds.push(await timed(() => plainBuild(tree, names.at(-1)!)))
+      documents.push(await timed(readPage))
     }
     const share = median(turns)
+    const ratio = (ours: number[], bare: number[]) => `${(median(ours) / median(bare)).toFixed(2)} ×`
     const of = `${size} screen${size > 1 ? 's' : ''}`
     report({ name: `${of}: our share of the first turn`, value: `${first.toFixed(0)} ms` })
-    report({ name: `${of}: our share of a turn that changes one`, value: `${share.toFixed(0)} ms` })
     report({
-      name: `${of}: the live page after an edit`,
-      value: `${median(documents).toFixed(0)} ms`,
-      aim: '≤ 100 ms',
+      name: `${of}: a turn that changes one / its two renders`,
+      value: `${ratio(turns, renders)} (${share.toFixed(0)} ms)`,
+      aim: '≤ 1.5 ×',
+    })
+    report({
+      name: `${of}: the live page after an edit / esbuild alone`,
+      value: `${ratio(documents, builds)} (${median(documents).toFixed(0)} ms)`,
+      aim: '≤ 1.5 ×, 100 ms on an idle machine',
     })
     return share
   } finally {
