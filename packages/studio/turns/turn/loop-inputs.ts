@@ -106,12 +106,14 @@ export function loopDepsFor(deps: TurnDeps, turn: Turn, medium: Medium): Workspa
           ? 'Saving reviewed design checkpoint'
           : 'Saving visual review candidate'
       turn.say({ type: 'workspace-status', phase: 'checkpointing', note })
-      const documents = await checkpointDocumentsForScreens({
+      const { failures, ...documents } = await checkpointDocumentsForScreens({
         workspaceRoot,
         projectId: set.id,
         screens: input.screens,
       })
       signal.throwIfAborted()
+      // Edited since it was previewed.
+      for (const failure of failures?.values() ?? []) throw failure
       return commitWorkspace(store, set.id, { instruction: checked.instruction, ...input, ...documents })
     },
     onStatus: note => onEvent({ type: 'status', note }),
