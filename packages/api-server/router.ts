@@ -24,10 +24,12 @@ import { approveInitiativeDesign } from './designs/approve-initiative-design.ts'
 import { getInitiativeDesignScreens, getInitiativeDesignSource } from './designs/design-result.ts'
 import { callRunnerTool } from './host-tools/call-host-tool.ts'
 import { closeMission, resolveMission } from './initiatives/close-mission.ts'
+import { getDiscussionHandoff } from './initiatives/discussion-handoff.ts'
 import { getMission } from './initiatives/get-mission.ts'
 import { listMissionBoard } from './initiatives/list-mission-board.ts'
 import { markInitiativeReleased } from './initiatives/mark-released.ts'
 import { startMission } from './initiatives/start-mission.ts'
+import { getInsightSnapshot } from './insights/insight-snapshot.ts'
 import { onWorkspaceUpdate } from './live/on-workspace-update.ts'
 import { onMissionUpdate, onNotifications } from './live/signals.ts'
 import { uploadMedia } from './media/upload-media.ts'
@@ -83,6 +85,8 @@ export const appRouter = router({
   listMissionBoard,
   getMission,
   startMission,
+  getDiscussionHandoff,
+  getInsightSnapshot,
   steerMission,
   stopMission,
   withdrawMissionMessage,

@@ -32,8 +32,8 @@ const Decisions = screen('Decisions', () => import('./screens/decisions/Decision
 const Brief = screen('Brief', () => import('./screens/brief/Brief.tsx'))
 const Notifications = screen('Notifications', () => import('./shell/notifications/Notifications.tsx'))
 
-const Missions = screen('Missions', () => import('./screens/initiatives/Missions.tsx'))
-const NewInitiative = screen('NewInitiative', () => import('./screens/initiatives/NewInitiative.tsx'))
+const Missions = screen('Missions', () => import('./screens/initiatives/board/Missions.tsx'))
+const NewInitiative = screen('NewInitiative', () => import('./screens/initiatives/board/NewInitiative.tsx'))
 const InitiativePlanReview = screen(
   'InitiativePlanReview',
   () => import('./screens/initiatives/plan/InitiativePlanReview.tsx'),

@@ -53,7 +53,7 @@ test('the shell works without a mouse, and gives the focus back', async () => {
   await heading(page, 'Initiatives')
   await expect.poll(() => page.evaluate(() => document.activeElement?.localName)).toBe('main')
   await page.keyboard.press('Tab')
-  expect(await focused()).toContain('New Initiative')
+  expect(await focused()).toContain('New initiative')
 })
 
 test('a chosen mode is there before the application starts', async () => {

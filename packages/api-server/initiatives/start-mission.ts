@@ -1,16 +1,33 @@
 import { z } from 'zod'
+import { artifactIn } from '../artifacts/artifact-in.ts'
+import { addLink } from '../conversations/links.ts'
 import { openConversation } from '../conversations/open-conversation.ts'
 import { startOptions, text } from '../engine-input.ts'
+import { SNAPSHOT } from '../insights/insight-snapshot.ts'
 import { requireMedia } from '../media/attached.ts'
+import { notFound, Refusal } from '../refusal.ts'
 import { once } from '../store/once.ts'
-import { madeId } from '../store/record-id.ts'
+import { idOf, madeId } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
+import { HANDOFF } from './discussion-handoff.ts'
+
+/** What an initiative can start from. */
+const origin = z.object({
+  discussionHandoffId: idOf('artifacts').optional(),
+  /** The version of the brief that the founder read. */
+  discussionHandoffVersionId: idOf('artifact_versions').optional(),
+  measurementSnapshotId: idOf('artifacts').optional(),
+  /** Of the support source, so it names no record here. */
+  caseId: madeId.optional(),
+})
 
 const startInput = z.object({
   objective: text,
   surface: z.literal('growth').optional(),
   /** The same request sent again starts no second initiative. */
   discussionRequestId: madeId.optional(),
+  ...origin.shape,
   ...startOptions,
 })
 
@@ -20,13 +37,36 @@ export const startMission = inWorkspace
     store.write(touch =>
       once(store, workspace.id, 'startMission', input.discussionRequestId, () => {
         requireMedia(store, workspace.id, input.mediaIds)
+        const links = originLinks(store, workspace.id, input)
         const sessionId = openConversation(store, touch, {
           ...input,
           workspaceId: workspace.id,
           userId: account.id,
           kind: input.surface ?? 'initiative',
         })
+        for (const link of links) addLink(store, { id: sessionId, workspace_id: workspace.id }, link)
         return { sessionId }
       }),
     ),
   )
+
+function originLinks(store: Store, workspaceId: string, from: z.infer<typeof origin>) {
+  const links: { kind: string; ref: string; title?: string }[] = []
+  if (from.discussionHandoffId) {
+    const brief = artifactIn(store, workspaceId, from.discussionHandoffId)
+    if (!brief) throw notFound('brief')
+    if (from.discussionHandoffVersionId && from.discussionHandoffVersionId !== brief.version_id)
+      throw new Refusal(
+        'CONFLICT',
+        'This brief changed since you opened it. Open it again from its discussion.',
+      )
+    links.push({ kind: HANDOFF, ref: brief.id, title: brief.title })
+  }
+  if (from.measurementSnapshotId) {
+    const snapshot = artifactIn(store, workspaceId, from.measurementSnapshotId)
+    if (snapshot?.type !== SNAPSHOT) throw notFound('measurement')
+    links.push({ kind: 'measurement', ref: snapshot.id, title: snapshot.title })
+  }
+  if (from.caseId) links.push({ kind: 'support_case', ref: from.caseId })
+  return links
+}
