@@ -103,7 +103,8 @@ export async function serveStub(renderer: string, amounts: Amounts) {
     response.setHeader('content-type', 'application/json').end(JSON.stringify(body))
 
   const server = createServer(async (request, response) => {
-    const { pathname } = new URL(request.url ?? '/', 'http://stub')
+    // Each page comes through a door of its own.
+    const pathname = new URL(request.url ?? '/', 'http://stub').pathname.replace(/^\/at\/[^/]+/, '')
     if (pathname === '/api/auth/get-session') return json(response, session)
     if (pathname.startsWith('/trpc/')) {
       const procedures = pathname.slice('/trpc/'.length).split(',')
