@@ -21,7 +21,11 @@ import { decideAction } from './decisions/decide-action.ts'
 import { listDecisionQueue } from './decisions/list-decision-queue.ts'
 import { resolveWorkspaceOperation } from './decisions/resolve-execution.ts'
 import { approveInitiativeDesign } from './designs/approve-initiative-design.ts'
-import { getInitiativeDesignScreens, getInitiativeDesignSource } from './designs/design-result.ts'
+import {
+  getInitiativeDesignScreens,
+  getInitiativeDesignSource,
+  listWorkspaceDesigns,
+} from './designs/design-result.ts'
 import { callRunnerTool } from './host-tools/call-host-tool.ts'
 import { closeMission, resolveMission } from './initiatives/close-mission.ts'
 import { getDiscussionHandoff } from './initiatives/discussion-handoff.ts'
@@ -100,6 +104,7 @@ export const appRouter = router({
   approveInitiativeDesign,
   getInitiativeDesignScreens,
   getInitiativeDesignSource,
+  listWorkspaceDesigns,
 
   listBuildSessions,
   getBuildSession,

@@ -62,3 +62,10 @@ it('lists the newest design first on the board', async () => {
   const [row] = await founder.listMissionBoard({ workspaceSlug })
   expect(row?.designJobs).toMatchObject([{ title: 'Board', status: 'review', summary: 'x' }])
 })
+
+it('lists the newest result of each initiative', async () => {
+  const { jobId } = await designed({})
+  const designs = await founder.listWorkspaceDesigns({ workspaceSlug })
+  expect(designs).toHaveLength(3)
+  expect(designs[0]).toEqual({ jobId, title: 'Board', projectId: 'set-1', checkpoint: 2 })
+})

@@ -5,7 +5,7 @@ import { owned } from '../store/owned.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { DesignJobRow } from './design-job.ts'
-import type { InitiativeDesignScreen } from './records.ts'
+import type { InitiativeDesignScreen, WorkspaceDesign } from './records.ts'
 
 const pictures = z
   .array(z.object({ screenId: z.string(), mimeType: z.literal('image/webp'), dataBase64: z.string() }))
@@ -44,3 +44,15 @@ export const getInitiativeDesignSource = inDesign.query(({ ctx: { title, handoff
   title: title.slice(0, 160),
   ...Object.fromEntries(SOURCE.map(field => [field, handoff[field]])),
 }))
+
+/** Each initiative's newest result, for the founder who looks for a design on another machine. */
+export const listWorkspaceDesigns = inWorkspace.query(({ ctx }) =>
+  ctx.store.all<WorkspaceDesign>(
+    `SELECT id AS jobId, title, project_id AS projectId, json_extract(handoff, '$.checkpoint') AS checkpoint
+     FROM design_jobs WHERE rowid IN (
+       SELECT max(rowid) FROM design_jobs
+       WHERE workspace_id = ? AND handoff IS NOT NULL AND project_id IS NOT NULL GROUP BY mission_id
+     ) ORDER BY rowid DESC`,
+    ctx.workspace.id,
+  ),
+)

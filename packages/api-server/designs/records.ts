@@ -9,3 +9,11 @@ export interface InitiativeDesignScreen {
   width: number | null
   height: number | null
 }
+
+/** An initiative's newest design result. */
+export interface WorkspaceDesign {
+  jobId: string
+  title: string
+  projectId: string
+  checkpoint: number
+}

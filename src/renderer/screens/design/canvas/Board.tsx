@@ -112,12 +112,12 @@ interface BoardScreenProps {
   screen: LaidOutScreen
   projectId: string | undefined
   isActive: boolean
-  /** Its body is drawn here; otherwise the page beneath shows through. */
-  isCard: boolean
+  /** Its body is drawn here; otherwise the page beneath shows through, once it has drawn the screen. */
+  body: 'card' | 'pending' | 'page'
   children: ReactNode
 }
 
-export const BoardScreen = ({ screen, projectId, isActive, isCard, children }: BoardScreenProps) => (
+export const BoardScreen = ({ screen, projectId, isActive, body, children }: BoardScreenProps) => (
   <figure
     data-screen={screen.id}
     aria-label={screen.name}
@@ -130,7 +130,8 @@ export const BoardScreen = ({ screen, projectId, isActive, isCard, children }: B
     </div>
     <div
       className={styles.screen}
-      data-card={isCard || undefined}
+      data-card={body === 'card' || undefined}
+      data-pending={body === 'pending' || undefined}
       data-active={isActive || undefined}
       style={{ height: screen.height }}
     >

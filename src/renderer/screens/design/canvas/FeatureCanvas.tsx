@@ -48,9 +48,10 @@ export const FeatureCanvas = memo((props: FeatureCanvasProps) => {
   })
   const { activeId, statuses } = canvas
 
+  const statusOf = ({ id }: LaidOutScreen) => (Object.hasOwn(statuses, id) ? statuses[id] : undefined)
+
   const body = (screen: LaidOutScreen) => {
-    if (isPage)
-      return <PageStatus status={Object.hasOwn(statuses, screen.id) ? statuses[screen.id] : undefined} />
+    if (isPage) return <PageStatus status={statusOf(screen)} />
     if (screen.artboard) return <p role="status">Canvas page unavailable</p>
     if (errors[screen.id]) return <p role="alert">{errors[screen.id]}</p>
     const document = documents[screen.id]
@@ -100,7 +101,7 @@ export const FeatureCanvas = memo((props: FeatureCanvasProps) => {
               screen={screen}
               projectId={projectId}
               isActive={screen.id === activeId}
-              isCard={!isPage}
+              body={isPage ? (statusOf(screen) ? 'page' : 'pending') : 'card'}
             >
               {body(screen)}
             </BoardScreen>

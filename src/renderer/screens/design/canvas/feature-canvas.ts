@@ -2,6 +2,7 @@
 import type { ScreenRenderStatus } from '@shared/page-bridge.ts'
 import type { StudioSelection } from '@shared/studio/generation.ts'
 import {
+  type FocusEvent,
   type KeyboardEvent,
   type MouseEvent,
   type PointerEvent,
@@ -9,6 +10,7 @@ import {
   useEffect,
   useEffectEvent,
   useLayoutEffect,
+  useMemo,
   useRef,
   useState,
 } from 'react'
@@ -52,6 +54,21 @@ const ARROWS: Partial<Record<string, [right: number, down: number]>> = {
 
 /** Labels under this scale are too small for their buttons. */
 const FAR = 0.35
+/** The names of screens grow as the board goes away, as far as the space above a screen allows. */
+const NAME_SCALE = 0.8
+const LARGEST_NAME = 2.5
+
+/**
+ * What every element of a large board inherits costs a whole frame to change: only the one ring follows each step
+ * of a zoom, the names follow in few steps.
+ */
+function showScale(world: HTMLElement, scale: number) {
+  world.toggleAttribute('data-far', scale < FAR)
+  world.querySelector<HTMLElement>('[data-active]')?.style.setProperty('--canvas-scale', String(scale))
+  const grown = Math.min(LARGEST_NAME, Math.max(1, 2 ** (Math.round(Math.log2(NAME_SCALE / scale) * 6) / 6)))
+  const text = grown.toFixed(3)
+  if (world.style.getPropertyValue('--name-scale') !== text) world.style.setProperty('--name-scale', text)
+}
 
 export function useFeatureCanvas(owner: Owner) {
   const { layout, isPage, zoom, colorMode, selecting, onSelecting, onSelect } = owner
@@ -61,9 +78,10 @@ export function useFeatureCanvas(owner: Owner) {
   const [statuses, setStatuses] = useState<Record<string, ScreenRenderStatus>>({})
 
   // What moves reads the latest of these without being made anew.
-  const latest = useRef({ ...owner, activeId })
+  const places = useMemo(() => new Map(layout.screens.map(screen => [screen.id, screen])), [layout])
+  const latest = useRef({ ...owner, activeId, places })
   useLayoutEffect(() => {
-    latest.current = { ...owner, activeId }
+    latest.current = { ...owner, activeId, places }
   })
 
   const [{ camera, press, frames }] = useState(() => {
@@ -78,11 +96,10 @@ export function useFeatureCanvas(owner: Owner) {
         const element = world.current
         if (!element) return
         element.style.transform = viewTransform(view)
-        element.style.setProperty('--canvas-scale', String(view.scale))
-        element.toggleAttribute('data-far', view.scale < FAR)
+        showScale(element, view.scale)
         frames.tellPage({ type: 'quorvane:canvas-view', ...view })
-        const { layout, activeId } = latest.current
-        frames.hideFar(view, size()!, new Map(layout.screens.map(screen => [screen.id, screen])), activeId)
+        const { places, activeId } = latest.current
+        frames.hideFar(view, size()!, places, activeId)
       },
       commit: scale => latest.current.onZoom(scale),
     })
@@ -187,6 +204,10 @@ export function useFeatureCanvas(owner: Owner) {
     return () => window.removeEventListener('message', listener)
   }, [])
 
+  // A screen that has just become active has its ring on the same frame.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: this says when.
+  useLayoutEffect(() => camera.paint(), [camera, activeId])
+
   const themeChanged = useEffectEvent(tellTheme)
   const activeChanged = useEffectEvent(tellActive)
   const selectingChanged = useEffectEvent(tellSelecting)
@@ -234,6 +255,19 @@ export function useFeatureCanvas(owner: Owner) {
       onClickCapture(event: MouseEvent) {
         if (press.dragged) event.stopPropagation()
         press.dragged = false
+      },
+      /** Tab may lead to a screen out of sight. */
+      onFocus({ target, currentTarget }: FocusEvent<HTMLDivElement>) {
+        if (target === currentTarget || !world.current?.contains(target) || !target.matches(':focus-visible'))
+          return
+        const [box, own] = [currentTarget.getBoundingClientRect(), target.getBoundingClientRect()]
+        const past = (start: number, end: number, from: number, to: number) =>
+          start < from || end > to ? (start + end - from - to) / 2 : 0
+        const right = past(own.left, own.right, box.left, box.right)
+        const down = past(own.top, own.bottom, box.top, box.bottom)
+        if (!right && !down) return
+        camera.release()
+        camera.pan(right, down)
       },
       onKeyDown(event: KeyboardEvent<HTMLDivElement>) {
         if (event.target !== event.currentTarget) return
