@@ -23,12 +23,13 @@ export function RunningBuilds({
       {atWork.map(build => {
         const line = latestLine(build)
         const severalTasks = build.total > 1
+        const task = severalTasks && build.currentTask !== build.title && build.currentTask
         return (
           <div key={build.id} className={styles.dockRow}>
             <RunStatus status="BUILDING" />
             <span className={styles.title} title={build.title}>
               {build.title}
-              {build.currentTask && severalTasks && ` · ${build.currentTask}`}
+              {task && ` · ${task}`}
             </span>
             {severalTasks && <span className={styles.dim}>{progressOf(build)}</span>}
             <Button variant="quiet" size="small" onClick={() => onOpen(build.id)}>

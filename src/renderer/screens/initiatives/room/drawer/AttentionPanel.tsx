@@ -3,7 +3,7 @@ import { Button } from '../../../../components/Button.tsx'
 import { PromptCard } from '../../../../conversation/prompts/PromptCard.tsx'
 import type { QueueItem } from '../../../../data/decision-queue.model.ts'
 import { useRunPromptActions } from '../../../../data/decisions.data.ts'
-import { ActionRow } from '../../../decisions/embed.ts'
+import { ActionRow, PlanChangeCard } from '../../../decisions/embed.ts'
 import { useInRoom } from '../in-room.ts'
 import { DesignTiles } from './DesignTiles.tsx'
 import styles from './drawer.module.css'
@@ -33,18 +33,32 @@ export function AttentionPanel({ decisions, count }: { decisions: readonly Queue
           <PromptCard prompt={prompt} deciding={deciding} onDecide={given => answer(prompt.id, given)} />
         </div>
       ))}
-      {decisions.map(item => (
-        <ActionRow
-          key={item.id}
-          item={item}
-          rejecting={rejecting === item.id}
-          setRejecting={open => setRejecting(open ? item.id : null)}
-          deciding={queue.deciding}
-          onApprove={() => queue.approve(item.id, item.actionHash)}
-          onReject={reason => queue.reject(item.id, reason)}
-          onLater={() => queue.later(item.id)}
-        />
-      ))}
+      {decisions.map(item =>
+        item.planChange ? (
+          <div key={item.id} id={`action-${item.id}`}>
+            <PlanChangeCard
+              actionId={item.id}
+              change={item.planChange}
+              decided={undefined}
+              deciding={queue.deciding}
+              onApprove={queue.accept}
+              onRevise={queue.revise}
+              onReject={queue.reject}
+            />
+          </div>
+        ) : (
+          <ActionRow
+            key={item.id}
+            item={item}
+            rejecting={rejecting === item.id}
+            setRejecting={open => setRejecting(open ? item.id : null)}
+            deciding={queue.deciding}
+            onApprove={() => queue.approve(item.id, item.actionHash)}
+            onReject={reason => queue.reject(item.id, reason)}
+            onLater={() => queue.later(item.id)}
+          />
+        ),
+      )}
       {blocked.length > 0 && (
         <section id="initiative-blockers" aria-label="Blocked Build tasks" className={styles.tile}>
           <h3>Blocked Build tasks</h3>

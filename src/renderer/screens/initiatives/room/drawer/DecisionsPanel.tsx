@@ -21,7 +21,6 @@ export function DecisionsPanel() {
   const { decisions } = useInRoom().mission
   return (
     <section aria-label="Decisions">
-      <h3 className={styles.caption}>Decisions</h3>
       {decisions.length === 0 && <p className={styles.dim}>No decisions yet.</p>}
       {decisions.map(decision => (
         <div key={decision.id} className={styles.row}>
