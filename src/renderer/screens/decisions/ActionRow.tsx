@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { Button } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
 import { ComposerTextarea } from '../../components/ComposerTextarea.tsx'
@@ -9,6 +9,9 @@ import { ActionPayload } from './ActionPayload.tsx'
 import styles from './actions.module.css'
 
 const RISK_TONE: Record<RiskLabel, Tone> = { HIGH: 'crit', MED: 'amb', LOW: 'dim' }
+
+/** By this the key that goes to the approve button finds it. */
+export const APPROVE = 'data-approve'
 
 export interface ActionRowProps {
   item: QueueItem
@@ -25,8 +28,13 @@ export interface ActionRowProps {
 /** One action that waits for the founder. */
 export function ActionRow({ item, focused = false, ...decisions }: ActionRowProps) {
   const { id, title, missionTitle, requestedAt, risk, riskLabel, detail } = item
+  const row = useRef<HTMLElement>(null)
+  useEffect(() => {
+    if (focused) row.current?.scrollIntoView({ block: 'nearest' })
+  }, [focused])
   return (
     <article
+      ref={row}
       id={`action-${id}`}
       aria-label={title}
       aria-current={focused || undefined}
@@ -81,7 +89,7 @@ function Controls({
       </Button>
       <Button onClick={() => setRejecting(true)}>Reject</Button>
       {!item.blockedBy && (
-        <Button variant="primary" disabled={deciding} onClick={onApprove}>
+        <Button variant="primary" disabled={deciding} onClick={onApprove} {...{ [APPROVE]: '' }}>
           {item.buildProposal?.failure ? 'Try again' : 'Approve'}
         </Button>
       )}

@@ -1,10 +1,10 @@
-import { LaterScreen } from '../../components/LaterScreen.tsx'
+import { PageTitle } from '../../components/PageTitle.tsx'
+import { DecisionQueue } from './DecisionQueue.tsx'
+import styles from './queue.module.css'
 
-export function Decisions() {
-  return (
-    <LaterScreen title="Decisions">
-      Everything that waits for your approval will be reviewed here; this version can’t show the proposals in
-      full yet.
-    </LaterScreen>
-  )
-}
+export const Decisions = () => (
+  <div className={styles.page}>
+    <PageTitle title="Decisions" />
+    <DecisionQueue />
+  </div>
+)

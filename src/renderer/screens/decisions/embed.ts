@@ -1,4 +1,5 @@
 // What other rooms show of the decisions that wait in them.
 export { ActionRow } from './ActionRow.tsx'
+export { DecisionQueue } from './DecisionQueue.tsx'
 export { PendingRuleChanges, pendingRuleChanges } from './PendingRuleChanges.tsx'
 export { PlanChangeCard } from './PlanChangeCard.tsx'

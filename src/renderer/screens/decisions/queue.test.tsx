@@ -1,0 +1,107 @@
+import type { ActionRecord } from '@quorvane/api-server'
+import { screen, waitFor, within } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import { refusal } from '../../testing/api-stub.ts'
+import { actionRecord, runPrompt } from '../../testing/records.ts'
+import { renderScreen } from '../../testing/render-screen.tsx'
+import { DecisionQueue } from './DecisionQueue.tsx'
+import { Decisions } from './Decisions.tsx'
+import type { QueueScope } from './queue-scope.ts'
+
+const build = (own: Partial<ActionRecord> = {}) =>
+  actionRecord({
+    id: 'build-1',
+    type: 'start_build',
+    actionHash: 'b'.repeat(64),
+    payload: {
+      title: 'Letters',
+      workItemId: 'task-1',
+      description: 'Print **letters**',
+      outcome: '',
+      acceptanceCriteria: '- They fit',
+      workingDirectory: '/code/shop',
+    },
+    ...own,
+  })
+const reply = actionRecord({ id: 'reply-1', payload: { z: 1, a: { d: 1, c: 2 } }, actionHash: 'r1' })
+
+const rows = (...ids: string[]) => waitFor(() => expect(shown()).toEqual(ids))
+const shown = () => screen.queryAllByRole('article').flatMap(row => /^action-(.+)/.exec(row.id)?.[1] ?? [])
+
+test('shows exactly what each approval covers, and cites it', async () => {
+  const { called, user } = renderScreen(<Decisions />, {
+    listDecisionQueue: [build({ failure: 'No device' }), reply],
+    listMissionBoard: [],
+    decideAction: () => ({ dispatch: null }) as never,
+  })
+  await rows('build-1', 'reply-1')
+  const [first, second] = screen.getAllByRole('article')
+  expect(first).toHaveTextContent('Did not start: No device')
+  expect(within(first!).getByText('letters').tagName).toBe('STRONG')
+  expect(first).toHaveTextContent('/code/shop')
+  expect(within(second!).getByText(/^\{/).textContent).toBe(
+    '{\n  "a": {\n    "c": 2,\n    "d": 1\n  },\n  "z": 1\n}',
+  )
+  await user.click(within(first!).getByRole('button', { name: 'Try again' }))
+  await rows('reply-1')
+  expect(called('decideAction')[0]?.input).toEqual({
+    actionId: 'build-1',
+    decision: 'approve',
+    expectedActionHash: 'b'.repeat(64),
+  })
+})
+
+test('from a glance to a sure yes in two keys, and to a no with its reason', async () => {
+  const { called, user } = renderScreen(<Decisions />, {
+    listDecisionQueue: [build(), reply, actionRecord({ id: 'third' })],
+    listMissionBoard: [],
+    decideAction: ({ decision }) => {
+      if (decision === 'reject') throw refusal('CONFLICT', 'This was decided elsewhere.')
+      return { dispatch: null } as never
+    },
+  })
+  await rows('build-1', 'reply-1', 'third')
+  await user.keyboard('ja{Enter}')
+  await rows('reply-1', 'third')
+  await user.keyboard('jjr')
+  await user.type(await screen.findByRole('textbox', { name: 'Rejection reason' }), '  ')
+  expect(screen.getByRole('button', { name: 'Reject this' })).toBeDisabled()
+  await user.keyboard('too dear ')
+  await user.click(screen.getByRole('button', { name: 'Reject this' }))
+  expect(await screen.findByRole('alert')).toHaveTextContent('This was decided elsewhere.')
+  expect(called('decideAction')[1]?.input).toEqual({
+    actionId: 'third',
+    decision: 'reject',
+    reason: 'too dear',
+  })
+  await rows('reply-1', 'third')
+  await user.click(screen.getByRole('button', { name: 'Keep it' }))
+  await user.keyboard('l')
+  await rows('reply-1')
+})
+
+test.each<[string, QueueScope | undefined, string[], boolean]>([
+  ['everything', undefined, ['build-1', 'reply-1'], true],
+  ['an initiative', { missionId: 'mission-1' }, ['reply-1'], true],
+  ['a task', { workItemId: 'task-1' }, ['build-1'], false],
+  ['a kind of action', { actionType: 'start_build' }, ['build-1'], false],
+])('lists what belongs to %s', async (_what, scope, ids, showsPrompts) => {
+  renderScreen(<DecisionQueue {...(scope && { scope })} />, {
+    listDecisionQueue: [
+      { kind: 'prompt', prompt: runPrompt({ missionId: 'mission-1' }) },
+      build({ missionId: 'mission-2' }),
+      reply,
+    ],
+  })
+  await rows(...ids)
+  expect(screen.queryAllByRole('region', { name: /^Waiting for you/ })).toHaveLength(showsPrompts ? 1 : 0)
+})
+
+test('says that nothing waits, but not inside something else', async () => {
+  const { unmount } = renderScreen(<DecisionQueue />, { listDecisionQueue: [] })
+  await screen.findByText('Nothing waiting on you.')
+  unmount()
+  const narrow = renderScreen(<DecisionQueue scope={{ actionType: 'run_ad' }} />, { listDecisionQueue: [] })
+  await waitFor(() => expect(narrow.called('listDecisionQueue')).toHaveLength(1))
+  expect(narrow.container).toBeEmptyDOMElement()
+})
