@@ -1,16 +1,12 @@
 // The canvas shows what lies in a project's working tree now; history, restore and hand-offs read checkpoints.
 import { MEDIA } from '@shared/studio/media.ts'
 import type { WorkspacePageEntry } from '@shared/studio/project.ts'
-import {
-  isEmptyPageId,
-  pageIdFromEmptyPageId,
-  screenPresentation,
-  type WorkspaceScreen,
-} from '@shared/studio/screen.ts'
+import { isEmptyPageId, pageIdFromEmptyPageId, type WorkspaceScreen } from '@shared/studio/screen.ts'
 import { LiveBuildError } from '../../bundle/live-build-error.ts'
 import { prepareWorkspaceCheckpoints } from '../../workspace/checkpoints/reads.ts'
 import { listWorkspacePages } from '../../workspace/pages/page-list.ts'
 import { PAGES_FILE, readWorkspacePages } from '../../workspace/pages/page-manifest.ts'
+import { screenEntry } from '../../workspace/pages/screen-entry.ts'
 import { workspaceScreenColorModes } from '../../workspace/screens/color-modes.ts'
 import { discoverImportedScreens, discoverWorkspaceScreens } from '../../workspace/screens/discover.ts'
 import type { WorkspaceSet } from '../../workspace/store/records.ts'
@@ -83,27 +79,9 @@ function liveEntries(
   return screens
     .filter(({ sourcePath }) => !sourcePath.endsWith('.design.json'))
     .map(screen => {
-      const { id, page, artboard, width, height } = screen
-      const before = known.get(id)
+      const before = known.get(screen.id)
       // The founder's name and place for a screen outlive the author's edits.
-      const { name, x, y } = before ?? screen
-      const device = screenPresentation(screen)
-      const modes = colorModes.get(id)
-      return {
-        id,
-        ...(before?.updatedAt && { updatedAt: before.updatedAt }),
-        ...(page && { page }),
-        ...(modes && { colorModes: modes }),
-        ...(device && { device }),
-        ...(artboard && { artboard }),
-        name,
-        width,
-        height,
-        x,
-        y,
-        projectionKind: 'checkpoint-document',
-        versions: before?.versions ?? [],
-      }
+      return screenEntry(screen, colorModes.get(screen.id), before ?? screen, before ?? { versions: [] })
     })
 }
 

@@ -1,6 +1,6 @@
 import type { WorkspacePage } from '@shared/studio/page.ts'
 import type { PageVersion, WorkspacePageEntry } from '@shared/studio/project.ts'
-import { emptyPageId, screenPresentation, type WorkspaceScreen } from '@shared/studio/screen.ts'
+import { emptyPageId, type WorkspaceScreen } from '@shared/studio/screen.ts'
 import { verifyBlob } from '../checkpoints/blobs.ts'
 import {
   checkpointHistory,
@@ -15,6 +15,7 @@ import { canonicalSemanticScreens } from '../screens/sources.ts'
 import type { WorkspaceSet } from '../store/records.ts'
 import type { WorkspaceStore } from '../store/workspace-store.ts'
 import { PAGES_FILE, parseWorkspacePages } from './page-manifest.ts'
+import { screenEntry } from './screen-entry.ts'
 
 type HashFor = (checkpoint: WorkspaceCheckpoint) => string | undefined
 
@@ -122,32 +123,17 @@ export function listWorkspacePages(store: WorkspaceStore, setId: string): Worksp
   const { checkpoints, unreadable } = checkpointHistory(store, setId)
   const screens = visibleScreens(accepted.setManifest.screens)
   const colorModes = workspaceScreenColorModes(screens)
-  const entries = screens.map((screen): WorkspacePageEntry => {
-    const { id, page, artboard, width, height } = screen
+  const entries = screens.map(screen => {
+    const { id, page } = screen
     const hashFor: HashFor = checkpoint =>
       page ? namedPageHash(checkpoint, page.id) : checkpoint.projections[id]?.sha256
-    const device = screenPresentation(screen)
-    const modes = colorModes.get(id)
+    const versions = versionsOf(checkpoints, accepted, hashFor, page ? 'latest' : 'first')
     // The founder may have named or moved the screen since the checkpoint.
-    const { name, x, y } = set.screens.find(current => current.id === id) ?? screen
-    return {
-      id,
+    const current = set.screens.find(current => current.id === id) ?? screen
+    return screenEntry(screen, colorModes.get(id), current, {
       updatedAt: pageUpdatedAt(checkpoints, accepted, hashFor),
-      ...(page && { page }),
-      ...(modes && { colorModes: modes }),
-      ...(device && { device }),
-      ...(artboard && { artboard }),
-      name,
-      width,
-      height,
-      x,
-      y,
-      projectionKind: 'checkpoint-document',
-      versions: withUnreadable(
-        versionsOf(checkpoints, accepted, hashFor, page ? 'latest' : 'first'),
-        unreadable,
-      ),
-    }
+      versions: withUnreadable(versions, unreadable),
+    })
   })
   return [...entries, ...emptyPageEntries(store, setId, checkpoints, accepted, entries)]
 }
