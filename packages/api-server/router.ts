@@ -58,6 +58,7 @@ import { getTurnReceipt } from './turns/receipt.ts'
 import { decideConversationGoal, getWorkItem, listWorkItems, saveWorkItem } from './work/work-items.ts'
 import { lookupCompanyWebsite } from './workspaces/company-website.ts'
 import { getWorkspace } from './workspaces/get-workspace.ts'
+import { startWorkspaceSetupBuild } from './workspaces/setup-briefs.ts'
 import { listSurfaceCounts } from './workspaces/surface-counts.ts'
 import {
   getWorkspaceSetup,
@@ -82,6 +83,7 @@ export const appRouter = router({
   getWorkspaceSetup,
   startWorkspaceSetup,
   restartWorkspaceSetup,
+  startWorkspaceSetupBuild,
 
   getAccountSettings,
   updateAccountTimezone,

@@ -10,6 +10,7 @@ import { proposePlan } from '../work/propose-plan-tool.ts'
 import { saveGoal } from '../work/save-goal-tool.ts'
 import { saveTask } from '../work/save-task-tool.ts'
 import { completeSetup } from '../workspaces/complete-setup-tool.ts'
+import { saveSetupBrief } from '../workspaces/setup-briefs.ts'
 import type { AgentTool } from './agent-tool.ts'
 
 export const HOST_TOOLS: AgentTool[] = [
@@ -23,6 +24,7 @@ export const HOST_TOOLS: AgentTool[] = [
   proposeBuild,
   requestDesign,
   completeSetup,
+  saveSetupBrief,
 ]
 
 export const hostToolsOf = (kind: ConversationKind) => HOST_TOOLS.filter(tool => tool.kinds.includes(kind))

@@ -269,6 +269,12 @@ async function discussion({ services: { store }, accountId, agent, clock, worksp
   )
   await agent.reports(
     sessionId,
+    calls('save_setup_brief', {
+      title: 'Read prices and renewals',
+      capability: 'sales',
+      brief:
+        '# Read prices and renewals\n\nOffer each marina’s price, berths and renewal date as a read-only tool, so that prices can be argued with numbers.\n\n## Done when\nThe tool answers for all 61 marinas within two seconds.',
+    }),
     says('For 69 €: nobody left over the last rise. Against: eleven marinas are below 30 berths.'),
   )
   await agent.ends(sessionId)

@@ -8,6 +8,7 @@ import { idOf } from '../store/record-id.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { WorkspaceSetup } from './records.ts'
+import { setupBriefs, setupBuilds } from './setup-briefs.ts'
 import type { WorkspaceRow } from './workspace.ts'
 
 const OPENING =
@@ -30,8 +31,8 @@ export const getWorkspaceSetup = inWorkspace
       conversationId: asked.id,
       intakeId: intake.id,
       completedAt: workspace.setup_completed_at,
-      briefs: [],
-      builds: [],
+      briefs: setupBriefs(store, asked.id),
+      builds: setupBuilds(store, asked.id),
     }
   })
 

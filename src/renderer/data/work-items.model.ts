@@ -1,4 +1,5 @@
 // Product work and conversation goals are the same records: a goal is a work item that carries a `goal`.
+import type { WorkItem } from '@quorvane/api-server'
 import type { WorkDocument } from '@quorvane/operating-contracts'
 
 export type GoalRecord = NonNullable<WorkDocument['goal']>
@@ -28,4 +29,12 @@ export function safeEvidenceHref(
   const url = URL.canParse(ref) ? new URL(ref) : null
   const isWeb = url?.protocol === 'https:' || url?.protocol === 'http:'
   return url && isWeb && !url.username && !url.password ? url.href : null
+}
+
+/** The titles of what must be done before a task can go on. */
+export function workBlockers(task: WorkItem, records: readonly WorkItem[]): string[] {
+  const needed = new Set(task.document.dependencyIds)
+  return records
+    .filter(({ id, document }) => needed.has(id) && document.status !== 'done')
+    .map(({ document }) => document.title || 'Untitled dependency')
 }

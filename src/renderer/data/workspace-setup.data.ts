@@ -1,8 +1,9 @@
-import { skipToken, useQuery } from '@tanstack/react-query'
+import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
 import { useEffect, useRef } from 'react'
-import { useTRPC } from '../lib/api.ts'
+import { type ApiInputs, useTRPC } from '../lib/api.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { loadState } from './load-state.ts'
+import { useRefresh } from './refresh.ts'
 
 /** The setup of one conversation, or of the workspace's intake; read again whenever `revision` changes. */
 export function useWorkspaceSetup(conversationId?: string, revision?: unknown, withSetup = false) {
@@ -29,5 +30,38 @@ export function useWorkspaceSetup(conversationId?: string, revision?: unknown, w
   return {
     data: data && !query.error ? { ...data, discussionId: data.conversationId } : null,
     ...loadState(query),
+  }
+}
+
+type SetupBuild = Omit<ApiInputs['startWorkspaceSetupBuild'], 'workspaceSlug'>
+
+/** Starts the Builds of setup briefs, one at a time; an answer that nobody waits for any more is an error. */
+export function useWorkspaceSetupActions() {
+  const trpc = useTRPC()
+  const refresh = useRefresh()
+  const workspaceSlug = useWorkspace()?.workspaceSlug
+  const current = useRef<string | undefined>(undefined)
+  useEffect(() => {
+    current.current = workspaceSlug
+    return () => {
+      current.current = undefined
+    }
+  }, [workspaceSlug])
+  const underWay = useRef(false)
+  const start = useMutation(trpc.startWorkspaceSetupBuild.mutationOptions())
+  return {
+    busy: start.isPending,
+    async startBuild(input: SetupBuild) {
+      if (!workspaceSlug || underWay.current) throw new Error('Wait for the current setup action.')
+      underWay.current = true
+      try {
+        const answer = await start.mutateAsync({ ...input, workspaceSlug })
+        refresh(trpc.getWorkspaceSetup.pathFilter())
+        if (current.current !== workspaceSlug) throw new Error('Workspace changed while setup was saving.')
+        return answer
+      } finally {
+        underWay.current = false
+      }
+    },
   }
 }

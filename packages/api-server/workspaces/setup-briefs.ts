@@ -1,0 +1,131 @@
+// What a setup conversation found should be built for the company's own source: briefs, and the Builds that the
+// founder started from them.
+import { z } from 'zod'
+import { createArtifact } from '../artifacts/save-artifact.ts'
+import { buildStatus, LATEST_RUN } from '../builds/build-status.ts'
+import type { BuildStatus } from '../builds/records.ts'
+import { startBuild } from '../builds/start-build.ts'
+import { findConversationIn, isClosed } from '../conversations/conversation.ts'
+import { addEvent } from '../conversations/events.ts'
+import { addLink } from '../conversations/links.ts'
+import { engine, model } from '../engine-input.ts'
+import { agentTool } from '../host-tools/agent-tool.ts'
+import type { RunStatus } from '../records.ts'
+import { notFound, Refusal } from '../refusal.ts'
+import { once } from '../store/once.ts'
+import { idOf, madeId } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
+import { inWorkspace } from '../trpc.ts'
+import { touchConversation } from '../turns/touch-conversation.ts'
+import type { WorkspaceSetup } from './records.ts'
+
+const BRIEF = 'workspace_setup_brief'
+const BUILD = 'workspace_setup_build'
+/** Where the company's own source is connected. */
+const CONNECT = '/settings/integrations?open=company-mcp'
+
+export const saveSetupBrief = agentTool({
+  name: 'save_setup_brief',
+  description:
+    'Put a brief before the founder for a Build that gives Quorvane access to something of the company’s own, such as its bookings or support cases. The founder reads it and may start the Build, which sees nothing else.',
+  kinds: ['setup', 'discussion'],
+  input: z.object({
+    title: z.string().trim().min(1).max(160),
+    capability: z.string().trim().min(1).max(100).describe('What the company gains, such as “support”.'),
+    brief: z.string().trim().min(1).max(200_000).describe('All that the Build needs to know, in Markdown.'),
+  }),
+  run({ services: { store }, touch, conversation }, { title, capability, brief }) {
+    const type = 'document'
+    const saved = createArtifact(store, touch, conversation.workspace_id, {
+      title,
+      type,
+      content: brief,
+      source: 'agent',
+    })
+    addLink(store, conversation, { kind: BRIEF, ref: saved.artifactId, title, metadata: { capability } })
+    addEvent(store, conversation, {
+      type: 'artifact',
+      title: `Wrote ${title}`,
+      resourceType: 'artifact',
+      resourceId: saved.artifactId,
+    })
+    return saved
+  },
+})
+
+export const setupBriefs = (store: Store, conversationId: string): WorkspaceSetup['briefs'] =>
+  store.all(
+    `SELECT a.id AS artifactId, a.version_id AS versionId, a.title, v.content AS brief,
+       json_extract(l.metadata, '$.capability') AS capability
+     FROM links l JOIN artifacts a ON a.id = l.ref JOIN artifact_versions v ON v.id = a.version_id
+     WHERE l.conversation_id = ? AND l.kind = '${BRIEF}' ORDER BY l.rowid`,
+    conversationId,
+  )
+
+const STATUS: Record<BuildStatus, string> = {
+  BUILDING: 'Active',
+  AWAITING_INPUT: 'AwaitingInput',
+  READY_FOR_REVIEW: 'Resolved',
+  STOPPED: 'Cancelled',
+  FAILED: 'Failed',
+  COMPLETED: 'Resolved',
+}
+
+export const setupBuilds = (store: Store, conversationId: string): WorkspaceSetup['builds'] =>
+  store
+    .all<{ id: string; title: string; completed_at: string | null; run_status: RunStatus | null }>(
+      `SELECT b.id, l.title, b.completed_at, ${LATEST_RUN} FROM links l JOIN conversations b ON b.id = l.ref
+       WHERE l.conversation_id = ? AND l.kind = '${BUILD}' ORDER BY l.rowid`,
+      conversationId,
+    )
+    .map(({ id, title, completed_at, run_status }) => ({
+      id,
+      title,
+      status: STATUS[buildStatus(completed_at, run_status)],
+      route: CONNECT,
+    }))
+
+export const startWorkspaceSetupBuild = inWorkspace
+  .input(
+    z.object({
+      missionId: idOf('conversations'),
+      capability: z.string().max(100),
+      briefArtifactId: idOf('artifacts'),
+      /** The version that the founder read. */
+      briefVersionId: idOf('artifact_versions'),
+      workingDirectory: z.string().max(4096),
+      engine,
+      model,
+      requestId: madeId,
+    }),
+  )
+  .mutation(({ ctx, input }): { sessionId: string } => {
+    const { store, account, workspace } = ctx
+    return store.write(touch =>
+      once(store, workspace.id, 'startWorkspaceSetupBuild', input.requestId, () => {
+        const talk = findConversationIn(store, workspace, input.missionId)
+        const brief = setupBriefs(store, talk.id).find(
+          ({ artifactId, capability }) =>
+            artifactId === input.briefArtifactId && capability === input.capability,
+        )
+        if (!brief) throw notFound('brief')
+        if (isClosed(talk)) throw new Refusal('CONFLICT', 'This conversation is closed.')
+        if (brief.versionId !== input.briefVersionId)
+          throw new Refusal('CONFLICT', 'This brief changed since you opened it. Review it again.')
+        const sessionId = startBuild(ctx, touch, {
+          workspaceId: workspace.id,
+          accountId: account.id,
+          title: brief.title,
+          objective: brief.brief,
+          initiative: null,
+          taskId: null,
+          engine: input.engine,
+          model: input.model,
+          workingDirectory: input.workingDirectory,
+        })
+        addLink(store, talk, { kind: BUILD, ref: sessionId, title: brief.title })
+        touchConversation(store, touch, talk)
+        return { sessionId }
+      }),
+    )
+  })

@@ -1,0 +1,64 @@
+import { Check } from 'lucide-react'
+import { Link } from 'react-router'
+import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
+import { useWorkItems } from '../../../data/work-items.data.ts'
+import { workBlockers } from '../../../data/work-items.model.ts'
+import { counted } from '../../../lib/counted.ts'
+import styles from './closing.module.css'
+
+const words = (status: string) => status.charAt(0).toUpperCase() + status.slice(1).replaceAll('_', ' ')
+
+/** The tasks of one initiative. */
+export function InitiativeWork({ missionId }: { missionId: string }) {
+  const { records, isPending, error } = useWorkItems()
+  const tasks = records.filter(
+    ({ document }) => document.missionId === missionId && !document.goal && !document.archived,
+  )
+  const done = tasks.filter(({ document }) => document.status === 'done').length
+  return (
+    <section aria-label="Initiative tasks" className={styles.panel}>
+      <header className={styles.head}>
+        <div>
+          <h3>Tasks</h3>
+          <p className={styles.label}>
+            {tasks.length > 0
+              ? `${done} of ${counted(tasks.length, 'task')} completed`
+              : 'No tasks linked yet'}
+          </p>
+        </div>
+        <Link
+          to={`/product/new?missionId=${encodeURIComponent(missionId)}&kind=task`}
+          className={styles.link}
+        >
+          + Add task
+        </Link>
+      </header>
+      {isPending && <LoadingIndicator compact label="Loading tasks…" />}
+      {error && (
+        <p role="alert" className={styles.failure}>
+          Tasks could not be loaded.
+        </p>
+      )}
+      <ul className={styles.tasks}>
+        {tasks.map(task => {
+          const { title, status } = task.document
+          const blockers = workBlockers(task, records)
+          return (
+            <li key={task.id}>
+              <Link to={`/product/${encodeURIComponent(task.id)}`} data-done={status === 'done' || undefined}>
+                <span className={styles.box} aria-hidden="true">
+                  {status === 'done' && <Check size={11} strokeWidth={3} />}
+                </span>
+                <span className={styles.task}>
+                  <span>{title || 'Untitled task'}</span>
+                  {blockers.length > 0 && <small>Blocked by {blockers.join(', ')}</small>}
+                </span>
+                <span className={styles.label}>{words(status)}</span>
+              </Link>
+            </li>
+          )
+        })}
+      </ul>
+    </section>
+  )
+}
