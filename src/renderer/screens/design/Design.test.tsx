@@ -1,0 +1,89 @@
+import type { StudioSnapshot } from '@shared/studio/generation.ts'
+import type { ProjectSummary, WorkspacePageEntry } from '@shared/studio/project.ts'
+import { act, screen, waitFor } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import { stubDesktop } from '../../testing/desktop-stub.ts'
+import { renderScreen } from '../../testing/render-screen.tsx'
+import { Design } from './Design.tsx'
+
+const project = (id: string, more: Partial<ProjectSummary> = {}): ProjectSummary => ({
+  ...{ id, name: id, createdAt: '', updatedAt: '', reviewStatus: 'passed', draft: null, headCheckpoint: 1 },
+  ...more,
+})
+const page = (id: string): WorkspacePageEntry => ({
+  ...{
+    id,
+    name: id,
+    width: 390,
+    height: 844,
+    x: 0,
+    y: 0,
+    projectionKind: 'checkpoint-document',
+    versions: [],
+  },
+})
+const studio = (more: Partial<StudioSnapshot> = {}): StudioSnapshot => ({
+  projects: [project('set-a'), project('set-b', { reviewStatus: 'needs_review' })],
+  pages: { 'set-a': [page('Home')], 'set-b': [page('Cart'), page('Pay')] },
+  theme: {
+    ...{ revision: null, source: null, fontFaces: [], proposal: null, codebases: [] },
+    run: { running: false, error: null },
+  },
+  ...{ model: '', models: [], media: [], settings: {}, ready: true },
+  ...more,
+})
+
+function open(snapshot: StudioSnapshot, route = '/design') {
+  const read = vi.fn(async () => snapshot)
+  const readPage = vi.fn(async (_: string, key: string) => `<p>${key}</p>`)
+  const setSetting = vi.fn(async (_: unknown) => {})
+  const { push } = stubDesktop({
+    studio: { snapshot: read, readPage, setSetting, conversation: async () => [] },
+  })
+  return { ...renderScreen(<Design />, {}, { route }), read, readPage, setSetting, push }
+}
+
+test('opens the saved project with its whole page in one document', async () => {
+  const { readPage } = open(studio({ settings: { activeProject: 'set-b' } }))
+  expect(await screen.findByText('Feature canvas · 2 screens')).toBeVisible()
+  expect(screen.getByText('Visual review blocked · candidate design')).toBeVisible()
+  await waitFor(() => expect(screen.getByTitle('Page')).toBeInTheDocument())
+  expect(readPage.mock.calls).toEqual([['set-b', 'board:canvas']])
+})
+
+test.each([
+  ['set-b', 'Feature canvas · 2 screens'],
+  ['set-gone', 'Feature canvas · 1 screen'],
+])('an address that names %s shows "%s"', async (id, expected) => {
+  open(studio({ settings: { activeProject: 'set-gone-too' } }), `/design?project=${id}`)
+  expect(await screen.findByText(expected)).toBeVisible()
+})
+
+test('a page without a document shows its screens one by one', async () => {
+  const { readPage } = open(studio())
+  readPage.mockImplementation(async (_, key) => {
+    if (key.startsWith('board:')) throw new Error('Workspace page document not found')
+    return '<p>Home</p>'
+  })
+  await waitFor(() => expect(document.querySelector('iframe[title=Home]')).toBeInTheDocument())
+})
+
+test('a change of files reads the studio and the page again, and keeps what is shown', async () => {
+  const { read, readPage, push } = open(studio())
+  await waitFor(() => expect(screen.getByTitle('Page')).toBeInTheDocument())
+  const before = screen.getByTitle('Page')
+  act(() => push('studio:onStream', { type: 'workspace-live', projectId: 'set-a', paths: ['a.tsx'] }))
+  await waitFor(() => expect(readPage).toHaveBeenCalledTimes(2))
+  expect(read).toHaveBeenCalledTimes(2)
+  expect(screen.getByTitle('Page')).toBe(before)
+})
+
+test('says that no agent is signed in, and leaves zen by Escape', async () => {
+  const { user } = open(studio({ ready: false }))
+  expect(await screen.findByText(/^Studio is not ready\./)).toBeVisible()
+  const zen = screen.getByRole('button', { name: 'Zen' })
+  await user.click(zen)
+  expect(zen).toHaveAttribute('aria-pressed', 'true')
+  await user.keyboard('{Escape}')
+  expect(zen).toHaveAttribute('aria-pressed', 'false')
+})
