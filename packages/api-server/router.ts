@@ -34,6 +34,8 @@ import { listMissionBoard } from './initiatives/list-mission-board.ts'
 import { markInitiativeReleased } from './initiatives/mark-released.ts'
 import { startMission } from './initiatives/start-mission.ts'
 import { getInsightSnapshot } from './insights/insight-snapshot.ts'
+import { getCompanyLibraryDocument, saveCompanyLibraryDocument } from './library/library-document.ts'
+import { getStudioCompanyContext } from './library/studio-context.ts'
 import { onWorkspaceUpdate } from './live/on-workspace-update.ts'
 import { onMissionUpdate, onNotifications } from './live/signals.ts'
 import { uploadMedia } from './media/upload-media.ts'
@@ -130,6 +132,10 @@ export const appRouter = router({
   createArtifact,
   updateArtifact,
   uploadMedia,
+
+  getCompanyLibraryDocument,
+  saveCompanyLibraryDocument,
+  getStudioCompanyContext,
 
   listNotifications,
   markNotificationRead,

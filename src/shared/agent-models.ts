@@ -24,3 +24,7 @@ export function sessionEfforts(model: string): AgentEffort[] {
   const efforts: AgentEffort[] = ['low', 'medium', 'high', 'xhigh', 'max']
   return THINKS_LONGEST.has(current) ? [...efforts, 'ultra'] : efforts
 }
+
+/** The studio names a model with its provider before a colon. */
+export const studioModelEfforts = (id: string): AgentEffort[] =>
+  sessionEfforts(id.slice(id.lastIndexOf(':') + 1))

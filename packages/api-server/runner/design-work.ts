@@ -5,6 +5,7 @@ import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { canonicalJson, sha256 } from '../decisions/action-hash.ts'
 import { type DesignJobRow, type DesignResult, touchDesign } from '../designs/design-job.ts'
+import { companyContext, companyDesign } from '../library/studio-context.ts'
 import { notify } from '../notifications/notify.ts'
 import type { JsonObject } from '../records.ts'
 import { Refusal } from '../refusal.ts'
@@ -24,7 +25,9 @@ export const getRunnerDesignJob = execution.query(({ ctx: { store, account }, in
     'SELECT language FROM visual_languages WHERE workspace_id = ?',
     job.workspace_id,
   )
-  const company = companyProfile(store, job.workspace_id)
+  const { slug } = store.get<{ slug: string }>('SELECT slug FROM workspaces WHERE id = ?', job.workspace_id)!
+  const company = companyContext(store, job.workspace_id, slug)
+  const design = companyDesign(store, job.workspace_id, slug)
   return {
     job: {
       title: job.title,
@@ -33,6 +36,7 @@ export const getRunnerDesignJob = execution.query(({ ctx: { store, account }, in
     },
     previous: previousHandoff(store, job),
     initiativeContext: initiativePacket(store, job.mission_id),
+    ...(design && { companyDesign: design }),
     ...(company && { companyContext: company }),
     ...(language && { visualLanguage: JSON.parse(language.language) as JsonObject }),
   }
@@ -42,16 +46,6 @@ function previousHandoff(store: Store, job: DesignJobRow): JsonObject | null {
   if (!job.previous_job_id) return null
   const previous = store.get<DesignJobRow>('SELECT * FROM design_jobs WHERE id = ?', job.previous_job_id)
   return previous?.handoff ? (JSON.parse(previous.handoff) as JsonObject) : null
-}
-
-function companyProfile(store: Store, workspaceId: string) {
-  const profile = store.get<{ markdown: string; workspaceSlug: string }>(
-    `SELECT v.content AS markdown, w.slug AS workspaceSlug FROM artifacts a
-       JOIN artifact_versions v ON v.id = a.version_id JOIN workspaces w ON w.id = a.workspace_id
-     WHERE a.workspace_id = ? AND a.type = 'company_profile' ORDER BY a.rowid DESC LIMIT 1`,
-    workspaceId,
-  )
-  return profile && { ...profile, markdown: profile.markdown.slice(0, 600_000) }
 }
 
 /** The initiative as it stands, frozen under its own hash. Source code stays on the founder's device. */

@@ -39,6 +39,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'c3a72c113d01beb2',
     'aaca8f9223ba61ce',
     '9e4bd5286c5c6acb',
+    'c6005b6b33500b2a',
   ])
 })
 

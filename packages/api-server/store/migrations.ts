@@ -271,4 +271,5 @@ export const MIGRATIONS = [
   ALTER TABLE artifact_versions ADD COLUMN reason TEXT;
   UPDATE artifacts SET type = 'studio_design_handoff' WHERE type = 'design';
   `,
+  `ALTER TABLE artifacts ADD COLUMN section TEXT NOT NULL DEFAULT 'books'`,
 ]

@@ -1,4 +1,4 @@
-import { type AgentEffort, currentSessionModel, sessionEfforts } from '@shared/agent-models.ts'
+import { type AgentEffort, currentSessionModel, studioModelEfforts } from '@shared/agent-models.ts'
 import type { StudioModel } from '@shared/studio/generation.ts'
 import type { AuthorEngine } from './runtime.ts'
 
@@ -53,9 +53,6 @@ export function currentStudioModel(id: string): string {
   const end = id.indexOf(':') + 1
   return end ? id.slice(0, end) + currentSessionModel(id.slice(end)) : id
 }
-
-export const studioModelEfforts = (id: string): AgentEffort[] =>
-  sessionEfforts(id.slice(id.lastIndexOf(':') + 1))
 
 export const studioDefaultEffort = (id: string): AgentEffort => (id.startsWith('codex:') ? 'xhigh' : 'high')
 

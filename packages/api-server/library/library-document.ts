@@ -1,0 +1,76 @@
+import { z } from 'zod'
+import { type ArtifactRow, addVersion, createArtifact } from '../artifacts/save-artifact.ts'
+import { notFound } from '../refusal.ts'
+import { requireCurrent } from '../store/current.ts'
+import { idOf } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
+import { inWorkspace } from '../trpc.ts'
+import type { LibraryDocumentWithContent, LibrarySection } from './records.ts'
+
+interface LibraryRow extends ArtifactRow {
+  section: LibrarySection
+  content: string
+  source: 'founder' | 'agent'
+}
+
+const TYPES = "('document', 'plan', 'company_profile', 'company_design')"
+
+const findDocument = (store: Store, workspaceId: string, id: string) =>
+  store.get<LibraryRow>(
+    `SELECT a.*, v.content, v.source FROM artifacts a JOIN artifact_versions v ON v.id = a.version_id
+     WHERE a.id = ? AND a.workspace_id = ? AND a.type IN ${TYPES}`,
+    id,
+    workspaceId,
+  )
+
+function documentIn(store: Store, workspaceId: string, id: string): LibraryDocumentWithContent {
+  const row = findDocument(store, workspaceId, id)
+  if (!row) throw notFound('document')
+  return {
+    id: row.id,
+    title: row.title,
+    section: row.section,
+    revision: row.version_id,
+    editable: true,
+    updatedAt: row.updated_at,
+    editedBy: row.source,
+    type: row.type,
+    content: row.content,
+  }
+}
+
+export const getCompanyLibraryDocument = inWorkspace
+  .input(z.object({ id: idOf('artifacts') }))
+  .query(({ ctx: { store, workspace }, input }) => documentIn(store, workspace.id, input.id))
+
+export const saveCompanyLibraryDocument = inWorkspace
+  .input(
+    z.object({
+      /** Absent for a new document. */
+      id: idOf('artifacts').optional(),
+      expectedRevision: idOf('artifact_versions').optional(),
+      title: z.string().trim().min(1).max(300),
+      content: z.string().max(2_000_000),
+      section: z.enum(['now', 'books', 'working']),
+    }),
+  )
+  .mutation(({ ctx: { store, workspace }, input }) =>
+    store.write(touch => {
+      const { id, title, section, content } = input
+      const saved = { content, source: 'founder' } as const
+      let documentId = id
+      if (documentId) {
+        const row = findDocument(store, workspace.id, documentId)
+        if (!row) throw notFound('document')
+        requireCurrent(row.version_id, input.expectedRevision)
+        addVersion(store, touch, row, saved)
+      } else
+        documentId = createArtifact(store, touch, workspace.id, {
+          ...saved,
+          title,
+          type: 'document',
+        }).artifactId
+      store.run('UPDATE artifacts SET title = ?, section = ? WHERE id = ?', title, section, documentId)
+      return documentIn(store, workspace.id, documentId)
+    }),
+  )
