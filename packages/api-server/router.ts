@@ -32,6 +32,7 @@ import { getDiscussionHandoff } from './initiatives/discussion-handoff.ts'
 import { getMission } from './initiatives/get-mission.ts'
 import { listMissionBoard } from './initiatives/list-mission-board.ts'
 import { markInitiativeReleased } from './initiatives/mark-released.ts'
+import { promoteDiscussionIdea } from './initiatives/promote-discussion-idea.ts'
 import { startMission } from './initiatives/start-mission.ts'
 import { getInsightSnapshot } from './insights/insight-snapshot.ts'
 import { getCompanyLibraryDocument, saveCompanyLibraryDocument } from './library/library-document.ts'
@@ -94,6 +95,7 @@ export const appRouter = router({
   getMission,
   startMission,
   getDiscussionHandoff,
+  promoteDiscussionIdea,
   getInsightSnapshot,
   steerMission,
   stopMission,

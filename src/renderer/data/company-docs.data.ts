@@ -1,7 +1,22 @@
-import { useQueryClient } from '@tanstack/react-query'
+import { skipToken, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useTRPC, useTRPCClient } from '../lib/api.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
+import { loadState } from './load-state.ts'
 import { useRefresh } from './refresh.ts'
+
+/** What is written down about the company itself. */
+export function useCompanyDocument() {
+  const workspace = useWorkspace()
+  const artifacts = useQuery(
+    useTRPC().listWorkspaceArtifacts.queryOptions(
+      workspace ? { workspaceSlug: workspace.workspaceSlug } : skipToken,
+    ),
+  )
+  return {
+    document: artifacts.data?.findLast(({ type }) => type === 'company_profile') ?? null,
+    ...loadState(artifacts),
+  }
+}
 
 /** Files a workspace document by its title: a new version where one of exactly that title exists. */
 export function useUpsertCompanyDoc() {

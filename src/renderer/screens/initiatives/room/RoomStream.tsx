@@ -1,24 +1,23 @@
 import { Palette } from 'lucide-react'
 import { type Ref, useMemo } from 'react'
+import { Chip } from '../../../components/Chip.tsx'
 import { MarkdownLite } from '../../../components/markdown/Markdown.tsx'
 import { WorkingRow } from '../../../conversation/status/Working.tsx'
 import { Stream, type StreamHandle } from '../../../conversation/stream/Stream.tsx'
 import type { QueueItem } from '../../../data/decision-queue.model.ts'
 import { PlanChangeCard } from '../../decisions/embed.ts'
+import { ClosingReviewCard } from '../closing/ClosingReviewCard.tsx'
+import { SetupItemCard } from '../closing/SetupItemCard.tsx'
+import { designStatus } from '../designs/design-status.ts'
+import { InitiativeDesignCard } from '../designs/InitiativeDesignCard.tsx'
+import { DiscussionIdeaHandoff } from '../discussions/DiscussionIdeaHandoff.tsx'
+import { PlanApprovalCard } from '../plan/PlanApprovalCard.tsx'
+import { PlanDrafts } from '../plan/PlanDrafts.tsx'
+import { WorkingDocument } from '../plan/WorkingDocument.tsx'
 import { InitiativeBuildLine } from './builds/InitiativeBuildLine.tsx'
 import { useDesignApproval } from './design-approval.ts'
 import { GraphRow, QuietRound } from './GraphRow.tsx'
 import { useInRoom } from './in-room.ts'
-import {
-  ClosingReviewCard,
-  DesignStatus,
-  DiscussionIdeaHandoff,
-  InitiativeDesignCard,
-  PlanApprovalCard,
-  PlanDrafts,
-  SetupItemCard,
-  WorkingDocument,
-} from './parts.tsx'
 import styles from './room.module.css'
 import { StreamLine } from './StreamLine.tsx'
 import { type StreamEntry, streamEntries } from './stream-entries.ts'
@@ -163,12 +162,13 @@ function DesignLine({
 }) {
   const { viewDesign } = useInRoom()
   const approval = useDesignApproval(job)
+  const status = designStatus(job, superseded)
   return (
     <StreamLine
       icon={<Palette />}
       kind="Design"
       title={job.title}
-      chip={<DesignStatus job={job} superseded={superseded} />}
+      chip={<Chip tone={status.tone}>{status.label}</Chip>}
       defaultOpen={!superseded && (job.status === 'review' || newestResult)}
     >
       {job.summary && <MarkdownLite md={job.summary} />}

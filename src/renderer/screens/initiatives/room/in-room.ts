@@ -3,8 +3,8 @@ import { createContext, useContext } from 'react'
 import type { useDecisionQueue } from '../../../data/decisions.data.ts'
 import type { MissionDetail } from '../../../data/initiative-room.model.ts'
 import type { useMissionActions } from '../../../data/initiatives.data.ts'
+import type { useInitiativeCloseout } from '../closing/closeout.data.ts'
 import type { Openers } from './overlays.ts'
-import type { useInitiativeCloseout } from './parts.tsx'
 import type { RoomComposing } from './room-composing.ts'
 
 export interface InRoom extends Openers {

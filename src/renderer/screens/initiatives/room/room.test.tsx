@@ -62,6 +62,7 @@ async function openRoom(record: Partial<MissionRecord> = {}, answers: Answers = 
       listDecisionQueue: [],
       listWorkItems: [],
       getNativeRuntimes: { availability: 'online' } as never,
+      listWorkspaceArtifacts: [],
       getWorkspace: { workingDirectories: [] } as never,
       steerMission: accepted,
       ...answers,

@@ -1,6 +1,5 @@
 import { InitiativeBuildCard } from '../builds/InitiativeBuildCard.tsx'
 import { useInRoom } from '../in-room.ts'
-import { InitiativeAds } from '../parts.tsx'
 import styles from './drawer.module.css'
 
 export function BuildsPanel() {
@@ -11,7 +10,6 @@ export function BuildsPanel() {
         <InitiativeBuildCard key={build.id} build={build} onOpen={openBuild} />
       ))}
       {mission.builds.length === 0 && <p className={styles.dim}>No Builds yet.</p>}
-      <InitiativeAds missionId={mission.id} />
     </>
   )
 }

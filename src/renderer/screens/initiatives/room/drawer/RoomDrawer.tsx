@@ -18,13 +18,16 @@ import { ConversationGoalsPanel } from '../../../../conversation/goals/Conversat
 import { useConversationGoals } from '../../../../conversation/goals/conversation-goals.ts'
 import type { QueueItem } from '../../../../data/decision-queue.model.ts'
 import { isDiscussion } from '../../../../data/initiatives.model.ts'
+import { InitiativeWork } from '../../closing/InitiativeWork.tsx'
+import { WorkspaceSetupPanel } from '../../closing/WorkspaceSetupPanel.tsx'
+import { DiscussionNotes } from '../../discussions/DiscussionNotes.tsx'
 import { useInRoom } from '../in-room.ts'
-import { DiscussionNotes, InitiativeObservations, InitiativeWork, WorkspaceSetupPanel } from '../parts.tsx'
 import { ArtifactsPanel } from './ArtifactsPanel.tsx'
 import { AttentionPanel } from './AttentionPanel.tsx'
 import { BuildsPanel } from './BuildsPanel.tsx'
 import { DecisionsPanel } from './DecisionsPanel.tsx'
 import styles from './drawer.module.css'
+import { ObservationsPanel } from './ObservationsPanel.tsx'
 import type { Panel } from './panels.ts'
 import { StatusPanel } from './StatusPanel.tsx'
 import { SummaryPanel } from './SummaryPanel.tsx'
@@ -145,7 +148,7 @@ function PanelContent({ panel, decisions, count, verdict, onArchive }: RoomDrawe
     case 'Builds':
       return <BuildsPanel />
     case 'Observations':
-      return <InitiativeObservations missionId={mission.id} />
+      return <ObservationsPanel />
     case 'Artifacts':
       return <ArtifactsPanel />
     case 'Decisions':

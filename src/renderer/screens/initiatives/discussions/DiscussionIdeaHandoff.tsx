@@ -1,0 +1,149 @@
+import { WORK_CAPABILITIES } from '@quorvane/operating-contracts'
+import { useMutation } from '@tanstack/react-query'
+import { type FormEvent, useState } from 'react'
+import { Link } from 'react-router'
+import { Button } from '../../../components/Button.tsx'
+import { SelectField } from '../../../components/fields/SelectField.tsx'
+import { TextArea, TextField } from '../../../components/fields/TextField.tsx'
+import { useRefresh } from '../../../data/refresh.ts'
+import { type ApiInputs, useTRPC } from '../../../lib/api.ts'
+import { failureMessage } from '../../../lib/errors.ts'
+import { useWorkspace } from '../../../lib/workspace.tsx'
+import styles from './discussions.module.css'
+
+type Destination = ApiInputs['promoteDiscussionIdea']['destination']
+
+const WORDS: Record<Destination, { begin: string; save: string; saved: string; open: string }> = {
+  opportunity: {
+    begin: 'Capture opportunity',
+    save: 'Save opportunity',
+    saved: 'Opportunity saved.',
+    open: 'Open opportunity',
+  },
+  initiative_brief: {
+    begin: 'Draft Initiative brief',
+    save: 'Save Initiative brief',
+    saved: 'Initiative brief saved.',
+    open: 'Start Initiative',
+  },
+}
+const LONGEST = 20_000
+const AREAS = WORK_CAPABILITIES.map(value => ({ value, label: value }))
+
+function usePromotion() {
+  const trpc = useTRPC()
+  const refresh = useRefresh()
+  return useMutation(
+    trpc.promoteDiscussionIdea.mutationOptions({
+      onSuccess: (_, { discussionId }) =>
+        refresh(
+          trpc.getMission.queryFilter({ sessionId: discussionId }),
+          trpc.listWorkItems.pathFilter(),
+          trpc.listMissionBoard.pathFilter(),
+        ),
+    }),
+  )
+}
+
+/** Offers to make something of the agent's latest answer. */
+export function DiscussionIdeaHandoff({
+  discussionId,
+  messageId,
+  content,
+}: {
+  discussionId: string
+  messageId: string
+  content: string
+}) {
+  const workspaceSlug = useWorkspace()?.workspaceSlug
+  const promotion = usePromotion()
+  const [destination, setDestination] = useState<Destination | null>(null)
+  const [title, setTitle] = useState('')
+  const [description, setDescription] = useState(content.slice(0, LONGEST))
+  const [capability, setCapability] = useState<(typeof WORK_CAPABILITIES)[number]>('product')
+  // Kept over failed attempts: the same idea is never saved twice.
+  const [requestId] = useState(() => crypto.randomUUID())
+
+  if (promotion.data) {
+    const { saved, open } = WORDS[promotion.data.destination]
+    return (
+      <p role="status" className={styles.handoff}>
+        {saved}{' '}
+        <Link to={promotion.data.href} className={styles.link}>
+          {open}
+        </Link>
+      </p>
+    )
+  }
+  if (!destination)
+    return (
+      <div className={styles.handoff}>
+        {(['opportunity', 'initiative_brief'] as const).map(choice => (
+          <Button key={choice} variant="quiet" size="small" onClick={() => setDestination(choice)}>
+            {WORDS[choice].begin}
+          </Button>
+        ))}
+      </div>
+    )
+  const saving = promotion.isPending
+  const save = (event: FormEvent) => {
+    event.preventDefault()
+    if (saving || !workspaceSlug) return
+    const sourceMessageIds = [messageId]
+    promotion.mutate({
+      workspaceSlug,
+      discussionId,
+      sourceMessageIds,
+      title,
+      description,
+      capability,
+      destination,
+      requestId,
+    })
+  }
+  return (
+    <form className={styles.idea} onSubmit={save}>
+      <TextField
+        label="Title"
+        required
+        maxLength={160}
+        value={title}
+        onChange={event => setTitle(event.target.value)}
+      />
+      <TextArea
+        label="Problem, reasoning and evidence"
+        required
+        rows={5}
+        maxLength={LONGEST}
+        value={description}
+        onChange={event => setDescription(event.target.value)}
+      />
+      <SelectField
+        label="Idea area"
+        options={AREAS}
+        value={capability}
+        onChange={next => setCapability(WORK_CAPABILITIES.find(one => one === next)!)}
+      />
+      <p className={styles.dim}>The selected message is retained as source evidence.</p>
+      {promotion.error && (
+        <p role="alert" className={styles.error}>
+          {failureMessage(promotion.error, 'Could not save the idea.')}
+        </p>
+      )}
+      <footer>
+        <Button disabled={saving} onClick={() => setDestination(null)}>
+          Cancel
+        </Button>
+        <Button
+          type="submit"
+          variant="primary"
+          disabled={!title.trim() || !description.trim()}
+          busy={saving}
+          busyLabel="Saving…"
+        >
+          {WORDS[destination].save}
+        </Button>
+      </footer>
+    </form>
+  )
+}
