@@ -7,6 +7,7 @@ import { type Sample, startSample } from './sample-window.ts'
 const ROUTES = `
   /decisions /brief /brief/:brief /notifications
   /initiatives /initiatives/new /initiatives/:initiative /initiatives/:planned/plan/:plan /artifacts/:artifact
+  /initiatives?view=closed /initiatives/:designed /initiatives/:closing /initiatives/:discussion /artifacts/:handoff
   /company /company/discussions /connect /setup
   /settings/general /settings/codebases /settings/integrations /settings/agents /settings/creative
   /settings/ad-spend
@@ -31,6 +32,10 @@ const RECORDS: Record<string, string> = {
   planned: `SELECT mission_id AS id FROM actions WHERE type = 'approve_initiative_plan' AND status = 'Pending'`,
   plan: `SELECT id FROM actions WHERE type = 'approve_initiative_plan' AND status = 'Pending'`,
   artifact: 'SELECT id FROM artifacts LIMIT 1',
+  handoff: `SELECT id FROM artifacts WHERE type = 'studio_design_handoff' LIMIT 1`,
+  designed: `SELECT mission_id AS id FROM design_jobs WHERE status = 'review'`,
+  closing: 'SELECT id FROM conversations WHERE closing_review IS NOT NULL',
+  discussion: conversation('discussion'),
   task: 'SELECT id FROM work_items LIMIT 1',
 }
 

@@ -3,6 +3,7 @@ import type { MissionLink } from '../conversations/records.ts'
 import { type ConversationKind, surfaceOf } from '../conversations/rooms.ts'
 import type { RunStatus } from '../records.ts'
 import type { Store } from '../store/store.ts'
+import { firstLine } from '../turns/end-turn.ts'
 import type { MissionSummary, TaskProgress } from './records.ts'
 
 /** What the board is asked for: initiatives, and the talks around them that its readers tell apart by surface. */
@@ -64,7 +65,7 @@ export function missionBoard(store: Store, workspaceId: string): MissionSummary[
     tasks: tasks.get(row.id) ?? null,
     pendingPrompts: prompts.get(row.id) ?? 0,
     pendingDecisions: decisions.get(row.id) ?? 0,
-    lastReply: row.lastReply,
+    lastReply: row.lastReply && firstLine(row.lastReply),
     links: links.get(row.id) ?? [],
     designJobs: designJobs(links.get(row.id) ?? []),
   }))

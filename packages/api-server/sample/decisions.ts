@@ -47,6 +47,13 @@ export async function sampleDecisions({ founder, agent, clock, workspaceSlug }: 
       taskId: tasks[0]!.taskId,
       fields: { description: 'One letter, sent on Friday 6 March, in Danish, German and Swedish.' },
     }),
+    calls('save_document', {
+      artifactId: plan!.artifactId,
+      title: 'Plan for the season opening',
+      type: 'plan',
+      content: PLAN.replace('1. The letter, with', '1. The letter, on **Friday 6 March**, with'),
+      reason: 'The letter goes out two weeks earlier.',
+    }),
     proposal,
     says('The letter now goes out on **6 March**, a Friday. Everything else is as before.'),
   )

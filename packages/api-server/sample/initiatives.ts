@@ -136,16 +136,16 @@ async function designing({ founder, agent, clock, workspaceSlug }: WorkspaceScen
     'storm-list',
     'A dark list with large berth numbers; late boats stand on top.',
   )
+  const failed = await ask('Storm board for phones', 'The same board for a phone in a wet hand.')
+  const failure = 'The studio could not render the screen: the font “Harbour Sans” is missing.'
+  await founder.answerRunnerWork({ executionId: failed, outcome: { kind: 'failed', message: failure } })
+  await ask('Storm board, night colours', 'Red on black, so that nobody loses their night vision.')
   const review = await ask('Storm board on the map', 'The same board drawn on the harbour map.')
   await agent.designs(
     review,
     'storm-map',
     'Berths coloured by state, with late boats named beside the entrance.',
   )
-  const failed = await ask('Storm board for phones', 'The same board for a phone in a wet hand.')
-  const failure = 'The studio could not render the screen: the font “Harbour Sans” is missing.'
-  await founder.answerRunnerWork({ executionId: failed, outcome: { kind: 'failed', message: failure } })
-  await ask('Storm board, night colours', 'Red on black, so that nobody loses their night vision.')
   const job = (await founder.listDecisionQueue({ workspaceSlug })).find(
     row => row.kind === 'design' && row.jobId === approved,
   )

@@ -89,8 +89,8 @@ function withdrawPrompts(store: Store, touch: Touch, run: RunRow) {
   touch({ workspaceId: run.workspace_id, entity: 'action', missionId: run.conversation_id })
 }
 
-/** A reply is Markdown; a notification is one plain line. */
-const firstLine = (reply = '') =>
+/** A reply is Markdown; notifications and lists show one plain line. */
+export const firstLine = (reply = '') =>
   (/\S.*/.exec(reply)?.[0] ?? '').replace(/^#+ |\*\*|`/g, '').replace(/\[([^\]]+)\]\([^)]*\)/g, '$1')
 
 export const lastReply = (store: Store, conversationId: string) =>
