@@ -60,6 +60,7 @@ import { router } from './trpc.ts'
 import { getTurnReceipt } from './turns/receipt.ts'
 import { decideConversationGoal, getWorkItem, listWorkItems, saveWorkItem } from './work/work-items.ts'
 import { lookupCompanyWebsite } from './workspaces/company-website.ts'
+import { finishWorkspaceSetup } from './workspaces/finish-setup.ts'
 import { getWorkspace } from './workspaces/get-workspace.ts'
 import { startWorkspaceSetupBuild } from './workspaces/setup-briefs.ts'
 import { listSurfaceCounts } from './workspaces/surface-counts.ts'
@@ -85,6 +86,7 @@ export const appRouter = router({
   lookupCompanyWebsite,
   getWorkspaceSetup,
   startWorkspaceSetup,
+  finishWorkspaceSetup,
   restartWorkspaceSetup,
   startWorkspaceSetupBuild,
 

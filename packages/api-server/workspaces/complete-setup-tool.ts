@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
+import { completeWorkspaceSetup } from './finish-setup.ts'
 
 export const completeSetup = agentTool({
   name: 'complete_setup',
@@ -8,17 +9,11 @@ export const completeSetup = agentTool({
   kinds: ['setup'],
   input: z.object({}),
   run({ services: { store }, touch, conversation: { id, workspace_id: workspaceId } }) {
-    const at = store.now().toISOString()
     store.run(
       'UPDATE conversations SET intake_completed_at = ifnull(intake_completed_at, ?) WHERE id = ?',
-      at,
+      store.now().toISOString(),
       id,
     )
-    store.run(
-      'UPDATE workspaces SET setup_completed_at = ifnull(setup_completed_at, ?) WHERE id = ?',
-      at,
-      workspaceId,
-    )
-    touch({ workspaceId, entity: 'workspace', id: workspaceId })
+    completeWorkspaceSetup(store, touch, workspaceId)
   },
 })

@@ -18,6 +18,12 @@ export function useWorkspaceActions() {
         ]),
     }),
   )
+  const finishSetup = useMutation(
+    trpc.finishWorkspaceSetup.mutationOptions({
+      onSuccess: () =>
+        Promise.all([rereadList(), queryClient.invalidateQueries(trpc.getWorkspaceSetup.pathFilter())]),
+    }),
+  )
   return {
     create: (name: string, logo?: string | null) =>
       create.mutateAsync({
@@ -30,6 +36,10 @@ export function useWorkspaceActions() {
     },
     /** The new intake conversation's id. */
     startSetup: async (workspaceSlug: string) => (await startSetup.mutateAsync({ workspaceSlug })).sessionId,
+    /** Setup by hand: what every agent is told of the company. */
+    finishSetup: (workspaceSlug: string, profile: string) =>
+      finishSetup.mutateAsync({ workspaceSlug, profile }),
+    finishingSetup: finishSetup.isPending,
     creating: create.isPending,
     removing: remove.isPending,
     startingSetup: startSetup.isPending,

@@ -1,9 +1,4 @@
-import { LaterScreen } from '../../components/LaterScreen.tsx'
+import { Navigate } from 'react-router'
 
-export function ConnectSources() {
-  return (
-    <LaterScreen title="Connect sources">
-      Connecting the tools your company already uses will start here; it isn’t part of this version yet.
-    </LaterScreen>
-  )
-}
+/** Folders and tools are connected from the setup page and the settings; older links still lead here. */
+export const ConnectSources = () => <Navigate to="/setup" replace />

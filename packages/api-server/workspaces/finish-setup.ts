@@ -1,0 +1,35 @@
+import { z } from 'zod'
+import { addVersion, createArtifact } from '../artifacts/save-artifact.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { inWorkspace } from '../trpc.ts'
+
+/** Opens the whole workspace; its first completion counts. */
+export function completeWorkspaceSetup(store: Store, touch: Touch, workspaceId: string) {
+  store.run(
+    'UPDATE workspaces SET setup_completed_at = ifnull(setup_completed_at, ?) WHERE id = ?',
+    store.now().toISOString(),
+    workspaceId,
+  )
+  touch({ workspaceId, entity: 'workspace', id: workspaceId })
+}
+
+/** Setup by hand: the founder says in their own words what every agent is told of the company. */
+export const finishWorkspaceSetup = inWorkspace
+  .input(z.object({ profile: z.string().trim().min(1, 'Say what the company does.').max(100_000) }))
+  .mutation(({ ctx: { store, workspace }, input: { profile } }): void =>
+    store.write(touch => {
+      const known = store.get<{ id: string }>(
+        `SELECT id FROM artifacts WHERE workspace_id = ? AND type = 'company_profile' ORDER BY rowid DESC`,
+        workspace.id,
+      )
+      const text = { content: profile, source: 'founder' as const }
+      if (known) addVersion(store, touch, { id: known.id, workspace_id: workspace.id }, text)
+      else
+        createArtifact(store, touch, workspace.id, {
+          title: `About ${workspace.name}`,
+          type: 'company_profile',
+          ...text,
+        })
+      completeWorkspaceSetup(store, touch, workspace.id)
+    }),
+  )
