@@ -1,6 +1,6 @@
 // Writes the chrome of a device into one screen's document, as an overlay that the screen never feels.
 import { scriptLiteral } from '../html/escape.ts'
-import { insertAt, replaceTags, scanTags } from '../html/tags.ts'
+import { type HtmlTag, insertAt, replaceTags, scanTags } from '../html/tags.ts'
 import {
   BROWSER_CHROME_FUNCTION,
   DEVICE_GROUND_FUNCTION,
@@ -17,13 +17,14 @@ interface Viewport {
   height: number
 }
 
+const withoutChrome = (tag: HtmlTag) =>
+  tag.kind === 'start' && ['style', 'script'].includes(tag.name) && tag.attribute(MARKER) !== null
+    ? ''
+    : undefined
+
 /** The document without chrome written earlier, and the places of its last head and body end tags (-1: none). */
 export function scanDocument(document: string) {
-  const plain = replaceTags(document, ({ kind, name, attribute }) =>
-    kind === 'start' && (name === 'style' || name === 'script') && attribute(MARKER) !== null
-      ? ''
-      : undefined,
-  )
+  const plain = document.includes(MARKER) ? replaceTags(document, withoutChrome) : document
   let headEnd = -1
   let bodyEnd = -1
   for (const tag of scanTags(plain)) {

@@ -10,7 +10,7 @@ export class ForeignContent {
   readonly #counts = new Map<string, number>()
 
   get isOpen(): boolean {
-    return ROOTS.includes(this.#open.at(-1) ?? '')
+    return this.#open.length > 0 && ROOTS.includes(this.#open.at(-1)!)
   }
 
   /** Answers whether the element is one of the page itself. */
@@ -29,7 +29,7 @@ export class ForeignContent {
   }
 
   leave({ tagName: name }: Token.TagToken): void {
-    if (this.#counts.get(name)) while (this.#close() !== name);
+    if (this.#open.length > 0 && this.#counts.get(name)) while (this.#close() !== name);
   }
 
   #close(): string {

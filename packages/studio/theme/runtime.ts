@@ -52,17 +52,17 @@ const firstTag = (document: string, wanted: (tag: HtmlTag) => boolean): HtmlTag 
   for (const tag of scanTags(document)) if (wanted(tag)) return tag
 }
 
+const THEME_MARK = 'data-quorvane-theme'
+const withoutTheme = (tag: HtmlTag) =>
+  tag.kind === 'start' && tag.name === 'style' && tag.attribute(THEME_MARK) !== null ? '' : undefined
+
 export function injectWorkspaceTheme(
   document: string,
   theme: Pick<ThemeRuntime, 'revision' | 'css'>,
 ): string {
   const css = escapeEmbedded(theme.css, 'style')
-  const style = `<style data-quorvane-theme data-revision="${escapeHtml(theme.revision)}">${css}</style>`
-  const bare = replaceTags(document, tag =>
-    tag.kind === 'start' && tag.name === 'style' && tag.attribute('data-quorvane-theme') !== null
-      ? ''
-      : undefined,
-  )
+  const style = `<style ${THEME_MARK} data-revision="${escapeHtml(theme.revision)}">${css}</style>`
+  const bare = document.includes(THEME_MARK) ? replaceTags(document, withoutTheme) : document
   const headEnd = firstTag(bare, tag => tag.kind === 'end' && tag.name === 'head')
   if (headEnd) return insertAt(bare, headEnd.start, style)
   const html = firstTag(bare, tag => tag.kind === 'start' && tag.name === 'html')
@@ -71,6 +71,9 @@ export function injectWorkspaceTheme(
 
 const MODE_ATTRIBUTE = /(?<!\s)\s+data-theme(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'>]+))?(?=\s|$)/gi
 
+/** Most documents have no such declaration, and needn't be read to their end for it. */
+const MENTIONS_SCHEME = /name\s*=\s*["']?color-scheme/i
+
 export function applyColorMode(document: string, mode: 'light' | 'dark'): string {
   const html = firstTag(document, tag => tag.kind === 'start' && tag.name === 'html')
   const attributes = `${html?.attributes.replace(MODE_ATTRIBUTE, '') ?? ''} data-theme="${mode}"`
@@ -78,9 +81,8 @@ export function applyColorMode(document: string, mode: 'light' | 'dark'): string
   const marked = html
     ? `${document.slice(0, html.start)}<html${attributes}>${document.slice(html.end)}`
     : `${doctype}<html${attributes}>${document.slice(doctype.length)}</html>`
-  const declared = firstTag(
-    marked,
-    tag => tag.name === 'meta' && tag.attribute('name')?.toLowerCase() === 'color-scheme',
-  )
+  const isDeclaration = (tag: HtmlTag) =>
+    tag.name === 'meta' && tag.attribute('name')?.toLowerCase() === 'color-scheme'
+  const declared = MENTIONS_SCHEME.test(marked) && firstTag(marked, isDeclaration)
   return declared ? marked : insertFirstInHead(marked, '<meta name="color-scheme" content="light dark">')
 }
