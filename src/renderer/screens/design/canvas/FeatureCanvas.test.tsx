@@ -49,7 +49,7 @@ function converse(title: string) {
 }
 const viewport = () => document.querySelector('[class*=viewport]')!
 const press = (target: Element, to = 0) => {
-  const at = { pointerId: 1, button: 0, screenX: 0, screenY: 0 }
+  const at = { pointerId: 1, button: 0, buttons: 1, screenX: 0, screenY: 0 }
   fireEvent.pointerDown(target, at)
   fireEvent.pointerMove(viewport(), { ...at, screenX: to })
   fireEvent.pointerUp(viewport(), { ...at, screenX: to })

@@ -9,15 +9,13 @@ import {
   useCallback,
   useEffect,
   useEffectEvent,
-  useLayoutEffect,
-  useMemo,
   useRef,
   useState,
 } from 'react'
 import type { ColorMode } from '../../../lib/color-mode.ts'
 import { isPlain } from '../../../lib/keys.ts'
 import type { CanvasLayout } from './Board.tsx'
-import { Camera } from './camera.ts'
+import { useBoardView } from './board-view.ts'
 import {
   isAnyCanvasEscape,
   isCanvasEscapeIntent,
@@ -27,9 +25,7 @@ import {
   isPageReady,
   isPageWheelIntent,
 } from './messages.ts'
-import { PageFrames } from './page-frames.ts'
-import { Press } from './press.ts'
-import { boardPoint, viewTransform } from './view.ts'
+import { boardPoint } from './view.ts'
 
 interface Owner {
   layout: CanvasLayout
@@ -52,88 +48,17 @@ const ARROWS: Partial<Record<string, [right: number, down: number]>> = {
   ArrowDown: [0, 1],
 }
 
-/** Labels under this scale are too small for their buttons. */
-const FAR = 0.35
-/** The names of screens grow as the board goes away, as far as the space above a screen allows. */
-const NAME_SCALE = 0.8
-const LARGEST_NAME = 2.5
-
-/**
- * What every element of a large board inherits costs a whole frame to change: only the one ring follows each step
- * of a zoom, the names follow in few steps.
- */
-function showScale(world: HTMLElement, scale: number) {
-  world.toggleAttribute('data-far', scale < FAR)
-  world.querySelector<HTMLElement>('[data-active]')?.style.setProperty('--canvas-scale', String(scale))
-  const grown = Math.min(LARGEST_NAME, Math.max(1, 2 ** (Math.round(Math.log2(NAME_SCALE / scale) * 6) / 6)))
-  const text = grown.toFixed(3)
-  if (world.style.getPropertyValue('--name-scale') !== text) world.style.setProperty('--name-scale', text)
-}
-
 export function useFeatureCanvas(owner: Owner) {
-  const { layout, isPage, zoom, colorMode, selecting, onSelecting, onSelect } = owner
-  const viewport = useRef<HTMLDivElement>(null)
-  const world = useRef<HTMLDivElement>(null)
+  const { layout, isPage, colorMode, selecting, onSelecting, onSelect } = owner
   const [activeId, setActiveId] = useState<string | null>(null)
   const [statuses, setStatuses] = useState<Record<string, ScreenRenderStatus>>({})
-
-  // What moves reads the latest of these without being made anew.
-  const places = useMemo(() => new Map(layout.screens.map(screen => [screen.id, screen])), [layout])
-  const latest = useRef({ ...owner, activeId, places })
-  useLayoutEffect(() => {
-    latest.current = { ...owner, activeId, places }
-  })
-
-  const [{ camera, press, frames }] = useState(() => {
-    const frames = new PageFrames()
-    const size = () => {
-      const element = viewport.current
-      return element && { width: element.clientWidth, height: element.clientHeight }
-    }
-    const camera = new Camera(zoom, {
-      size,
-      paint(view) {
-        const element = world.current
-        if (!element) return
-        element.style.transform = viewTransform(view)
-        showScale(element, view.scale)
-        frames.tellPage({ type: 'quorvane:canvas-view', ...view })
-        const { places, activeId } = latest.current
-        frames.hideFar(view, size()!, places, activeId)
-      },
-      commit: scale => latest.current.onZoom(scale),
-    })
-    const press = new Press(camera, dragging => viewport.current?.toggleAttribute('data-dragging', dragging))
-    return { camera, press, frames }
-  })
-  useEffect(() => () => camera.stop(), [camera])
-
-  useLayoutEffect(() => {
-    const refit = () => camera.refit(layout)
-    refit()
-    const watch = new ResizeObserver(refit)
-    watch.observe(viewport.current!)
-    return () => watch.disconnect()
-  }, [camera, layout])
-  useLayoutEffect(() => camera.receive(zoom), [camera, zoom])
+  const { viewport, world, camera, press, frames } = useBoardView({ ...owner, activeId })
 
   /** A place in the viewport from one in the window. */
   const place = (clientX: number, clientY: number) => {
     const { left, top } = viewport.current!.getBoundingClientRect()
     return [clientX - left, clientY - top] as const
   }
-
-  useEffect(() => {
-    const element = viewport.current!
-    const turn = (event: WheelEvent) => {
-      event.preventDefault()
-      const { left, top } = element.getBoundingClientRect()
-      const wheel = { ...wheelOf(event), zooms: event.ctrlKey || event.metaKey }
-      camera.wheel(wheel, event.clientX - left, event.clientY - top)
-    }
-    element.addEventListener('wheel', turn, { passive: false })
-    return () => element.removeEventListener('wheel', turn)
-  }, [camera])
 
   const letGo = () => {
     setActiveId(null)
@@ -204,10 +129,6 @@ export function useFeatureCanvas(owner: Owner) {
     return () => window.removeEventListener('message', listener)
   }, [])
 
-  // A screen that has just become active has its ring on the same frame.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: this says when.
-  useLayoutEffect(() => camera.paint(), [camera, activeId])
-
   const themeChanged = useEffectEvent(tellTheme)
   const activeChanged = useEffectEvent(tellActive)
   const selectingChanged = useEffectEvent(tellSelecting)
@@ -248,7 +169,9 @@ export function useFeatureCanvas(owner: Owner) {
         event.currentTarget.setPointerCapture(event.pointerId)
         press.begin(event, target.closest('[data-screen]')?.getAttribute('data-screen') ?? null)
       },
-      onPointerMove: (event: PointerEvent) => press.move(event),
+      // A page that was replaced during a drag takes the release with it.
+      onPointerMove: (event: PointerEvent) =>
+        event.buttons ? press.move(event) : press.cancel(event.pointerId),
       onPointerUp: (event: PointerEvent) => release(event.pointerId, place(event.clientX, event.clientY)),
       onPointerCancel: (event: PointerEvent) => press.cancel(event.pointerId),
       onLostPointerCapture: (event: PointerEvent) => press.cancel(event.pointerId),

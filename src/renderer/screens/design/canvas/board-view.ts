@@ -1,0 +1,96 @@
+// The moving view of a canvas and what it is drawn on: a gesture changes styles once a frame, and renders nothing.
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import type { CanvasLayout } from './Board.tsx'
+import { Camera } from './camera.ts'
+import { PageFrames } from './page-frames.ts'
+import { Press } from './press.ts'
+import { viewTransform } from './view.ts'
+
+interface Shown {
+  layout: CanvasLayout
+  zoom: number
+  onZoom(scale: number): void
+  activeId: string | null
+}
+
+/** Labels under this scale are too small for their buttons. */
+const FAR = 0.35
+/** The names of screens grow as the board goes away, as far as the space above a screen allows. */
+const NAME_SCALE = 0.8
+const LARGEST_NAME = 2.5
+
+/**
+ * What every element of a large board inherits costs a whole frame to change: only the one ring follows each step
+ * of a zoom, the names follow in few steps.
+ */
+function showScale(world: HTMLElement, scale: number) {
+  world.toggleAttribute('data-far', scale < FAR)
+  world.querySelector<HTMLElement>('[data-active]')?.style.setProperty('--canvas-scale', String(scale))
+  const grown = Math.min(LARGEST_NAME, Math.max(1, 2 ** (Math.round(Math.log2(NAME_SCALE / scale) * 6) / 6)))
+  const text = grown.toFixed(3)
+  if (world.style.getPropertyValue('--name-scale') !== text) world.style.setProperty('--name-scale', text)
+}
+
+export function useBoardView({ layout, zoom, onZoom, activeId }: Shown) {
+  const viewport = useRef<HTMLDivElement>(null)
+  const world = useRef<HTMLDivElement>(null)
+
+  // What moves reads the latest of these without being made anew.
+  const places = useMemo(() => new Map(layout.screens.map(screen => [screen.id, screen])), [layout])
+  const latest = useRef({ onZoom, activeId, places })
+  useLayoutEffect(() => {
+    latest.current = { onZoom, activeId, places }
+  })
+
+  const [{ camera, press, frames }] = useState(() => {
+    const frames = new PageFrames()
+    const size = () => {
+      const element = viewport.current
+      return element && { width: element.clientWidth, height: element.clientHeight }
+    }
+    const camera = new Camera(zoom, {
+      size,
+      paint(view) {
+        // Measured before anything is written: one layout a frame.
+        const bounds = size()
+        if (!bounds || !world.current) return
+        world.current.style.transform = viewTransform(view)
+        showScale(world.current, view.scale)
+        frames.tellPage({ type: 'quorvane:canvas-view', ...view })
+        frames.hideFar(view, bounds, latest.current.places, latest.current.activeId)
+      },
+      commit: scale => latest.current.onZoom(scale),
+    })
+    const press = new Press(camera, dragging => viewport.current?.toggleAttribute('data-dragging', dragging))
+    return { camera, press, frames }
+  })
+  useEffect(() => () => camera.stop(), [camera])
+
+  // Before the fit, which has the last word on a new board.
+  useLayoutEffect(() => camera.receive(zoom), [camera, zoom])
+  useLayoutEffect(() => {
+    const refit = () => camera.refit(layout)
+    refit()
+    const watch = new ResizeObserver(refit)
+    watch.observe(viewport.current!)
+    return () => watch.disconnect()
+  }, [camera, layout])
+  // A screen that has just become active has its ring on the same frame.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: this says when.
+  useLayoutEffect(() => camera.paint(), [camera, activeId])
+
+  useEffect(() => {
+    const element = viewport.current!
+    const turn = (event: WheelEvent) => {
+      event.preventDefault()
+      const { left, top } = element.getBoundingClientRect()
+      const { deltaX, deltaY, shiftKey, ctrlKey, metaKey } = event
+      const wheel = { deltaX, deltaY, shiftKey, zooms: ctrlKey || metaKey }
+      camera.wheel(wheel, event.clientX - left, event.clientY - top)
+    }
+    element.addEventListener('wheel', turn, { passive: false })
+    return () => element.removeEventListener('wheel', turn)
+  }, [camera])
+
+  return { viewport, world, camera, press, frames }
+}
