@@ -60,8 +60,9 @@ export const placeOf = (conversation: ConversationRow) => ({
 export const messagesOfTurn = (store: Store, runId: string): TurnMessage[] =>
   store
     .all<{ id: string; content: string; from: TurnMessage['from']; attachments: string }>(
-      `SELECT m.id, m.content, iif(m.user_id IS NULL, 'quorvane', 'founder') AS "from", (SELECT json_group_array(json_object('id', f.id, 'title', f.title, 'mimeType',
-           f.mime_type)) FROM json_each(m.media_ids) named JOIN media f ON f.id = named.value) AS attachments
+      `SELECT m.id, m.content, iif(m.user_id IS NULL, 'quorvane', 'founder') AS "from",
+         (SELECT json_group_array(json_object('id', f.id, 'title', f.title, 'mimeType', f.mime_type))
+           FROM json_each(m.media_ids) named JOIN media f ON f.id = named.value) AS attachments
        FROM messages m WHERE m.run_id = ? AND m.role = 'User' ORDER BY m.rowid`,
       runId,
     )

@@ -51,7 +51,7 @@ export const claimRunnerWork = signedIn
     return { turn: turn ?? null }
   })
 
-/** What the founder said since the turn began; again whatever the agent wasn't reported to have heard. */
+/** Everything that the founder has said to the turn so far, so the answer may get lost. */
 export const takeRunnerMessages = signedIn
   .input(z.object({ executionId: idOf('runs') }))
   .mutation(({ ctx: { store, account }, input }): TurnMessage[] =>

@@ -13,6 +13,7 @@ interface Played {
   turn: AgentTurn
   host: TurnHost
   steered: AgentMessage[]
+  refused: AgentMessage[]
   end(end?: AgentEnd): void
 }
 
@@ -29,13 +30,19 @@ const startTurn: StartTurn = (turn, host) => {
   const ended = new Promise<AgentEnd>(resolve => {
     end = resolve
   })
-  const played: Played = { turn, host, steered: [], end: (how = { kind: 'completed' }) => end(how) }
+  const played: Played = {
+    turn,
+    host,
+    steered: [],
+    refused: [],
+    end: (how = { kind: 'completed' }) => end(how),
+  }
   turns.push(played)
   host.onEvent({ kind: 'session', session: `session-${turns.length}`, model: turn.model })
   return {
     ended,
     async steer(message) {
-      if (takesWords) played.steered.push(message)
+      played[takesWords ? 'steered' : 'refused'].push(message)
       return takesWords
     },
     async stop() {
@@ -177,12 +184,17 @@ describe('while the agent works', () => {
     await vi.waitFor(() => expect(first.steered.map(message => message.text)).toEqual(['In Denmark']))
     takesWords = false
     await client.steerMission.mutate({ sessionId, content: 'And Sweden' })
-    await vi.waitFor(async () =>
-      expect((await read(sessionId)).queued).toMatchObject([{ content: 'And Sweden' }]),
-    )
+    await vi.waitFor(() => expect(first.refused).toHaveLength(1))
+    await vi.waitFor(async () => expect((await read(sessionId)).queued).toHaveLength(1))
+    takesWords = true
+    await client.steerMission.mutate({ sessionId, content: 'But not Norway' })
+    await vi.waitFor(() => expect(first.steered.at(-1)?.text).toBe('And Sweden\n\nBut not Norway'))
+    takesWords = false
+    await client.steerMission.mutate({ sessionId, content: 'Nor Finland' })
+    await vi.waitFor(() => expect(first.refused).toHaveLength(2))
     first.end()
     const second = await nth(2)
-    expect(second.turn.message.text).toMatch(/And Sweden$/)
+    expect(second.turn.message.text).toMatch(/New message\nNor Finland$/)
     expect(second.turn.message.text).not.toContain('In Denmark')
   })
 

@@ -135,6 +135,8 @@ export function takeTurn(context: TurnContext) {
     for (const id of messageIds) known.add(id)
     await begun
     const isTaken = await tellAgent(fresh).catch(() => false)
+    // They go back to where they waited, and come along with whatever is said next.
+    if (!isTaken) for (const id of messageIds) known.delete(id)
     reporter.tell({ kind: isTaken ? 'heard' : 'unheard', messageIds })
   }
   async function tellAgent(messages: TurnMessage[]) {
