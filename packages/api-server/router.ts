@@ -36,6 +36,7 @@ import { promoteDiscussionIdea } from './initiatives/promote-discussion-idea.ts'
 import { startMission } from './initiatives/start-mission.ts'
 import { getInsightSnapshot } from './insights/insight-snapshot.ts'
 import { getCompanyLibraryDocument, saveCompanyLibraryDocument } from './library/library-document.ts'
+import { initializeCompanyLibrary, listCompanyLibrary } from './library/list-library.ts'
 import { getStudioCompanyContext } from './library/studio-context.ts'
 import { onWorkspaceUpdate } from './live/on-workspace-update.ts'
 import { onMissionUpdate, onNotifications } from './live/signals.ts'
@@ -137,6 +138,8 @@ export const appRouter = router({
   updateArtifact,
   uploadMedia,
 
+  listCompanyLibrary,
+  initializeCompanyLibrary,
   getCompanyLibraryDocument,
   saveCompanyLibraryDocument,
   getStudioCompanyContext,

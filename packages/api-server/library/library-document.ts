@@ -5,15 +5,15 @@ import { requireCurrent } from '../store/current.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import type { LibraryDocumentWithContent, LibrarySection } from './records.ts'
+import type { LibraryDocument, LibraryDocumentWithContent, LibrarySection } from './records.ts'
 
-interface LibraryRow extends ArtifactRow {
+export interface LibraryRow extends ArtifactRow {
   section: LibrarySection
   content: string
   source: 'founder' | 'agent'
 }
 
-const TYPES = "('document', 'plan', 'company_profile', 'company_design')"
+export const TYPES = "('document', 'plan', 'company_profile', 'company_design')"
 
 const findDocument = (store: Store, workspaceId: string, id: string) =>
   store.get<LibraryRow>(
@@ -23,20 +23,21 @@ const findDocument = (store: Store, workspaceId: string, id: string) =>
     workspaceId,
   )
 
+export const libraryDocument = (row: LibraryRow): LibraryDocument => ({
+  id: row.id,
+  title: row.title,
+  section: row.section,
+  revision: row.version_id,
+  editable: true,
+  updatedAt: row.updated_at,
+  editedBy: row.source,
+  type: row.type,
+})
+
 function documentIn(store: Store, workspaceId: string, id: string): LibraryDocumentWithContent {
   const row = findDocument(store, workspaceId, id)
   if (!row) throw notFound('document')
-  return {
-    id: row.id,
-    title: row.title,
-    section: row.section,
-    revision: row.version_id,
-    editable: true,
-    updatedAt: row.updated_at,
-    editedBy: row.source,
-    type: row.type,
-    content: row.content,
-  }
+  return { ...libraryDocument(row), content: row.content }
 }
 
 export const getCompanyLibraryDocument = inWorkspace

@@ -1,0 +1,21 @@
+import { z } from 'zod'
+import type { Store } from '../store/store.ts'
+import { inWorkspace } from '../trpc.ts'
+import { type LibraryRow, libraryDocument, TYPES } from './library-document.ts'
+import type { LibraryDocument } from './records.ts'
+
+const documentsOf = (store: Store, workspaceId: string): LibraryDocument[] =>
+  store
+    .all<LibraryRow>(
+      `SELECT a.*, v.source FROM artifacts a JOIN artifact_versions v ON v.id = a.version_id
+       WHERE a.workspace_id = ? AND a.type IN ${TYPES} ORDER BY a.rowid`,
+      workspaceId,
+    )
+    .map(libraryDocument)
+
+export const listCompanyLibrary = inWorkspace.query(({ ctx }) => documentsOf(ctx.store, ctx.workspace.id))
+
+/** A library begins empty: agents and the founder fill it. */
+export const initializeCompanyLibrary = inWorkspace
+  .input(z.object({ documents: z.array(z.never()) }))
+  .mutation(({ ctx }) => documentsOf(ctx.store, ctx.workspace.id))

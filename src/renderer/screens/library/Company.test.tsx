@@ -1,0 +1,82 @@
+import type { LibraryDocumentWithContent } from '@quorvane/api-server'
+import { screen, waitFor } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import { refusal } from '../../testing/api-stub.ts'
+import { renderScreen } from '../../testing/render-screen.tsx'
+import { Company } from './Company.tsx'
+
+const about = (own: Partial<LibraryDocumentWithContent> = {}): LibraryDocumentWithContent => ({
+  id: 'doc-1',
+  title: 'About us',
+  section: 'books',
+  revision: 'r1',
+  editable: true,
+  updatedAt: '2026-03-02T12:00:00.000Z',
+  editedBy: 'agent',
+  type: 'company_profile',
+  content: 'We sell tea.',
+  ...own,
+})
+
+test('a stale save loses no word: compare, then keep it against the newer version', async () => {
+  let stored = about()
+  const { called, user } = renderScreen(
+    <Company />,
+    {
+      listCompanyLibrary: () => [stored],
+      getCompanyLibraryDocument: () => stored,
+      saveCompanyLibraryDocument: input => {
+        if (input.expectedRevision !== stored.revision)
+          throw refusal('CONFLICT', 'This changed since you opened it.')
+        stored = { ...stored, content: input.content, revision: 'r3' }
+        return stored
+      },
+    },
+    { route: '/company?document=doc-1' },
+  )
+  await user.click(await screen.findByRole('button', { name: 'Edit' }))
+  await user.type(screen.getByLabelText('Document content'), ' And cups.')
+  stored = about({ revision: 'r2', content: 'We sell coffee.' })
+  await user.click(screen.getByRole('button', { name: 'Save changes' }))
+  await user.click(await screen.findByRole('button', { name: 'Compare' }))
+  await waitFor(() => expect(screen.getByText(/− We sell coffee\./)).toBeVisible())
+  expect(screen.getByText(/\+ We sell tea\. And cups\./)).toBeVisible()
+  await user.click(screen.getByRole('button', { name: 'Keep mine' }))
+  await screen.findByRole('button', { name: 'Edit' })
+  expect(called('saveCompanyLibraryDocument').at(-1)?.input).toMatchObject({
+    id: 'doc-1',
+    expectedRevision: 'r2',
+    content: 'We sell tea. And cups.',
+  })
+})
+
+test('a new document needs a title, and a draft waits while another document is read', async () => {
+  const { address, called, user } = renderScreen(
+    <Company />,
+    {
+      listCompanyLibrary: [about()],
+      getCompanyLibraryDocument: ({ id }) => about({ id }),
+      saveCompanyLibraryDocument: input => about({ id: 'doc-2', title: input.title, section: input.section }),
+    },
+    { route: '/company' },
+  )
+  await user.click(await screen.findByRole('button', { name: 'New document' }))
+  await user.type(await screen.findByLabelText('Document content'), 'Prices')
+  await user.click(screen.getByRole('button', { name: 'Save changes' }))
+  expect(await screen.findByRole('alert')).toHaveTextContent('Add a title before saving.')
+  expect(called('saveCompanyLibraryDocument')).toEqual([])
+
+  await user.click(screen.getByRole('button', { name: /^About us/ }))
+  await screen.findByText('We sell tea.')
+  await user.click(screen.getByRole('button', { name: /^Untitled draft/ }))
+  expect(await screen.findByLabelText('Document content')).toHaveValue('Prices')
+  await user.type(screen.getByLabelText('Document title'), 'Prices')
+  await user.click(screen.getByRole('button', { name: 'Save changes' }))
+  await waitFor(() => expect(address()).toBe('/company?document=doc-2'))
+  expect(called('saveCompanyLibraryDocument')[0]?.input).toEqual({
+    workspaceSlug: 'northwind',
+    title: 'Prices',
+    content: 'Prices',
+    section: 'working',
+  })
+})
