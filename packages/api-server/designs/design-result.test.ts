@@ -1,32 +1,26 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { calls, connectSampleDevice, sampleAgent } from '../sample/sample-agent.ts'
-import { type Caller, caller } from '../testing/fill-workspace.ts'
-import { startTestServer, type TestServer } from '../testing/test-server.ts'
+import { calls } from '../sample/sample-agent.ts'
+import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 
-let server: TestServer
-let founder: Caller
-let workspaceSlug: string
+let at: FounderAtWork
 beforeAll(async () => {
-  server = await startTestServer()
-  founder = caller(server.server.services, 'ada@example.com')
-  await connectSampleDevice(founder, null)
-  workspaceSlug = (await founder.createWorkspace({ name: 'Harbour', timezone: 'UTC' })).slug
+  at = await founderAtWork()
 })
-afterAll(() => server.close())
+afterAll(() => at.close())
 
 async function designed(handoff: Record<string, unknown>) {
-  const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'x' })
-  const [{ jobId }] = (await sampleAgent(founder).reports(
+  const { sessionId } = await at.founder.startMission({ workspaceSlug: at.workspaceSlug, objective: 'x' })
+  const [{ jobId }] = (await at.agent.reports(
     sessionId,
     calls('request_design', { title: 'Board', prompt: 'x' }),
   )) as [{ jobId: string }]
-  await founder.claimRunnerWork({ executionId: jobId, deviceId: 'sample' })
-  await founder.deliverRunnerDesign({
+  await at.founder.claimRunnerWork({ executionId: jobId, deviceId: 'sample' })
+  await at.founder.deliverRunnerDesign({
     jobId,
     executionId: jobId,
     result: { success: true, projectId: 'set-1', summary: 'x', handoff: { checkpoint: 2, ...handoff } },
   })
-  return { workspaceSlug, jobId }
+  return { workspaceSlug: at.workspaceSlug, jobId }
 }
 
 const webp = (screenId: string, dataBase64: string) => ({ screenId, mimeType: 'image/webp', dataBase64 })
@@ -41,7 +35,7 @@ it('shows the rendered screens in their order, dark ones where there are any', a
     screenshots: [webp('a', 'AA'), webp('b', 'BB')],
     screenshotsDark: [webp('b', 'DD')],
   })
-  expect(await founder.getInitiativeDesignScreens(design)).toEqual([
+  expect(await at.founder.getInitiativeDesignScreens(design)).toEqual([
     { id: 'b', name: 'Second', image: 'BB', imageDark: 'DD', width: 390, height: 844 },
     { id: 'a', name: 'First', image: 'AA', imageDark: null, width: null, height: null },
   ])
@@ -50,8 +44,8 @@ it('shows the rendered screens in their order, dark ones where there are any', a
 it('gives the studio the source without the pictures, and shows nothing of a hand-off without any', async () => {
   const source = { projectId: 'set-1', files: { 'a.tsx': { sha256: 'x' } }, sourceBundle: '{}', screens: [] }
   const design = await designed({ ...source, screenshots: 'none' })
-  expect(await founder.getInitiativeDesignScreens(design)).toEqual([])
-  expect(await founder.getInitiativeDesignSource(design)).toEqual({
+  expect(await at.founder.getInitiativeDesignScreens(design)).toEqual([])
+  expect(await at.founder.getInitiativeDesignSource(design)).toEqual({
     ...source,
     checkpoint: 2,
     title: 'Board',
@@ -59,13 +53,13 @@ it('gives the studio the source without the pictures, and shows nothing of a han
 })
 
 it('lists the newest design first on the board', async () => {
-  const [row] = await founder.listMissionBoard({ workspaceSlug })
+  const [row] = await at.founder.listMissionBoard({ workspaceSlug: at.workspaceSlug })
   expect(row?.designJobs).toMatchObject([{ title: 'Board', status: 'review', summary: 'x' }])
 })
 
 it('lists the newest result of each initiative', async () => {
   const { jobId } = await designed({})
-  const designs = await founder.listWorkspaceDesigns({ workspaceSlug })
+  const designs = await at.founder.listWorkspaceDesigns({ workspaceSlug: at.workspaceSlug })
   expect(designs).toHaveLength(3)
   expect(designs[0]).toEqual({ jobId, title: 'Board', projectId: 'set-1', checkpoint: 2 })
 })

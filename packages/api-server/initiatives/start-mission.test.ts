@@ -2,34 +2,29 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { createArtifact } from '../artifacts/save-artifact.ts'
 import { addLink } from '../conversations/links.ts'
 import { openConversation } from '../conversations/open-conversation.ts'
-import { type Caller, caller } from '../testing/fill-workspace.ts'
-import { startTestServer, type TestServer } from '../testing/test-server.ts'
+import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { HANDOFF } from './discussion-handoff.ts'
 
-let server: TestServer
-let founder: Caller
-let workspace: { id: string; slug: string }
+let at: FounderAtWork
 beforeAll(async () => {
-  server = await startTestServer()
-  founder = caller(server.server.services, 'ada@example.com')
-  workspace = await founder.createWorkspace({ name: 'Harbour', timezone: 'UTC' })
+  at = await founderAtWork()
 })
-afterAll(() => server.close())
+afterAll(() => at.close())
 
 const save = (type: string, content: string) => {
-  const { store } = server.server.services
+  const { store } = at.services
   return store.write(touch =>
-    createArtifact(store, touch, workspace.id, { title: type, type, content, source: 'agent' }),
+    createArtifact(store, touch, at.workspace.id, { title: type, type, content, source: 'agent' }),
   )
 }
 
 it('starts one initiative from a brief, and only from the version that was read', async () => {
-  const { store } = server.server.services
-  const workspaceSlug = workspace.slug
+  const { store } = at.services
+  const workspaceSlug = at.workspaceSlug
   const brief = save('document', 'Raise the price.')
   const discussionId = store.write(touch =>
     openConversation(store, touch, {
-      workspaceId: workspace.id,
+      workspaceId: at.workspace.id,
       userId: null,
       objective: 'Price?',
       kind: 'discussion',
@@ -38,18 +33,18 @@ it('starts one initiative from a brief, and only from the version that was read'
   store.write(() =>
     addLink(
       store,
-      { id: discussionId, workspace_id: workspace.id },
+      { id: discussionId, workspace_id: at.workspace.id },
       { kind: HANDOFF, ref: brief.artifactId },
     ),
   )
-  const read = await founder.getDiscussionHandoff({ workspaceSlug, handoffArtifactId: brief.artifactId })
+  const read = await at.founder.getDiscussionHandoff({ workspaceSlug, handoffArtifactId: brief.artifactId })
   expect(read).toEqual({
     content: 'Raise the price.',
     sourceDiscussionId: discussionId,
     sourceVersionId: brief.versionId,
   })
   const start = () =>
-    founder.startMission({
+    at.founder.startMission({
       workspaceSlug,
       objective: read.content,
       discussionHandoffId: brief.artifactId,
@@ -58,19 +53,19 @@ it('starts one initiative from a brief, and only from the version that was read'
     })
   const { sessionId } = await start()
   expect(await start()).toEqual({ sessionId })
-  expect((await founder.getMission({ sessionId })).links).toMatchObject([
+  expect((await at.founder.getMission({ sessionId })).links).toMatchObject([
     { kind: HANDOFF, ref: brief.artifactId },
   ])
 
-  await founder.updateArtifact({ artifactId: brief.artifactId, content: 'Lower it.', tags: [] })
+  await at.founder.updateArtifact({ artifactId: brief.artifactId, content: 'Lower it.', tags: [] })
   const late = { discussionHandoffId: brief.artifactId, discussionHandoffVersionId: read.sourceVersionId }
-  await expect(founder.startMission({ workspaceSlug, objective: 'x', ...late })).rejects.toThrow(
+  await expect(at.founder.startMission({ workspaceSlug, objective: 'x', ...late })).rejects.toThrow(
     /^This brief changed/,
   )
 })
 
 it('keeps the measurements that an initiative starts from', async () => {
-  const workspaceSlug = workspace.slug
+  const workspaceSlug = at.workspaceSlug
   const period = { start: '2026-01-05', end: '2026-01-12', timezone: 'UTC' }
   const taken = {
     definitions: [{ id: 'm', label: 'Bookings' }],
@@ -78,31 +73,31 @@ it('keeps the measurements that an initiative starts from', async () => {
     query: { period },
   }
   const { artifactId } = save('business_measurement', JSON.stringify(taken))
-  expect(await founder.getInsightSnapshot({ workspaceSlug, snapshotId: artifactId })).toEqual({
+  expect(await at.founder.getInsightSnapshot({ workspaceSlug, snapshotId: artifactId })).toEqual({
     ...taken,
     id: artifactId,
   })
-  const { sessionId } = await founder.startMission({
+  const { sessionId } = await at.founder.startMission({
     workspaceSlug,
     objective: 'Why?',
     measurementSnapshotId: artifactId,
   })
-  expect((await founder.getMission({ sessionId })).artifacts).toMatchObject([{ id: artifactId }])
+  expect((await at.founder.getMission({ sessionId })).artifacts).toMatchObject([{ id: artifactId }])
   const note = save('document', 'x')
-  await expect(founder.getInsightSnapshot({ workspaceSlug, snapshotId: note.artifactId })).rejects.toThrow(
+  await expect(at.founder.getInsightSnapshot({ workspaceSlug, snapshotId: note.artifactId })).rejects.toThrow(
     'This measurement was not found.',
   )
 })
 
 it('is marked released once, while it waits for that', async () => {
-  const { store } = server.server.services
-  const { sessionId: missionId } = await founder.startMission({
-    workspaceSlug: workspace.slug,
+  const { store } = at.services
+  const { sessionId: missionId } = await at.founder.startMission({
+    workspaceSlug: at.workspaceSlug,
     objective: 'x',
   })
-  await expect(founder.markInitiativeReleased({ missionId })).rejects.toThrow(/not waiting/)
+  await expect(at.founder.markInitiativeReleased({ missionId })).rejects.toThrow(/not waiting/)
   store.write(() => store.run(`UPDATE conversations SET stage = 'Verifying' WHERE id = ?`, missionId))
-  await founder.markInitiativeReleased({ missionId })
-  expect(await founder.getMission({ sessionId: missionId })).toMatchObject({ stage: 'RollingOut' })
-  await expect(founder.markInitiativeReleased({ missionId })).rejects.toThrow(/not waiting/)
+  await at.founder.markInitiativeReleased({ missionId })
+  expect(await at.founder.getMission({ sessionId: missionId })).toMatchObject({ stage: 'RollingOut' })
+  await expect(at.founder.markInitiativeReleased({ missionId })).rejects.toThrow(/not waiting/)
 })

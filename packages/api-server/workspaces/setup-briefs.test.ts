@@ -1,16 +1,12 @@
 import { expect, it } from 'vitest'
-import { calls, connectSampleDevice, sampleAgent } from '../sample/sample-agent.ts'
-import { caller } from '../testing/fill-workspace.ts'
-import { startTestServer } from '../testing/test-server.ts'
+import { calls } from '../sample/sample-agent.ts'
+import { founderAtWork } from '../testing/founder-at-work.ts'
 
 it('starts one Build from a setup brief, and only from the version that was read', async () => {
-  const server = await startTestServer()
-  const founder = caller(server.server.services, 'ada@example.com')
-  await connectSampleDevice(founder, null)
-  const { slug: workspaceSlug } = await founder.createWorkspace({ name: 'Harbour', timezone: 'UTC' })
+  const { founder, agent, workspaceSlug, close } = await founderAtWork()
   const { sessionId: missionId } = await founder.startWorkspaceSetup({ workspaceSlug })
   const brief = { title: 'Read bookings', capability: 'sales', brief: 'Offer them as a tool.' }
-  await sampleAgent(founder).reports(missionId, calls('save_setup_brief', brief))
+  await agent.reports(missionId, calls('save_setup_brief', brief))
   const read = async () => (await founder.getWorkspaceSetup({ workspaceSlug, conversationId: missionId }))!
   const [given] = (await read()).briefs
   expect(given).toMatchObject(brief)
@@ -34,5 +30,5 @@ it('starts one Build from a setup brief, and only from the version that was read
 
   await founder.updateArtifact({ artifactId: given!.artifactId, content: 'Other', tags: [] })
   await expect(start('two')).rejects.toThrow(/^This brief changed/)
-  await server.close()
+  await close()
 })

@@ -8,6 +8,7 @@ import type {
   MissionMessage,
   MissionRecord,
   MissionSummary,
+  NativeRuntimes,
   NotificationRecord,
   RunPromptRecord,
 } from '@quorvane/api-server'
@@ -26,6 +27,17 @@ const identity = {
   stage: 'Executing' as const,
   createdAt: NOON,
   updatedAt: NOON,
+}
+
+/** A device that can run Claude Code. */
+export const READY_RUNTIMES: NativeRuntimes = {
+  availability: 'online',
+  probes: null,
+  default: null,
+  executionDevice: null,
+  claude: true,
+  codex: false,
+  deepseek: false,
 }
 
 export const missionSummary = maker<MissionSummary>({

@@ -1,19 +1,9 @@
-import type { NativeRuntimes } from '@quorvane/api-server'
 import { fireEvent, screen, waitFor } from '@testing-library/react'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { READY_RUNTIMES } from '../../testing/records.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { forgetDrafts } from '../drafts/draft-store.ts'
 import { SessionComposer, type SessionComposerProps } from './SessionComposer.tsx'
-
-const READY: NativeRuntimes = {
-  availability: 'online',
-  probes: null,
-  default: null,
-  executionDevice: null,
-  claude: true,
-  codex: false,
-  deepseek: false,
-}
 
 beforeEach(() => {
   forgetDrafts()
@@ -23,7 +13,7 @@ beforeEach(() => {
   vi.spyOn(URL, 'revokeObjectURL').mockReturnValue()
 })
 
-function open(props: Partial<SessionComposerProps>, runtimes = READY) {
+function open(props: Partial<SessionComposerProps>, runtimes = READY_RUNTIMES) {
   const onStart = vi.fn<SessionComposerProps['onStart']>(async () => {})
   const opened = renderScreen(
     <SessionComposer kind="build" starting={false} onStart={onStart} {...props} />,
@@ -91,7 +81,10 @@ it('wants a folder for a Build, from the system’s dialog if need be', async ()
 })
 
 it('waits for the agent’s tool, and says what to do', async () => {
-  const { user, field, onStart } = open({ workingDirectories: ['/code'] }, { ...READY, claude: false })
+  const { user, field, onStart } = open(
+    { workingDirectories: ['/code'] },
+    { ...READY_RUNTIMES, claude: false },
+  )
   await user.type(field, 'Go{Control>}{Enter}{/Control}')
   expect(await screen.findByText('Sign in to Claude Code on your Mac, then retry.')).toBeVisible()
   expect(start()).toBeDisabled()

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { mapBoardMission } from '../../../data/initiatives.model.ts'
 import { insightPeriodLabel } from '../../../data/insight-snapshot.data.ts'
 import type { Answers } from '../../../testing/api-stub.ts'
-import { missionSummary } from '../../../testing/records.ts'
+import { missionSummary, READY_RUNTIMES } from '../../../testing/records.ts'
 import { renderScreen } from '../../../testing/render-screen.tsx'
 import { purpose } from './board-row.ts'
 import { Missions } from './Missions.tsx'
@@ -63,15 +63,7 @@ it.each([
 })
 
 const answers: Answers = {
-  getNativeRuntimes: {
-    availability: 'online',
-    probes: null,
-    default: null,
-    executionDevice: null,
-    claude: true,
-    codex: false,
-    deepseek: false,
-  },
+  getNativeRuntimes: READY_RUNTIMES,
   getWorkspace: { workingDirectories: [] } as never,
   startMission: { sessionId: 'new-one' },
 }

@@ -3,6 +3,7 @@ import { emptyWorkDocument } from '@quorvane/operating-contracts'
 import { screen, within } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
 import { refusal } from '../../../testing/api-stub.ts'
+import { READY_RUNTIMES } from '../../../testing/records.ts'
 import { renderAccessor, renderScreen } from '../../../testing/render-screen.tsx'
 import { ClosingReviewCard } from './ClosingReviewCard.tsx'
 import { useInitiativeCloseout } from './closeout.data.ts'
@@ -108,15 +109,7 @@ it('starts one Build from exactly the brief that was reviewed, however often it 
         ],
         builds: [{ id: 'x', title: 'Earlier', status: 'Resolved', route: '/settings/integrations?open=x' }],
       },
-      getNativeRuntimes: {
-        availability: 'online',
-        probes: null,
-        default: null,
-        executionDevice: null,
-        claude: true,
-        codex: false,
-        deepseek: false,
-      },
+      getNativeRuntimes: READY_RUNTIMES,
       getWorkspace: { workingDirectories: ['/code'] } as never,
       startWorkspaceSetupBuild: input => {
         starts.push(input)
