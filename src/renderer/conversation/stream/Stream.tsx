@@ -1,4 +1,4 @@
-import { useVirtualizer } from '@tanstack/react-virtual'
+import { defaultRangeExtractor, type Range, useVirtualizer } from '@tanstack/react-virtual'
 import {
   type ComponentType,
   memo,
@@ -21,6 +21,8 @@ import { RowContext } from './unfolded.ts'
 const NEAR_END = 80
 const MARGIN = 20
 const AFTER = 'after'
+/** Rows drawn beyond either edge. */
+const OVERSCAN = 6
 
 export interface StreamHandle {
   /** Shows the end, and follows what comes from then on. */
@@ -34,6 +36,8 @@ export interface StreamProps<Row> {
   estimate(row: Row): number
   /** Drawn anew only when its row changed. */
   Row: ComponentType<{ row: Row }>
+  /** Rows that are written in stay on the page while they are out of sight; so does what closes the stream. */
+  keeps?(row: Row): boolean
   /** What closes the stream: the turn at work, why it failed. */
   after?: ReactNode
   /** Name under which the reader's place is kept for the next visit. */
@@ -67,6 +71,7 @@ function Rows<Row>({
   after,
   place: name,
   target = null,
+  keeps,
   pane,
   ref,
 }: Omit<StreamProps<Row>, 'label' | 'className'> & { pane: HTMLElement }) {
@@ -85,6 +90,14 @@ function Rows<Row>({
   )
   const estimateSize = (index: number) => (index < rows.length ? estimate(rows[index]!) : MARGIN)
 
+  const rangeExtractor = useCallback(
+    (range: Range) => {
+      const kept = rows.flatMap((row, index) => (keeps?.(row) ? index : []))
+      return [...new Set([...kept, ...defaultRangeExtractor(range), rows.length])].sort((a, b) => a - b)
+    },
+    [rows, keeps],
+  )
+
   const list = useVirtualizer<HTMLElement, HTMLElement, string>({
     count,
     getItemKey,
@@ -101,7 +114,8 @@ function Rows<Row>({
       return until < 0 ? Math.max(0, top - pane.clientHeight) : top + (anchor?.past ?? 0)
     },
     paddingStart: MARGIN,
-    overscan: 6,
+    overscan: OVERSCAN,
+    rangeExtractor,
     anchorTo: 'end',
     scrollEndThreshold: following.current ? NEAR_END : -1,
   })
@@ -161,11 +175,20 @@ function Rows<Row>({
   }, [rows, height, list])
 
   const items = list.getVirtualItems()
+  const { startIndex = 0, endIndex = 0 } = list.range ?? {}
+  const isAway = (index: number) => index < startIndex - OVERSCAN || index > endIndex + OVERSCAN
+  const top = items.find(({ index }) => !isAway(index))?.start ?? 0
   return (
     <div className={styles.all} style={{ height }}>
-      <div style={{ transform: `translateY(${items[0]?.start ?? 0}px)` }}>
-        {items.map(({ index, key }) => (
-          <div key={key} ref={list.measureElement} data-index={index} className={styles.row}>
+      <div style={{ transform: `translateY(${top}px)` }}>
+        {items.map(({ index, key, start }) => (
+          <div
+            key={key}
+            ref={list.measureElement}
+            data-index={index}
+            className={styles.row}
+            style={isAway(index) ? { position: 'absolute', top: start - top, width: '100%' } : undefined}
+          >
             {index < rows.length ? (
               <StreamRow name={key} row={rows[index]!} Row={Row} unfolded={unfolded} hold={hold} />
             ) : (

@@ -23,6 +23,7 @@ import { StreamLine } from './StreamLine.tsx'
 import { type StreamEntry, streamEntries } from './stream-entries.ts'
 
 const keyOf = ({ key }: StreamEntry) => key
+const isWrittenIn = ({ kind }: StreamEntry) => kind === 'handoff'
 
 /** A guess that spares the list most corrections: about 100 letters make a line of text. */
 function estimate(entry: StreamEntry): number {
@@ -52,6 +53,7 @@ export function RoomStream({ target, ref }: { target: string | null; ref: Ref<St
       rows={entries}
       keyOf={keyOf}
       estimate={estimate}
+      keeps={isWrittenIn}
       Row={Entry}
       target={target}
       after={<AfterLast waiting={mine} />}
