@@ -24,6 +24,14 @@ export const ATTACHMENT_KINDS_SENTENCE = 'images, PDF, Markdown, text, CSV, JSON
 /** Any picture, whether or not its format is in the table. */
 export const isImageMediaType = (mediaType: string): boolean => mediaType.startsWith('image/')
 
+/** For a file picker. */
+export const ATTACHMENT_ACCEPT = [
+  'image/*',
+  ...KINDS.filter(kind => !isImageMediaType(kind.mediaType)).flatMap(({ extensions }) =>
+    extensions.map(extension => `.${extension}`),
+  ),
+].join(',')
+
 export const isDocumentMediaType = (mediaType: string): boolean =>
   !isImageMediaType(mediaType) && KINDS.some(kind => kind.mediaType === mediaType)
 

@@ -7,9 +7,15 @@ export interface StudioQuestionForm {
   questions: StudioQuestion[]
 }
 
+export interface ChoiceQuestion {
+  id: string
+  label: string
+  kind: 'single' | 'multi'
+  options: string[]
+}
+
 export type StudioQuestion =
-  | { id: string; label: string; kind: 'single' | 'multi'; options: string[] }
-  | { id: string; label: string; kind: 'text' | 'file' }
+  ChoiceQuestion | { id: string; label: string; kind: 'text' } | { id: string; label: string; kind: 'file' }
 
 /** Characters of trimmed texts, and counts. */
 export const STUDIO_QUESTION_LIMITS = {

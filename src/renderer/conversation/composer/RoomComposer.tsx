@@ -52,6 +52,9 @@ export interface RoomComposerProps {
   error?: string | null
   /** Without outer spacing, for a panel that has its own. */
   bare?: boolean
+  /** For a narrow place: the controls always stand under the text. */
+  narrow?: boolean
+  sendingLabel?: string
   commands?: (CommandList & { loading: boolean }) | undefined
 }
 
@@ -79,6 +82,8 @@ export function RoomComposer({
   children,
   error = null,
   bare = false,
+  narrow = false,
+  sendingLabel = 'Sending…',
   commands,
 }: RoomComposerProps) {
   const menuId = useId()
@@ -140,7 +145,7 @@ export function RoomComposer({
           ▲ {error}
         </p>
       )}
-      <div ref={box} className={styles.box} data-stacked={stacked || undefined} {...drop}>
+      <div ref={box} className={styles.box} data-stacked={narrow || stacked || undefined} {...drop}>
         {menu.open && (
           <SlashMenu
             id={menuId}
@@ -181,7 +186,13 @@ export function RoomComposer({
               <Square fill="currentColor" />
             </IconButton>
           )}
-          <Button variant="primary" disabled={!sendable} busy={sending} busyLabel="Sending…" onClick={send}>
+          <Button
+            variant="primary"
+            disabled={!sendable}
+            busy={sending}
+            busyLabel={sendingLabel}
+            onClick={send}
+          >
             {running ? 'Steer' : 'Send'}
           </Button>
         </div>

@@ -5,6 +5,8 @@ import { isPlain } from '../../lib/keys.ts'
 import { setZen, useZen } from '../../lib/zen.ts'
 import { Banners } from './Banners.tsx'
 import { DesignConversation } from './conversation/DesignConversation.tsx'
+import { useDesignTalk } from './conversation/design-talk.ts'
+import { StudioQuestionForm } from './conversation/StudioQuestionForm.tsx'
 import styles from './Design.module.css'
 import { useDesignScreen } from './design-screen.ts'
 import { ProjectCanvas } from './ProjectCanvas.tsx'
@@ -21,6 +23,8 @@ export function Design() {
 
 function OpenStudio({ snapshot, refresh }: { snapshot: StudioSnapshot; refresh(): Promise<void> }) {
   const screen = useDesignScreen(snapshot, refresh)
+  const talk = useDesignTalk(screen)
+  const { questions } = talk
   const zen = useZen()
   useLeaveZen(zen)
   return (
@@ -28,8 +32,19 @@ function OpenStudio({ snapshot, refresh }: { snapshot: StudioSnapshot; refresh()
       <Toolbar screen={screen} />
       <Banners screen={screen} />
       <div className={styles.body}>
-        <DesignConversation screen={screen} hidden={zen} />
-        <ProjectCanvas screen={screen} />
+        <DesignConversation screen={screen} talk={talk} hidden={zen} />
+        {questions && (
+          <StudioQuestionForm
+            key={questions.draftId}
+            form={questions.form}
+            draftId={questions.draftId}
+            disabled={screen.locked}
+            hidden={questions.hidden}
+            onShowDesign={screen.pages.length > 0 ? questions.hide : undefined}
+            onSend={talk.runTurn}
+          />
+        )}
+        {(!questions || questions.hidden) && <ProjectCanvas screen={screen} />}
         {screen.drawer === 'history' && !zen && <StudioHistory screen={screen} />}
         {screen.drawer === 'theme' && <DesignTheme screen={screen} />}
       </div>

@@ -1,0 +1,123 @@
+import { studioModelEfforts } from '@shared/agent-models.ts'
+import { ATTACHMENT_ACCEPT, ATTACHMENT_KINDS_SENTENCE } from '@shared/studio/attachment-kinds.ts'
+import { selectionChipLabel } from '@shared/studio/selection.ts'
+import { useMemo, useRef } from 'react'
+import { Button } from '../../../components/Button.tsx'
+import { RoomComposer } from '../../../conversation/composer/RoomComposer.tsx'
+import { useComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
+import { EffortPicker } from '../../../conversation/pickers/EffortPicker.tsx'
+import { ModelPicker } from '../../../conversation/pickers/ModelPicker.tsx'
+import type { DesignScreen } from '../design-screen.ts'
+import styles from './conversation.module.css'
+import type { DesignTalk } from './design-talk.ts'
+import { FileTiles, Removable } from './FileTiles.tsx'
+import { studioModelGroups } from './studio-models.ts'
+
+export function Composer({ screen, talk }: { screen: DesignScreen; talk: DesignTalk }) {
+  const { project, generation, snapshot, selections, locked } = screen
+  const { files, author } = talk
+  const draft = useComposerDraft('design', project?.id)
+  const groups = useMemo(() => studioModelGroups(snapshot.models), [snapshot.models])
+
+  const nameOf = (screenId: string) => screen.pages.find(({ id }) => id === screenId)?.name ?? 'Screen'
+  const picksAuthor = !generation.busy && !locked
+  return (
+    <RoomComposer
+      narrow
+      value={draft.value}
+      onChange={text => screen.isLocked() || draft.setValue(text)}
+      placeholder={placeholderFor(screen)}
+      readOnly={!snapshot.ready || !project}
+      running={generation.busy}
+      sending={locked}
+      sendingLabel={generation.busy ? 'Stopping…' : 'Sending…'}
+      stopping={false}
+      queued={[]}
+      onWithdraw={() => {}}
+      canSend={draft.value.trim() !== '' || files.attachments.length > 0}
+      onSend={() => talk.send(draft)}
+      onStop={() => void talk.stop()}
+      onPaste={paste => {
+        const pasted = [...paste.clipboardData.files]
+        if (pasted.length === 0) return
+        paste.preventDefault()
+        void files.add(pasted)
+      }}
+      onDropFiles={dropped => void files.add(dropped)}
+      error={files.error}
+      above={
+        <>
+          {selections.length > 0 && (
+            <ul aria-label="Selected elements" className={styles.picks}>
+              {selections.map((pick, index) => (
+                <Removable
+                  key={index}
+                  label={selectionChipLabel(pick, nameOf(pick.screenId))}
+                  disabled={locked}
+                  onRemove={() => screen.setSelections(selections.filter(other => other !== pick))}
+                />
+              ))}
+            </ul>
+          )}
+          <FileTiles files={files.attachments} disabled={locked} onRemove={gone => files.drop([gone])} />
+        </>
+      }
+    >
+      <div className={styles.pickers}>
+        <ModelPicker
+          size="sm"
+          groups={groups}
+          model={author.model}
+          disabled={!picksAuthor}
+          onModelChange={author.setModel}
+        />
+        <EffortPicker
+          levels={studioModelEfforts(author.model)}
+          effort={author.effort}
+          disabled={!picksAuthor}
+          onChange={author.setEffort}
+        />
+        <AttachFiles disabled={locked} onFiles={chosen => void files.add(chosen)} />
+      </div>
+    </RoomComposer>
+  )
+}
+
+function placeholderFor({ generation, selectedPage }: DesignScreen) {
+  if (generation.busy) return 'Add guidance to interrupt and steer this turn…'
+  if (!selectedPage) return 'Describe the first page or a complete flow'
+  return selectedPage.projectionKind === 'empty-page'
+    ? `Describe ${selectedPage.name}`
+    : `Describe a change to ${selectedPage.page?.name ?? selectedPage.name}`
+}
+
+function AttachFiles({ disabled, onFiles }: { disabled: boolean; onFiles(files: File[]): void }) {
+  const input = useRef<HTMLInputElement>(null)
+  return (
+    <>
+      <Button
+        variant="quiet"
+        size="small"
+        disabled={disabled}
+        data-tooltip={`Attach ${ATTACHMENT_KINDS_SENTENCE}, or paste or drop them into the message`}
+        onClick={() => input.current?.click()}
+      >
+        + Attach
+      </Button>
+      <input
+        ref={input}
+        type="file"
+        multiple
+        hidden
+        disabled={disabled}
+        accept={ATTACHMENT_ACCEPT}
+        aria-label="Attach files"
+        onChange={event => {
+          onFiles([...(event.target.files ?? [])])
+          // The same file may be chosen again.
+          event.target.value = ''
+        }}
+      />
+    </>
+  )
+}

@@ -1,0 +1,148 @@
+import { studioFailureMessage } from '@shared/studio/failure-message.ts'
+import type { ConversationMessage, ConversationReceipt } from '@shared/studio/project.ts'
+import { memo, type ReactNode, useEffect, useRef } from 'react'
+import { Button } from '../../../components/Button.tsx'
+import { Chip } from '../../../components/Chip.tsx'
+import { ExpandableImage } from '../../../components/ExpandableImage.tsx'
+import { MarkdownLite } from '../../../components/markdown/Markdown.tsx'
+import { formatDateTime } from '../../../lib/dates.ts'
+import type { Generation } from '../studio/generation.ts'
+import styles from './conversation.module.css'
+import { studioConversationText } from './conversation-text.ts'
+import type { DesignTalk, TurnFailure } from './design-talk.ts'
+import { formatDurationMs, withoutLegacyCost } from './message-text.ts'
+
+/** Older conversations kept a failure as words. */
+const isFailed = ({ role, failure, content }: ConversationMessage) =>
+  role === 'assistant' &&
+  (failure !== undefined || content.startsWith('Workspace kept as a recoverable draft'))
+
+export function Messages({ talk, generation }: { talk: DesignTalk; generation: Generation }) {
+  const { messages, failure, questions } = talk
+  const { busy, workspacePhase, note } = generation
+  const last = messages.at(-1)
+  const isLastFailed = last !== undefined && isFailed(last)
+
+  const list = useRef<HTMLDivElement>(null)
+  const end = `${messages.length} ${note} ${failure?.message}`
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever comes last is what is read
+  useEffect(() => {
+    const element = list.current
+    if (element) element.scrollTop = element.scrollHeight
+  }, [end])
+
+  return (
+    <div ref={list} role="log" aria-label="Messages" className={styles.messages}>
+      {messages.map(message => (
+        <Message
+          key={message.id}
+          message={message}
+          failure={message === last && isLastFailed ? failure?.message : undefined}
+          asks={message.id === questions?.id}
+        >
+          {message.id === questions?.id && questions.hidden && (
+            <Button variant="quiet" size="small" onClick={questions.show}>
+              Open questions
+            </Button>
+          )}
+          {message === last && isLastFailed && failure && <Retry {...failure} />}
+        </Message>
+      ))}
+      {failure && !isLastFailed && (
+        <article role="status" className={styles.message}>
+          <p className={styles.author}>Quorvane</p>
+          <p>{failure.message}</p>
+          <Retry {...failure} />
+        </article>
+      )}
+      {busy && workspacePhase && (
+        <div role="status" className={styles.progress}>
+          <p>{workspacePhase.charAt(0).toUpperCase() + workspacePhase.slice(1)}</p>
+          {note && <p className={styles.note}>{studioConversationText(note)}</p>}
+        </div>
+      )}
+    </div>
+  )
+}
+
+const Retry = ({ disabled, onRetry }: TurnFailure) => (
+  <Button size="small" disabled={disabled} onClick={onRetry}>
+    Retry
+  </Button>
+)
+
+interface MessageProps {
+  message: ConversationMessage
+  failure: string | undefined
+  asks: boolean
+  children: ReactNode
+}
+
+function Message({ message, failure, asks, children }: MessageProps) {
+  const { role, createdAt, contextCompacted, selections, attachments, receipt, questions } = message
+  const isFounder = role === 'user'
+  return (
+    <article className={styles.message} data-founder={isFounder || undefined}>
+      {contextCompacted && <p className={styles.compacted}>Context compacted</p>}
+      <p className={styles.author}>
+        {isFounder ? 'You' : 'Quorvane'}
+        <time dateTime={createdAt}>{formatDateTime(createdAt)}</time>
+      </p>
+      {isFounder ? (
+        <p className={styles.words}>{message.content}</p>
+      ) : (
+        <AuthorWords message={message} failure={failure} />
+      )}
+      {selections && selections.length > 0 && (
+        <p className={styles.chips}>
+          {selections.map((label, index) => (
+            <Chip key={index}>{label}</Chip>
+          ))}
+        </p>
+      )}
+      {attachments?.map(({ name, dataUrl }, index) =>
+        dataUrl ? (
+          <ExpandableImage key={index} src={dataUrl} alt={name} className={styles.image} />
+        ) : (
+          <p key={index} className={styles.note}>
+            {name} · Image unavailable
+          </p>
+        ),
+      )}
+      {receipt && !isFailed(message) && <Receipt receipt={receipt} />}
+      {questions && (
+        <p className={styles.note}>{asks ? 'Waiting on your answers' : `Asked: ${questions.title}`}</p>
+      )}
+      {children}
+    </article>
+  )
+}
+
+const AuthorWords = memo(({ message, failure }: Pick<MessageProps, 'message' | 'failure'>) => {
+  const text = isFailed(message)
+    ? (failure ?? studioFailureMessage(message.failure?.stage ?? 'generation', true))
+    : withoutLegacyCost(message.content)
+  return <MarkdownLite md={studioConversationText(text)} />
+})
+AuthorWords.displayName = 'AuthorWords'
+
+function Receipt({ receipt: { changedFiles, latencyMs, timing } }: { receipt: ConversationReceipt }) {
+  const parts = timing && {
+    author: timing.authorMs,
+    host: timing.hostMs,
+    head: timing.headMs,
+    mid: timing.midMs,
+    tail: timing.tailMs,
+  }
+  const tooltip =
+    parts &&
+    Object.entries(parts)
+      .map(([name, ms]) => `${name} ${formatDurationMs(ms)}`)
+      .join(' · ')
+  return (
+    <p className={styles.receipt} data-tooltip={tooltip}>
+      ✎ {changedFiles.length} files · {formatDurationMs(latencyMs)}
+      {timing && ` · ${timing.apiCalls} calls · ${timing.renders + timing.boards} renders`}
+    </p>
+  )
+}

@@ -1,0 +1,162 @@
+import type { GenerationResult, StudioSnapshot } from '@shared/studio/generation.ts'
+import type { ConversationMessage, ProjectSummary } from '@shared/studio/project.ts'
+import { act, screen, waitFor } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import { forgetDrafts } from '../../../conversation/drafts/draft-store.ts'
+import { stubDesktop } from '../../../testing/desktop-stub.ts'
+import { renderScreen } from '../../../testing/render-screen.tsx'
+import { Design } from '../Design.tsx'
+
+const message = (id: string, more: Partial<ConversationMessage>): ConversationMessage => ({
+  id,
+  role: 'assistant',
+  content: '',
+  createdAt: '2026-01-01T10:00:00.000Z',
+  ...more,
+})
+const COMPANY = {
+  design: { workspaceSlug: 'northwind', documentId: 'd', revision: 'r', markdown: '# Calm' },
+  context: null,
+}
+
+function open(
+  messages: ConversationMessage[] = [],
+  project: Partial<ProjectSummary> = {},
+  company: unknown = COMPANY,
+) {
+  forgetDrafts()
+  const snapshot = {
+    theme: {
+      revision: null,
+      source: null,
+      fontFaces: [],
+      codebases: [],
+      run: { running: false, error: null },
+    },
+    projects: [{ id: 'set-a', name: 'Shop', draft: null, reviewStatus: 'passed', ...project }],
+    pages: {},
+    models: [{ id: 'codex:gpt-6.2-sol', provider: 'codex' }],
+    model: 'codex:gpt-6.2-sol',
+    settings: { effort: 'low' },
+    ready: true,
+  } as unknown as StudioSnapshot
+  let settle = (_: GenerationResult) => {}
+  const generate = vi.fn(
+    (_: { requestId: string }) =>
+      new Promise<GenerationResult>(resolve => {
+        settle = resolve
+      }),
+  )
+  const cancelGeneration = vi.fn(async () => {
+    settle({ ok: false, error: 'cancelled' })
+    return true
+  })
+  const { push } = stubDesktop({
+    studio: {
+      snapshot: async () => snapshot,
+      conversation: async () => messages,
+      watchProject: async () => {},
+      unwatchProject: async () => {},
+      setSetting: async () => {},
+      generate,
+      cancelGeneration,
+    },
+  })
+  const tell = (type: string) => {
+    const { requestId } = generate.mock.lastCall![0]
+    act(() => push('studio:onStream', { type, projectId: 'set-a', requestId }))
+  }
+  const shown = renderScreen(<Design />, { getStudioCompanyContext: company })
+  return {
+    ...shown,
+    generate,
+    cancelGeneration,
+    accept,
+    settle: (result: GenerationResult) => settle(result),
+  }
+}
+
+const box = () => screen.findByRole('textbox', { name: 'Message' })
+
+test('sends a turn with the company’s design, keeps what is typed meanwhile, and steers', async () => {
+  const { user, generate, cancelGeneration, tell } = open()
+  await user.type(await box(), 'A shop')
+  await user.upload(screen.getByLabelText('Attach files'), new File(['x'], 'a.png', { type: 'image/png' }))
+  await screen.findByRole('button', { name: 'Remove a.png' })
+  await user.click(screen.getByRole('button', { name: 'Send' }))
+  await waitFor(() => expect(generate).toHaveBeenCalledOnce())
+  expect(generate.mock.lastCall![0]).toMatchObject({
+    projectId: 'set-a',
+    instruction: 'A shop',
+    model: 'codex:gpt-6.2-sol',
+    reasoningEffort: 'low',
+    companyDesignContext: COMPANY.design,
+    attachments: [{ name: 'a.png' }],
+  })
+  await user.type(await box(), ' in blue')
+  tell('workspace-accepted')
+  expect(await box()).toHaveValue('A shop in blue')
+  expect(screen.queryByRole('button', { name: 'Remove a.png' })).toBeNull()
+
+  await user.click(screen.getByRole('button', { name: 'Steer' }))
+  await waitFor(() => expect(generate).toHaveBeenCalledTimes(2))
+  expect(cancelGeneration).toHaveBeenCalledOnce()
+  tell('workspace-accepted')
+  await waitFor(async () => expect(await box()).toHaveValue(''))
+  await user.click(screen.getByRole('button', { name: 'Stop' }))
+  expect(await screen.findByText('The update was stopped. Retry to continue.')).toBeVisible()
+})
+
+test('a company that can’t be read sends nothing and keeps the words', async () => {
+  const { user, generate } = open([], {}, () => {
+    throw new Error('The server is away.')
+  })
+  await user.type(await box(), 'A shop')
+  await user.click(screen.getByRole('button', { name: 'Send' }))
+  expect(await screen.findByText(/Could not prepare design turn: The server is away/)).toBeVisible()
+  expect(await box()).toHaveValue('A shop')
+  expect(generate).not.toHaveBeenCalled()
+})
+
+test('offers a kept draft’s instruction again', async () => {
+  const draft = { status: 'recoverable', startedAt: '', instruction: 'A shop', lastErrorStage: 'checkpoint' }
+  const failed = message('1', { failure: { stage: 'checkpoint', message: 'EIO /Users/ada' } })
+  const { user, generate } = open([failed], { draft: draft as ProjectSummary['draft'] })
+  expect(await screen.findByText(/^I couldn’t save the updated design/)).toBeVisible()
+  await user.click(screen.getByRole('button', { name: 'Retry' }))
+  await waitFor(() => expect(generate.mock.lastCall![0]).toMatchObject({ instruction: 'A shop' }))
+})
+
+test('answers the author’s questions as one message, and keeps answers until it is accepted', async () => {
+  const questions = {
+    title: 'Shop',
+    questions: [
+      { id: 'look', label: 'Look?', kind: 'single' as const, options: ['Calm', 'Loud'] },
+      { id: 'logo', label: 'Logo?', kind: 'file' as const },
+    ],
+  }
+  const { user, generate, tell, settle } = open([message('q', { questions })])
+  await user.click(await screen.findByRole('button', { name: 'Loud' }))
+  await user.upload(
+    screen.getByLabelText('Logo?', { selector: 'input' }),
+    new File(['x'], 'l.png', { type: 'image/png' }),
+  )
+  await screen.findByRole('button', { name: 'Remove l.png' })
+  await user.click(screen.getByRole('button', { name: 'Send answer' }))
+  await waitFor(() =>
+    expect(generate.mock.lastCall![0]).toMatchObject({
+      instruction: 'Answers to "Shop":\n- Look?: Loud\n- Logo?: attached l.png',
+      attachments: [{ name: 'l.png' }],
+    }),
+  )
+  expect(screen.queryByRole('button', { name: 'Loud' })).toBeNull()
+  // Refused before it was accepted: the form comes back as it was left.
+  await act(async () => settle({ ok: false, error: 'refused' }))
+  expect(await screen.findByRole('button', { name: 'Loud' })).toHaveAttribute('aria-pressed', 'true')
+  await user.click(screen.getByRole('button', { name: 'Decide for me' }))
+  await waitFor(() => expect(generate).toHaveBeenCalledTimes(2))
+  tell('workspace-accepted')
+  tell('workspace-questions')
+  await act(async () => settle({ ok: true }))
+  expect(await screen.findByRole('button', { name: 'Loud' })).toHaveAttribute('aria-pressed', 'false')
+})

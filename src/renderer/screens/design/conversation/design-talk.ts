@@ -1,0 +1,198 @@
+// The founder's turns with the design author: what is sent, what stops it, and what may be tried again.
+import { studioModelEfforts } from '@shared/agent-models.ts'
+import { STUDIO_DEFAULT_MODEL } from '@shared/studio/default-model.ts'
+import { studioFailureMessage } from '@shared/studio/failure-message.ts'
+import type { StudioAttachment, StudioSelection } from '@shared/studio/generation.ts'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { ComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
+import type { DesignScreen } from '../design-screen.ts'
+import { saveSettings } from '../open-project.ts'
+import { safeMessage } from '../studio/bridge.ts'
+import { useCompanyDesignDocument } from '../studio/company-design.ts'
+import { useMessages } from './messages.data.ts'
+import { useStagedFiles } from './staged-files.ts'
+
+interface Attempt {
+  projectId: string
+  text: string
+  attachments: StudioAttachment[]
+  selections: StudioSelection[]
+}
+
+export const studioTurnEffort = (modelId: string, effort: string | null) =>
+  studioModelEfforts(modelId).find(level => level === effort)
+
+export function useDesignTalk(screen: DesignScreen) {
+  const { project, generation, snapshot } = screen
+  const projectId = project?.id ?? null
+  const company = useCompanyDesignDocument()
+  const { messages, isLoading, reread, startAnew } = useMessages(projectId, [
+    snapshot,
+    generation.workspacePhase,
+    generation.note,
+  ])
+  const files = useStagedFiles(projectId, screen.isLocked)
+  const author = useAuthor(screen)
+  const [lastAttempt, setLastAttempt] = useState<Attempt | null>(null)
+
+  // What is open when an answer arrives, not when its question was asked.
+  const now = useRef(screen)
+  useLayoutEffect(() => {
+    now.current = screen
+  })
+  const submission = useRef(0)
+  const shown = useRef(false)
+  useEffect(() => {
+    shown.current = true
+    return () => {
+      shown.current = false
+      submission.current++
+    }
+  }, [])
+
+  async function runTurn(
+    text: string,
+    attachments: StudioAttachment[],
+    onAccepted: () => void = () => {},
+    selections: StudioSelection[] = [],
+  ) {
+    if (!projectId || screen.isLocked() || (!text && attachments.length === 0)) return
+    const number = ++submission.current
+    const scope = scopeOf(now.current)
+    const isDropped = () => submission.current !== number
+    let context: Awaited<ReturnType<typeof readCompany>>
+    screen.setPreparing(true)
+    try {
+      await now.current.generation.cancel()
+      if (isDropped()) return
+      context = await readCompany()
+      if (isDropped() || scopeOf(now.current) !== scope) return
+    } catch (error) {
+      if (!isDropped() && now.current.workspaceSlug === screen.workspaceSlug)
+        files.setError(`Could not prepare design turn: ${safeMessage(error)}`)
+      return
+    } finally {
+      if (!isDropped()) screen.setPreparing(false)
+    }
+
+    files.setError(null)
+    setLastAttempt({ projectId, text, attachments, selections })
+    const pageId = now.current.selectedPage?.id
+    const reasoningEffort = studioTurnEffort(author.model, author.effort)
+    const result = await now.current.generation.run(
+      {
+        projectId,
+        instruction: text,
+        model: author.model,
+        ...(pageId && { pageId }),
+        ...context,
+        ...(attachments.length > 0 && { attachments }),
+        ...(selections.length > 0 && { selections }),
+        ...(reasoningEffort && { reasoningEffort }),
+      },
+      onAccepted,
+    )
+    if (!shown.current) return
+    await screen.refresh()
+    if (result.ok && result.pageId) now.current.selectPage(result.pageId, projectId)
+    await reread(projectId)
+  }
+
+  /** Sends what the composer holds. Whatever is added before the turn is accepted stays for the next. */
+  function send(draft: ComposerDraft) {
+    const sent = draft.capture()
+    const { attachments } = files
+    const { selections } = screen
+    const accepted = () => {
+      draft.clearIfUnchanged(sent)
+      files.drop(attachments)
+      if (now.current.project?.id !== projectId) return
+      now.current.setSelections(now.current.selections.filter(pick => !selections.includes(pick)))
+      now.current.setSelecting(false)
+    }
+    void runTurn(sent.text.trim(), attachments, accepted, selections)
+  }
+
+  async function readCompany() {
+    const [design, context] = await Promise.all([company.read(), company.readContext()])
+    return { ...(design && { companyDesignContext: design }), ...(context && { companyContext: context }) }
+  }
+
+  async function stop() {
+    submission.current++
+    screen.setPreparing(false)
+    try {
+      await generation.cancel()
+    } catch (error) {
+      files.setError(safeMessage(error))
+    }
+  }
+
+  const isIdle = !generation.busy && !screen.locked
+  const own = lastAttempt?.projectId === projectId ? lastAttempt : null
+  const draft = project?.draft?.status === 'recoverable' ? project.draft : null
+  const error = own || !lastAttempt ? generation.error : null
+  const retryText =
+    own?.text ?? draft?.instruction ?? messages.findLast(({ role }) => role === 'user')?.content
+  const newest = messages.at(-1)
+  const questions = newest?.role === 'assistant' && !generation.busy ? newest.questions : undefined
+  const [hiddenQuestions, hideQuestions] = useState<string | null>(null)
+
+  return {
+    messages,
+    startAnew,
+    files,
+    author,
+    runTurn,
+    send,
+    stop,
+    /** How the last turn failed, and the way to try again. */
+    failure:
+      isIdle && !isLoading && (error || draft)
+        ? {
+            message: studioFailureMessage(error ?? draft?.lastErrorStage ?? 'generation', draft !== null),
+            disabled: !snapshot.ready || !retryText,
+            onRetry: () => void runTurn(retryText ?? '', own?.attachments ?? [], undefined, own?.selections),
+          }
+        : null,
+    /** What the author asked last, while it waits for an answer. */
+    questions:
+      newest && questions && projectId
+        ? {
+            id: newest.id,
+            form: questions,
+            draftId: `${projectId}:${newest.id}`,
+            hidden: hiddenQuestions === newest.id,
+            show: () => hideQuestions(null),
+            hide: () => hideQuestions(newest.id),
+          }
+        : null,
+  }
+}
+
+export type DesignTalk = ReturnType<typeof useDesignTalk>
+export type TurnFailure = NonNullable<DesignTalk['failure']>
+
+const scopeOf = ({ workspaceSlug, project, selectedPage }: DesignScreen) =>
+  JSON.stringify([workspaceSlug, project?.id, selectedPage?.id])
+
+/** Who designs, and how hard they think; remembered in the studio. */
+function useAuthor({ snapshot }: DesignScreen) {
+  const { settings, models } = snapshot
+  const [choice, setChoice] = useState(() => ({
+    model: models.some(({ id }) => id === settings.model) ? settings.model : snapshot.model,
+    effort: settings.effort ?? null,
+  }))
+  return {
+    model: choice.model || snapshot.model || STUDIO_DEFAULT_MODEL,
+    effort: choice.effort,
+    setModel(model: string) {
+      setChoice({ ...choice, model })
+      saveSettings({ model })
+    },
+    setEffort(effort: string | null) {
+      setChoice({ ...choice, effort })
+      saveSettings({ effort })
+    },
+  }
+}
