@@ -71,7 +71,7 @@ function open(
     ...shown,
     generate,
     cancelGeneration,
-    accept,
+    tell,
     settle: (result: GenerationResult) => settle(result),
   }
 }
