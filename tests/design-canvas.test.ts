@@ -1,0 +1,121 @@
+// The canvas as a founder's hands meet it: the built application in a real browser, with a project on disk.
+import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { startTestServer, type TestServer } from '../packages/api-server/testing/test-server.ts'
+import { ended, openApplication } from './open-application.ts'
+
+const email = 'ada@example.com'
+const home = mkdtempSync(path.join(tmpdir(), 'quorvane-canvas-'))
+let server: TestServer
+let application: Awaited<ReturnType<typeof openApplication>>['application']
+let page: Page
+let tree: string
+
+beforeAll(async () => {
+  server = await startTestServer()
+  await server.founder(email)
+  server.codes.clear()
+  const { store } = server.server.services
+  store.write(() => store.run("UPDATE workspaces SET setup_completed_at = '2026-01-01T00:00:00.000Z'"))
+  ;({ application, page } = await openApplication(home, server.address))
+  await page.getByLabel('Email').fill(email)
+  await page.keyboard.press('Enter')
+  await page.getByLabel(/code/i).fill(await vi.waitUntil(() => server.codes.get(email), { timeout: 10_000 }))
+  await page.getByRole('navigation', { name: 'Screens' }).waitFor()
+  await page.evaluate("location.hash = '#/design'")
+  tree = await vi.waitUntil(() => findTree(), { timeout: 20_000 })
+  const fixtures = 'packages/studio/fixtures/screens'
+  const isUsed = (file: string) => !/screens\/screens\/(?!home|inbox|profile)/.test(file)
+  cpSync(fixtures, tree, { recursive: true, filter: file => isUsed(file) && !file.endsWith('pages.json') })
+  const screens = ['screens/home.tsx', 'screens/inbox.tsx', 'screens/profile.tsx']
+  const manifest = JSON.stringify({ pages: [{ id: 'everyday', name: 'Everyday', screens }] })
+  // What is written before the project is watched is seen with the next change.
+  const written = async () => {
+    writeFileSync(path.join(tree, 'pages.json'), manifest)
+    return figure('Inbox').isVisible()
+  }
+  await vi.waitUntil(written, { timeout: 40_000, interval: 2000 })
+  await document().getByText('Inbox (300)').waitFor()
+})
+afterAll(async () => {
+  application?.kill('SIGTERM')
+  if (application) await ended(application)
+  await server.close()
+  rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
+})
+
+function findTree() {
+  const found = readdirSync(home, { recursive: true, encoding: 'utf8' })
+  const name = found.find(file => /sets\/set-[^/]+\/workspace$/.test(file))
+  return name && path.join(home, name)
+}
+
+const figure = (name: string) => page.getByRole('figure', { name, exact: true })
+const boxOf = async (name: string) => (await figure(name).boundingBox())!
+const document = () => page.frameLocator('iframe[title=Page]').last()
+
+async function zoom(deltaY: number) {
+  await page.keyboard.down('Control')
+  await page.mouse.wheel(0, deltaY)
+  await page.keyboard.up('Control')
+}
+
+test('a zoom holds the point under the pointer, and the page stays beneath its names', async () => {
+  const before = await boxOf('Inbox')
+  const [x, y] = [Math.round(before.x + before.width / 2), Math.round(before.y + before.height / 3)]
+  await page.mouse.move(x, y)
+  await zoom(-60)
+  await expect.poll(async () => (await boxOf('Inbox')).width / before.width).toBeCloseTo(Math.exp(0.6), 2)
+  const after = await boxOf('Inbox')
+  expect((x - after.x) / after.width).toBeCloseTo((x - before.x) / before.width, 2)
+  expect((y - after.y) / after.height).toBeCloseTo((y - before.y) / before.height, 2)
+  const heading = document().getByText('Inbox (300)')
+  await expect.poll(async () => (await heading.boundingBox())?.x).toBeCloseTo(after.x, 0)
+  await expect.poll(async () => (await heading.boundingBox())?.width).toBeCloseTo(after.width, 0)
+})
+
+test('a screen that is worked in scrolls by itself, and Escape gives the board back', async () => {
+  const { x, y, width, height } = await boxOf('Inbox')
+  await page.mouse.click(x + width / 2, y + height / 2)
+  const ring = page.locator('[data-active]')
+  await ring.waitFor()
+  const first = document().getByText(/Message number 1$/)
+  const before = (await first.boundingBox())!.y
+  await page.mouse.wheel(0, 100)
+  await expect.poll(async () => (await first.boundingBox())?.y ?? -1000).toBeLessThan(before)
+  expect((await boxOf('Inbox')).y).toBe(y)
+
+  // Outside the live screen the page hands the drag to the board.
+  const beside = [x + width + 4, y + height / 2] as const
+  await page.mouse.move(...beside)
+  await page.mouse.down()
+  await page.mouse.move(beside[0] + 40, beside[1] + 10, { steps: 4 })
+  await page.mouse.up()
+  await expect.poll(async () => (await boxOf('Inbox')).x).toBeCloseTo(x + 40, 0)
+
+  await page.mouse.click(x + 40 + width / 2, y + height / 2)
+  await page.keyboard.press('Escape')
+  await ring.waitFor({ state: 'detached' })
+})
+
+test('a changed file shows without the page ever being gone', async () => {
+  const file = path.join(tree, 'screens/inbox.tsx')
+  const gone = page.evaluate(`new Promise(done => {
+    const stop = performance.now() + 60000
+    let most = 0
+    const look = () => {
+      const frames = [...document.querySelectorAll('iframe[title=Page]')]
+      most = Math.max(most, frames.length)
+      if (!frames.some(frame => getComputedStyle(frame).opacity === '1')) return done('gone')
+      if ((most === 2 && frames.length === 1) || performance.now() > stop) return done(most)
+      requestAnimationFrame(look)
+    }
+    look()
+  })`)
+  writeFileSync(file, readFileSync(file, 'utf8').replace('Inbox (300)', 'Letters (300)'))
+  expect(await gone).toBe(2)
+  await document().getByText('Letters (300)').waitFor()
+})
