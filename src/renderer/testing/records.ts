@@ -12,6 +12,7 @@ import type {
   NotificationRecord,
   RunPromptRecord,
 } from '@quorvane/api-server'
+import type { WorkspacePageEntry } from '@shared/studio/project.ts'
 
 const NOON = '2026-03-02T12:00:00.000Z'
 
@@ -171,4 +172,17 @@ export const notification = maker<NotificationRecord>({
   route: '/initiatives/mission-1',
   createdAt: NOON,
   readAt: null,
+})
+
+/** A screen as the design studio lists it. */
+export const pageEntry = (id: string, own: Partial<WorkspacePageEntry> = {}): WorkspacePageEntry => ({
+  id,
+  name: id,
+  width: 390,
+  height: 844,
+  x: 0,
+  y: 0,
+  projectionKind: 'checkpoint-document',
+  versions: [],
+  ...own,
 })

@@ -1,8 +1,9 @@
 import type { StudioSnapshot } from '@shared/studio/generation.ts'
-import type { ProjectSummary, WorkspacePageEntry } from '@shared/studio/project.ts'
+import type { ProjectSummary } from '@shared/studio/project.ts'
 import { act, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { stubDesktop } from '../../testing/desktop-stub.ts'
+import { pageEntry } from '../../testing/records.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { Design } from './Design.tsx'
 
@@ -10,21 +11,9 @@ const project = (id: string, more: Partial<ProjectSummary> = {}): ProjectSummary
   ...{ id, name: id, createdAt: '', updatedAt: '', reviewStatus: 'passed', draft: null, headCheckpoint: 1 },
   ...more,
 })
-const page = (id: string): WorkspacePageEntry => ({
-  ...{
-    id,
-    name: id,
-    width: 390,
-    height: 844,
-    x: 0,
-    y: 0,
-    projectionKind: 'checkpoint-document',
-    versions: [],
-  },
-})
 const studio = (more: Partial<StudioSnapshot> = {}): StudioSnapshot => ({
   projects: [project('set-a'), project('set-b', { reviewStatus: 'needs_review' })],
-  pages: { 'set-a': [page('Home')], 'set-b': [page('Cart'), page('Pay')] },
+  pages: { 'set-a': [pageEntry('Home')], 'set-b': [pageEntry('Cart'), pageEntry('Pay')] },
   theme: {
     ...{ revision: null, source: null, fontFaces: [], proposal: null, codebases: [] },
     run: { running: false, error: null },

@@ -1,19 +1,9 @@
 import type { WorkspacePageEntry } from '@shared/studio/project.ts'
 import { describe, expect, test } from 'vitest'
+import { pageEntry } from '../../testing/records.ts'
 import { keepChoice, type PageChoice, selectedEntry } from './page-choice.ts'
 import { pageSignature, projectView } from './project-view.ts'
 
-const entry = (id: string, more: Partial<WorkspacePageEntry> = {}): WorkspacePageEntry => ({
-  id,
-  name: id,
-  width: 390,
-  height: 844,
-  x: 0,
-  y: 0,
-  projectionKind: 'checkpoint-document',
-  versions: [],
-  ...more,
-})
 const page = {
   id: 'shop',
   name: 'Shop',
@@ -23,11 +13,11 @@ const page = {
   },
 }
 const pair = { light: 'home', dark: 'home-dark' }
-const home = entry('home', { page, colorModes: pair })
-const dark = entry('home-dark', { page, colorModes: pair })
-const cart = entry('cart', { page })
-const blank = entry('page:empty', { page: { id: 'empty', name: 'Empty' }, projectionKind: 'empty-page' })
-const loose = entry('loose')
+const home = pageEntry('home', { page, colorModes: pair })
+const dark = pageEntry('home-dark', { page, colorModes: pair })
+const cart = pageEntry('cart', { page })
+const blank = pageEntry('page:empty', { page: { id: 'empty', name: 'Empty' }, projectionKind: 'empty-page' })
+const loose = pageEntry('loose')
 
 describe('a project shows', () => {
   const pages = [home, dark, cart, blank, loose]
@@ -69,7 +59,7 @@ test('a new version or theme changes the signature', () => {
     contentHash,
     active,
   })
-  const one = entry('a', { versions: [version('x', true), version('y')] })
+  const one = pageEntry('a', { versions: [version('x', true), version('y')] })
   expect(pageSignature([one, loose], null)).toBe('a:x|loose:uncommitted|theme:none')
   expect(pageSignature([], 'r1')).toBe('theme:r1')
 })
@@ -81,7 +71,7 @@ describe('the selected page', () => {
   }
   const chosen = { pageId: 'cart' }
   const made = { pageId: 'new', before: 'cart' }
-  const filled = entry('first', { page: { id: 'empty', name: 'Empty' } })
+  const filled = pageEntry('first', { page: { id: 'empty', name: 'Empty' } })
   test.each([
     ['stays', select(chosen, [home, cart]), ['cart', chosen]],
     ['is the saved one at first', select(undefined, [home, cart], 'cart'), ['cart', chosen]],
@@ -92,7 +82,11 @@ describe('the selected page', () => {
     ],
     ['is else the first', select({ pageId: 'x' }, [home, cart], 'y'), ['home', { pageId: 'home' }]],
     ['waits for a page that was just made', select(made, [home, cart]), ['cart', made]],
-    ['becomes it once it is listed', select(made, [home, cart, entry('new')]), ['new', { pageId: 'new' }]],
+    [
+      'becomes it once it is listed',
+      select(made, [home, cart, pageEntry('new')]),
+      ['new', { pageId: 'new' }],
+    ],
     [
       'follows a blank page to its first screen',
       select({ pageId: 'page:empty' }, [home, filled]),

@@ -1,25 +1,12 @@
-import type { WorkspacePageEntry } from '@shared/studio/project.ts'
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { stubDesktop } from '../../../testing/desktop-stub.ts'
+import { pageEntry } from '../../../testing/records.ts'
 import { FeatureCanvas, type FeatureCanvasProps } from './FeatureCanvas.tsx'
 
-const entry = (id: string, more: Partial<WorkspacePageEntry> = {}): WorkspacePageEntry => ({
-  ...{
-    id,
-    name: id,
-    width: 390,
-    height: 844,
-    x: 0,
-    y: 0,
-    projectionKind: 'checkpoint-document',
-    versions: [],
-  },
-  ...more,
-})
-const PAGES = [entry('Home'), entry('Cart')]
+const PAGES = [pageEntry('Home'), pageEntry('Cart')]
 
 function show(props: Partial<FeatureCanvasProps> = {}) {
   const zooms: number[] = []
@@ -58,7 +45,7 @@ const activeScreen = () =>
   document.querySelector('[data-active]')?.closest('figure')?.getAttribute('aria-label')
 
 test('shows each screen by itself where the page has no document', () => {
-  const pages = [...PAGES, entry('Failed'), entry('Board', { artboard: { section: 's', id: 'a' } })]
+  const pages = [...PAGES, pageEntry('Failed'), pageEntry('Board', { artboard: { section: 's', id: 'a' } })]
   show({ pages, documents: { Home: '<p>Hi</p>', Board: '<p>No</p>' }, errors: { Failed: 'No such file' } })
   expect(frame('Home').srcdoc).toContain('__quorvaneCanvasGesture')
   expect(screen.getByRole('figure', { name: 'Cart' })).toHaveTextContent('Rendering screen…')
