@@ -10,7 +10,7 @@ const open = (route: string) => renderScreen(<AppRoutes />, SHELL_ANSWERS, { rou
 
 test.each([
   ['/', 'CIC'],
-  ['/initiatives/new', 'New Initiative'],
+  ['/initiatives/new', 'New initiative'],
   ['/initiatives/new-idea', 'Initiative'],
   ['/observe/new', 'Observation'],
   ['/product/backlog/7', 'Product'],

@@ -46,9 +46,8 @@ export function Company() {
     <div data-scrolls="" className={styles.list}>
       <PageTitle
         title="Library"
-        sub="Shared knowledge and agent guidance"
         right={
-          <Button variant="primary" onClick={() => create('working')}>
+          <Button size="small" onClick={() => create('working')}>
             <Plus aria-hidden="true" />
             New document
           </Button>
