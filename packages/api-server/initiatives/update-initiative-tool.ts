@@ -16,7 +16,13 @@ export const updateInitiative = agentTool({
     closingReview: z
       .object({
         summary: z.string(),
-        answers: z.array(z.object({ question: z.string(), status: z.string(), evidence: z.string() })),
+        answers: z.array(
+          z.object({
+            question: z.enum(['outcome', 'delivered', 'released', 'measured', 'recurring', 'followups']),
+            status: z.enum(['met', 'not_met', 'unclear']),
+            evidence: z.string(),
+          }),
+        ),
         founderSteps: z.array(z.string()),
         artifactId: idOf('artifacts'),
       })
