@@ -26,6 +26,9 @@ import {
   getInitiativeDesignSource,
   listWorkspaceDesigns,
 } from './designs/design-result.ts'
+import { listWorkspaceDiscussions } from './discussions/list-discussions.ts'
+import { startWorkspaceDiscussion } from './discussions/start-discussion.ts'
+import { updateWorkspaceDiscussion } from './discussions/update-discussion.ts'
 import { callRunnerTool } from './host-tools/call-host-tool.ts'
 import { closeMission, resolveMission } from './initiatives/close-mission.ts'
 import { getDiscussionHandoff } from './initiatives/discussion-handoff.ts'
@@ -99,6 +102,9 @@ export const appRouter = router({
   startMission,
   getDiscussionHandoff,
   promoteDiscussionIdea,
+  listWorkspaceDiscussions,
+  startWorkspaceDiscussion,
+  updateWorkspaceDiscussion,
   getInsightSnapshot,
   steerMission,
   stopMission,

@@ -40,7 +40,7 @@ const InitiativePlanReview = screen(
 )
 const MissionRoom = screen('MissionRoom', () => import('./screens/initiatives/room/MissionRoom.tsx'))
 const ArtifactView = screen('ArtifactView', () => import('./screens/initiatives/artifacts/ArtifactView.tsx'))
-const Discussions = screen('Discussions', () => import('./screens/initiatives/Discussions.tsx'))
+const Discussions = screen('Discussions', () => import('./screens/initiatives/discussions/Discussions.tsx'))
 
 const Company = screen('Company', () => import('./screens/library/Company.tsx'))
 const Assets = screen('Assets', () => import('./screens/creative/Assets.tsx'))

@@ -3,8 +3,9 @@ import { chooseModel } from '../engine-models.ts'
 import type { MissionStage } from '../initiatives/records.ts'
 import type { Engine } from '../records.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { speak } from '../turns/speak.ts'
+import { saveWords, speak } from '../turns/speak.ts'
 import { rememberWorkingDirectory } from '../workspaces/working-directories.ts'
+import { conversationById } from './conversation.ts'
 import type { ConversationKind } from './rooms.ts'
 
 export interface NewConversation {
@@ -48,11 +49,17 @@ export function createConversation(store: Store, conversation: NewConversation):
 export function openConversation(
   store: Store,
   touch: Touch,
-  conversation: NewConversation & { userId: string | null; mediaIds?: string[] },
+  conversation: NewConversation & {
+    userId: string | null
+    mediaIds?: string[]
+    /** What Quorvane says first. */
+    foreword?: string
+  },
 ): string {
   const id = createConversation(store, conversation)
-  const { userId, objective, mediaIds, workspaceId, workingDirectory } = conversation
+  const { userId, objective, mediaIds, workspaceId, workingDirectory, foreword } = conversation
   if (workingDirectory) rememberWorkingDirectory(store, touch, workspaceId, workingDirectory)
+  if (foreword) saveWords(store, conversationById(store, id), { userId: null, content: foreword })
   speak(store, touch, id, { userId, content: objective, mediaIds })
   return id
 }

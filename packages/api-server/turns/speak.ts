@@ -13,16 +13,14 @@ export interface Said {
   mediaIds?: string[]
 }
 
-/** Saves a message for the agent: it starts a turn, is heard by the one under way, or waits until one may begin. */
-export function speak(store: Store, touch: Touch, conversationId: string, said: Said, trigger = 'founder') {
-  const conversation = conversationById(store, conversationId)
-  const open = openRun(store, conversationId)
-  const at = nextMoment(store, conversationId)
+/** Saves a message that the agent hears with its next turn. */
+export function saveWords(store: Store, conversation: ConversationRow, said: Said): string {
+  const at = nextMoment(store, conversation.id)
   const id = randomUUID()
   store.insert('messages', {
     id,
     workspace_id: conversation.workspace_id,
-    conversation_id: conversationId,
+    conversation_id: conversation.id,
     role: 'User',
     user_id: said.userId,
     content: said.content,
@@ -31,6 +29,14 @@ export function speak(store: Store, touch: Touch, conversationId: string, said: 
     created_at: at,
     updated_at: at,
   })
+  return id
+}
+
+/** Saves a message for the agent: it starts a turn, is heard by the one under way, or waits until one may begin. */
+export function speak(store: Store, touch: Touch, conversationId: string, said: Said, trigger = 'founder') {
+  const conversation = conversationById(store, conversationId)
+  const open = openRun(store, conversationId)
+  const id = saveWords(store, conversation, said)
   if (open) touchConversation(store, touch, conversation, open.id)
   else if (!mayBegin(store, conversation)) touchConversation(store, touch, conversation)
   else startTurn(store, touch, conversation, trigger, id)

@@ -7,7 +7,10 @@ const one = (procedure: string, sessionId: string | null): Read[] =>
   sessionId ? [{ procedure, input: { sessionId } }] : []
 
 const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
-  ['mission', ({ id }) => [...one('getMission', id), ...every('listMissionBoard')]],
+  [
+    'mission',
+    ({ id }) => [...one('getMission', id), ...every('listMissionBoard', 'listWorkspaceDiscussions')],
+  ],
   ['action', ({ missionId }) => [...every('listDecisionQueue'), ...one('getMission', missionId)]],
   ['build', ({ id }) => [...one('getBuildSession', id), ...every('listBuildSessions')]],
   ['case', () => every('listCases', 'getCase')],

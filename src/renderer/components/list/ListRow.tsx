@@ -18,12 +18,14 @@ export interface ListRowProps {
   unread?: boolean
   /** Buttons of the row's own, beside the link. */
   actions?: ReactNode
+  /** Under the row: a small form of its own, or why a change of it was refused. */
+  below?: ReactNode
   /** Names the row for links and tests that must find it again. */
   id?: string
 }
 
 export const ListRow = memo(function ListRow(props: ListRowProps) {
-  const { to, onOpen, lead, title, detail, cells = [], current, unread, actions, id } = props
+  const { to, onOpen, lead, title, detail, cells = [], current, unread, actions, below, id } = props
   const words = (
     <>
       {lead && <span className={styles.lead}>{lead}</span>}
@@ -72,6 +74,7 @@ export const ListRow = memo(function ListRow(props: ListRowProps) {
         </Link>
       )}
       {actions && <span className={styles.actions}>{actions}</span>}
+      {below && <div className={styles.below}>{below}</div>}
     </li>
   )
 })

@@ -40,6 +40,7 @@ function usePromotion() {
           trpc.getMission.queryFilter({ sessionId: discussionId }),
           trpc.listWorkItems.pathFilter(),
           trpc.listMissionBoard.pathFilter(),
+          trpc.listWorkspaceDiscussions.pathFilter(),
         ),
     }),
   )

@@ -1,0 +1,48 @@
+import { z } from 'zod'
+import { openConversation } from '../conversations/open-conversation.ts'
+import { engine, mediaIds, model, text } from '../engine-input.ts'
+import { requireMedia } from '../media/attached.ts'
+import { once } from '../store/once.ts'
+import { madeId } from '../store/record-id.ts'
+import { inWorkspace } from '../trpc.ts'
+import { shared } from '../turns/instructions/shared.ts'
+
+export const discussionTitle = z.string().trim().min(1, 'Give this discussion a name.').max(160)
+
+/** What a template lays on the table before the founder speaks. */
+const TEMPLATES = {
+  working_agreements: `[Quorvane] The founder wants to go through how agents work in this company. These are the rules in force for all of them:\n\n${shared.text}`,
+}
+
+export const startWorkspaceDiscussion = inWorkspace
+  .input(
+    z.object({
+      title: discussionTitle,
+      openingMessage: text,
+      template: z.literal('working_agreements').optional(),
+      engine: engine.optional(),
+      model: model.optional(),
+      mediaIds,
+      requestId: madeId,
+    }),
+  )
+  .mutation(({ ctx: { store, workspace, account }, input }): { sessionId: string } =>
+    store.write(touch =>
+      once(store, workspace.id, 'startWorkspaceDiscussion', input.requestId, () => {
+        requireMedia(store, workspace.id, input.mediaIds)
+        const { title, openingMessage: objective, template, engine, model, mediaIds } = input
+        const sessionId = openConversation(store, touch, {
+          workspaceId: workspace.id,
+          userId: account.id,
+          kind: 'discussion',
+          title,
+          objective,
+          engine,
+          model,
+          mediaIds,
+          foreword: template && TEMPLATES[template],
+        })
+        return { sessionId }
+      }),
+    ),
+  )

@@ -1,0 +1,40 @@
+import { z } from 'zod'
+import { findConversationIn, isClosed } from '../conversations/conversation.ts'
+import { endWork } from '../initiatives/end-work.ts'
+import { notFound, Refusal } from '../refusal.ts'
+import { requireCurrent } from '../store/current.ts'
+import { idOf } from '../store/record-id.ts'
+import { inWorkspace } from '../trpc.ts'
+import { touchConversation } from '../turns/touch-conversation.ts'
+import { discussionTitle } from './start-discussion.ts'
+
+/** Renames a discussion, or closes or reopens it. */
+export const updateWorkspaceDiscussion = inWorkspace
+  .input(
+    z.object({
+      sessionId: idOf('conversations'),
+      expectedUpdatedAt: z.string().max(40),
+      title: discussionTitle.optional(),
+      archived: z.boolean().optional(),
+    }),
+  )
+  .mutation(({ ctx: { store, runners, account, workspace }, input }): void => {
+    const { sessionId, expectedUpdatedAt, title, archived } = input
+    if ((title === undefined) === (archived === undefined))
+      throw new Refusal('BAD_REQUEST', 'Change either the name or whether it is closed.')
+    const stopped = store.write(touch => {
+      const discussion = findConversationIn(store, workspace, sessionId)
+      if (discussion.kind !== 'discussion' && discussion.kind !== 'setup') throw notFound('discussion')
+      requireCurrent(discussion.updated_at, expectedUpdatedAt)
+      if (title !== undefined) store.run('UPDATE conversations SET title = ? WHERE id = ?', title, sessionId)
+      else if (archived !== isClosed(discussion)) {
+        // Not "Abandoned": that is a setup conversation which a newer one replaced.
+        const stage = archived ? 'Resolved' : 'Reopened'
+        store.run('UPDATE conversations SET stage = ? WHERE id = ?', stage, sessionId)
+        if (archived) return endWork(store, touch, discussion)
+      }
+      touchConversation(store, touch, discussion)
+      return []
+    })
+    runners.cancel(account.id, stopped)
+  })

@@ -1,0 +1,63 @@
+import { useState } from 'react'
+import { useNavigate } from 'react-router'
+import { Button } from '../../../components/Button.tsx'
+import { TextField } from '../../../components/fields/TextField.tsx'
+import { SessionComposer } from '../../../conversation/start/SessionComposer.tsx'
+import { useWorkspaceDiscussionActions } from './discussions.data.ts'
+import styles from './discussions.module.css'
+
+interface StartDiscussionProps {
+  name: string
+  onName(name: string): void
+  /** Begins with the rules that agents follow here. */
+  agreements: boolean
+  onClearTemplate(): void
+}
+
+export function StartDiscussion({ name, onName, agreements, onClearTemplate }: StartDiscussionProps) {
+  const navigate = useNavigate()
+  const { start, busy } = useWorkspaceDiscussionActions()
+  // One for all tries: what the server already started isn't started again.
+  const [requestId] = useState(() => crypto.randomUUID())
+  return (
+    <div className={styles.start}>
+      {agreements && (
+        <p className={styles.template}>
+          <span>
+            Template: <b>Working agreements</b> — seeded with this workspace's resolved operating rules and
+            posture.
+          </span>
+          <Button variant="quiet" size="small" onClick={onClearTemplate}>
+            Clear template
+          </Button>
+        </p>
+      )}
+      <TextField
+        label="Discussion name"
+        placeholder="Discussion name"
+        maxLength={160}
+        value={name}
+        onChange={event => onName(event.target.value)}
+      />
+      <SessionComposer
+        kind="discussion"
+        expanded
+        draftId="new-founder-discussion"
+        starting={busy}
+        onStart={async ({ objective, engine, model, mediaIds = [] }, isCurrent) => {
+          if (!name.trim()) throw new Error('Give this discussion a name.')
+          const { sessionId } = await start({
+            title: name,
+            openingMessage: objective,
+            ...(agreements && { template: 'working_agreements' }),
+            engine,
+            model,
+            mediaIds,
+            requestId,
+          })
+          if (isCurrent()) navigate(`/initiatives/${sessionId}`)
+        }}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,108 @@
+import type { DiscussionSummary } from '@quorvane/api-server'
+import { screen, waitFor, within } from '@testing-library/react'
+import { beforeEach, expect, it } from 'vitest'
+import { forgetDrafts } from '../../../conversation/drafts/draft-store.ts'
+import { type Answers, refusal } from '../../../testing/api-stub.ts'
+import { READY_RUNTIMES } from '../../../testing/records.ts'
+import { renderScreen } from '../../../testing/render-screen.tsx'
+import { Discussions } from './Discussions.tsx'
+
+beforeEach(forgetDrafts)
+
+const row = (own: Partial<DiscussionSummary> = {}): DiscussionSummary => ({
+  id: 'd1',
+  title: 'Price',
+  updatedAt: '2026-03-02T12:00:00.000Z',
+  runStatus: 'Completed',
+  pendingPrompts: 0,
+  archived: false,
+  lastReply: 'Raise it.',
+  surface: 'company_discussion',
+  ...own,
+})
+const open = (answers: Answers, route = '/company/discussions') =>
+  renderScreen(
+    <Discussions />,
+    {
+      getNativeRuntimes: READY_RUNTIMES,
+      listWorkspaceDiscussions: { items: [], nextCursor: null },
+      ...answers,
+    },
+    { route },
+  )
+const button = (name: string) => screen.getByRole('button', { name })
+
+it.each<[string, Partial<DiscussionSummary>, boolean]>([
+  ['Open', {}, true],
+  ['Open', { runStatus: 'Failed' }, true],
+  ['Active', { runStatus: 'Queued' }, false],
+  ['Active', { pendingPrompts: 1 }, false],
+])('reads %s for %j', async (state, own, canClose) => {
+  open({ listWorkspaceDiscussions: { items: [row(own)], nextCursor: null } })
+  expect(await screen.findByText(new RegExp(`^${state} · `))).toBeVisible()
+  expect((button('Close') as HTMLButtonElement).disabled).toBe(!canClose)
+})
+
+it('keeps a refused name with the reason, and sends what was on screen', async () => {
+  let refuse = true
+  const { user, called } = open({
+    listWorkspaceDiscussions: { items: [row({ surface: 'company_setup' })], nextCursor: null },
+    updateWorkspaceDiscussion: () => {
+      if (refuse) throw refusal('CONFLICT', 'This changed.')
+      return null as never
+    },
+  })
+  expect(await screen.findByText('Workspace intake history · Raise it.')).toBeVisible()
+  await user.click(button('Rename'))
+  const field = screen.getByRole('textbox', { name: 'New discussion name' })
+  expect(field).toHaveValue('Price')
+  await user.type(field, 's{Enter}')
+  expect(await screen.findByRole('alert')).toHaveTextContent('This changed.')
+  expect(field).toHaveValue('Prices')
+  refuse = false
+  await user.click(button('Save name'))
+  await waitFor(() => expect(screen.queryByRole('textbox')).toBeNull())
+  expect(called('updateWorkspaceDiscussion').at(-1)?.input).toEqual({
+    workspaceSlug: 'northwind',
+    sessionId: 'd1',
+    expectedUpdatedAt: row().updatedAt,
+    title: 'Prices',
+  })
+})
+
+it('begins each view at its newest page', async () => {
+  const { user } = open({
+    listWorkspaceDiscussions: ({ archived, cursor }) => ({
+      items: [row({ title: `${archived ? 'closed' : 'active'} from ${cursor ?? 'the newest'}` })],
+      nextCursor: cursor ? null : '7',
+    }),
+  })
+  await user.click(await screen.findByRole('button', { name: 'Older discussions' }))
+  expect(await screen.findByText('active from 7')).toBeVisible()
+  expect(screen.queryByRole('button', { name: 'Older discussions' })).toBeNull()
+  await user.click(within(screen.getByRole('group', { name: 'Discussion view' })).getByText('Closed'))
+  expect(await screen.findByText('closed from the newest')).toBeVisible()
+  expect(screen.queryByRole('button', { name: 'Newest discussions' })).toBeNull()
+})
+
+it('starts from the template, once it has a name', async () => {
+  const { user, called, address } = open(
+    { startWorkspaceDiscussion: { sessionId: 'new-one' } },
+    '/company/discussions?new=1',
+  )
+  await user.type(screen.getByRole('textbox', { name: 'Opening message' }), 'How do we work?')
+  const start = button('Start discussion')
+  await waitFor(() => expect(start).toBeEnabled())
+  await user.click(start)
+  expect(await screen.findByRole('alert')).toHaveTextContent('Give this discussion a name.')
+  expect(called('startWorkspaceDiscussion')).toEqual([])
+  await user.click(button('Working agreements'))
+  await user.click(start)
+  await expect.poll(address).toBe('/initiatives/new-one')
+  expect(called('startWorkspaceDiscussion')[0]?.input).toMatchObject({
+    title: 'Working agreements',
+    openingMessage: 'How do we work?',
+    template: 'working_agreements',
+    mediaIds: [],
+  })
+})
