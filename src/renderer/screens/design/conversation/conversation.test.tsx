@@ -1,11 +1,9 @@
-import type { GenerationResult, StudioSnapshot } from '@shared/studio/generation.ts'
+import type { GenerationResult } from '@shared/studio/generation.ts'
 import type { ConversationMessage, ProjectSummary } from '@shared/studio/project.ts'
 import { act, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
-import { forgetDrafts } from '../../../conversation/drafts/draft-store.ts'
-import { stubDesktop } from '../../../testing/desktop-stub.ts'
-import { renderScreen } from '../../../testing/render-screen.tsx'
-import { Design } from '../Design.tsx'
+import type { Answers } from '../../../testing/api-stub.ts'
+import { COMPANY, openDesign, projectNamed } from '../testing.tsx'
 
 const message = (id: string, more: Partial<ConversationMessage>): ConversationMessage => ({
   id,
@@ -14,32 +12,16 @@ const message = (id: string, more: Partial<ConversationMessage>): ConversationMe
   createdAt: '2026-01-01T10:00:00.000Z',
   ...more,
 })
-const COMPANY = {
-  design: { workspaceSlug: 'northwind', documentId: 'd', revision: 'r', markdown: '# Calm' },
-  context: null,
-}
 
-function open(
-  messages: ConversationMessage[] = [],
-  project: Partial<ProjectSummary> = {},
-  company: unknown = COMPANY,
-) {
-  forgetDrafts()
-  const snapshot = {
-    theme: {
-      revision: null,
-      source: null,
-      fontFaces: [],
-      codebases: [],
-      run: { running: false, error: null },
-    },
-    projects: [{ id: 'set-a', name: 'Shop', draft: null, reviewStatus: 'passed', ...project }],
-    pages: {},
-    models: [{ id: 'codex:gpt-6.2-sol', provider: 'codex' }],
-    model: 'codex:gpt-6.2-sol',
-    settings: { effort: 'low' },
-    ready: true,
-  } as unknown as StudioSnapshot
+function open({
+  messages = [],
+  draft = null,
+  answers = {},
+}: {
+  messages?: ConversationMessage[]
+  draft?: ProjectSummary['draft']
+  answers?: Answers
+} = {}) {
   let settle = (_: GenerationResult) => {}
   const generate = vi.fn(
     (_: { requestId: string }) =>
@@ -51,22 +33,15 @@ function open(
     settle({ ok: false, error: 'cancelled' })
     return true
   })
-  const { push } = stubDesktop({
-    studio: {
-      snapshot: async () => snapshot,
-      conversation: async () => messages,
-      watchProject: async () => {},
-      unwatchProject: async () => {},
-      setSetting: async () => {},
-      generate,
-      cancelGeneration,
-    },
+  const shown = openDesign({
+    snapshot: { projects: [projectNamed('set-a', { draft })] },
+    studio: { conversation: async () => messages, generate, cancelGeneration },
+    answers,
   })
   const tell = (type: string) => {
     const { requestId } = generate.mock.lastCall![0]
-    act(() => push('studio:onStream', { type, projectId: 'set-a', requestId }))
+    act(() => shown.push('studio:onStream', { type, projectId: 'set-a', requestId }))
   }
-  const shown = renderScreen(<Design />, { getStudioCompanyContext: company })
   return {
     ...shown,
     generate,
@@ -108,8 +83,12 @@ test('sends a turn with the company’s design, keeps what is typed meanwhile, a
 })
 
 test('a company that can’t be read sends nothing and keeps the words', async () => {
-  const { user, generate } = open([], {}, () => {
-    throw new Error('The server is away.')
+  const { user, generate } = open({
+    answers: {
+      getStudioCompanyContext: () => {
+        throw new Error('The server is away.')
+      },
+    },
   })
   await user.type(await box(), 'A shop')
   await user.click(screen.getByRole('button', { name: 'Send' }))
@@ -119,9 +98,14 @@ test('a company that can’t be read sends nothing and keeps the words', async (
 })
 
 test('offers a kept draft’s instruction again', async () => {
-  const draft = { status: 'recoverable', startedAt: '', instruction: 'A shop', lastErrorStage: 'checkpoint' }
+  const draft = {
+    status: 'recoverable' as const,
+    startedAt: '',
+    instruction: 'A shop',
+    lastErrorStage: 'checkpoint',
+  }
   const failed = message('1', { failure: { stage: 'checkpoint', message: 'EIO /Users/ada' } })
-  const { user, generate } = open([failed], { draft: draft as ProjectSummary['draft'] })
+  const { user, generate } = open({ messages: [failed], draft })
   expect(await screen.findByText(/^I couldn’t save the updated design/)).toBeVisible()
   await user.click(screen.getByRole('button', { name: 'Retry' }))
   await waitFor(() => expect(generate.mock.lastCall![0]).toMatchObject({ instruction: 'A shop' }))
@@ -135,7 +119,7 @@ test('answers the author’s questions as one message, and keeps answers until i
       { id: 'logo', label: 'Logo?', kind: 'file' as const },
     ],
   }
-  const { user, generate, tell, settle } = open([message('q', { questions })])
+  const { user, generate, tell, settle } = open({ messages: [message('q', { questions })] })
   await user.click(await screen.findByRole('button', { name: 'Loud' }))
   await user.upload(
     screen.getByLabelText('Logo?', { selector: 'input' }),

@@ -3,12 +3,13 @@ import { studioModelEfforts } from '@shared/agent-models.ts'
 import { STUDIO_DEFAULT_MODEL } from '@shared/studio/default-model.ts'
 import { studioFailureMessage } from '@shared/studio/failure-message.ts'
 import type { StudioAttachment, StudioSelection } from '@shared/studio/generation.ts'
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import type { ComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
 import type { DesignScreen } from '../design-screen.ts'
 import { saveSettings } from '../open-project.ts'
 import { safeMessage } from '../studio/bridge.ts'
 import { useCompanyDesignDocument } from '../studio/company-design.ts'
+import { useShown } from '../studio/shown.ts'
 import { useMessages } from './messages.data.ts'
 import { useStagedFiles } from './staged-files.ts'
 
@@ -41,14 +42,7 @@ export function useDesignTalk(screen: DesignScreen) {
     now.current = screen
   })
   const submission = useRef(0)
-  const shown = useRef(false)
-  useEffect(() => {
-    shown.current = true
-    return () => {
-      shown.current = false
-      submission.current++
-    }
-  }, [])
+  const shown = useShown()
 
   async function runTurn(
     text: string,
@@ -59,7 +53,7 @@ export function useDesignTalk(screen: DesignScreen) {
     if (!projectId || screen.isLocked() || (!text && attachments.length === 0)) return
     const number = ++submission.current
     const scope = scopeOf(now.current)
-    const isDropped = () => submission.current !== number
+    const isDropped = () => submission.current !== number || !shown.current
     let context: Awaited<ReturnType<typeof readCompany>>
     screen.setPreparing(true)
     try {

@@ -1,13 +1,210 @@
+import { X } from 'lucide-react'
+import { useState } from 'react'
+import { Button, IconButton } from '../../../components/Button.tsx'
 import { StudioSelect } from '../../../components/StudioSelect.tsx'
 import type { DesignScreen } from '../design-screen.ts'
+import { bridge, safeMessage } from '../studio/bridge.ts'
+import { useOpenDesignHandoff, useWorkspaceDesigns } from '../studio/designs.data.ts'
+import { useShown } from '../studio/shown.ts'
+import { useImportDesign, useImportedCanvases } from './imports.ts'
+import { NameField } from './NameField.tsx'
+import { designOf, optionOf, projectOptions } from './project-options.ts'
+import styles from './projects.module.css'
 
-export const ProjectControls = ({ screen }: { screen: DesignScreen }) => (
-  <StudioSelect
-    ariaLabel="Project"
-    placeholder="Project"
-    value={screen.project?.id ?? ''}
-    options={screen.snapshot.projects.map(({ id, name }) => ({ value: id, label: name }))}
-    disabled={screen.locked}
-    onChange={id => screen.isLocked() || screen.openProject(id)}
-  />
+const waitBefore = (locked: boolean, doing: string) =>
+  locked ? `Wait for the design turn to prepare before ${doing}` : undefined
+
+export function ProjectControls({ screen }: { screen: DesignScreen }) {
+  const { project, snapshot, locked } = screen
+  const [note, setNote] = useState<string | null>(null)
+  const importDesign = useImportDesign(screen, setNote)
+  useImportedCanvases(screen, setNote)
+  return (
+    <>
+      <ProjectSelect screen={screen} />
+      <NewProject screen={screen} tell={setNote} />
+      <Button
+        variant="quiet"
+        data-tooltip="Import a Claude Design export folder as a new project"
+        busy={importDesign.importing}
+        busyLabel="Importing…"
+        disabled={locked}
+        onClick={() => void importDesign.run()}
+      >
+        Import
+      </Button>
+      {project && snapshot.projects.length > 1 && (
+        <DeleteProject key={project.id} screen={screen} projectId={project.id} tell={setNote} />
+      )}
+      {note && (
+        <span role="status" title={note} className={styles.note}>
+          {note}
+        </span>
+      )}
+    </>
+  )
+}
+
+function ProjectSelect({ screen }: { screen: DesignScreen }) {
+  const { project, snapshot, locked } = screen
+  const { designs } = useWorkspaceDesigns()
+  const { open, opening, failure } = useOpenDesignHandoff()
+  const shown = useShown()
+  const [renaming, setRenaming] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+
+  const choose = async (option: string) => {
+    if (screen.isLocked()) return
+    const jobId = designOf(option)
+    if (!jobId) return screen.openProject(option)
+    const projectId = await open(jobId)
+    if (!projectId || !shown.current) return
+    await screen.refresh()
+    if (shown.current) screen.openProject(projectId)
+  }
+  const rename = async (name: string) => {
+    if (!project) return
+    try {
+      await bridge().renameProject(project.id, name)
+      setRenaming(false)
+      setError(null)
+      await screen.refresh()
+    } catch (failed) {
+      setError(safeMessage(failed))
+    }
+  }
+
+  if (renaming)
+    return (
+      <>
+        <NameField
+          label="Project name"
+          initial={project?.name ?? ''}
+          disabled={locked}
+          blank
+          onSave={rename}
+          onClose={() => setRenaming(false)}
+        />
+        {error && <Alert>{error}</Alert>}
+      </>
+    )
+  const startRenaming = () => project && !locked && !opening && setRenaming(true)
+  return (
+    <>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the select inside has the focus */}
+      <span
+        className={styles.select}
+        data-tooltip={
+          waitBefore(locked, 'switching projects') ?? 'Double-click or F2 to rename this design project'
+        }
+        onDoubleClick={startRenaming}
+        onKeyDown={press => press.key === 'F2' && startRenaming()}
+      >
+        <StudioSelect
+          ariaLabel="Project"
+          placeholder="Project"
+          value={opening ? optionOf(opening) : (project?.id ?? '')}
+          options={projectOptions(snapshot.projects, designs)}
+          disabled={locked || opening !== null}
+          onChange={option => void choose(option)}
+        />
+      </span>
+      {failure && <Alert>{failure.message}</Alert>}
+    </>
+  )
+}
+
+const Alert = ({ children }: { children: string }) => (
+  <span role="alert" className={styles.failure}>
+    {children}
+  </span>
 )
+
+type Tell = (note: string | null) => void
+
+function NewProject({ screen, tell }: { screen: DesignScreen; tell: Tell }) {
+  const [naming, setNaming] = useState(false)
+  const shown = useShown()
+  const create = async (name: string) => {
+    try {
+      const { id } = await bridge().createProject(name, screen.workspaceSlug)
+      if (!shown.current) return
+      await screen.refresh()
+      if (!shown.current) return
+      screen.openProject(id)
+      setNaming(false)
+    } catch (error) {
+      tell(safeMessage(error))
+    }
+  }
+  if (naming)
+    return (
+      <NameField
+        label="Project name"
+        disabled={screen.locked}
+        onSave={create}
+        onClose={() => setNaming(false)}
+      />
+    )
+  return (
+    <Button
+      variant="quiet"
+      disabled={screen.locked}
+      data-tooltip={waitBefore(screen.locked, 'creating a project')}
+      onClick={() => setNaming(true)}
+    >
+      + Project
+    </Button>
+  )
+}
+
+interface DeleteProps {
+  screen: DesignScreen
+  projectId: string
+  tell: Tell
+}
+
+/** Two presses; leaving the button between them takes the first one back. */
+function DeleteProject({ screen, projectId, tell }: DeleteProps) {
+  const { locked, generation } = screen
+  const [armed, setArmed] = useState(false)
+  const [deleting, setDeleting] = useState(false)
+  const disarm = () => setArmed(false)
+  const remove = async () => {
+    if (screen.isLocked()) return
+    if (!armed) return setArmed(true)
+    setDeleting(true)
+    try {
+      const isGone = await bridge().deleteProject(projectId)
+      await screen.refresh()
+      if (!isGone) tell('The project was not deleted.')
+      else screen.openProject(null)
+    } catch (error) {
+      tell(safeMessage(error))
+    } finally {
+      setDeleting(false)
+      disarm()
+    }
+  }
+  const leave = { onBlur: disarm, onPointerLeave: disarm }
+  const disabled = locked || generation.busy
+  if (armed)
+    return (
+      <Button autoFocus variant="danger" disabled={disabled} busy={deleting} onClick={remove} {...leave}>
+        Delete project?
+      </Button>
+    )
+  return (
+    <IconButton
+      label="Delete project"
+      data-tooltip={
+        waitBefore(locked, 'deleting a project') ??
+        (generation.busy ? 'Stop the design turn before deleting this project' : undefined)
+      }
+      disabled={disabled}
+      onClick={remove}
+    >
+      <X aria-hidden="true" />
+    </IconButton>
+  )
+}

@@ -1,0 +1,66 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { useUpsertCompanyDoc } from '../../../data/company-docs.data.ts'
+import type { DesignScreen } from '../design-screen.ts'
+import { bridge } from '../studio/bridge.ts'
+import { useShown } from '../studio/shown.ts'
+import { canvasesNote, importNote, UNREAD_CANVASES } from './project-options.ts'
+
+type Tell = (note: string | null) => void
+
+export function useImportDesign(screen: DesignScreen, tell: Tell) {
+  const [importing, setImporting] = useState(false)
+  const fileDocument = useUpsertCompanyDoc()
+  const shown = useShown()
+
+  const run = async () => {
+    if (importing || screen.isLocked()) return
+    setImporting(true)
+    tell(null)
+    try {
+      const result = await bridge().importDesign(screen.workspaceSlug)
+      if (!shown.current || 'cancelled' in result) return
+      if (!result.ok) return tell(result.error || 'Import failed')
+      const note = importNote(result)
+      tell(note)
+      await screen.refresh()
+      if (!shown.current) return
+      screen.openProject(result.projectId)
+      const { name, designRulesMarkdown } = result
+      if (designRulesMarkdown)
+        await fileDocument(`Design Rules — ${name}`, designRulesMarkdown, ['design']).catch(() =>
+          tell(`${note} · design-doc filing failed`),
+        )
+    } catch {
+      tell('Import failed')
+    } finally {
+      setImporting(false)
+    }
+  }
+  return { importing, run }
+}
+
+/** Projects whose canvases were read, or are being read, since the application started. */
+const decomposedProjects = new Set<string>()
+
+/** An import's canvases are read when it is first open; a read that failed is tried at the next opening. */
+export function useImportedCanvases({ project, refresh }: DesignScreen, tell: Tell) {
+  const projectId = project?.id
+  const pending = project?.canvasesPending ?? 0
+  const read = useEffectEvent(async (id: string) => {
+    tell('Reading imported canvases…')
+    try {
+      const result = await bridge().decomposeImport(id)
+      if (!result.ok) decomposedProjects.delete(id)
+      tell(canvasesNote(result))
+    } catch {
+      decomposedProjects.delete(id)
+      tell(UNREAD_CANVASES)
+    }
+    await refresh()
+  })
+  useEffect(() => {
+    if (!projectId || pending === 0 || decomposedProjects.has(projectId)) return
+    decomposedProjects.add(projectId)
+    void read(projectId)
+  }, [projectId, pending])
+}

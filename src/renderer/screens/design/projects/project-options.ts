@@ -1,0 +1,47 @@
+import type { WorkspaceDesign } from '@quorvane/api-server'
+import type { DecomposeResult, ImportResult } from '@shared/studio/generation.ts'
+import type { ProjectSummary } from '@shared/studio/project.ts'
+import type { SelectOption } from '../../../components/StudioSelect.tsx'
+
+const DESIGN = 'design:'
+
+/** The initiative's design that an option stands for; null for a project of this machine. */
+export const designOf = (option: string) => (option.startsWith(DESIGN) ? option.slice(DESIGN.length) : null)
+export const optionOf = (jobId: string) => DESIGN + jobId
+
+type Project = Pick<ProjectSummary, 'id' | 'name' | 'handoff'>
+
+/** What this machine holds, then the initiatives' designs that it doesn't hold yet. */
+export function projectOptions(
+  projects: readonly Project[],
+  designs: readonly WorkspaceDesign[],
+): SelectOption[] {
+  const isHere = ({ projectId, checkpoint }: WorkspaceDesign) =>
+    projects.some(
+      ({ id, handoff }) =>
+        id === projectId || (handoff?.projectId === projectId && handoff.checkpoint === checkpoint),
+    )
+  return [
+    ...projects.map(({ id, name }) => ({ value: id, label: name })),
+    ...designs
+      .filter(design => !isHere(design))
+      .map(({ jobId, title }) => ({ value: optionOf(jobId), label: title, hint: 'Initiative design' })),
+  ]
+}
+
+export function importNote({ name, pages, theme, warnings }: Extract<ImportResult, { ok: true }>): string {
+  const count = warnings.length
+  return [
+    `${name}: ${pages} pages`,
+    ...(theme === 'reading' ? ['reading the theme'] : []),
+    ...(count > 0 ? [`${count} ${count === 1 ? 'warning' : 'warnings'}`] : []),
+  ].join(' · ')
+}
+
+export const UNREAD_CANVASES = 'Imported canvases could not be read.'
+
+export function canvasesNote({ ok, error, warnings }: DecomposeResult): string | null {
+  if (!ok) return error ?? UNREAD_CANVASES
+  const [first, ...more] = warnings
+  return first === undefined ? null : more.length > 0 ? `${first} (${more.length} more)` : first
+}
