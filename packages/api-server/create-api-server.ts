@@ -4,6 +4,9 @@ import { nodeHTTPRequestHandler } from '@trpc/server/adapters/node-http'
 import { authRoutes, type Mailer } from './auth/auth-routes.ts'
 import { terminalMailer } from './auth/mailers.ts'
 import { type Account, findSession } from './auth/sessions.ts'
+import { keepTime } from './automations/begin-due-runs.ts'
+import { completeBuiltInAgents } from './automations/built-in-agents.ts'
+import { receiveEvent } from './automations/receive-event.ts'
 import type { Context, Services } from './context.ts'
 import { recoverExecutions } from './decisions/execution.ts'
 import { type Executor, executorsOf } from './decisions/executor.ts'
@@ -57,6 +60,7 @@ const LARGEST_CALL = 128 * 1024 ** 2
 
 export function createApiServer(options: ApiServerOptions): ApiServer {
   const store = new Store(options.folder, options.now ?? (() => new Date()))
+  const key = openKey(options.folder)
   const services: Services = {
     store,
     runners: new RunnerHub(store, {
@@ -66,9 +70,9 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
     executors: executorsOf(options.executors ?? EXECUTORS),
     dispatchWaitMs: options.dispatchWaitMs ?? 8000,
     readWebsite: options.readWebsite ?? readCompanyWebsite,
+    serverKey: key,
     minimumClientVersion: options.minimumClientVersion ?? '0.1.0',
   }
-  const key = openKey(options.folder)
   /** Answers under way, with the session that asked. */
   const open = new Map<ServerResponse, string | null>()
   const endStreams = (ends: (sessionId: string | null) => boolean) => {
@@ -97,6 +101,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
     if (refusal) return answerJson(response, 403, { message: refusal, error: refusal })
     if (path === '/own-server') return answerProof(key, request, response)
     if (path.startsWith('/api/auth/')) return auth(path.slice('/api/auth/'.length), request, response)
+    if (path === '/events' && request.method === 'POST') return receiveEvent(services, request, response)
     const account = () => {
       const session = findSession(store, tokenOf(request))
       if (session) open.set(response, session.id)
@@ -147,6 +152,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
     contextOf: request => contextOf(request, sessionOf(request)?.account ?? null),
   })
 
+  let stopClock = () => {}
   return {
     services,
     async listen() {
@@ -157,12 +163,15 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
       })
       services.runners.recover()
       recoverExecutions(services)
+      completeBuiltInAgents(store)
+      stopClock = keepTime(store)
       return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
     },
     /** Ends streams at once, lets answers under way finish, then closes the records. */
     async close() {
       const closed = new Promise(resolve => server.close(resolve))
       services.runners.close()
+      stopClock()
       endStreams(() => true)
       const deadline = Date.now() + 3000
       while (open.size && Date.now() < deadline) await new Promise(resolve => setTimeout(resolve, 10))

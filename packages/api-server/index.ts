@@ -1,5 +1,6 @@
 export type * from './artifacts/records.ts'
 export type * from './artifacts/workspace-artifacts.ts'
+export type * from './automations/records.ts'
 export type * from './builds/records.ts'
 export type * from './conversations/records.ts'
 export type * from './decisions/records.ts'

@@ -3,6 +3,15 @@ import { getAccountSettings, updateAccountTimezone } from './account/account-set
 import { getArtifact, getArtifactVersion, listArtifactVersions } from './artifacts/artifact-history.ts'
 import { createArtifact, listWorkspaceArtifacts, updateArtifact } from './artifacts/workspace-artifacts.ts'
 import {
+  cancelAutomationRun,
+  getAutomationConversation,
+  replyToAutomation,
+  runAutomation,
+} from './automations/automation-runs.ts'
+import { getBrief, listBriefs } from './automations/briefs.ts'
+import { listAutomations } from './automations/list-automations.ts'
+import { saveAutomation, setAutomationEnabled } from './automations/save-automation.ts'
+import {
   getBuildSession,
   listBuildSessions,
   startBuildSession,
@@ -125,6 +134,16 @@ export const appRouter = router({
   getBuildSession,
   startBuildSession,
   updateBuildSession,
+
+  listAutomations,
+  saveAutomation,
+  setAutomationEnabled,
+  runAutomation,
+  getAutomationConversation,
+  replyToAutomation,
+  cancelAutomationRun,
+  getBrief,
+  listBriefs,
 
   listDecisionQueue,
   decideAction,

@@ -1,4 +1,6 @@
 export * from './actions/index.ts'
+export * from './automations/brief.ts'
+export * from './automations/config.ts'
 export * from './executions.ts'
 export * from './operations.ts'
 export * from './work.ts'

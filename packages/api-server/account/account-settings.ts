@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { rescheduleAll } from '../automations/schedule.ts'
 import { signedIn } from '../trpc.ts'
 
 export const getAccountSettings = signedIn.query(({ ctx }): { timezone: string | null } => ({
@@ -13,9 +14,10 @@ export const timezone = z
 export const updateAccountTimezone = signedIn
   .input(z.object({ timezone }))
   .mutation(({ ctx: { store, account }, input }): void =>
-    store.write(
-      () => void store.run('UPDATE accounts SET timezone = ? WHERE id = ?', input.timezone, account.id),
-    ),
+    store.write(touch => {
+      store.run('UPDATE accounts SET timezone = ? WHERE id = ?', input.timezone, account.id)
+      rescheduleAll(store, touch, account.id)
+    }),
   )
 
 function isTimezone(name: string) {

@@ -10,7 +10,7 @@ export const saveDocument = agentTool({
   name: 'save_document',
   description:
     'Write a document that the founder can read in this conversation: a plan, notes, a measurement. Name the artifactId of an earlier document to save a new version of it.',
-  kinds: ['initiative', 'growth', 'discussion', 'setup', 'build'],
+  kinds: ['initiative', 'growth', 'discussion', 'setup', 'build', 'automation'],
   input: z.object({
     artifactId: idOf('artifacts').optional(),
     title: z.string().trim().min(1).max(300),
@@ -24,7 +24,10 @@ export const saveDocument = agentTool({
       .optional()
       .describe('What this version changes and why, in a sentence.'),
   }),
-  run({ services: { store }, touch, conversation }, { artifactId, title, type, linkKind, content, reason }) {
+  run(
+    { services: { store }, touch, run, conversation },
+    { artifactId, title, type, linkKind, content, reason },
+  ) {
     const workspaceId = conversation.workspace_id
     const known = artifactId
       ? store.get('SELECT 1 FROM artifacts WHERE id = ? AND workspace_id = ?', artifactId, workspaceId)
@@ -44,7 +47,7 @@ export const saveDocument = agentTool({
       title: `${artifactId ? 'Updated' : 'Wrote'} ${title}`,
       resourceType: 'artifact',
       resourceId: saved.artifactId,
-      metadata: { result: { versionId: saved.versionId } },
+      metadata: { runId: run.id, result: { versionId: saved.versionId } },
     })
     return saved
   },

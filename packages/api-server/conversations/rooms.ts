@@ -7,6 +7,8 @@ interface Room {
   entity: Exclude<ChangedEntity, 'resync' | 'connected'>
   /** The route under which the application opens it. */
   path: string
+  /** Nobody sits before it: its turns wait for a device as long as it takes. */
+  waits?: true
   /** How rows and records name it to the application. */
   surface?: Surface
 }
@@ -19,6 +21,7 @@ const ROOMS = {
   discussion: { ...initiative, surface: 'company_discussion' },
   setup: { ...initiative, surface: 'company_setup' },
   build: { entity: 'build', path: '/build' },
+  automation: { entity: 'automation_run', path: '/automations/runs', waits: true },
 } satisfies Record<string, Room>
 
 export type ConversationKind = keyof typeof ROOMS

@@ -3,6 +3,7 @@
 // matters: what waits is in the records, so a restart loses no work.
 import { randomUUID } from 'node:crypto'
 import type { ConversationRow } from '../conversations/conversation.ts'
+import { roomOf } from '../conversations/rooms.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import type { RunRow } from '../turns/end-turn.ts'
@@ -170,8 +171,9 @@ export class RunnerHub {
   #offer(turns: WaitingTurn[], designs: WaitingDesign[]) {
     for (const turn of turns) {
       const device = this.#worker(turn.owner_id, turn)
-      if (hindrance(device?.info)) this.#failLater(turn.id)
-      else device!.send({ kind: 'turn', executionId: turn.id })
+      if (hindrance(device?.info)) {
+        if (!roomOf(turn.kind).waits) this.#failLater(turn.id)
+      } else device!.send({ kind: 'turn', executionId: turn.id })
     }
     for (const { id, owner_id, slug } of designs) {
       // A design waits for the founder's desktop as long as it takes; the room says so.

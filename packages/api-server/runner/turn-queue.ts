@@ -1,3 +1,4 @@
+import type { ConversationKind } from '../conversations/rooms.ts'
 import type { Engine } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import { endTurn } from '../turns/end-turn.ts'
@@ -7,12 +8,13 @@ export interface WaitingTurn extends Home {
   id: string
   owner_id: string
   engine: Engine
+  kind: ConversationKind
 }
 
 /** Turns that no device has claimed yet, the oldest first; `where` narrows runs (r) and workspaces (w). */
 export const waitingTurns = (store: Store, where: string, ...values: string[]): WaitingTurn[] =>
   store.all(
-    `SELECT r.id, r.engine, w.owner_id, c.device, c.agent_session_device
+    `SELECT r.id, r.engine, c.kind, w.owner_id, c.device, c.agent_session_device
      FROM runs r JOIN conversations c ON c.id = r.conversation_id JOIN workspaces w ON w.id = r.workspace_id
      WHERE r.status = 'Queued' AND r.finished_at IS NULL AND ${where} ORDER BY r.rowid`,
     ...values,

@@ -1,6 +1,7 @@
 // A small invented company with records in every state that the screens tell apart. Everything is made by the
 // procedures that founders and devices use, so the sample can hold nothing that a real workspace could not.
 import { accountFor } from '../auth/sessions.ts'
+import { rescheduleAll } from '../automations/schedule.ts'
 import type { Services } from '../context.ts'
 import { appRouter } from '../router.ts'
 import { createCaller } from '../trpc.ts'
@@ -39,6 +40,8 @@ export async function createSample(services: Services, clock: SampleClock) {
       const { items } = await founder.listNotifications({ workspaceId })
       for (const { id } of items.slice(8)) await founder.markNotificationRead({ id })
       clock.present()
+      // They were set from the past in which the sample began.
+      store.write(touch => rescheduleAll(store, touch, account.id))
     })
   const inHand = store.all<{ id: string }>(
     `SELECT id FROM runs WHERE finished_at IS NULL AND device_id = 'sample'

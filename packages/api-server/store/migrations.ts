@@ -272,4 +272,29 @@ export const MIGRATIONS = [
   UPDATE artifacts SET type = 'studio_design_handoff' WHERE type = 'design';
   `,
   `ALTER TABLE artifacts ADD COLUMN section TEXT NOT NULL DEFAULT 'books'`,
+  `
+  CREATE TABLE automations (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    config TEXT NOT NULL, enabled INTEGER NOT NULL, next_run_at TEXT, key_salt TEXT,
+    created_at TEXT NOT NULL, updated_at TEXT NOT NULL
+  );
+  CREATE INDEX automations_of_workspace ON automations (workspace_id);
+  CREATE INDEX due_automations ON automations (next_run_at) WHERE next_run_at IS NOT NULL;
+  ALTER TABLE conversations ADD COLUMN automation_id TEXT REFERENCES automations ON DELETE CASCADE;
+  CREATE INDEX runs_of_automation ON conversations (automation_id) WHERE automation_id IS NOT NULL;
+  CREATE TABLE automation_events (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    automation_id TEXT NOT NULL REFERENCES automations ON DELETE CASCADE,
+    idempotency_key TEXT NOT NULL, type TEXT NOT NULL, occurred_at TEXT NOT NULL, payload TEXT NOT NULL,
+    conversation_id TEXT REFERENCES conversations ON DELETE CASCADE, created_at TEXT NOT NULL,
+    UNIQUE (automation_id, idempotency_key)
+  );
+  CREATE INDEX waiting_events ON automation_events (automation_id) WHERE conversation_id IS NULL;
+  CREATE INDEX events_of_run ON automation_events (conversation_id) WHERE conversation_id IS NOT NULL;
+  CREATE TABLE briefs (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    cadence TEXT NOT NULL, text TEXT NOT NULL, created_at TEXT NOT NULL
+  );
+  CREATE INDEX briefs_of_workspace ON briefs (workspace_id);
+  `,
 ]

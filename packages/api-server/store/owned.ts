@@ -3,6 +3,7 @@ import type { Store } from './store.ts'
 
 const OWNED = {
   conversations: 'conversation',
+  automations: 'automation',
   actions: 'decision',
   prompts: 'question',
   design_jobs: 'design',

@@ -48,6 +48,15 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
   await founder.steerMission({ sessionId, content: marker })
   await founder.startBuildSession({ workspaceSlug, objective: marker })
   await founder.startWorkspaceSetup({ workspaceSlug })
+  store.write(() =>
+    store.insert('briefs', {
+      id: randomUUID(),
+      workspace_id: workspaceId,
+      cadence: 'daily',
+      text: marker,
+      created_at: store.now().toISOString(),
+    }),
+  )
   const key = randomUUID()
   const at = store.now().toISOString()
   const common = { workspace_id: workspaceId, created_at: at }

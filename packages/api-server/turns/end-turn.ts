@@ -1,3 +1,4 @@
+import { keepBrief } from '../automations/keep-brief.ts'
 import { mayBegin } from '../builds/may-begin.ts'
 import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { routeOf } from '../conversations/rooms.ts'
@@ -56,6 +57,7 @@ export function endTurn(store: Store, touch: Touch, runId: string, end: TurnEnd)
   )
   const conversation = conversationById(store, run.conversation_id)
   withdrawPrompts(store, touch, run)
+  if (end.status === 'Completed') keepBrief(store, conversation, runId, lastReply(store, conversation.id))
   if (!(end.status === 'Stopped' && end.by === 'close'))
     notify(store, touch, run.workspace_id, {
       kind: KIND[end.status],

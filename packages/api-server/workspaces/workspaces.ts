@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { rm } from 'node:fs/promises'
 import { z } from 'zod'
 import { timezone } from '../account/account-settings.ts'
+import { addBuiltInAgents } from '../automations/built-in-agents.ts'
 import { uploadFolder } from '../media/uploads.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
@@ -42,6 +43,7 @@ export const createWorkspace = signedIn
         created_at: store.now().toISOString(),
       })
       store.run('UPDATE accounts SET timezone = ifnull(timezone, ?) WHERE id = ?', input.timezone, account.id)
+      addBuiltInAgents(store, id)
       touch({ workspaceId: id, entity: 'workspace', id })
     })
     return workspaceRecord(findWorkspaceById(store, account.id, id), ctx.origin)

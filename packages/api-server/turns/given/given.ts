@@ -6,6 +6,7 @@ import { describeHostTools, type HostToolRecord } from '../../host-tools/host-to
 import type { Store } from '../../store/store.ts'
 import { instructionsFor } from '../instructions/instructions.ts'
 import type { TurnSource } from '../records.ts'
+import { automationSituation } from './automation-situation.ts'
 import { companyDocuments } from './company-documents.ts'
 import { companyProfile } from './company-profile.ts'
 import { conversationGoals } from './conversation-goals.ts'
@@ -22,7 +23,7 @@ export type GivenSource = (store: Store, conversation: ConversationRow) => Given
 /** Stays the same over many turns. */
 const COMPANY: GivenSource[] = [companyProfile, companyDocuments]
 /** Changes from turn to turn. */
-const SITUATION: GivenSource[] = [initiativeSituation, taskSituation, conversationGoals]
+const SITUATION: GivenSource[] = [initiativeSituation, taskSituation, automationSituation, conversationGoals]
 
 export interface GivenToTurn {
   instructions: string

@@ -1,6 +1,7 @@
 // Who the agent of each room is, what it may decide and how it ends its turn. A change of wording that changes
 // behaviour raises the version, which every turn's receipt names.
 import type { ConversationKind } from '../../conversations/rooms.ts'
+import { automation } from './automation.ts'
 import { build } from './build.ts'
 import { discussion } from './discussion.ts'
 import { initiative } from './initiative.ts'
@@ -19,6 +20,7 @@ const OF_ROOM: Record<ConversationKind, Instructions> = {
   discussion,
   setup,
   build,
+  automation,
 }
 
 export function instructionsFor(kind: ConversationKind) {

@@ -1,28 +1,21 @@
 import { useMutation } from '@tanstack/react-query'
-import { getUntypedClient } from '@trpc/client'
 import { useRefresh } from '../../../data/refresh.ts'
-import { useTRPC, useTRPCClient } from '../../../lib/api.ts'
+import { useTRPC } from '../../../lib/api.ts'
 import { apiErrorMessage } from '../../../lib/errors.ts'
 import { useWorkspace } from '../../../lib/workspace.tsx'
 
 /** What the closing review asks of the founder: put it in people's hands, and let what it set up run. */
 export function useInitiativeCloseout() {
   const trpc = useTRPC()
-  const client = useTRPCClient()
   const refresh = useRefresh()
   const workspaceSlug = useWorkspace()?.workspaceSlug
   const onSettled = () => refresh(trpc.getMission.pathFilter())
   const release = useMutation(trpc.markInitiativeReleased.mutationOptions({ onSettled }))
-  const turnOn = useMutation({
-    // The server has no automations yet, so their procedures have no types.
-    mutationFn: (id: string) =>
-      getUntypedClient(client).mutation('setAutomationEnabled', { workspaceSlug, id, enabled: true }),
-    onSettled,
-  })
+  const turnOn = useMutation(trpc.setAutomationEnabled.mutationOptions({ onSettled }))
   const failure = turnOn.error ?? release.error
   return {
     async turnOn(id: string) {
-      if (workspaceSlug) await turnOn.mutateAsync(id)
+      if (workspaceSlug) await turnOn.mutateAsync({ workspaceSlug, id, enabled: true })
     },
     async release(missionId: string) {
       await release.mutateAsync({ missionId })

@@ -1,0 +1,72 @@
+// The founder starts a run, follows it, adds to it and stops it.
+import { z } from 'zod'
+import { conversationById } from '../conversations/conversation.ts'
+import { notFound } from '../refusal.ts'
+import { hindrance } from '../runner/hindrance.ts'
+import { owned } from '../store/owned.ts'
+import { idOf } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
+import { inWorkspace } from '../trpc.ts'
+import type { RunRow } from '../turns/end-turn.ts'
+import { openRun, speak } from '../turns/speak.ts'
+import { stopTurns } from '../turns/stop-turns.ts'
+import type { WorkspaceRow } from '../workspaces/workspace.ts'
+import { type AutomationRow, configOf, findAutomation } from './automation.ts'
+import type { AutomationConversation } from './records.ts'
+import { runsOf } from './run-record.ts'
+import { requireIdle, startRun } from './start-run.ts'
+
+export const runAutomation = inWorkspace
+  .input(z.object({ id: idOf('automations') }))
+  .mutation(({ ctx: { store, workspace }, input }): { runId: string } =>
+    store.write(touch => {
+      const automation = findAutomation(store, workspace, input.id)
+      requireIdle(store, automation.id)
+      return { runId: startRun(store, touch, automation, 'founder') }
+    }),
+  )
+
+/** By any of its runs; notifications know a conversation only by its own id. */
+const inRun = inWorkspace
+  .input(z.object({ runId: idOf('runs', 'conversations') }))
+  .use(({ ctx, input, next }) => next({ ctx: runOf(ctx.store, ctx.workspace, input.runId) }))
+
+function runOf(store: Store, workspace: WorkspaceRow, id: string) {
+  const known = store.get<{ conversation_id: string }>('SELECT conversation_id FROM runs WHERE id = ?', id)
+  const conversationId = known ? owned<RunRow>(store, workspace.owner_id, 'runs', id).conversation_id : id
+  const conversation = conversationById(store, conversationId)
+  const automation = store.get<AutomationRow>(
+    `SELECT a.* FROM automations a JOIN conversations c ON c.automation_id = a.id
+     WHERE c.id = ? AND a.workspace_id = ?`,
+    conversationId,
+    workspace.id,
+  )
+  if (!automation) throw notFound('run')
+  return { conversation, automation }
+}
+
+export const getAutomationConversation = inRun.query(
+  ({ ctx: { store, runners, account, conversation, automation } }): AutomationConversation => ({
+    automation: { id: automation.id, config: configOf(automation) },
+    conversationId: conversation.id,
+    caseId: null,
+    runs: runsOf(store, conversation, !hindrance(runners.deviceOf(account.id, conversation))),
+  }),
+)
+
+export const replyToAutomation = inRun
+  .input(z.object({ message: z.string().trim().min(1, 'Write something first.').max(12_000) }))
+  .mutation(({ ctx: { store, account, conversation, automation }, input }): { runId: string } =>
+    store.write(touch => {
+      if (!openRun(store, conversation.id)) requireIdle(store, automation.id)
+      speak(store, touch, conversation.id, { userId: account.id, content: input.message })
+      return { runId: openRun(store, conversation.id)!.id }
+    }),
+  )
+
+export const cancelAutomationRun = inRun.mutation(
+  ({ ctx: { store, runners, account, conversation } }): void => {
+    const stopped = store.write(touch => stopTurns(store, touch, conversation.id, 'founder'))
+    runners.cancel(account.id, stopped)
+  },
+)

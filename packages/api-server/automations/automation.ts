@@ -1,0 +1,33 @@
+import { type AutomationConfig, builtInOf } from '@quorvane/operating-contracts'
+import { notFound } from '../refusal.ts'
+import { owned } from '../store/owned.ts'
+import type { Store } from '../store/store.ts'
+import type { WorkspaceRow } from '../workspaces/workspace.ts'
+
+export interface AutomationRow {
+  id: string
+  workspace_id: string
+  /** `AutomationConfig` as JSON, with whatever fields other editors added. */
+  config: string
+  enabled: 0 | 1
+  next_run_at: string | null
+  /** From which the key of its signed events is made; none when it takes none. */
+  key_salt: string | null
+  created_at: string
+  updated_at: string
+}
+
+/** Observations are automations with a screen and procedures of their own. */
+export const IS_AUTOMATION = `json_extract(a.config, '$.observation') IS NULL`
+
+export const configOf = (row: Pick<AutomationRow, 'config'>) => JSON.parse(row.config) as AutomationConfig
+
+export function findAutomation(store: Store, workspace: WorkspaceRow, id: string): AutomationRow {
+  const row = owned<AutomationRow>(store, workspace.owner_id, 'automations', id)
+  if (row.workspace_id !== workspace.id || 'observation' in configOf(row)) throw notFound('automation')
+  return row
+}
+
+/** An outside system's own events; those of support sources come through their connection. */
+export const takesSignedEvents = (config: AutomationConfig) =>
+  config.kind === 'reactive' && !config.connectionId && builtInOf(config) === null

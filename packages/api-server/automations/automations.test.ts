@@ -1,0 +1,261 @@
+// Automations as the founder, the device and outside systems meet them, with a clock that the test sets.
+import { createHmac } from 'node:crypto'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { AutomationConfig } from '@quorvane/operating-contracts'
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { connect, connectDevice, startTestServer, type TestServer, until } from '../testing/test-server.ts'
+import { beginDueRuns } from './begin-due-runs.ts'
+
+let folder: string
+let server: TestServer
+let founder: Awaited<ReturnType<TestServer['founder']>>
+let time: Date
+const now = () => time
+const start = () => startTestServer({ folder, now })
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quorvane-automations-'))
+  time = new Date('2026-03-04T05:00:00Z')
+  server = await start()
+  founder = await server.founder('ada@example.com')
+})
+afterEach(async () => {
+  await server.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+const common = {
+  version: 2,
+  engine: 'claude',
+  model: 'claude-opus-5-5',
+  name: 'Digest',
+  guidance: 'Write it.',
+} as const
+const nightly = (cronExpression = '0 8 * * *'): AutomationConfig => ({
+  ...common,
+  kind: 'scheduled',
+  cronExpression,
+})
+const reactive: AutomationConfig = {
+  ...common,
+  kind: 'reactive',
+  eventSource: 'shop',
+  eventTypes: ['order.paid', 'order.lost'],
+}
+
+const save = (
+  config: AutomationConfig,
+  more: { id?: string; enabled?: boolean; rotateSigningSecret?: boolean } = {},
+) =>
+  founder.client.saveAutomation.mutate({
+    workspaceSlug: founder.workspaceSlug,
+    config,
+    enabled: true,
+    ...more,
+  })
+const list = () => founder.client.listAutomations.query({ workspaceSlug: founder.workspaceSlug })
+const read = async (id: string) => (await list()).automations.find(one => one.id === id)!
+const look = () => beginDueRuns(server.server.services.store)
+const at = (moment: string) => {
+  time = new Date(moment)
+  look()
+}
+const talk = (runId: string) =>
+  founder.client.getAutomationConversation.query({ workspaceSlug: founder.workspaceSlug, runId })
+const finish = (executionId: string) =>
+  founder.client.answerRunnerWork.mutate({ executionId, outcome: { kind: 'completed' } })
+
+describe('a schedule', () => {
+  it.each([
+    ['0 8 * * *', 'UTC', '2026-03-04T05:00:00Z', '2026-03-04T08:00:00.000Z'],
+    ['0 8 * * *', 'America/New_York', '2026-03-07T20:00:00Z', '2026-03-08T12:00:00.000Z'],
+    ['0 8 * * *', 'Europe/Copenhagen', '2026-03-28T20:00:00Z', '2026-03-29T06:00:00.000Z'],
+    ['30 7 * * 1-5', 'Europe/Copenhagen', '2026-03-06T20:00:00Z', '2026-03-09T06:30:00.000Z'],
+  ])('%s in %s follows the founder’s clock', async (cron, timezone, from, next) => {
+    time = new Date(from)
+    const { id } = await save(nightly(cron))
+    await founder.client.updateAccountTimezone.mutate({ timezone })
+    expect((await read(id)).nextRunAt).toBe(next)
+  })
+
+  it.each(['0 8 * *', '0 25 * * *', '0 8 31 2 *', '* * * * * *'])('refuses %s', async cron => {
+    await expect(save(nightly(cron))).rejects.toThrow('This schedule never comes.')
+    expect((await list()).automations).toHaveLength(3)
+  })
+
+  it('that came several times while the server was off runs once at the next start', async () => {
+    const { id } = await save(nightly())
+    await server.close()
+    time = new Date('2026-03-07T09:00:00Z')
+    server = await start()
+    founder.client = connect(server.address, founder.token)
+    look()
+    const { recentRuns, nextRunAt } = await read(id)
+    expect(recentRuns).toMatchObject([{ status: 'Queued', objective: 'Write it.' }])
+    expect(nextRunAt).toBe('2026-03-08T08:00:00.000Z')
+  })
+
+  it('waits for a device and says so, then for the run before it', async () => {
+    const { id } = await save(nightly())
+    at('2026-03-04T08:00:01Z')
+    await new Promise(resolve => setTimeout(resolve, 150))
+    const runId = (await read(id)).latestRun!.id
+    expect((await talk(runId)).runs).toMatchObject([
+      { status: 'Queued', transcript: { activity: expect.stringContaining('Waiting for your device') } },
+    ])
+    const device = await connectDevice(founder.client)
+    const own = () => device.turns.filter(turn => turn.messages[0]?.content === 'Write it.')
+    await until(() => own().length === 1)
+    expect(own()[0]!.instructions).toContain('You do one recurring job')
+
+    at('2026-03-05T08:00:01Z')
+    at('2026-03-06T08:00:01Z')
+    expect((await read(id)).recentRuns).toHaveLength(1)
+    await finish(runId)
+    look()
+    expect((await read(id)).recentRuns).toHaveLength(2)
+  })
+
+  it('rests while the automation is off, and misses nothing by it', async () => {
+    const { id } = await save(nightly())
+    const turn = (enabled: boolean) =>
+      founder.client.setAutomationEnabled.mutate({ workspaceSlug: founder.workspaceSlug, id, enabled })
+    await turn(false)
+    at('2026-03-05T09:00:00Z')
+    await turn(true)
+    look()
+    expect(await read(id)).toMatchObject({ recentRuns: [], nextRunAt: '2026-03-06T08:00:00.000Z' })
+  })
+})
+
+describe('a run', () => {
+  it('is steered while it works, followed up afterwards, and stopped', async () => {
+    const { client, workspaceSlug } = founder
+    const device = await connectDevice(client)
+    const { id } = await save(nightly(), { enabled: false })
+    const { runId } = await client.runAutomation.mutate({ workspaceSlug, id })
+    await until(() => device.turns.length)
+    await expect(client.runAutomation.mutate({ workspaceSlug, id })).rejects.toThrow(/still at its last run/)
+    const reply = (message: string) => client.replyToAutomation.mutate({ workspaceSlug, runId, message })
+    expect(await reply('Shorter')).toEqual({ runId })
+    await client.takeRunnerMessages.mutate({ executionId: runId })
+    const { answer } = await client.callRunnerTool.mutate({
+      executionId: runId,
+      callId: 'c1',
+      name: 'save_document',
+      input: { title: 'Digest', content: 'All well' },
+    })
+    const entries = [{ kind: 'message' as const, id: 'm1', content: 'All **well**' }]
+    await client.reportRunnerTurn.mutate({ executionId: runId, entries })
+    await finish(runId)
+    const next = await reply('And Sweden?')
+    expect(next.runId).not.toBe(runId)
+    expect((await talk(next.runId)).runs).toMatchObject([
+      {
+        id: runId,
+        status: 'Completed',
+        objective: 'Write it.',
+        artifactIds: [(answer as { artifactId: string }).artifactId],
+        transcript: {
+          messages: [
+            { role: 'user', text: 'Shorter' },
+            { role: 'agent', text: 'All **well**' },
+          ],
+        },
+      },
+      { id: next.runId, artifactIds: [], transcript: { messages: [{ role: 'user', text: 'And Sweden?' }] } },
+    ])
+    await client.cancelAutomationRun.mutate({ workspaceSlug, runId: next.runId })
+    const { latestRun } = await read(id)
+    expect(latestRun).toMatchObject({ id: next.runId, status: 'Stopped' })
+
+    const { items } = await client.listNotifications.query({ workspaceId: founder.workspace.id })
+    const news = items.find(item => item.kind === 'run_finished')!
+    expect(news).toMatchObject({ title: 'Digest', body: 'All well' })
+    expect((await talk(news.route.split('/').at(-1)!)).runs).toHaveLength(2)
+    expect((await list()).latestReport).toMatchObject({ runId, title: 'Digest' })
+  })
+
+  it('of the brief agent leaves a brief, and talk about it leaves none', async () => {
+    const { client, workspaceSlug } = founder
+    await connectDevice(client)
+    const { id } = (await list()).automations.find(one => one.config.name === 'Brief')!
+    const { runId } = await client.runAutomation.mutate({ workspaceSlug, id })
+    const say = async (executionId: string, message: string, content: string) => {
+      await until(async () => (await read(id)).latestRun?.status === 'Running')
+      await client.reportRunnerTurn.mutate({
+        executionId,
+        entries: [{ kind: 'message', id: message, content }],
+      })
+      await finish(executionId)
+    }
+    await say(runId, 'b1', '# Two things need you')
+    const next = await client.replyToAutomation.mutate({ workspaceSlug, runId, message: 'Which?' })
+    await say(next.runId, 'b2', 'These.')
+    expect(await client.listBriefs.query({ workspaceSlug })).toHaveLength(1)
+    expect(await client.getBrief.query({ workspaceSlug })).toMatchObject({
+      cadence: 'daily',
+      text: '# Two things need you',
+    })
+  })
+})
+
+describe('saving', () => {
+  it('keeps fields that this editor doesn’t know, and built-in agents what they are', async () => {
+    const { id } = await save({ ...nightly(), origin: 'import' })
+    await save(nightly('0 9 * * *'), { id })
+    expect((await read(id)).config).toMatchObject({ origin: 'import', cronExpression: '0 9 * * *' })
+    const brief = (await list()).automations.find(one => one.config.name === 'Brief')!
+    await expect(save(nightly(), { id: brief.id })).rejects.toThrow('A built-in agent stays what it is.')
+    await expect(save(brief.config)).rejects.toThrow('Quorvane’s built-in agents exist already.')
+  })
+})
+
+describe('a signed event', () => {
+  const event = (more: object = {}) => ({
+    idempotencyKey: 'e1',
+    source: 'shop',
+    type: 'order.paid',
+    occurredAt: time.toISOString(),
+    payload: { order: 17 },
+    ...more,
+  })
+  async function send(id: string, key: string, body: object, sent = JSON.stringify(body)) {
+    const signature = createHmac('sha256', key).update(JSON.stringify(body)).digest('hex')
+    const headers = { 'x-qv-agent': id, 'x-qv-signature': signature }
+    return (await fetch(`${server.address}/events`, { method: 'POST', headers, body: sent })).status
+  }
+
+  it('starts a run that is told of it, once', async () => {
+    const { id, signingSecret: key = '' } = await save(reactive)
+    expect(await send(id, key, event())).toBe(202)
+    expect(await send(id, key, event())).toBe(409)
+    expect(await send(id, key, event({ idempotencyKey: 'e2' }))).toBe(202)
+    expect((await read(id)).recentRuns).toHaveLength(1)
+    const device = await connectDevice(founder.client)
+    await until(() => device.turns.length)
+    expect(device.turns[0]!.situation).toContain('{"order":17}')
+    await finish((await read(id)).latestRun!.id)
+    look()
+    expect((await read(id)).recentRuns).toHaveLength(2)
+  })
+
+  it('is refused when anything about it is wrong', async () => {
+    const { id, signingSecret: key = '' } = await save(reactive)
+    const body = event()
+    expect(await send(id, 'wrong', body)).toBe(401)
+    expect(await send('unknown', key, body)).toBe(401)
+    expect(await send(id, key, body, JSON.stringify(body).replace('17', '18'))).toBe(401)
+    expect(await send(id, key, event({ type: 'order.seen' }))).toBe(422)
+    expect(await send(id, key, event({ occurredAt: '2026-03-03T05:00:00Z' }))).toBe(400)
+    expect(await send(id, key, { idempotencyKey: 'e1' })).toBe(400)
+    expect(await save(reactive, { id })).toEqual({ id })
+    const { signingSecret } = await save(reactive, { id, rotateSigningSecret: true })
+    expect(await send(id, key, body)).toBe(401)
+    await save(reactive, { id, enabled: false })
+    expect(await send(id, signingSecret!, body)).toBe(409)
+    expect((await read(id)).recentRuns).toEqual([])
+  })
+})

@@ -1,0 +1,48 @@
+// Starts what is due. Whatever came while the server was off or the automation was busy is still due, once.
+import type { Store } from '../store/store.ts'
+import type { AutomationRow } from './automation.ts'
+import { setNextRun } from './schedule.ts'
+import { isAtWork, startRun } from './start-run.ts'
+
+export function beginDueRuns(store: Store) {
+  const due = store.all<AutomationRow>(
+    `SELECT * FROM automations WHERE enabled = 1 AND next_run_at <= ? ORDER BY next_run_at`,
+    store.now().toISOString(),
+  )
+  for (const automation of due)
+    attempt(() => {
+      if (isAtWork(store, automation.id)) return
+      store.write(touch => {
+        setNextRun(store, automation)
+        startRun(store, touch, automation, 'schedule')
+      })
+    })
+  const events = store.all<AutomationRow & { event_id: string }>(
+    `SELECT a.*, min(e.rowid), e.id AS event_id FROM automation_events e JOIN automations a ON a.id = e.automation_id
+     WHERE e.conversation_id IS NULL AND a.enabled = 1 GROUP BY a.id`,
+  )
+  for (const { event_id, ...automation } of events)
+    attempt(() => {
+      if (!isAtWork(store, automation.id))
+        store.write(touch => startRun(store, touch, automation, 'event', event_id))
+    })
+}
+
+/** One automation that can't begin, as with a time zone this system doesn't know, must not keep the others. */
+function attempt(begin: () => void) {
+  try {
+    begin()
+  } catch (cause) {
+    console.error('[automations]', cause)
+  }
+}
+
+const EVERY = 15_000
+
+/** Looks often instead of setting an alarm: alarms stand still while a computer sleeps. */
+export function keepTime(store: Store): () => void {
+  const look = () => attempt(() => beginDueRuns(store))
+  look()
+  const timer = setInterval(look, EVERY).unref()
+  return () => clearInterval(timer)
+}

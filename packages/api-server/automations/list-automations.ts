@@ -1,0 +1,61 @@
+import { builtInOf } from '@quorvane/operating-contracts'
+import type { Store } from '../store/store.ts'
+import { inWorkspace } from '../trpc.ts'
+import { firstLine, lastReply } from '../turns/end-turn.ts'
+import { type AutomationRow, configOf, IS_AUTOMATION } from './automation.ts'
+import type { AutomationList, AutomationRecord } from './records.ts'
+import { recentRunsOf } from './run-record.ts'
+import { postProgram } from './templates.ts'
+
+export const listAutomations = inWorkspace.query(({ ctx: { store, workspace } }): AutomationList => {
+  const automations = store
+    .all<AutomationRow>(
+      `SELECT a.* FROM automations a WHERE a.workspace_id = ? AND ${IS_AUTOMATION} ORDER BY a.rowid`,
+      workspace.id,
+    )
+    .map(row => automationRecord(store, row))
+  return {
+    automations,
+    templates: { postProgram },
+    // No support source and no metric can be connected yet, and so no support run waits for a review.
+    sources: [],
+    metricCatalog: [],
+    supportReviews: [],
+    latestReport: latestReport(store, automations),
+    latestBrief: latestBrief(store, workspace.id),
+  }
+})
+
+function automationRecord(store: Store, row: AutomationRow): AutomationRecord {
+  const recentRuns = recentRunsOf(store, row.id)
+  const [latest] = recentRuns
+  return {
+    id: row.id,
+    config: configOf(row),
+    status: row.enabled ? 'Active' : 'Paused',
+    nextRunAt: row.next_run_at,
+    latestRun: latest ? { id: latest.id, status: latest.status, errorMessage: latest.errorMessage } : null,
+    recentRuns,
+  }
+}
+
+function latestReport(store: Store, automations: AutomationRecord[]): AutomationList['latestReport'] {
+  const own = automations.filter(({ config }) => builtInOf(config) === null).map(({ id }) => id)
+  const run = store.get<{ runId: string; title: string; finishedAt: string; conversation: string }>(
+    `SELECT r.id AS runId, c.title, r.finished_at AS finishedAt, c.id AS conversation
+     FROM runs r JOIN conversations c ON c.id = r.conversation_id
+     WHERE c.automation_id IN (SELECT value FROM json_each(?)) AND r.status = 'Completed' ORDER BY r.rowid DESC LIMIT 1`,
+    JSON.stringify(own),
+  )
+  if (!run) return null
+  const { conversation, ...report } = run
+  return { ...report, summary: firstLine(lastReply(store, conversation)) }
+}
+
+function latestBrief(store: Store, workspaceId: string): AutomationList['latestBrief'] {
+  const brief = store.get<{ at: string; text: string }>(
+    'SELECT created_at AS at, text FROM briefs WHERE workspace_id = ? ORDER BY rowid DESC LIMIT 1',
+    workspaceId,
+  )
+  return brief ? { at: brief.at, summary: firstLine(brief.text) } : null
+}

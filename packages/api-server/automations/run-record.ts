@@ -1,0 +1,88 @@
+// A run as the founder follows it: what was asked, what was said, and what came of it.
+import type { BuildAgent } from '../builds/records.ts'
+import type { ConversationRow } from '../conversations/conversation.ts'
+import type { RunStatus } from '../records.ts'
+import type { Store } from '../store/store.ts'
+import type { RunRow } from '../turns/end-turn.ts'
+import type { AutomationRun, AutomationRunStatus, ListedRun } from './records.ts'
+
+const statusOf = (status: RunStatus): AutomationRunStatus => (status === 'AwaitingInput' ? 'Waiting' : status)
+
+const OBJECTIVE = `(SELECT m.content FROM messages m WHERE m.run_id = r.id AND m.role = 'User' ORDER BY m.rowid LIMIT 1)`
+
+export const recentRunsOf = (store: Store, automationId: string): ListedRun[] =>
+  store
+    .all<RunRow & { objective: string | null }>(
+      `SELECT r.*, ${OBJECTIVE} AS objective FROM runs r JOIN conversations c ON c.id = r.conversation_id
+       WHERE c.automation_id = ? ORDER BY r.rowid DESC LIMIT 10`,
+      automationId,
+    )
+    .map(listed)
+
+const listed = (run: RunRow & { objective: string | null }): ListedRun => ({
+  id: run.id,
+  createdAt: run.created_at,
+  status: statusOf(run.status),
+  errorMessage: run.error,
+  objective: run.objective,
+})
+
+interface Said {
+  run_id: string | null
+  role: 'User' | 'Agent'
+  user_id: string | null
+  content: string
+  created_at: string
+}
+
+export function runsOf(store: Store, conversation: ConversationRow, hasDevice: boolean): AutomationRun[] {
+  const runs = store.all<RunRow & { objective: string | null }>(
+    `SELECT r.*, ${OBJECTIVE} AS objective FROM runs r WHERE r.conversation_id = ? ORDER BY r.rowid`,
+    conversation.id,
+  )
+  const latest = runs.at(-1)?.id
+  // Guidance that the agent has not read yet belongs to the turn that will read it.
+  const said = store
+    .all<Said>('SELECT * FROM messages WHERE conversation_id = ? ORDER BY rowid', conversation.id)
+    .filter(message => message.role === 'Agent' || message.user_id)
+  const written = store.all<{ run_id: string; id: string }>(
+    `SELECT DISTINCT json_extract(metadata, '$.runId') AS run_id, resource_id AS id FROM conversation_events
+     WHERE conversation_id = ? AND resource_type = 'artifact'`,
+    conversation.id,
+  )
+  return runs.map(run => ({
+    ...listed(run),
+    finishedAt: run.finished_at,
+    artifactIds: written.filter(one => one.run_id === run.id).map(one => one.id),
+    transcript: {
+      messages: said
+        .filter(message => (message.run_id ?? latest) === run.id)
+        .map(({ role, content, created_at }) => ({
+          role: role === 'User' ? 'user' : 'agent',
+          text: content,
+          at: created_at,
+        })),
+      activity: activityOf(run, conversation, hasDevice),
+      evidenceIds: [],
+    },
+  }))
+}
+
+function activityOf({ status }: RunRow, { activity }: ConversationRow, hasDevice: boolean): string {
+  switch (status) {
+    case 'Queued':
+      return hasDevice ? 'Waiting to begin' : 'Waiting for your device. Open the Quorvane desktop app there.'
+    case 'AwaitingInput':
+      return 'Waiting for your answer under Decisions'
+    case 'Running': {
+      const lead = (JSON.parse(activity) as BuildAgent[]).find(agent => agent.role === 'lead')
+      return lead?.lines.at(-1)?.text ?? 'At work'
+    }
+    case 'Completed':
+      return 'Finished'
+    case 'Failed':
+      return 'Ended without a result'
+    case 'Stopped':
+      return 'Stopped'
+  }
+}

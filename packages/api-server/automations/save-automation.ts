@@ -1,0 +1,103 @@
+import { randomUUID } from 'node:crypto'
+import {
+  type AutomationConfig,
+  automationConfig,
+  builtInOf,
+  cronOfBrief,
+} from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import { chooseModel } from '../engine-models.ts'
+import { checked, Refusal } from '../refusal.ts'
+import { idOf } from '../store/record-id.ts'
+import { inWorkspace } from '../trpc.ts'
+import { type AutomationRow, configOf, findAutomation, takesSignedEvents } from './automation.ts'
+import { newSalt, signingKey } from './event-signature.ts'
+import { setNextRun } from './schedule.ts'
+
+const EXAMPLE = {
+  version: 2,
+  name: 'Digest',
+  engine: 'claude',
+  model: 'claude-opus-5-5',
+  guidance: 'Write a digest.',
+  kind: 'scheduled',
+  cronExpression: '0 8 * * *',
+}
+
+export const saveAutomation = inWorkspace
+  .input(
+    z.object({
+      id: idOf('automations').optional(),
+      // Its ids name records of outside sources, which the run itself looks up in its own workspace.
+      config: z.custom<AutomationConfig>(value => typeof value === 'object').meta({ examples: [EXAMPLE] }),
+      enabled: z.boolean(),
+      rotateSigningSecret: z.boolean().default(false),
+    }),
+  )
+  .mutation(({ ctx, input }): { id: string; signingSecret?: string } => {
+    const { store, workspace, serverKey } = ctx
+    return store.write(touch => {
+      const known = input.id ? findAutomation(store, workspace, input.id) : null
+      const config = completed(checked(automationConfig, input.config), known && configOf(known))
+      chooseModel(config.engine, config.model)
+      const signs = takesSignedEvents(config)
+      const issues = signs && (!known?.key_salt || input.rotateSigningSecret)
+      const at = store.now().toISOString()
+      const row: AutomationRow = {
+        id: known?.id ?? randomUUID(),
+        workspace_id: workspace.id,
+        config: JSON.stringify(config),
+        enabled: input.enabled ? 1 : 0,
+        next_run_at: known?.next_run_at ?? null,
+        key_salt: issues ? newSalt() : signs ? known!.key_salt : null,
+        created_at: known?.created_at ?? at,
+        updated_at: at,
+      }
+      if (known)
+        store.run(
+          'UPDATE automations SET config = ?, enabled = ?, key_salt = ?, updated_at = ? WHERE id = ?',
+          row.config,
+          row.enabled,
+          row.key_salt,
+          at,
+          row.id,
+        )
+      else store.insert('automations', { ...row })
+      setNextRun(store, row)
+      touch({ workspaceId: workspace.id, entity: 'automation_run', id: row.id })
+      return { id: row.id, ...(issues && { signingSecret: signingKey(serverKey, row.id, row.key_salt!) }) }
+    })
+  })
+
+const FIELDS = new Set(automationConfig.options.flatMap(option => Object.keys(option.shape)))
+
+/** Keeps what this editor doesn't know, and what an agent of ours is. */
+function completed(config: AutomationConfig, known: AutomationConfig | null): AutomationConfig {
+  const builtIn = known && builtInOf(known)
+  if (builtInOf(config) !== builtIn)
+    throw new Refusal(
+      'BAD_REQUEST',
+      builtIn ? 'A built-in agent stays what it is.' : 'Quorvane’s built-in agents exist already.',
+    )
+  const unknown = Object.entries(known ?? {}).filter(([field]) => !FIELDS.has(field))
+  return {
+    ...Object.fromEntries(unknown),
+    ...config,
+    ...(builtIn && { name: known!.name }),
+    // A schedule that said something else than the brief's own times would follow the wrong one.
+    ...(config.kind === 'scheduled' && config.brief && { cronExpression: cronOfBrief(config.brief) }),
+  } as AutomationConfig
+}
+
+export const setAutomationEnabled = inWorkspace
+  .input(z.object({ id: idOf('automations'), enabled: z.boolean() }))
+  .mutation(({ ctx: { store, workspace }, input }): void =>
+    store.write(touch => {
+      const row = findAutomation(store, workspace, input.id)
+      const enabled = input.enabled ? 1 : 0
+      if (row.enabled === enabled) return
+      store.run('UPDATE automations SET enabled = ? WHERE id = ?', enabled, row.id)
+      setNextRun(store, { ...row, enabled })
+      touch({ workspaceId: workspace.id, entity: 'automation_run', id: row.id })
+    }),
+  )

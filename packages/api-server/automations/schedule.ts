@@ -1,0 +1,47 @@
+// When an automation runs next, by the clock of its founder.
+import type { AutomationConfig } from '@quorvane/operating-contracts'
+import { Cron } from 'croner'
+import { Refusal } from '../refusal.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { type AutomationRow, configOf } from './automation.ts'
+
+const NEVER = 'This schedule never comes. Choose when the agent runs.'
+
+/** Refuses what no clock can follow. */
+export function nextRun(config: AutomationConfig, timezone: string, after: Date): string | null {
+  if (config.kind !== 'scheduled') return null
+  if (config.cronExpression.split(/\s+/).length !== 5) throw new Refusal('BAD_REQUEST', NEVER)
+  let next: Date | null
+  try {
+    next = new Cron(config.cronExpression, { timezone, paused: true }).nextRun(after)
+  } catch {
+    throw new Refusal('BAD_REQUEST', NEVER)
+  }
+  if (!next) throw new Refusal('BAD_REQUEST', NEVER)
+  return next.toISOString()
+}
+
+export const timezoneOf = (store: Store, workspaceId: string) =>
+  store.get<{ timezone: string | null }>(
+    'SELECT a.timezone FROM accounts a JOIN workspaces w ON w.owner_id = a.id WHERE w.id = ?',
+    workspaceId,
+  )?.timezone ?? 'UTC'
+
+/** Sets the next time of everything that an account has on a schedule, from now on. */
+export function rescheduleAll(store: Store, touch: Touch, accountId: string) {
+  const rows = store.all<AutomationRow>(
+    `SELECT a.* FROM automations a JOIN workspaces w ON w.id = a.workspace_id
+     WHERE w.owner_id = ? AND a.enabled = 1 AND a.next_run_at IS NOT NULL`,
+    accountId,
+  )
+  for (const row of rows) setNextRun(store, row)
+  for (const workspaceId of new Set(rows.map(row => row.workspace_id)))
+    touch({ workspaceId, entity: 'automation_run' })
+}
+
+export const setNextRun = (store: Store, row: AutomationRow) =>
+  store.run(
+    'UPDATE automations SET next_run_at = ? WHERE id = ?',
+    row.enabled ? nextRun(configOf(row), timezoneOf(store, row.workspace_id), store.now()) : null,
+    row.id,
+  )

@@ -1,0 +1,44 @@
+// Every run is a conversation of its own; an automation is at one thing at a time.
+import { createConversation } from '../conversations/open-conversation.ts'
+import { Refusal } from '../refusal.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { openRun, speak } from '../turns/speak.ts'
+import { type AutomationRow, configOf } from './automation.ts'
+
+export type Trigger = 'schedule' | 'event' | 'founder'
+
+export const isAtWork = (store: Store, automationId: string) =>
+  !!store.get(
+    `SELECT 1 FROM conversations c JOIN runs r ON r.conversation_id = c.id
+     WHERE c.automation_id = ? AND r.finished_at IS NULL`,
+    automationId,
+  )
+
+export function requireIdle(store: Store, automationId: string) {
+  if (isAtWork(store, automationId))
+    throw new Refusal('CONFLICT', 'This agent is still at its last run. Wait until it ends, or stop it.')
+}
+
+/** Begins a run with the saved prompt as it stands now, and answers its id. */
+export function startRun(
+  store: Store,
+  touch: Touch,
+  automation: AutomationRow,
+  trigger: Trigger,
+  eventId?: string,
+) {
+  const { name, engine, model, guidance } = configOf(automation)
+  const conversationId = createConversation(store, {
+    workspaceId: automation.workspace_id,
+    kind: 'automation',
+    title: name,
+    objective: guidance,
+    engine,
+    model,
+  })
+  store.run('UPDATE conversations SET automation_id = ? WHERE id = ?', automation.id, conversationId)
+  if (eventId)
+    store.run('UPDATE automation_events SET conversation_id = ? WHERE id = ?', conversationId, eventId)
+  speak(store, touch, conversationId, { userId: null, content: guidance }, trigger)
+  return openRun(store, conversationId)!.id
+}
