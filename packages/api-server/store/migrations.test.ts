@@ -40,6 +40,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'aaca8f9223ba61ce',
     '9e4bd5286c5c6acb',
     'c6005b6b33500b2a',
+    '5bd1ab696e113ad5',
   ])
 })
 
