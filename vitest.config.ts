@@ -2,6 +2,9 @@ import { defineConfig } from 'vitest/config'
 
 const resolve = { tsconfigPaths: true }
 
+/** For a busy machine: many tests start processes, and only a failing one waits this long. */
+const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } } }
+
 export default defineConfig({
   test: {
     projects: [
@@ -12,7 +15,7 @@ export default defineConfig({
           environment: 'node',
           include: ['src/{main,preload,shared}/**/*.test.ts', 'packages/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts', '**/node_modules/**'],
-          testTimeout: 20_000,
+          ...patience,
         },
       },
       {
@@ -24,7 +27,7 @@ export default defineConfig({
           setupFiles: ['src/renderer/testing/setup.ts'],
           pool: 'threads',
           isolate: false,
-          testTimeout: 20_000,
+          ...patience,
         },
       },
       {
@@ -34,9 +37,7 @@ export default defineConfig({
           name: 'browser',
           environment: 'node',
           include: ['tests/**/*.test.ts', 'packages/**/*.browser.test.ts', 'src/main/**/*.browser.test.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-          expect: { poll: { timeout: 15_000 } },
+          ...patience,
           maxWorkers: 4,
           // After the others: these measure patience in seconds and want the cores to themselves.
           sequence: { groupOrder: 1 },

@@ -5,7 +5,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import { ended, freePort } from './open-application.ts'
 
 const folder = mkdtempSync(path.join(tmpdir(), 'quorvane-start-'))
@@ -36,7 +36,7 @@ test('two starts at the same moment share one server, and both end when they are
   const port = await freePort()
   const both = [start(port), start(port)]
   for (const { says } of both)
-    await vi.waitFor(() => expect(says.text).toContain('Open http://127.0.0.1'), { timeout: 20_000 })
+    await expect.poll(() => says.text, { timeout: 50_000 }).toContain('Open http://127.0.0.1')
   for (const { launcher } of both) launcher.kill('SIGTERM')
   await Promise.all(both.map(({ launcher }) => ended(launcher)))
   await expect(fetch(`http://127.0.0.1:${port}`)).rejects.toThrow()

@@ -1,7 +1,7 @@
 import { request } from 'node:http'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it } from 'vitest'
 import type { HostTool } from '../engines/engine.ts'
 import { createNativePlannerMcpServer, type ToolServer } from './tool-server.ts'
 
@@ -76,7 +76,7 @@ it('ends what a caller asked for when the caller is gone', async () => {
   await new Promise(done => setTimeout(done, 200))
   await client.close()
   await call
-  await vi.waitFor(() => expect(aborted).toBe(true))
+  await expect.poll(() => aborted).toBe(true)
 })
 
 it.each([

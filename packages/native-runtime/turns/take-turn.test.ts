@@ -181,17 +181,17 @@ describe('while the agent works', () => {
     const sessionId = await start()
     const first = await nth(1)
     await client.steerMission.mutate({ sessionId, content: 'In Denmark' })
-    await vi.waitFor(() => expect(first.steered.map(message => message.text)).toEqual(['In Denmark']))
+    await expect.poll(() => first.steered.map(message => message.text)).toEqual(['In Denmark'])
     takesWords = false
     await client.steerMission.mutate({ sessionId, content: 'And Sweden' })
-    await vi.waitFor(() => expect(first.refused).toHaveLength(1))
-    await vi.waitFor(async () => expect((await read(sessionId)).queued).toHaveLength(1))
+    await expect.poll(() => first.refused).toHaveLength(1)
+    await expect.poll(async () => (await read(sessionId)).queued).toHaveLength(1)
     takesWords = true
     await client.steerMission.mutate({ sessionId, content: 'But not Norway' })
-    await vi.waitFor(() => expect(first.steered.at(-1)?.text).toBe('And Sweden\n\nBut not Norway'))
+    await expect.poll(() => first.steered.at(-1)?.text).toBe('And Sweden\n\nBut not Norway')
     takesWords = false
     await client.steerMission.mutate({ sessionId, content: 'Nor Finland' })
-    await vi.waitFor(() => expect(first.refused).toHaveLength(2))
+    await expect.poll(() => first.refused).toHaveLength(2)
     first.end()
     const second = await nth(2)
     expect(second.turn.message.text).toMatch(/New message\nNor Finland$/)
@@ -220,7 +220,7 @@ describe('while the agent works', () => {
     const sessionId = await start()
     const { host, end } = await nth(1)
     const asked = host.ask({ id: 'q', asks: 'question', toolName: 'Ask', input: {} })
-    await vi.waitFor(async () => expect((await read(sessionId)).pendingPrompts).toHaveLength(1))
+    await expect.poll(async () => (await read(sessionId)).pendingPrompts).toHaveLength(1)
     const port = Number(new URL(server.address).port)
     const { folder } = server
     await server.server.close()

@@ -34,7 +34,7 @@ test('the window follows the files of one project at a time', async () => {
       write(id)
       expect(told()).toContainEqual(live(id))
     },
-    { interval: 300, timeout: 5000 },
+    { interval: 300, timeout: 15_000 },
   )
   await invoke('watchProject', other)
   await invoke('unwatchProject', id)
@@ -45,7 +45,7 @@ test('the window follows the files of one project at a time', async () => {
       write(other)
       expect(told()).toContainEqual(live(other))
     },
-    { interval: 300, timeout: 5000 },
+    { interval: 300, timeout: 15_000 },
   )
   expect(told()).not.toContainEqual(live(id))
   await invoke('unwatchProject', other)

@@ -1,7 +1,7 @@
 import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { temporaryFolder } from '../testing/start-application.ts'
 import { watchWorkspace } from './watch-workspace.ts'
 
@@ -31,7 +31,7 @@ test('a burst of changes is told once, sorted, without folders and hidden files'
   write('new/deep/Card.tsx')
   mkdirSync(path.join(root, 'empty'))
   rmSync(path.join(root, 'lib/old.css'))
-  await vi.waitFor(() => expect(told).toEqual([['lib/old.css', 'new/deep/Card.tsx', 'screens/Home.tsx']]))
+  await expect.poll(() => told).toEqual([['lib/old.css', 'new/deep/Card.tsx', 'screens/Home.tsx']])
   await wait(300)
   expect(told).toHaveLength(1)
 })
@@ -41,10 +41,10 @@ test('files that are replaced by a rename, as agents and restores do, stay watch
   for (let times = 1; times <= 3; times++) {
     write('.next')
     renameSync(path.join(root, '.next'), path.join(root, 'screens/Home.tsx'))
-    await vi.waitFor(() => expect(told).toHaveLength(times))
+    await expect.poll(() => told).toHaveLength(times)
   }
   write('screens/Home.tsx')
-  await vi.waitFor(() => expect(told).toEqual(Array(4).fill(['screens/Home.tsx'])))
+  await expect.poll(() => told).toEqual(Array(4).fill(['screens/Home.tsx']))
 })
 
 test('a closed watch tells nothing more', async () => {

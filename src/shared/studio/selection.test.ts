@@ -22,9 +22,9 @@ test.each([
 ])('a selection with %j: %j', (change, valid) => expect(isSelection({ ...button, ...change })).toBe(valid))
 
 test('a long path of a hostile page is judged at once', () => {
-  const started = performance.now()
+  const before = process.cpuUsage()
   expect(isSelection({ ...button, src: `${'a'.repeat(50_000)}/${' '.repeat(50_000)}!` })).toBe(false)
-  expect(performance.now() - started).toBeLessThan(500)
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(500)
 })
 
 test('takes up to twelve, with their own fields alone', () => {

@@ -1,6 +1,6 @@
 import type { CanvasSection } from '@shared/studio/canvas.ts'
 import type { StudioStreamEvent } from '@shared/studio/generation.ts'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { temporaryFolder, writeFiles } from '../../workspace/testing/project.ts'
 import { scriptedAuthor } from '../testing/author.ts'
 import { openStudio } from '../testing/studio.ts'
@@ -35,9 +35,9 @@ test('a chosen export becomes a project, whose theme is read in the background',
   expect(result).toMatchObject({ ok: true, pages: 1, theme: 'reading', designRulesMarkdown: '# Rules' })
   const { id, screens } = store.listSets()[0]!
   expect([screens[0]?.height, renders[0]?.vision]).toEqual([2000, false])
-  await vi.waitFor(() => expect(runs[0]?.asked).toMatchObject({ setId: id }))
+  await expect.poll(() => runs[0]?.asked).toMatchObject({ setId: id })
   runs[0]!.fail(new Error('No.'))
-  await vi.waitFor(() => expect(events).toEqual([{ type: 'theme-run', workspaceSlug: 'acme' }]))
+  await expect.poll(() => events).toEqual([{ type: 'theme-run', workspaceSlug: 'acme' }])
 
   const added = await studio.addPage(id, 'Pricing')
   expect(added).toEqual({ ok: true, pageId: 'screen-pricing' })

@@ -1,5 +1,5 @@
 import { writeFileSync } from 'node:fs'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { writeFiles } from '../../workspace/testing/project.ts'
 import { whenProjectIsFree } from '../project-slot.ts'
 import { openStudio } from '../testing/studio.ts'
@@ -92,14 +92,14 @@ test('nothing pulls the tree away from under a turn', async () => {
   await project()
   let finish = () => {}
   const turn = whenProjectIsFree(store.workspacePath(id), () => new Promise<void>(done => (finish = done)))
-  await vi.waitFor(() => expect(studio.deleteProject(id)).toBe(false))
+  await expect.poll(() => studio.deleteProject(id)).toBe(false)
   expect(studio.restoreProject(id, 1)).toEqual({
     ok: false,
     error: 'The designer is working on this project. Stop it before you restore a version.',
   })
   finish()
   await turn
-  await vi.waitFor(() => expect(studio.restoreProject(id, 1)).toEqual({ ok: true }))
+  await expect.poll(() => studio.restoreProject(id, 1)).toEqual({ ok: true })
   expect(studio.restoreProject(id, 7)).toEqual({ ok: false, error: 'Workspace checkpoint not found' })
   expect(studio.deleteProject(id)).toBe(true)
 })

@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ThemeRunEvent } from '@shared/studio/generation.ts'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import type { ImportedTheme } from '../../theme-reading/theme-extraction.ts'
 import { openStudio, themeProposal } from '../testing/studio.ts'
 import { createThemeOperations } from './theme-operations.ts'
@@ -24,14 +24,14 @@ test('a read that comes while another theme run works waits for its turn', async
   expect(runs.map(run => run.asked)).toEqual(['Warmer'])
   runs[0]!.fail(new Error('No.'))
   await expect(change).rejects.toThrow('No.')
-  await vi.waitFor(() => expect(runs).toHaveLength(2))
+  await expect.poll(() => runs).toHaveLength(2)
   runs[1]!.end(themeProposal('a'))
-  await vi.waitFor(() => expect(runs).toHaveLength(3))
+  await expect.poll(() => runs).toHaveLength(3)
   // The first theme of a workspace is its theme at once; the next is offered.
   expect(workspace.themeAuthority.active()).not.toBeNull()
   const next = { ...themeProposal('b', '#aa3322'), baseRevision: themes.tokens().revision }
   runs[2]!.end(next)
-  await vi.waitFor(() => expect(events).toHaveLength(2))
+  await expect.poll(() => events).toHaveLength(2)
   expect(events[0]).toEqual({ type: 'theme-run', workspaceSlug: 'acme' })
   expect(themes.tokens()).toMatchObject({ run: { running: false, error: null }, proposal: { id: 'b' } })
   expect(themes.isRunning()).toBe(false)
@@ -42,14 +42,14 @@ test('a failed read says why, and can be tried again until one succeeds', async 
   expect(() => themes.rereadImportedTheme(tell)).toThrow('There is no imported theme to read again')
   themes.readImportedTheme(imported('set-a'), tell)
   expect(() => themes.rereadImportedTheme(tell)).toThrow('A theme run is already in progress')
-  await vi.waitFor(() => expect(runs).toHaveLength(1))
+  await expect.poll(() => runs).toHaveLength(1)
   runs[0]!.fail(new Error('Nothing in /home/ada/export'))
-  await vi.waitFor(() => expect(events).toHaveLength(1))
+  await expect.poll(() => events).toHaveLength(1)
   expect(themes.tokens().run).toEqual({ running: false, error: 'Nothing in <host-path>' })
   expect(themes.rereadImportedTheme(tell).run).toEqual({ running: true, error: null })
-  await vi.waitFor(() => expect(runs[1]?.asked).toEqual(imported('set-a')))
+  await expect.poll(() => runs[1]?.asked).toEqual(imported('set-a'))
   runs[1]!.end(themeProposal('a'))
-  await vi.waitFor(() => expect(events).toHaveLength(2))
+  await expect.poll(() => events).toHaveLength(2)
   expect(() => themes.rereadImportedTheme(tell)).toThrow('There is no imported theme to read again')
 })
 
@@ -57,7 +57,7 @@ test('the end of the application ends the theme run and those that wait', async 
   const { themes, runs, tell } = openThemes()
   themes.readImportedTheme(imported('set-a'), tell)
   themes.readImportedTheme(imported('set-b'), tell)
-  await vi.waitFor(() => expect(runs).toHaveLength(1))
+  await expect.poll(() => runs).toHaveLength(1)
   await themes.stop()
   expect(runs).toHaveLength(1)
   expect(themes.isRunning()).toBe(false)

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import type { GenerationRequest, StudioStreamEvent } from '@shared/studio/generation.ts'
-import { describe, expect, test, vi } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { type AuthorStep, scriptedAuthor } from '../testing/author.ts'
 import { openStudio, PIXEL, themeProposal } from '../testing/studio.ts'
 
@@ -200,7 +200,7 @@ describe('a cancelled turn', () => {
     })
     const { ask, asked, id, studio } = await openProject([{ during: () => working }, {}])
     const first = ask(id)
-    await vi.waitFor(() => expect(asked).toHaveLength(1))
+    await expect.poll(() => asked).toHaveLength(1)
     const second = ask(id, { instruction: 'Second' })
     const third = ask(id, { instruction: 'Third' })
     studio.cancelGeneration('request-2')
@@ -225,7 +225,7 @@ describe('a cancelled turn', () => {
       },
     ])
     const turn = ask(id)
-    await vi.waitFor(() => expect(asked).toHaveLength(1))
+    await expect.poll(() => asked).toHaveLength(1)
     expect(studio.isBusy()).toBe(true)
     await studio.stop()
     expect(studio.isBusy()).toBe(false)
@@ -331,9 +331,7 @@ describe('the author is told', () => {
     expect(asked[0]).toMatchObject({ codeImport: true })
     expect(asked[0]?.tokenContextPacket).toMatch(/^# The product's own styles\n/)
     expect(set().origin).toBe('code')
-    await vi.waitFor(() =>
-      expect(runs[0]?.asked).toMatchObject({ setId: id, files: [{ rel: 'lib/theme.css' }] }),
-    )
+    await expect.poll(() => runs[0]?.asked).toMatchObject({ setId: id, files: [{ rel: 'lib/theme.css' }] })
   })
 })
 
