@@ -1,4 +1,5 @@
 import type { ComponentProps, ReactNode } from 'react'
+import { Link } from 'react-router'
 import styles from './Button.module.css'
 import { classes } from './classes.ts'
 import { Circle } from './LoadingIndicator.tsx'
@@ -47,6 +48,17 @@ export function Button({
     </button>
   )
 }
+
+interface LinkButtonProps extends Pick<ButtonProps, 'variant' | 'size' | 'children'> {
+  to: string
+}
+
+/** Looks like a button and leads somewhere. */
+export const LinkButton = ({ to, variant = 'secondary', size = 'regular', children }: LinkButtonProps) => (
+  <Link to={to} className={classes(styles.button, styles[variant], size !== 'regular' && styles[size])}>
+    <span className={styles.label}>{children}</span>
+  </Link>
+)
 
 export interface IconButtonProps extends Omit<ComponentProps<'button'>, 'aria-label'> {
   /** Its name: read aloud, and shown as its tooltip. */

@@ -1,4 +1,4 @@
-import { Link } from 'react-router'
+import { LinkButton } from '../../../components/Button.tsx'
 import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
 import { useCompanyDocument } from '../../../data/company-docs.data.ts'
 import styles from './discussions.module.css'
@@ -14,9 +14,5 @@ export function CompanyDocumentLink() {
     )
   if (loading) return <LoadingIndicator compact label="Loading company document…" />
   if (!document) return <span className={styles.dim}>No company document yet.</span>
-  return (
-    <Link to={`/artifacts/${encodeURIComponent(document.id)}`} className={styles.button}>
-      Company document
-    </Link>
-  )
+  return <LinkButton to={`/artifacts/${encodeURIComponent(document.id)}`}>Company document</LinkButton>
 }

@@ -1,4 +1,5 @@
 import { Link } from 'react-router'
+import { LinkButton } from '../../../components/Button.tsx'
 import styles from './discussions.module.css'
 
 /** What the agent wrote down in a discussion. */
@@ -15,8 +16,8 @@ export const DiscussionNotes = ({ notes }: { notes: readonly { id: string; title
         ))}
       </ul>
     )}
-    <Link to="/company" className={styles.button}>
-      Open Library working docs
-    </Link>
+    <p className={styles.library}>
+      <LinkButton to="/company">Open Library working docs</LinkButton>
+    </p>
   </>
 )

@@ -30,7 +30,7 @@ function DiscussionList() {
   const [name, setName] = useState('')
   const [agreements, setAgreements] = useState(false)
   return (
-    <>
+    <div className={styles.screen}>
       <PageTitle
         title="Discussions"
         right={
@@ -67,7 +67,7 @@ function DiscussionList() {
         />
       )}
       <Pages />
-    </>
+    </div>
   )
 }
 

@@ -1,0 +1,84 @@
+import { screen } from '@testing-library/react'
+import { expect, it } from 'vitest'
+import type { Answers } from '../../testing/api-stub.ts'
+import { actionRecord, missionSummary } from '../../testing/records.ts'
+import { renderScreen } from '../../testing/render-screen.tsx'
+import { Cic } from './Cic.tsx'
+import { buildCicOverview } from './overview.ts'
+
+const design = { jobId: 'j/1', title: 'Map', status: 'review', summary: null }
+const awaits = { latestRun: { status: 'AwaitingInput' as const, errorMessage: null } }
+const failed = { latestRun: { status: 'Failed' as const, errorMessage: ' ' } }
+const tasks = { total: 4, done: 0, waiting: 1, blocked: 2 }
+
+it.each<[string, Parameters<typeof missionSummary>[0], string[]]>([
+  ['a design', { designJobs: [design] }, ['Review design: Your design is ready']],
+  ['a reply', awaits, ['Reply: Quorvane is waiting']],
+  ['a prompt, which the queue shows', { ...awaits, pendingPrompts: 1 }, []],
+  ['an action, which the queue shows', { ...awaits, id: 'decides' }, []],
+  ['a design under way', { ...awaits, designJobs: [{ ...design, status: 'running' }] }, []],
+  [
+    'tasks and a failed turn',
+    { ...failed, tasks },
+    [
+      'Review: A task is in review',
+      'Retry in room: The latest turn failed before finishing. · 2 tasks are blocked.',
+    ],
+  ],
+  ['a closed initiative', { ...failed, stage: 'Resolved' }, []],
+  ['a discussion', { ...failed, surface: 'company_discussion' }, []],
+])('asks for the founder over %s', (_, row, words) => {
+  const { attention } = buildCicOverview(
+    [missionSummary(row)],
+    [actionRecord({ missionId: 'decides' })],
+    null,
+  )
+  expect(attention.map(item => `${item.actionLabel}: ${item.detail}`)).toEqual(
+    words.map(start => expect.stringMatching(new RegExp(`^${start}`))),
+  )
+})
+
+const intake = { surface: 'company_setup' as const }
+it.each([
+  ['nothing known yet', [], null, undefined],
+  ['no profile', [], { hasProfile: false }, '/connect'],
+  ['a profile', [], { hasProfile: true }, undefined],
+  ['an open intake', [intake], { hasProfile: true }, '/setup'],
+  ['an abandoned one', [{ ...intake, stage: 'Abandoned' as const }], null, '/connect'],
+  ['a completed one', [{ ...intake, intakeCompletedAt: 'now' }], { hasProfile: false }, undefined],
+])('leads on with the setup: %s', (_, rows, company, href) => {
+  expect(buildCicOverview(rows.map(missionSummary), [], company).attention[0]?.href).toBe(href)
+})
+
+const home = (answers: Answers) =>
+  renderScreen(<Cic />, {
+    listMissionBoard: [],
+    listDecisionQueue: [],
+    listWorkspaceArtifacts: [{ type: 'company_profile' }] as never,
+    ...answers,
+  })
+
+it('shows what waits, and five of what moves', async () => {
+  home({
+    listMissionBoard: Array.from({ length: 6 }, (_, n) =>
+      missionSummary({ id: `m${n}`, title: `Goal ${n}` }),
+    ),
+  })
+  expect(await screen.findByText('Nothing waiting on you.')).toBeVisible()
+  expect(screen.getAllByRole('link', { name: /^Goal/ })).toHaveLength(5)
+  expect(screen.getByRole('link', { name: 'View all 6 initiatives' })).toBeVisible()
+})
+
+it('reads everything again after a failure', async () => {
+  let fails = true
+  const { user } = home({
+    listDecisionQueue: () => {
+      if (fails) throw new Error('no')
+      return []
+    },
+  })
+  expect(await screen.findByRole('alert')).toHaveTextContent('Your overview couldn’t be loaded.')
+  fails = false
+  await user.click(screen.getByRole('button', { name: 'Retry' }))
+  expect(await screen.findByRole('heading', { name: 'In progress' })).toBeVisible()
+})

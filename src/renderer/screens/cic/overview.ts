@@ -1,0 +1,124 @@
+// What the home screen makes of the board, the queue and the company's documents. The decision queue stands above
+// it, so what can be decided there is not repeated here.
+import type { MissionSummary, QueueRow } from '@quorvane/api-server'
+import { type BoardMission, isClosed, isDiscussion, mapBoardMission } from '../../data/initiatives.model.ts'
+import { workspaceIntake } from '../../data/workspace-setup.model.ts'
+
+export interface AttentionItem {
+  id: string
+  kind: 'setup' | 'design' | 'reply' | 'review' | 'blocked'
+  title: string
+  detail: string
+  context?: string
+  href: string
+  actionLabel: string
+  tone: 'amb' | 'crit'
+}
+
+export interface CicOverview {
+  attention: AttentionItem[]
+  inProgress: BoardMission[]
+}
+
+/** `company` is null until its documents are known. */
+export function buildCicOverview(
+  missions: readonly MissionSummary[],
+  queue: readonly QueueRow[],
+  company: { hasProfile: boolean } | null,
+): CicOverview {
+  const open = missions.filter(row => !isClosed(row.stage) && !isDiscussion(row.surface))
+  const decides = new Set(queue.flatMap(row => (row.kind === 'action' && row.missionId) || []))
+  return {
+    attention: [...setup(missions, company), ...open.flatMap(row => attentionOf(row, decides.has(row.id)))],
+    inProgress: open.filter(row => row.latestRun?.status !== 'Failed').map(mapBoardMission),
+  }
+}
+
+function setup(
+  missions: readonly MissionSummary[],
+  company: { hasProfile: boolean } | null,
+): AttentionItem[] {
+  const intake = workspaceIntake([...missions])
+  if (intake?.completed || !(intake?.started || company?.hasProfile === false)) return []
+  const words = intake?.discussionId
+    ? {
+        title: 'Finish setup',
+        detail: 'Intake is reading what you connected and setting this workspace up.',
+        href: '/setup',
+        actionLabel: 'Open setup',
+      }
+    : {
+        title: 'Start intake',
+        detail: 'Connect your code and data, then intake reads them and writes your company’s context.',
+        href: '/connect',
+        actionLabel: 'Connect and start',
+      }
+  return [{ id: 'company-setup', kind: 'setup', tone: 'amb', ...words }]
+}
+
+const DESIGNING = ['queued', 'running', 'review']
+
+function attentionOf(row: MissionSummary, hasDecision: boolean): AttentionItem[] {
+  const title = row.title || row.objective
+  const room = `/initiatives/${row.id}`
+  const [design] = row.designJobs
+  const { waiting = 0, blocked = 0 } = row.tasks ?? {}
+  const failed = row.latestRun?.status === 'Failed'
+  const items: AttentionItem[] = []
+  if (design?.status === 'review')
+    items.push({
+      id: `design-${design.jobId}`,
+      kind: 'design',
+      title: design.title,
+      context: title,
+      detail: design.summary || 'Your design is ready to review before implementation starts.',
+      href: `${room}?review=design-${encodeURIComponent(design.jobId)}`,
+      actionLabel: 'Review design',
+      tone: 'amb',
+    })
+  const awaitsWords =
+    row.latestRun?.status === 'AwaitingInput' &&
+    !row.pendingPrompts &&
+    !row.runningBuilds &&
+    !DESIGNING.includes(design?.status ?? '') &&
+    !hasDecision
+  if (awaitsWords)
+    items.push({
+      id: `reply-${row.id}`,
+      kind: 'reply',
+      title,
+      detail: 'Quorvane is waiting for your reply to continue.',
+      href: room,
+      actionLabel: 'Reply',
+      tone: 'amb',
+    })
+  if (waiting)
+    items.push({
+      id: `review-${row.id}`,
+      kind: 'review',
+      title,
+      detail:
+        waiting === 1
+          ? 'A task is in review and waits on you.'
+          : `${waiting} tasks are in review and wait on you.`,
+      href: room,
+      actionLabel: 'Review',
+      tone: 'amb',
+    })
+  if (blocked || failed) {
+    const reasons = [
+      failed && (row.latestRun?.errorMessage?.trim() || 'The latest turn failed before finishing.'),
+      blocked > 0 && (blocked === 1 ? 'A task is blocked.' : `${blocked} tasks are blocked.`),
+    ]
+    items.push({
+      id: `blocked-${row.id}`,
+      kind: 'blocked',
+      title,
+      detail: reasons.filter(Boolean).join(' · '),
+      href: room,
+      actionLabel: failed ? 'Retry in room' : 'Review blocker',
+      tone: 'crit',
+    })
+  }
+  return items
+}
