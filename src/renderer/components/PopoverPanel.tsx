@@ -15,6 +15,8 @@ export interface PopoverPanelProps {
   /** Only where something inside closes it. */
   open?: boolean
   onOpenChange?(open: boolean): void
+  /** Escape closes it, unless this prevents the default for something nearer. */
+  onEscapeKeyDown?(press: KeyboardEvent): void
   children: ReactNode
 }
 
@@ -28,6 +30,7 @@ export const PopoverPanel = (props: PopoverPanelProps) => (
         align={props.align ?? 'end'}
         sideOffset={8}
         collisionPadding={12}
+        onEscapeKeyDown={props.onEscapeKeyDown}
         aria-label={props.label}
         className={classes(floating.popover, props.className)}
       >

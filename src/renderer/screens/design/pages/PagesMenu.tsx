@@ -1,34 +1,197 @@
-import { StudioSelect } from '../../../components/StudioSelect.tsx'
+import { Pencil, Plus, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { Button, IconButton } from '../../../components/Button.tsx'
+import { PopoverPanel } from '../../../components/PopoverPanel.tsx'
+import { formatDateTime } from '../../../lib/dates.ts'
 import type { DesignScreen } from '../design-screen.ts'
-import { isDarkMember } from '../project-view.ts'
+import { NameField } from '../projects/NameField.tsx'
+import { bridge } from '../studio/bridge.ts'
+import { type MenuEntry, pageMenu } from './page-entries.ts'
+import styles from './pages.module.css'
+
+/** What is being done to a page: named, renamed, or about to be deleted. */
+type Doing = { kind: 'create' } | { kind: 'rename' | 'delete'; id: string } | null
 
 export function PagesMenu({ screen }: { screen: DesignScreen }) {
-  const { pages, visiblePage, locked } = screen
-  const options = pages.flatMap(entry =>
-    isDarkMember(entry) ||
-    pages.find(
-      other =>
-        other.page &&
-        other.page.id === entry.page?.id &&
-        other !== entry &&
-        pages.indexOf(other) < pages.indexOf(entry),
-    )
-      ? []
-      : [{ value: entry.id, label: entry.page?.name ?? entry.name }],
-  )
-  const current = options.find(
-    ({ value }) =>
-      value === visiblePage?.id ||
-      (visiblePage?.page && pages.find(({ id }) => id === value)?.page?.id === visiblePage.page.id),
-  )
+  const { locked } = screen
+  const entries = pageMenu(screen.pages, screen.visiblePage)
+  const current = entries.find(({ isCurrent }) => isCurrent)
+  const [isOpen, setIsOpen] = useState(false)
   return (
-    <StudioSelect
-      ariaLabel="Pages"
-      placeholder="Pages"
-      value={current?.value ?? ''}
-      options={options}
-      disabled={locked}
-      onChange={id => screen.isLocked() || screen.selectPage(id)}
-    />
+    <PopoverPanel
+      label="Pages"
+      align="start"
+      className={styles.menu}
+      open={isOpen && !locked}
+      onOpenChange={setIsOpen}
+      // A name that is being typed is put away first.
+      onEscapeKeyDown={press => press.target instanceof HTMLInputElement && press.preventDefault()}
+      trigger={
+        <Button
+          className={styles.trigger}
+          disabled={locked}
+          data-tooltip={
+            locked ? 'Return to the page before switching or managing pages' : (current?.name ?? 'Pages')
+          }
+        >
+          <span>{current?.name ?? 'Pages'}</span> · {entries.length} ▾
+        </Button>
+      }
+    >
+      <PageList screen={screen} entries={entries} onClose={() => setIsOpen(false)} />
+    </PopoverPanel>
+  )
+}
+
+interface ListProps {
+  screen: DesignScreen
+  entries: MenuEntry[]
+  onClose(): void
+}
+
+function PageList({ screen, entries, onClose }: ListProps) {
+  const projectId = screen.project?.id ?? ''
+  const [doing, setDoing] = useState<Doing>(null)
+  const [pending, setPending] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+
+  /** One change at a time, and none that a turn's preparation has overtaken. */
+  const change = async (act: () => Promise<string | null>) => {
+    if (pending || screen.isLocked()) return
+    setPending(true)
+    try {
+      setError(await act())
+    } catch {
+      // What was typed stays.
+    } finally {
+      setPending(false)
+    }
+  }
+  const create = (name: string) =>
+    change(async () => {
+      const answer = await bridge().addPage(projectId, name)
+      if (!answer.ok) return answer.error || 'Could not create the page.'
+      onClose()
+      screen.selectPage(answer.pageId, projectId)
+      await screen.refresh()
+      return null
+    })
+  const rename = (id: string, name: string) =>
+    change(async () => {
+      if (!(await bridge().renamePage(projectId, id, name)))
+        return 'Could not rename the page. Finish any current draft first.'
+      setDoing(null)
+      await screen.refresh()
+      return null
+    })
+  const remove = ({ id, memberId }: MenuEntry) => {
+    if (doing?.kind !== 'delete' || doing.id !== id) return setDoing({ kind: 'delete', id })
+    void change(async () => {
+      const answer = await bridge().deletePage(projectId, memberId)
+      if (answer.ok) {
+        onClose()
+        await screen.refresh()
+        return null
+      }
+      setDoing(null)
+      return answer.error || 'Could not delete the page.'
+    })
+  }
+
+  return (
+    <>
+      {doing?.kind === 'create' ? (
+        <NameField label="Page name" disabled={false} onSave={create} onClose={() => setDoing(null)} />
+      ) : (
+        <Button variant="quiet" className={styles.create} onClick={() => setDoing({ kind: 'create' })}>
+          <Plus aria-hidden="true" />
+          New blank page
+        </Button>
+      )}
+      <ul>
+        {entries.map(entry => (
+          <li key={entry.id} className={styles.entry} data-current={entry.isCurrent || undefined}>
+            {doing?.kind === 'rename' && doing.id === entry.id ? (
+              <NameField
+                label="Page name"
+                initial={entry.name}
+                disabled={false}
+                onSave={name => rename(entry.id, name)}
+                onClose={() => setDoing(null)}
+              />
+            ) : (
+              <>
+                <button
+                  type="button"
+                  aria-current={entry.isCurrent || undefined}
+                  className={styles.choose}
+                  onClick={() => {
+                    if (pending || screen.isLocked()) return
+                    screen.selectPage(entry.memberId)
+                    onClose()
+                  }}
+                >
+                  <span>
+                    {entry.name}
+                    {entry.screens !== null && (
+                      <small>
+                        {' '}
+                        · {entry.screens} {entry.screens === 1 ? 'screen' : 'screens'}
+                      </small>
+                    )}
+                  </span>
+                  <small>
+                    {entry.updatedAt
+                      ? `Updated ${formatDateTime(entry.updatedAt)}`
+                      : 'Updated time unavailable'}
+                  </small>
+                </button>
+                <IconButton
+                  label={`Rename ${entry.name}`}
+                  data-tooltip="Rename page"
+                  onClick={() => setDoing({ kind: 'rename', id: entry.id })}
+                >
+                  <Pencil aria-hidden="true" />
+                </IconButton>
+                {(entry.isNamed || screen.project?.origin === 'import') && (
+                  <DeleteButton
+                    entry={entry}
+                    armed={doing?.kind === 'delete' && doing.id === entry.id}
+                    onClick={() => remove(entry)}
+                  />
+                )}
+              </>
+            )}
+          </li>
+        ))}
+      </ul>
+      {error && (
+        <p role="alert" className={styles.error}>
+          {error}
+        </p>
+      )}
+    </>
+  )
+}
+
+interface DeleteProps {
+  entry: MenuEntry
+  armed: boolean
+  onClick(): void
+}
+
+function DeleteButton({ entry: { name, variant }, armed, onClick }: DeleteProps) {
+  const what = variant ? `the ${variant} variant` : ''
+  return (
+    <IconButton
+      label={variant ? `Delete ${variant} variant of ${name}` : `Delete ${name}`}
+      data-tooltip={
+        armed ? `Click again to delete ${what}`.trim() : variant ? `Delete ${variant} variant` : 'Delete page'
+      }
+      data-armed={armed || undefined}
+      onClick={onClick}
+    >
+      <Trash2 aria-hidden="true" />
+    </IconButton>
   )
 }

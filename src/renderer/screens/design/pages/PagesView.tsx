@@ -1,7 +1,85 @@
+import { useMemo } from 'react'
+import { Button } from '../../../components/Button.tsx'
 import { Empty } from '../../../components/ReadState.tsx'
+import { ArtboardExport } from '../canvas/ArtboardExport.tsx'
+import { CanvasFrame } from '../canvas/CanvasFrame.tsx'
+import { canvasGestureDocument, containPreviewScroll } from '../canvas/screen-document.ts'
 import type { DesignScreen } from '../design-screen.ts'
 import type { Documents } from '../documents.ts'
+import { PannablePreviewFrame } from './PannablePreviewFrame.tsx'
+import { PAGE_ZOOMS } from './page-zoom.ts'
+import styles from './pages.module.css'
+
+/** A page at least as wide fills the view, and scrolls inside its frame. */
+const WIDE = 1024
 
 /** One page at a time. */
-export const PagesView = ({ screen }: { screen: DesignScreen; documents: Documents }) =>
-  screen.pages.length === 0 ? <Empty>Describe the first page or a complete flow.</Empty> : null
+export function PagesView({ screen, documents }: { screen: DesignScreen; documents: Documents }) {
+  const { project, visiblePage: page, zoom, setZoom } = screen
+  return (
+    <div className={styles.view}>
+      <fieldset aria-label="Zoom" className={styles.controls}>
+        {project && page && page.projectionKind !== 'empty-page' && (
+          <ArtboardExport projectId={project.id} page={page} />
+        )}
+        {PAGE_ZOOMS.map(preset => (
+          <Button
+            key={preset}
+            variant="quiet"
+            size="small"
+            aria-pressed={zoom === preset}
+            onClick={() => setZoom(preset)}
+          >
+            {preset * 100}%
+          </Button>
+        ))}
+      </fieldset>
+      <Page key={page?.id} screen={screen} documents={documents} />
+    </div>
+  )
+}
+
+function Page({ screen, documents }: { screen: DesignScreen; documents: Documents }) {
+  const { project, visiblePage: page, zoom, setZoom } = screen
+  const html = (page && documents.screens[page.id]) ?? ''
+  const isWide = page !== null && page.width >= WIDE
+  const pageId = page?.id ?? ''
+  const document = useMemo(
+    () => (isWide ? containPreviewScroll(html) : canvasGestureDocument(html, pageId)),
+    [isWide, pageId, html],
+  )
+  if (!page) return <Message title="No pages yet">Describe the first page or a complete flow.</Message>
+  const error = documents.errors[page.id]
+  if (error) return <Message title="Page could not render">{error}</Message>
+  if (page.projectionKind === 'empty-page')
+    return <Message title={page.name}>This page is empty. Describe what it should show.</Message>
+  if (!html) return <Message title="Rendering page…" />
+
+  const frame = { projectId: project?.id, document, title: page.name }
+  if (isWide) {
+    const share = `${100 / zoom}%`
+    return (
+      <CanvasFrame {...frame} style={{ width: share, height: share, scale: zoom, transformOrigin: '0 0' }} />
+    )
+  }
+  const { width, height } = page
+  return (
+    <PannablePreviewFrame width={width} height={height} zoom={zoom} bridgeId={page.id} onZoom={setZoom}>
+      <CanvasFrame {...frame} style={{ width, height, scale: zoom, transformOrigin: '0 0' }} />
+    </PannablePreviewFrame>
+  )
+}
+
+const Message = ({ title, children }: { title: string; children?: string }) => (
+  <div className={styles.message}>
+    <Empty>
+      <b>{title}</b>
+      {children && (
+        <>
+          <br />
+          {children}
+        </>
+      )}
+    </Empty>
+  </div>
+)

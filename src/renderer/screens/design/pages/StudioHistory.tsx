@@ -1,4 +1,86 @@
+import { useState } from 'react'
+import { Button } from '../../../components/Button.tsx'
+import { Chip } from '../../../components/Chip.tsx'
+import { Drawer } from '../../../components/layout/Drawer.tsx'
+import { Empty } from '../../../components/ReadState.tsx'
+import { formatDateTime } from '../../../lib/dates.ts'
 import type { DesignScreen } from '../design-screen.ts'
+import { bridge, safeMessage } from '../studio/bridge.ts'
+import styles from './pages.module.css'
 
 /** The saved versions of the selected page. */
-export const StudioHistory = (_: { screen: DesignScreen }) => null
+export function StudioHistory({ screen }: { screen: DesignScreen }) {
+  const { project, selectedPage: page, locked, generation } = screen
+  const [error, setError] = useState<string | null>(null)
+  const [restoring, setRestoring] = useState<number | null>(null)
+
+  const restore = async (checkpoint: number) => {
+    if (!project || restoring !== null || screen.isLocked()) return
+    setRestoring(checkpoint)
+    try {
+      const answer = await bridge().restoreProject(project.id, checkpoint)
+      setError(answer.ok ? null : answer.error)
+      await screen.refresh()
+    } catch (failed) {
+      setError(safeMessage(failed))
+    } finally {
+      setRestoring(null)
+    }
+  }
+
+  const versions = page?.versions ?? []
+  const active = versions.findIndex(version => version.active)
+  const current = active < 0 ? versions.length - 1 : active
+  return (
+    <Drawer
+      label="Design history"
+      title="History"
+      width={340}
+      closeLabel="Close design history"
+      onClose={() => screen.setDrawer(null)}
+    >
+      {page ? (
+        <>
+          <p className={styles.label}>Page versions · {page.page?.name ?? page.name}</p>
+          {error && (
+            <p role="alert" className={styles.error}>
+              {error}
+            </p>
+          )}
+          {versions.length === 0 && <Empty>No accepted checkpoints yet</Empty>}
+          <ol reversed className={styles.versions}>
+            {versions
+              .map((version, index) => (
+                <li key={version.n}>
+                  <p className={styles.version}>
+                    <b>V{index + 1}</b>
+                    {index === current && <Chip tone="ok">Current</Chip>}
+                    <time dateTime={version.at}>{formatDateTime(version.at)}</time>
+                  </p>
+                  <p title={version.receipt}>{version.instruction || version.receipt}</p>
+                  {version.unreadable ? (
+                    <p className={styles.error}>This version is damaged and can’t be restored.</p>
+                  ) : (
+                    index !== current && (
+                      <Button
+                        size="small"
+                        data-tooltip="Make this saved version current"
+                        disabled={locked || generation.busy}
+                        busy={restoring === version.n}
+                        onClick={() => void restore(version.n)}
+                      >
+                        Make current
+                      </Button>
+                    )
+                  )}
+                </li>
+              ))
+              .reverse()}
+          </ol>
+        </>
+      ) : (
+        <Empty>Select a page to view its history</Empty>
+      )}
+    </Drawer>
+  )
+}

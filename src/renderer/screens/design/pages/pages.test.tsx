@@ -1,0 +1,68 @@
+import { screen, waitFor } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import { openDesign, pageNamed, projectNamed } from '../testing.tsx'
+import { pageMenu } from './page-entries.ts'
+import { wheelSteps, wheelZoom } from './page-zoom.ts'
+
+const pair = (name: string) => {
+  const colorModes = { light: `${name}-light`, dark: `${name}-dark` }
+  return [pageNamed(colorModes.light, { name, colorModes }), pageNamed(colorModes.dark, { name, colorModes })]
+}
+
+test('lists a named page once, and keeps to the mode that is shown', () => {
+  const page = { id: 'flow', name: 'Flow' }
+  const [light, dark] = pair('Home')
+  const [settings, darkSettings] = pair('Settings')
+  const pages = [
+    { ...light!, page },
+    { ...dark!, page },
+    pageNamed('third', { page, updatedAt: '2026-01-02T00:00:00Z' }),
+    settings!,
+    darkSettings!,
+    pageNamed('new', { updatedAt: '2026-02-01T00:00:00Z' }),
+  ]
+  expect(pageMenu(pages, darkSettings!)).toMatchObject([
+    { name: 'new', memberId: 'new' },
+    { name: 'Flow', screens: 2, variant: null, isCurrent: false },
+    { memberId: 'Settings-dark', variant: 'dark', isCurrent: true },
+  ])
+})
+
+test('zooms by the wheel within its limits', () => {
+  expect([wheelZoom(1, 100), wheelZoom(1, -100), wheelZoom(0.3, 100)]).toEqual([0.37, 2, 0.25])
+  expect(wheelSteps({ deltaX: 0, deltaY: 8, ctrlKey: false, shiftKey: true })).toEqual({ x: 8, y: 0 })
+})
+
+const version = (n: number, active = false) => ({
+  n,
+  at: '2026-01-01T10:00:00Z',
+  instruction: `Change ${n}`,
+  receipt: '',
+  contentHash: `${n}`,
+  active,
+})
+
+test('names, deletes and restores pages, and says why not', async () => {
+  const addPage = vi.fn(async () => ({ ok: false as const, error: 'Finish the draft.' }))
+  const deletePage = vi.fn(async () => ({ ok: true as const }))
+  const restoreProject = vi.fn(async () => ({ ok: true as const }))
+  const page = pageNamed('screen-a', { name: 'Home', versions: [version(3), version(7, true)] })
+  const { user } = openDesign({
+    snapshot: { projects: [projectNamed('set-a', { origin: 'import' })], pages: { 'set-a': [page] } },
+    studio: { addPage, deletePage, restoreProject },
+  })
+  await user.click(await screen.findByRole('button', { name: /Home · 1/ }))
+  await user.click(screen.getByRole('button', { name: 'New blank page' }))
+  await user.keyboard('About{Enter}')
+  expect(await screen.findByText('Finish the draft.')).toBeVisible()
+  expect(screen.getByRole('textbox', { name: 'Page name' })).toHaveValue('About')
+  await user.keyboard('{Escape}')
+  await user.click(screen.getByRole('button', { name: 'Delete Home' }))
+  expect(deletePage).not.toHaveBeenCalled()
+  await user.click(screen.getByRole('button', { name: 'Delete Home' }))
+  await waitFor(() => expect(deletePage).toHaveBeenCalledWith('set-a', 'screen-a'))
+
+  await user.click(screen.getByRole('button', { name: 'History' }))
+  await user.click(await screen.findByRole('button', { name: 'Make current' }))
+  expect(restoreProject).toHaveBeenCalledWith('set-a', 3)
+})
