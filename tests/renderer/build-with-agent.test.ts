@@ -1,57 +1,18 @@
 // A whole Build as a founder sees it: the built interface, a real server and device, and the real Claude Code. Only
 // its model is played.
-import { execFileSync } from 'node:child_process'
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { accountFor } from '../../packages/api-server/auth/sessions.ts'
-import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/create-sample.ts'
-import { startDesktopRunner } from '../../packages/native-runtime/runner.ts'
-import type { DesktopRunner } from '../../packages/native-runtime/runtime.ts'
-import { startTestAgents, type TestAgents } from '../../packages/native-runtime/testing/test-agents.ts'
-import { goTo, heading, type Sample, startSample } from './sample-window.ts'
+import { goTo, heading } from './sample-window.ts'
+import { type SampleWithAgents, startSampleWithAgents } from './sample-with-agents.ts'
 
 vi.setConfig({ testTimeout: 180_000 })
 
-let sample: Sample
-let agents: TestAgents
-let runner: DesktopRunner
-let root: string
-
+let sample: SampleWithAgents
 beforeAll(async () => {
-  agents = await startTestAgents()
-  execFileSync('git', ['init', '--quiet', agents.folder])
-  vi.stubEnv('PATH', agents.searchPath)
-  vi.stubEnv('HOME', agents.home)
-  root = await mkdtemp(path.join(tmpdir(), 'quorvane-build-'))
-  sample = await startSample()
-  const { store } = sample.server.server.services
-  store.write(() => store.run('UPDATE workspaces SET working_directories = json_array(?)', agents.folder))
-  runner = startDesktopRunner({
-    apiUrl: sample.server.address,
-    sessionToken: await sample.server.signIn(SAMPLE_FOUNDER),
-    deviceId: 'device-1',
-    appVersion: '0.1.0',
-    capabilities: [],
-    onOperation: async () => null,
-    turnNotice: async () => null,
-    studio: async function* () {},
-    onStatus: () => {},
-    agents: {
-      accountId: accountFor(store, SAMPLE_FOUNDER).id,
-      rootForWorkspace: async id => path.join(root, id),
-    },
-  })
+  sample = await startSampleWithAgents()
 })
-afterAll(async () => {
-  await runner?.stop()
-  await sample?.close()
-  vi.unstubAllEnvs()
-  await agents?.close()
-  await rm(root, { recursive: true, force: true })
-})
+afterAll(() => sample?.close())
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const say = async (page: Page, text: string) => {
@@ -60,6 +21,7 @@ const say = async (page: Page, text: string) => {
 }
 
 test('a founder starts a Build, answers it, steers, stops and goes on', async () => {
+  const { agents } = sample
   const options = [
     { label: 'Red', description: 'Warm' },
     { label: 'Blue', description: 'Cool' },

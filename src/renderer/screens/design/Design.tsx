@@ -1,6 +1,7 @@
 import type { StudioSnapshot } from '@shared/studio/generation.ts'
 import { useEffect } from 'react'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
+import { desktopBridge } from '../../lib/desktop.ts'
 import { isPlain } from '../../lib/keys.ts'
 import { setZen, useZen } from '../../lib/zen.ts'
 import { Banners } from './Banners.tsx'
@@ -15,7 +16,18 @@ import { useSnapshot } from './studio/snapshot.ts'
 import { Toolbar } from './Toolbar.tsx'
 import { DesignTheme } from './theme/DesignTheme.tsx'
 
-export function Design() {
+/** Projects and the designer live on the founder's own machine. */
+export const Design = () =>
+  desktopBridge() ? (
+    <DesktopStudio />
+  ) : (
+    <div className={styles.elsewhere}>
+      <h1>Design</h1>
+      <p>The design studio works on your own machine. Open Quorvane’s desktop app there to design.</p>
+    </div>
+  )
+
+function DesktopStudio() {
   const { snapshot, refresh } = useSnapshot()
   if (!snapshot) return <LoadingIndicator label="Loading design workspace…" />
   return <OpenStudio snapshot={snapshot} refresh={refresh} />

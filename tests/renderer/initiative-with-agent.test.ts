@@ -1,0 +1,122 @@
+// An initiative from the first sentence to its closing review, as a founder sees it: the built interface, a real server
+// and device, and the real Claude Code. Only its model is played.
+import { readFile } from 'node:fs/promises'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { goTo } from './sample-window.ts'
+import { type SampleWithAgents, startSampleWithAgents } from './sample-with-agents.ts'
+
+vi.setConfig({ testTimeout: 240_000 })
+
+let sample: SampleWithAgents
+beforeAll(async () => {
+  sample = await startSampleWithAgents()
+})
+afterAll(() => sample?.close())
+
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).first().click()
+
+/** A field of the newest answer that has it. */
+function answered(results: string[], field: string): string {
+  const found = results.flatMap(result => new RegExp(`"${field}":\\s*"([^"]+)"`).exec(result)?.[1] ?? [])
+  if (!found.length) throw new Error(`No tool answered with ${field}: ${results.join('\n')}`)
+  return found.at(-1)!
+}
+
+test('stated, asked back, planned, approved, built and closed', async () => {
+  const { agents } = sample
+  const options = [
+    { label: 'Offices', description: 'A few large orders' },
+    { label: 'Homes', description: 'Many small ones' },
+  ]
+  agents.model.on(
+    'Sell more tea',
+    { ask: [{ question: 'To whom?', header: 'Buyers', options }] },
+    { host: 'update_initiative', input: { title: 'Tea for offices' } },
+    {
+      host: 'save_document',
+      input: { title: 'Tea plan', type: 'plan', content: '# Tea plan\n\nWrite to offices.' },
+    },
+    {
+      host: 'save_task',
+      input: {
+        fields: {
+          title: 'Write the letter',
+          description: 'One page',
+          outcome: 'A letter',
+          acceptanceCriteria: 'It fits on a page',
+          executor: 'build',
+        },
+      },
+    },
+    ({ results }) => ({
+      host: 'propose_plan',
+      input: {
+        target: 'Ten offices buy tea',
+        closeCondition: 'Ten orders are paid',
+        plan: answered(results, 'artifactId'),
+      },
+    }),
+    { say: 'The plan is ready for you.' },
+  )
+  agents.model.on(
+    'Approved: a plan',
+    ({ results }) => ({
+      host: 'propose_build',
+      input: { taskId: answered(results, 'taskId'), workingDirectory: agents.folder },
+    }),
+    { say: 'The letter can be built.' },
+  )
+  agents.model.on(
+    'Write the letter',
+    { write: path.join(agents.folder, 'letter.txt'), content: 'Dear office\n' },
+    { run: `touch ${path.join(agents.home, 'sent.txt')}` },
+    { say: 'The letter is written.' },
+  )
+  agents.model.on(
+    'Close it',
+    ({ results }) => ({
+      host: 'update_initiative',
+      input: {
+        stage: 'Verifying',
+        closingReview: {
+          summary: 'Ten offices buy tea.',
+          answers: [{ question: 'outcome', status: 'met', evidence: 'Ten paid orders' }],
+          founderSteps: [],
+          artifactId: answered(results, 'artifactId'),
+        },
+      },
+    }),
+    { say: 'That is all.' },
+  )
+
+  const { page, failures } = await sample.open()
+  await goTo(page, '/initiatives/new')
+  await page.getByRole('main').getByRole('textbox').first().fill('Sell more tea')
+  await page.locator('form [type=submit]').click()
+
+  await page.getByRole('button', { name: /^Offices/ }).click()
+  await press(page, 'Answer')
+  await page.getByText('Ten offices buy tea').first().waitFor()
+  await press(page, /^Accept/)
+  await page.getByText('The letter can be built.').waitFor()
+
+  const room = await page.evaluate(() => location.hash.slice(1))
+  await goTo(page, '/decisions')
+  await page
+    .getByRole('article', { name: /Write the letter/ })
+    .getByRole('button', { name: 'Approve' })
+    .click()
+  await page.getByText('sent.txt').first().waitFor()
+  await press(page, 'Allow once')
+  await expect
+    .poll(() => readFile(path.join(agents.folder, 'letter.txt'), 'utf8').catch(() => ''))
+    .toBe('Dear office\n')
+
+  await goTo(page, room)
+  await page.getByRole('main').getByRole('textbox').last().fill('Close it')
+  await page.keyboard.press('Control+Enter')
+  await page.getByText('Ten offices buy tea.').first().waitFor()
+  expect(failures).toEqual([])
+})
