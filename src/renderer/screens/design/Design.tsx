@@ -15,6 +15,7 @@ import { StudioHistory } from './pages/StudioHistory.tsx'
 import { useSnapshot } from './studio/snapshot.ts'
 import { Toolbar } from './Toolbar.tsx'
 import { DesignTheme } from './theme/DesignTheme.tsx'
+import { useThemeActions } from './theme/theme-actions.ts'
 
 /** Projects and the designer live on the founder's own machine. */
 export const Design = () =>
@@ -37,6 +38,7 @@ function OpenStudio({ snapshot, refresh }: { snapshot: StudioSnapshot; refresh()
   const screen = useDesignScreen(snapshot, refresh)
   const talk = useDesignTalk(screen)
   const { questions } = talk
+  const theme = useThemeActions(screen)
   const zen = useZen()
   useLeaveZen(zen)
   return (
@@ -58,7 +60,7 @@ function OpenStudio({ snapshot, refresh }: { snapshot: StudioSnapshot; refresh()
         )}
         {(!questions || questions.hidden) && <ProjectCanvas screen={screen} />}
         {screen.drawer === 'history' && !zen && <StudioHistory screen={screen} />}
-        {screen.drawer === 'theme' && <DesignTheme screen={screen} />}
+        {screen.drawer === 'theme' && <DesignTheme screen={screen} actions={theme} />}
       </div>
     </div>
   )
