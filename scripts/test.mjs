@@ -1,10 +1,8 @@
 // `npm test`: types, lint, build, unit tests, and the real application in a real browser.
 import { spawn } from 'node:child_process'
-import { installAgentTools } from '../packages/native-runtime/testing/agent-tools/install.mjs'
 import { prepare, root } from './prepare.mjs'
 
 prepare()
-installAgentTools()
 
 const run = (title, command, args) =>
   new Promise(done => {
@@ -26,6 +24,7 @@ const checks = await Promise.all([
   run('format and lint', ...tool('@biomejs/biome/bin/biome', 'check')),
   run('import directions', ...tool('dependency-cruiser/bin/dependency-cruise.mjs', 'src', 'packages')),
   run('build', process.execPath, [`${root}/scripts/build.mjs`]),
+  run('agent tools', process.execPath, [`${root}/packages/native-runtime/testing/agent-tools/install.mjs`]),
 ])
 const tests = await run('tests', ...tool('vitest/vitest.mjs', 'run'))
 process.exit([...checks, tests].every(Boolean) ? 0 : 1)
