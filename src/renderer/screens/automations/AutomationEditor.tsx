@@ -1,9 +1,178 @@
-import { LaterScreen } from '../../components/LaterScreen.tsx'
+import type { AutomationList } from '@quorvane/api-server'
+import { useState } from 'react'
+import { Link, useNavigate, useParams, useSearchParams } from 'react-router'
+import { Button } from '../../components/Button.tsx'
+import { Chip } from '../../components/Chip.tsx'
+import { CheckField } from '../../components/fields/choices.tsx'
+import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
+import { Editor, Room } from '../../components/layout/Room.tsx'
+import { TopBar } from '../../components/layout/TopBar.tsx'
+import { Failed } from '../../components/ReadState.tsx'
+import { SessionModelPicker } from '../../conversation/pickers/ModelPicker.tsx'
+import { useAutomations } from '../../data/automations.data.ts'
+import { failureMessage } from '../../lib/errors.ts'
+import styles from './AutomationEditor.module.css'
+import { AutomationSettings, AutomationWords } from './AutomationForm.tsx'
+import {
+  type AutomationDraft,
+  editDraft,
+  isBuiltIn,
+  isValid,
+  newDraft,
+  toConfig,
+} from './automation-draft.ts'
+import { type EventSetup, EventSetupPanel } from './EventSetupPanel.tsx'
+
+const BACK = { to: '/automations', label: 'Automations' }
 
 export function AutomationEditor() {
+  const { automationId } = useParams()
+  const [query] = useSearchParams()
+  const automations = useAutomations()
+  const { data, loading, error, retry, workspaceSlug } = automations
+  const scope = `${workspaceSlug} ${automationId}`
+  // Kept above the failure view, so that a read that fails for a while costs no words.
+  const [kept, setKept] = useState<{ scope: string; draft: AutomationDraft } | null>(null)
+  const saved = data?.automations.find(({ id }) => id === automationId)
+  const missing = data && automationId && !saved
+  if (loading || error || missing || !data)
+    return (
+      <Room bar={<TopBar back={BACK} title="Agent" />}>
+        {error || missing ? (
+          <>
+            <Failed
+              error={error ? `This agent couldn’t be loaded: ${error}` : 'This agent no longer exists.'}
+              {...(error && { retry, retryLabel: 'Retry' })}
+            />
+            <Link to="/automations" className={styles.link}>
+              All automations
+            </Link>
+          </>
+        ) : (
+          <LoadingIndicator label="Loading agent…" />
+        )}
+      </Room>
+    )
+  const first = () => (saved ? editDraft(saved) : draftFor(query.get('template'), data))
   return (
-    <LaterScreen title="Automation">
-      What an agent does on its own, and when, will be written here; this version can’t save it yet.
-    </LaterScreen>
+    <OpenEditor
+      key={scope}
+      automations={automations}
+      data={data}
+      byId={Boolean(automationId)}
+      initial={kept?.scope === scope ? kept.draft : first()}
+      onDraft={draft => setKept({ scope, draft })}
+    />
+  )
+}
+
+function draftFor(template: string | null, { templates }: AutomationList): AutomationDraft {
+  const { name, prompt } = templates.postProgram
+  return { ...newDraft('scheduled'), ...(template === 'post-program' && { name, guidance: prompt }) }
+}
+
+function OpenEditor({
+  automations: { save, setEnabled, saving, changing },
+  data,
+  byId,
+  initial,
+  onDraft,
+}: {
+  automations: ReturnType<typeof useAutomations>
+  data: AutomationList
+  byId: boolean
+  initial: AutomationDraft
+  onDraft(draft: AutomationDraft): void
+}) {
+  const [draft, setDraft] = useState(initial)
+  const [setup, setSetup] = useState<EventSetup | null>(null)
+  const [failure, setFailure] = useState<string | null>(null)
+  const navigate = useNavigate()
+  const close = () => navigate('/automations')
+  const change = (next: AutomationDraft) => {
+    setDraft(next)
+    onDraft(next)
+  }
+
+  async function commit() {
+    setFailure(null)
+    const config = toConfig(draft)
+    const { id, enabled, rotateSigningSecret } = draft
+    try {
+      const answer = await save({ ...(id && { id }), config, enabled, rotateSigningSecret })
+      if (!answer.signingSecret) return close()
+      change({ ...draft, id: answer.id, rotateSigningSecret: false })
+      const type = config.kind === 'reactive' ? (config.eventTypes[0] ?? '') : ''
+      setSetup({ id: answer.id, key: answer.signingSecret, source: draft.eventSource.trim(), type })
+    } catch (cause) {
+      setFailure(failureMessage(cause, 'The automation could not be saved.'))
+    }
+  }
+  async function turn() {
+    setFailure(null)
+    const enabled = !draft.enabled
+    try {
+      await setEnabled(draft.id!, enabled)
+      // What was typed meanwhile stays.
+      setDraft(current => ({ ...current, enabled }))
+    } catch (cause) {
+      setFailure(failureMessage(cause, String(cause)))
+    }
+  }
+
+  return (
+    <Editor
+      bar={
+        <TopBar
+          back={BACK}
+          title={draft.name.trim() || 'New agent'}
+          right={
+            <>
+              <SessionModelPicker
+                selection={draft}
+                onChange={selection => change({ ...draft, ...selection })}
+              />
+              {byId ? (
+                <Button disabled={changing} onClick={turn}>
+                  {draft.enabled ? 'Pause' : 'Resume'}
+                </Button>
+              ) : (
+                <CheckField
+                  label="Turn on"
+                  checked={draft.enabled}
+                  onChange={enabled => change({ ...draft, enabled })}
+                />
+              )}
+              <Link to="/automations" className={styles.cancel}>
+                Cancel
+              </Link>
+              <Button
+                variant="primary"
+                disabled={!isValid(draft)}
+                busy={saving}
+                busyLabel="Saving…"
+                onClick={commit}
+              >
+                {draft.id ? 'Save' : 'Create agent'}
+              </Button>
+            </>
+          }
+        >
+          {isBuiltIn(draft) && <Chip tone="dim">Built in</Chip>}
+          {byId && <Chip tone={draft.enabled ? 'ok' : 'dim'}>{draft.enabled ? 'Active' : 'Paused'}</Chip>}
+        </TopBar>
+      }
+      notices={
+        (failure || setup) && (
+          <>
+            {failure && <Failed error={failure} />}
+            {setup && <EventSetupPanel setup={setup} onDismiss={close} onError={setFailure} />}
+          </>
+        )
+      }
+      side={<AutomationSettings draft={draft} data={data} isNew={!draft.id && !byId} onChange={change} />}
+    >
+      <AutomationWords draft={draft} onChange={change} />
+    </Editor>
   )
 }

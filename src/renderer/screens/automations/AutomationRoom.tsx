@@ -1,9 +1,206 @@
-import { LaterScreen } from '../../components/LaterScreen.tsx'
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import { Link, useLocation, useNavigate, useParams } from 'react-router'
+import { Button } from '../../components/Button.tsx'
+import { ComposerTextarea } from '../../components/ComposerTextarea.tsx'
+import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
+import { Room } from '../../components/layout/Room.tsx'
+import { TopBar } from '../../components/layout/TopBar.tsx'
+import { Failed } from '../../components/ReadState.tsx'
+import { isSendKey } from '../../conversation/composer/send-key.ts'
+import { useComposerDraft } from '../../conversation/drafts/composer-draft.ts'
+import { useAutomationConversation } from '../../data/automations.data.ts'
+import { sessionAgentLabel, sessionModelLabel } from '../../data/session-models.ts'
+import { failureMessage } from '../../lib/errors.ts'
+import { useWorkspace } from '../../lib/workspace.tsx'
+import styles from './AutomationRoom.module.css'
+import { isActive, RunTurn } from './RunTurn.tsx'
+
+const BACK = { to: '/automations', label: 'Automations' }
+const NEAR_END = 80
 
 export function AutomationRoom() {
+  const { runId = '' } = useParams()
+  const room = useAutomationConversation(runId)
+  if (room.data) return <OpenRoom runId={runId} room={room} conversation={room.data} />
   return (
-    <LaterScreen title="Automation run">
-      What an automation did will be shown here; this version can’t open it yet.
-    </LaterScreen>
+    <Room bar={<TopBar back={BACK} title="Automation run" />}>
+      {room.loading ? (
+        <LoadingIndicator label="Loading automation run…" />
+      ) : (
+        <>
+          <Failed
+            error={`This automation run couldn’t be loaded${room.error ? `: ${room.error}` : '.'}`}
+            retry={room.retry}
+            retryLabel="Retry"
+          />
+          <Link to="/automations" className={styles.link}>
+            All automations
+          </Link>
+        </>
+      )}
+    </Room>
   )
+}
+
+type Reading = ReturnType<typeof useAutomationConversation>
+
+function OpenRoom({
+  runId,
+  room: { reply, cancel, replying, cancelling },
+  conversation: { automation, conversationId, caseId, runs },
+}: {
+  runId: string
+  room: Reading
+  conversation: NonNullable<Reading['data']>
+}) {
+  const { name, engine, model } = automation.config
+  const draft = useComposerDraft('automation', conversationId ?? runs[0]?.id ?? runId)
+  const [failure, setFailure] = useState<string | null>(null)
+  const navigate = useNavigate()
+  const isHere = useScope()
+  const active = runs.findLast(isActive)
+  const { log, follow, onScroll } = useFollowing(`${runs.length} ${runs.at(-1)?.transcript.messages.length}`)
+  const message = draft.value.trim()
+  const sendable = Boolean(message) && !replying && !cancelling
+
+  async function send() {
+    if (!sendable) return
+    const sent = draft.capture()
+    const stillHere = isHere()
+    setFailure(null)
+    try {
+      const taken = await reply(message)
+      draft.clearIfUnchanged(sent)
+      if (!stillHere()) return
+      follow()
+      if (taken.runId !== runId) navigate(`/automations/runs/${taken.runId}`, { replace: true })
+    } catch (cause) {
+      if (stillHere()) setFailure(failureMessage(cause, 'The follow-up could not be saved.'))
+    }
+  }
+  async function stop() {
+    const stillHere = isHere()
+    setFailure(null)
+    try {
+      await cancel(active?.id ?? runId)
+    } catch (cause) {
+      if (stillHere()) setFailure(failureMessage(cause, 'The run could not be stopped.'))
+    }
+  }
+  const onKeyDown = (press: KeyboardEvent) => {
+    if (!isSendKey(press)) return
+    press.preventDefault()
+    void send()
+  }
+
+  return (
+    <Room
+      bar={
+        <TopBar
+          back={BACK}
+          title={name}
+          right={
+            <>
+              {caseId && (
+                <Link to={`/operations/cases/${caseId}`} className={styles.link}>
+                  Review case & drafts →
+                </Link>
+              )}
+              {(active || replying) && (
+                <Button busy={cancelling} busyLabel="Stopping…" onClick={stop}>
+                  Stop
+                </Button>
+              )}
+            </>
+          }
+        >
+          <span className={styles.dim}>
+            {sessionAgentLabel(engine)} · {sessionModelLabel(model)}
+          </span>
+        </TopBar>
+      }
+      stream={
+        <div
+          ref={log}
+          role="log"
+          aria-label="Automation run"
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must scroll by keyboard
+          tabIndex={0}
+          className={styles.log}
+          onScroll={onScroll}
+        >
+          {runs.map((run, index) => (
+            <RunTurn key={run.id} run={run} number={index + 1} />
+          ))}
+        </div>
+      }
+      foot={
+        <div className={styles.foot}>
+          <p className={styles.status} data-active={active ? '' : undefined}>
+            {active ? active.transcript.activity : 'Run saved'}
+          </p>
+          {failure && <Failed error={failure} />}
+          <div className={styles.composer}>
+            <ComposerTextarea
+              aria-label="Follow up on this automation"
+              maxLength={12_000}
+              placeholder={
+                active ? 'Add guidance to steer the current turn…' : 'Ask a follow-up about this saved run…'
+              }
+              value={draft.value}
+              onChange={event => draft.setValue(event.target.value)}
+              onKeyDown={onKeyDown}
+            />
+            <Button
+              variant="primary"
+              disabled={!sendable}
+              busy={replying}
+              busyLabel="Starting…"
+              onClick={send}
+            >
+              {active ? 'Steer' : 'Send follow-up'}
+            </Button>
+          </div>
+        </div>
+      }
+    />
+  )
+}
+
+/** An answer that comes after the founder went elsewhere must neither move nor mark what they see then. */
+function useScope() {
+  const slug = useWorkspace()?.workspaceSlug
+  const { key } = useLocation()
+  const scope = useRef<string | null>(null)
+  useLayoutEffect(() => {
+    scope.current = `${slug} ${key}`
+    return () => {
+      scope.current = null
+    }
+  }, [slug, key])
+  return () => {
+    const then = scope.current
+    return () => then !== null && scope.current === then
+  }
+}
+
+/** Shows the end of the log as it grows, unless the founder reads further up. */
+function useFollowing(length: string) {
+  const log = useRef<HTMLDivElement>(null)
+  const following = useRef(true)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever came is the occasion
+  useLayoutEffect(() => {
+    if (following.current && log.current) log.current.scrollTop = log.current.scrollHeight
+  }, [length])
+  return {
+    log,
+    follow() {
+      following.current = true
+      if (log.current) log.current.scrollTop = log.current.scrollHeight
+    },
+    onScroll() {
+      const { scrollHeight, scrollTop, clientHeight } = log.current!
+      following.current = scrollHeight - scrollTop - clientHeight < NEAR_END
+    },
+  }
 }

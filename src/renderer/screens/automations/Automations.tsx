@@ -1,9 +1,168 @@
-import { LaterScreen } from '../../components/LaterScreen.tsx'
+import type { AutomationRecord } from '@quorvane/api-server'
+import { Pause, Pencil, Play, Zap } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { Link, useNavigate } from 'react-router'
+import { Button, IconButton } from '../../components/Button.tsx'
+import { Chip } from '../../components/Chip.tsx'
+import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
+import { PageTitle } from '../../components/PageTitle.tsx'
+import { Empty, Failed } from '../../components/ReadState.tsx'
+import { Section } from '../../components/Section.tsx'
+import { RunStatus } from '../../conversation/status/RunStatus.tsx'
+import { useAutomations } from '../../data/automations.data.ts'
+import { builtInPurpose, isOn, triggerLabel } from '../../data/automations.model.ts'
+import { sessionAgentLabel, sessionModelLabel } from '../../data/session-models.ts'
+import { formatDateTime } from '../../lib/dates.ts'
+import { displayCase } from '../../lib/display-case.ts'
+import { failureMessage } from '../../lib/errors.ts'
+import styles from './Automations.module.css'
 
 export function Automations() {
+  const { data, loading, error, retry, workspaceSlug, ...actions } = useAutomations()
+  const [failure, setFailure] = useState<string | null>(null)
+  const navigate = useNavigate()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it belongs to the workspace in which it happened
+  useEffect(() => setFailure(null), [workspaceSlug])
+
+  async function run(id: string) {
+    setFailure(null)
+    try {
+      const { runId } = await actions.runNow(id)
+      navigate(`/automations/runs/${runId}`)
+    } catch (cause) {
+      setFailure(failureMessage(cause, 'The run could not start.'))
+    }
+  }
+  const turn = (automation: AutomationRecord) =>
+    actions
+      .setEnabled(automation.id, !isOn(automation))
+      .catch(cause => setFailure(failureMessage(cause, 'The agent could not be changed.')))
+
+  const own = data?.automations.filter(({ config }) => !builtInPurpose(config))
   return (
-    <LaterScreen title="Automations">
-      Scheduled and reactive agents will be listed here; this version can’t show them yet.
-    </LaterScreen>
+    <>
+      <PageTitle title="Automations" sub="Scheduled and event-based work" />
+      {loading && <LoadingIndicator compact label="Loading automations…" />}
+      {error && (
+        <Failed error={`Automations couldn’t be loaded: ${error}`} retry={retry} retryLabel="Retry" />
+      )}
+      {own && (
+        <Section
+          label="Your automations"
+          right={
+            <Button variant="primary" onClick={() => navigate('/automations/new')}>
+              New agent
+            </Button>
+          }
+        >
+          <p className={styles.note}>
+            Built-in agents live in <Link to="/settings/agents">Settings → Agents</Link>.
+          </p>
+          {own.length === 0 ? (
+            <Empty>No agents yet.</Empty>
+          ) : (
+            <ul className={styles.list}>
+              {own.map(automation => (
+                <AutomationCard
+                  key={automation.id}
+                  automation={automation}
+                  changing={actions.changing}
+                  running={actions.running}
+                  onTurn={() => turn(automation)}
+                  onRun={() => run(automation.id)}
+                />
+              ))}
+            </ul>
+          )}
+        </Section>
+      )}
+      {failure && <Failed error={failure} />}
+    </>
+  )
+}
+
+function AutomationCard({
+  automation,
+  changing,
+  running,
+  onTurn,
+  onRun,
+}: {
+  automation: AutomationRecord
+  changing: boolean
+  running: boolean
+  onTurn(): void
+  onRun(): void
+}) {
+  const { id, config, status, nextRunAt, latestRun, recentRuns } = automation
+  const on = isOn(automation)
+  const navigate = useNavigate()
+  return (
+    <li className={styles.card} aria-label={config.name}>
+      <div className={styles.parts}>
+        <div>
+          <span className={styles.dim}>{config.kind === 'scheduled' ? 'Scheduled' : 'Reactive'}</span>
+          <h3 className={styles.name}>
+            <span title={config.name}>{config.name}</span>
+            <Chip tone={on ? 'ok' : 'dim'}>{displayCase(status)}</Chip>
+          </h3>
+        </div>
+        <div>
+          <span>{triggerLabel(config)}</span>
+          <span className={styles.dim}>
+            {sessionAgentLabel(config.engine)} · {sessionModelLabel(config.model)}
+          </span>
+        </div>
+        <div>
+          {nextRunAt && (
+            <span>
+              <span className={styles.dim}>Next</span> {formatDateTime(nextRunAt)}
+            </span>
+          )}
+          <span className={styles.latest}>
+            <span className={styles.dim}>Latest</span>{' '}
+            {latestRun ? (
+              <Link to={`/automations/runs/${latestRun.id}`}>
+                <RunStatus status={latestRun.status} />
+              </Link>
+            ) : (
+              'No runs'
+            )}
+          </span>
+          {latestRun?.errorMessage && (
+            <span className={styles.error} title={latestRun.errorMessage}>
+              {latestRun.errorMessage}
+            </span>
+          )}
+        </div>
+        <div className={styles.actions}>
+          <IconButton label="Edit" onClick={() => navigate(`/automations/${id}`)}>
+            <Pencil />
+          </IconButton>
+          <IconButton label={on ? 'Pause' : 'Resume'} disabled={changing} onClick={onTurn}>
+            {on ? <Pause /> : <Play />}
+          </IconButton>
+          <IconButton label="Run now" disabled={running} onClick={onRun}>
+            <Zap />
+          </IconButton>
+        </div>
+      </div>
+      {recentRuns.length > 0 && (
+        <details className={styles.recent}>
+          <summary>Recent runs ({recentRuns.length})</summary>
+          <ul>
+            {recentRuns.map(run => (
+              <li key={run.id}>
+                <Link to={`/automations/runs/${run.id}`} className={styles.run}>
+                  <span className={styles.dim}>{run.createdAt ? formatDateTime(run.createdAt) : '—'}</span>
+                  <RunStatus status={run.status} />
+                  <span className={styles.cut}>{run.errorMessage || run.objective || 'Saved run'}</span>
+                </Link>
+              </li>
+            ))}
+          </ul>
+        </details>
+      )}
+    </li>
   )
 }

@@ -1,9 +1,73 @@
-import { LaterScreen } from '../../components/LaterScreen.tsx'
+import { Settings } from 'lucide-react'
+import { Link, useNavigate, useParams } from 'react-router'
+import { IconButton } from '../../components/Button.tsx'
+import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
+import { MarkdownLite } from '../../components/markdown/Markdown.tsx'
+import { PageTitle } from '../../components/PageTitle.tsx'
+import { Empty, Failed } from '../../components/ReadState.tsx'
+import { Section } from '../../components/Section.tsx'
+import { useAutomations } from '../../data/automations.data.ts'
+import { cadenceOf } from '../../data/automations.model.ts'
+import { formatDateTime } from '../../lib/dates.ts'
+import styles from './Brief.module.css'
+import { useBrief, useBriefs } from './brief.data.ts'
 
 export function Brief() {
+  const { briefId } = useParams()
+  const { brief, loading, error, retry } = useBrief(briefId)
+  const navigate = useNavigate()
+  const cadence = brief?.cadence ?? 'daily'
+  const agent = useAutomations().data?.automations.find(({ config }) => cadenceOf(config) === cadence)
   return (
-    <LaterScreen title="Brief">
-      What happened since you last looked will be told here; this version doesn’t write briefs yet.
-    </LaterScreen>
+    <div className={styles.screen}>
+      <PageTitle
+        title={cadence === 'weekly' ? 'Weekly brief' : 'Brief'}
+        sub={brief && formatDateTime(brief.at)}
+        right={
+          agent && (
+            <IconButton label="Brief settings" onClick={() => navigate(`/automations/${agent.id}`)}>
+              <Settings />
+            </IconButton>
+          )
+        }
+      />
+      <div className={styles.columns}>
+        <article className={styles.text}>
+          {loading ? (
+            <LoadingIndicator compact label="Loading your brief…" />
+          ) : error ? (
+            <Failed error="The brief couldn’t be loaded." retry={retry} retryLabel="Retry" />
+          ) : brief ? (
+            <MarkdownLite md={brief.text} />
+          ) : briefId ? (
+            <Empty action={<Link to="/brief">Latest brief</Link>}>This brief no longer exists.</Empty>
+          ) : (
+            <Empty>No brief yet. The first one arrives at your scheduled time.</Empty>
+          )}
+        </article>
+        <EarlierBriefs shown={brief?.id} />
+      </div>
+    </div>
+  )
+}
+
+function EarlierBriefs({ shown }: { shown: string | undefined }) {
+  const { briefs, error } = useBriefs()
+  if (error) return <p>Earlier briefs couldn’t be loaded.</p>
+  const others = briefs.filter(({ id }) => id !== shown)
+  if (!others.length) return null
+  return (
+    <Section label="Previous briefs">
+      <ul>
+        {others.map(({ id, at, cadence }) => (
+          <li key={id}>
+            <Link to={`/brief/${id}`} className={styles.earlier}>
+              {cadence === 'weekly' && 'Weekly · '}
+              {formatDateTime(at)}
+            </Link>
+          </li>
+        ))}
+      </ul>
+    </Section>
   )
 }

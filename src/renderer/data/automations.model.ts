@@ -1,0 +1,42 @@
+import {
+  type AutomationConfig,
+  type BriefSchedule,
+  builtInOf,
+  splitTimes,
+} from '@quorvane/operating-contracts'
+import { formatClock } from '../lib/clock.ts'
+import { describeSchedule } from './schedule.model.ts'
+
+export const isOn = ({ status }: { status: string }) => status.toLowerCase() === 'active'
+
+export const weekdayLabel = (day: string) => day.charAt(0).toUpperCase() + day.slice(1)
+
+export function describeBrief(brief: BriefSchedule): string {
+  if (brief.cadence === 'weekly') return `Every ${weekdayLabel(brief.day)} at ${formatClock(brief.time)}`
+  const { morning, evening } = splitTimes(brief.times)
+  if (morning && evening) return `Every day at ${formatClock(morning)} and ${formatClock(evening)}`
+  return morning ? `Every morning at ${formatClock(morning)}` : `Every evening at ${formatClock(evening!)}`
+}
+
+/** When an automation runs, in words. */
+export function triggerLabel(config: AutomationConfig): string {
+  if (config.kind === 'reactive') return config.eventTypes.join(', ')
+  return config.brief ? describeBrief(config.brief) : describeSchedule(config.cronExpression)
+}
+
+/** What a built-in agent is for; none for the founder's own. */
+export function builtInPurpose(config: AutomationConfig): string | null {
+  switch (builtInOf(config)) {
+    case 'library':
+      return 'Keeps the Library current'
+    case 'support':
+      return 'Investigates customer support cases'
+    case 'brief':
+      return cadenceOf(config) === 'weekly' ? 'Writes your weekly brief' : 'Writes your brief'
+    case null:
+      return null
+  }
+}
+
+export const cadenceOf = (config: AutomationConfig) =>
+  config.kind === 'scheduled' && config.brief ? config.brief.cadence : null

@@ -1,0 +1,170 @@
+import type {
+  AutomationConversation,
+  AutomationList,
+  AutomationRecord,
+  AutomationRun,
+} from '@quorvane/api-server'
+import { screen, waitFor, within } from '@testing-library/react'
+import { beforeEach, expect, it } from 'vitest'
+import { forgetDrafts } from '../../conversation/drafts/draft-store.ts'
+import { refusal } from '../../testing/api-stub.ts'
+import { renderScreen } from '../../testing/render-screen.tsx'
+import { AutomationEditor } from './AutomationEditor.tsx'
+import { AutomationRoom } from './AutomationRoom.tsx'
+import { Automations } from './Automations.tsx'
+
+beforeEach(forgetDrafts)
+
+const common = { version: 2, engine: 'claude', model: 'claude-opus-5-5', guidance: 'Write it.' } as const
+const automation = (id: string, more: Partial<AutomationRecord> = {}): AutomationRecord => ({
+  id,
+  config: { ...common, name: id, kind: 'scheduled', cronExpression: '0 9 1 * *' },
+  status: 'Active',
+  nextRunAt: null,
+  latestRun: null,
+  recentRuns: [],
+  ...more,
+})
+const brief = { version: 1 as const, cadence: 'daily' as const, times: ['07:15'], email: true }
+const briefAgent = automation('Brief', {
+  config: { ...common, name: 'Brief', kind: 'scheduled', cronExpression: '15 7 * * *', brief },
+})
+const list = (...automations: AutomationRecord[]): AutomationList => ({
+  automations,
+  templates: { postProgram: { name: 'Posts', prompt: 'Prepare posts.' } },
+  sources: [],
+  metricCatalog: [],
+  latestReport: null,
+  latestBrief: null,
+  supportReviews: [],
+})
+const button = (name: string) => screen.findByRole('button', { name })
+
+it('lists the founder’s own agents and opens the run that it starts', async () => {
+  const { user, address } = renderScreen(<Automations />, {
+    listAutomations: list(briefAgent, automation('Digest')),
+    runAutomation: { runId: 'r1' },
+  })
+  const card = await screen.findByRole('listitem', { name: 'Digest' })
+  expect(within(card).getByText('Custom schedule')).toBeVisible()
+  expect(within(card).getByText('No runs')).toBeVisible()
+  expect(screen.queryByRole('listitem', { name: 'Brief' })).toBeNull()
+  await user.click(within(card).getByRole('button', { name: 'Run now' }))
+  await waitFor(() => expect(address()).toBe('/automations/runs/r1'))
+})
+
+const run = (id: string, more: Partial<AutomationRun> = {}): AutomationRun => ({
+  id,
+  createdAt: '2026-03-02T12:00:00Z',
+  finishedAt: null,
+  status: 'Completed',
+  errorMessage: null,
+  objective: 'Write it.',
+  artifactIds: ['a', 'a'],
+  transcript: {
+    messages: [{ role: 'agent', text: 'Done', at: '2026-03-02T12:01:00Z' }],
+    activity: '',
+    evidenceIds: ['a'],
+  },
+  ...more,
+})
+
+function openRoom(answers = {}) {
+  const runs = [run('r1')]
+  const talk = (): AutomationConversation => ({
+    automation: { id: 'Digest', config: automation('Digest').config },
+    conversationId: 'c1',
+    caseId: null,
+    runs,
+  })
+  const room = renderScreen(
+    <AutomationRoom />,
+    {
+      getAutomationConversation: talk,
+      replyToAutomation: () => {
+        runs.push(run('r2', { status: 'Running' }))
+        return { runId: 'r2' }
+      },
+      ...answers,
+    },
+    { route: '/automations/runs/r1', path: '/automations/runs/:runId' },
+  )
+  return room
+}
+const field = () => screen.findByRole('textbox', { name: 'Follow up on this automation' })
+
+it('follows up on a finished run and goes on in the new turn', async () => {
+  const { user, address } = openRoom()
+  await user.type(await field(), ' And Sweden? ')
+  expect(screen.getAllByRole('link', { name: /^Evidence/ })).toHaveLength(1)
+  await user.click(await button('Send follow-up'))
+  await waitFor(() => expect(address()).toBe('/automations/runs/r2'))
+  expect(await screen.findByRole('region', { name: 'Turn 2' })).toBeVisible()
+  expect(await field()).toHaveValue('')
+  expect(await button('Steer')).toBeDisabled()
+  expect(await button('Stop')).toBeEnabled()
+})
+
+it('keeps a refused follow-up and says why', async () => {
+  const { user } = openRoom({
+    replyToAutomation: () => {
+      throw refusal('CONFLICT', 'This agent is still at its last run.')
+    },
+  })
+  await user.type(await field(), 'More')
+  await user.click(await button('Send follow-up'))
+  expect(await screen.findByRole('alert')).toHaveTextContent('still at its last run')
+  expect(await field()).toHaveValue('More')
+})
+
+const edit = (record: AutomationRecord, answers = {}) =>
+  renderScreen(
+    <AutomationEditor />,
+    { listAutomations: list(record), saveAutomation: { id: record.id }, ...answers },
+    { route: `/automations/${record.id}`, path: '/automations/:automationId' },
+  )
+
+it('keeps a custom schedule until another is chosen', async () => {
+  const { user, called } = edit(automation('Digest'))
+  expect(await screen.findByText(/Custom schedule set earlier/)).toBeVisible()
+  await user.click(await button('Custom'))
+  expect(screen.getByText('Pick at least one day.')).toBeVisible()
+  expect(await button('Save')).toBeDisabled()
+  await user.click(await button('Tue'))
+  await user.click(await button('Save'))
+  await waitFor(() => expect(called('saveAutomation')).toHaveLength(1))
+  expect(called('saveAutomation')[0]?.input).toMatchObject({ config: { cronExpression: '0 8 * * 2' } })
+})
+
+it('gives a brief a second time at the same minute', async () => {
+  const { user, called } = edit(briefAgent)
+  expect(await screen.findByRole('checkbox', { name: 'Morning' })).toBeDisabled()
+  await user.click(screen.getByRole('checkbox', { name: 'Evening' }))
+  await user.click(await button('Save'))
+  await waitFor(() => expect(called('saveAutomation')).toHaveLength(1))
+  expect(called('saveAutomation')[0]?.input).toMatchObject({
+    config: { cronExpression: '15 7,18 * * *', brief: { times: ['07:15', '18:15'] } },
+  })
+})
+
+it('shows a new signing key once, and then saves the same agent', async () => {
+  const { user, called } = renderScreen(
+    <AutomationEditor />,
+    { listAutomations: list(), saveAutomation: { id: 'new', signingSecret: 'k3y' } },
+    { route: '/automations/new', path: '/automations/new' },
+  )
+  await user.type(await screen.findByRole('textbox', { name: 'Name' }), 'Orders')
+  await user.type(screen.getByRole('textbox', { name: 'Prompt' }), 'Look at it.')
+  await user.click(await button('When an event arrives'))
+  expect(await button('Create agent')).toBeDisabled()
+  await user.type(screen.getByRole('textbox', { name: 'Source name' }), 'shop')
+  await user.type(screen.getByRole('textbox', { name: 'Event types' }), 'a.b , c.d,, a.b')
+  await user.click(await button('Create agent'))
+  expect(await screen.findByLabelText('Signing key')).toHaveValue('k3y')
+  await user.click(await button('Save'))
+  await waitFor(() => expect(called('saveAutomation')).toHaveLength(2))
+  expect(called('saveAutomation')[1]?.input).toMatchObject({
+    id: 'new',
+    config: { eventTypes: ['a.b', 'c.d'] },
+  })
+})
