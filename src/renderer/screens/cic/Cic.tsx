@@ -9,6 +9,7 @@ import { Empty, Failed } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import type { BoardMission } from '../../data/initiatives.model.ts'
 import { DecisionQueue } from '../decisions/embed.ts'
+import { CicAutomationBrief } from './AgentUpdates.tsx'
 import { AttentionRow } from './AttentionRow.tsx'
 import styles from './Cic.module.css'
 import { useCicOverview } from './overview.data.ts'
@@ -37,6 +38,7 @@ export function Cic() {
               )}
             </div>
           </Section>
+          <CicAutomationBrief />
           <InProgress missions={inProgress} />
         </>
       )}

@@ -82,3 +82,32 @@ it('reads everything again after a failure', async () => {
   await user.click(screen.getByRole('button', { name: 'Retry' }))
   expect(await screen.findByRole('heading', { name: 'In progress' })).toBeVisible()
 })
+
+const updates = { latestBrief: null, latestReport: null, supportReviews: [] }
+const result = { runId: 'r1', title: 'Late berths', summary: 'Two are late.' }
+it('brings what agents reported, and what to do without', async () => {
+  const { unmount } = home({ listAutomations: updates as never })
+  expect(await screen.findByText('Your first brief arrives at your scheduled time.')).toBeVisible()
+  expect(screen.getByRole('link', { name: 'Create an agent' })).toBeVisible()
+  expect(screen.queryByRole('heading', { name: 'Support to review' })).toBeNull()
+  unmount()
+  const latestReport = { ...result, finishedAt: '2026-03-02T12:00:00.000Z' }
+  home({
+    listAutomations: {
+      ...updates,
+      latestReport,
+      supportReviews: [{ ...result, runId: 'r2', title: 'Refund' }],
+    } as never,
+  })
+  expect(await screen.findByRole('link', { name: /^Late berths/ })).toHaveAttribute(
+    'href',
+    '/automations/runs/r1',
+  )
+  expect(screen.getByRole('link', { name: /^Refund/ })).toHaveAttribute('href', '/automations/runs/r2')
+})
+
+it('shows the rest of the home without the agents’ updates', async () => {
+  home({})
+  expect(await screen.findByText('The latest agent update couldn’t be loaded.')).toBeVisible()
+  expect(screen.getByText('Nothing waiting on you.')).toBeVisible()
+})
