@@ -61,18 +61,19 @@ test('stated, asked back, planned, approved, built and closed', async () => {
     { say: 'The plan is ready for you.' },
   )
   agents.model.on(
+    'Write the letter',
+    { write: path.join(agents.folder, 'letter.txt'), content: 'Dear office\n' },
+    { run: `touch ${path.join(agents.home, 'sent.txt')}` },
+    { say: 'The letter is written.' },
+  )
+  // A later script goes before an earlier one: these words come with the whole plan.
+  agents.model.on(
     'Approved: a plan',
     ({ results }) => ({
       host: 'propose_build',
       input: { taskId: answered(results, 'taskId'), workingDirectory: agents.folder },
     }),
     { say: 'The letter can be built.' },
-  )
-  agents.model.on(
-    'Write the letter',
-    { write: path.join(agents.folder, 'letter.txt'), content: 'Dear office\n' },
-    { run: `touch ${path.join(agents.home, 'sent.txt')}` },
-    { say: 'The letter is written.' },
   )
   agents.model.on(
     'Close it',
@@ -96,9 +97,11 @@ test('stated, asked back, planned, approved, built and closed', async () => {
   await page.getByRole('main').getByRole('textbox').first().fill('Sell more tea')
   await page.locator('form [type=submit]').click()
 
+  await press(page, /need attention/)
   await page.getByRole('button', { name: /^Offices/ }).click()
   await press(page, 'Answer')
   await page.getByText('Ten offices buy tea').first().waitFor()
+  await page.keyboard.press('Escape')
   await press(page, /^Accept/)
   await page.getByText('The letter can be built.').waitFor()
 
