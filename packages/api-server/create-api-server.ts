@@ -6,6 +6,7 @@ import { terminalMailer } from './auth/mailers.ts'
 import { type Account, findSession } from './auth/sessions.ts'
 import { keepTime } from './automations/begin-due-runs.ts'
 import { completeBuiltInAgents } from './automations/built-in-agents.ts'
+import { type BriefMailer, briefPost } from './automations/mail-briefs.ts'
 import { receiveEvent } from './automations/receive-event.ts'
 import type { Context, Services } from './context.ts'
 import { recoverExecutions } from './decisions/execution.ts'
@@ -36,6 +37,8 @@ export interface ApiServerOptions {
   /** The built application for plain browsers. */
   renderer?: string | null
   mailer?: Mailer
+  /** None where no mail can be sent. */
+  mailBrief?: BriefMailer | undefined
   minimumClientVersion?: string
   /** How long agent work waits for a device that is only just connecting. */
   runnerGraceMs?: number
@@ -164,7 +167,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
       services.runners.recover()
       recoverExecutions(services)
       completeBuiltInAgents(store)
-      stopClock = keepTime(store)
+      stopClock = keepTime(store, options.mailBrief && briefPost(store, options.mailBrief))
       return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
     },
     /** Ends streams at once, lets answers under way finish, then closes the records. */

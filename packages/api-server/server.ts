@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { smtpMailer, terminalMailer } from './auth/mailers.ts'
+import { smtpBriefMailer, smtpMailer, terminalMailer } from './auth/mailers.ts'
 import { createApiServer } from './create-api-server.ts'
 import { dataFolder } from './own-server/key.ts'
 import { createSample, SAMPLE_FOUNDER } from './sample/create-sample.ts'
@@ -11,9 +11,9 @@ import { sampleClock } from './sample/sample-clock.ts'
 const { env } = process
 
 const renderer = env.QUORVANE_RENDERER || fileURLToPath(new URL('../renderer', import.meta.url))
-const mailer = env.QUORVANE_SMTP_URL
-  ? smtpMailer(env.QUORVANE_SMTP_URL, env.QUORVANE_MAIL_FROM ?? 'Quorvane <quorvane@localhost>')
-  : terminalMailer
+const sender = env.QUORVANE_MAIL_FROM ?? 'Quorvane <quorvane@localhost>'
+const mailer = env.QUORVANE_SMTP_URL ? smtpMailer(env.QUORVANE_SMTP_URL, sender) : terminalMailer
+const mailBrief = env.QUORVANE_SMTP_URL ? smtpBriefMailer(env.QUORVANE_SMTP_URL, sender) : undefined
 
 const port = Number(env.QUORVANE_PORT || 3200)
 const clock = sampleClock()
@@ -38,6 +38,7 @@ function openServer() {
       port,
       renderer: existsSync(join(renderer, 'index.html')) ? renderer : null,
       mailer,
+      mailBrief,
       minimumClientVersion: env.QUORVANE_MINIMUM_CLIENT || undefined,
       now: clock.now,
     })

@@ -7,6 +7,7 @@ import type { AutomationConfig } from '@quorvane/operating-contracts'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { connect, connectDevice, startTestServer, type TestServer, until } from '../testing/test-server.ts'
 import { beginDueRuns } from './begin-due-runs.ts'
+import { briefPost } from './mail-briefs.ts'
 
 let folder: string
 let server: TestServer
@@ -195,6 +196,11 @@ describe('a run', () => {
     const next = await client.replyToAutomation.mutate({ workspaceSlug, runId, message: 'Which?' })
     await say(next.runId, 'b2', 'These.')
     expect(await client.listBriefs.query({ workspaceSlug })).toHaveLength(1)
+    const sent: string[] = []
+    const post = briefPost(server.server.services.store, async (...mail) => void sent.push(mail.join(' | ')))
+    await post()
+    await post()
+    expect(sent).toEqual(['ada@example.com | Your brief | # Two things need you'])
     expect(await client.getBrief.query({ workspaceSlug })).toMatchObject({
       cadence: 'daily',
       text: '# Two things need you',

@@ -40,8 +40,11 @@ function attempt(begin: () => void) {
 const EVERY = 15_000
 
 /** Looks often instead of setting an alarm: alarms stand still while a computer sleeps. */
-export function keepTime(store: Store): () => void {
-  const look = () => attempt(() => beginDueRuns(store))
+export function keepTime(store: Store, mailBriefs?: () => Promise<void>): () => void {
+  const look = () => {
+    attempt(() => beginDueRuns(store))
+    void mailBriefs?.()
+  }
   look()
   const timer = setInterval(look, EVERY).unref()
   return () => clearInterval(timer)

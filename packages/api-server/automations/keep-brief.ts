@@ -18,12 +18,13 @@ export function keepBrief(
   const config = automation && configOf(automation)
   if (!config || builtInOf(config) !== 'brief' || config.kind !== 'scheduled') return
   store.run(
-    `INSERT INTO briefs (id, workspace_id, cadence, text, created_at) SELECT ?, ?, ?, ?, ?
+    `INSERT INTO briefs (id, workspace_id, cadence, text, to_mail, created_at) SELECT ?, ?, ?, ?, ?, ?
      WHERE NOT EXISTS (SELECT 1 FROM runs WHERE conversation_id = ? AND id <> ? AND status = 'Completed')`,
     runId,
     conversation.workspace_id,
     config.brief!.cadence,
     text,
+    config.brief!.email ? 1 : 0,
     store.now().toISOString(),
     conversation.id,
     runId,

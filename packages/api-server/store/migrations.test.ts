@@ -41,6 +41,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '9e4bd5286c5c6acb',
     'c6005b6b33500b2a',
     '5bd1ab696e113ad5',
+    'de78d3132447eb8c',
   ])
 })
 

@@ -297,4 +297,5 @@ export const MIGRATIONS = [
   );
   CREATE INDEX briefs_of_workspace ON briefs (workspace_id);
   `,
+  `ALTER TABLE briefs ADD COLUMN to_mail INTEGER NOT NULL DEFAULT 0`,
 ]

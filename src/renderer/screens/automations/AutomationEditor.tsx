@@ -22,6 +22,7 @@ import {
   toConfig,
 } from './automation-draft.ts'
 import { type EventSetup, EventSetupPanel } from './EventSetupPanel.tsx'
+import { useScope } from './scope.ts'
 
 const BACK = { to: '/automations', label: 'Automations' }
 
@@ -31,8 +32,9 @@ export function AutomationEditor() {
   const automations = useAutomations()
   const { data, loading, error, retry, workspaceSlug } = automations
   const scope = `${workspaceSlug} ${automationId}`
-  // Kept above the failure view, so that a read that fails for a while costs no words.
-  const [kept, setKept] = useState<{ scope: string; draft: AutomationDraft } | null>(null)
+  const isHere = useScope()
+  // Kept above the failure view, so that a read that fails for a while costs neither words nor a new key.
+  const [kept, setKept] = useState<(Work & { scope: string }) | null>(null)
   const saved = data?.automations.find(({ id }) => id === automationId)
   const missing = data && automationId && !saved
   if (loading || error || missing || !data)
@@ -53,17 +55,30 @@ export function AutomationEditor() {
         )}
       </Room>
     )
-  const first = () => (saved ? editDraft(saved) : draftFor(query.get('template'), data))
+  const work: Work =
+    kept?.scope === scope
+      ? kept
+      : { draft: saved ? editDraft(saved) : draftFor(query.get('template'), data), setup: null }
   return (
     <OpenEditor
       key={scope}
       automations={automations}
       data={data}
       byId={Boolean(automationId)}
-      initial={kept?.scope === scope ? kept.draft : first()}
-      onDraft={draft => setKept({ scope, draft })}
+      isHere={isHere}
+      work={work}
+      // What was typed while an answer was on its way stays; what belongs to another agent is left alone.
+      update={next =>
+        setKept(now => (now && now.scope !== scope ? now : { ...work, ...now, ...next(now ?? work), scope }))
+      }
     />
   )
+}
+
+interface Work {
+  draft: AutomationDraft
+  /** A key that was just issued. */
+  setup: EventSetup | null
 }
 
 function draftFor(template: string | null, { templates }: AutomationList): AutomationDraft {
@@ -75,35 +90,37 @@ function OpenEditor({
   automations: { save, setEnabled, saving, changing },
   data,
   byId,
-  initial,
-  onDraft,
+  isHere,
+  work: { draft, setup },
+  update,
 }: {
   automations: ReturnType<typeof useAutomations>
   data: AutomationList
   byId: boolean
-  initial: AutomationDraft
-  onDraft(draft: AutomationDraft): void
+  isHere: ReturnType<typeof useScope>
+  work: Work
+  update(next: (work: Work) => Partial<Work>): void
 }) {
-  const [draft, setDraft] = useState(initial)
-  const [setup, setSetup] = useState<EventSetup | null>(null)
   const [failure, setFailure] = useState<string | null>(null)
   const navigate = useNavigate()
   const close = () => navigate('/automations')
-  const change = (next: AutomationDraft) => {
-    setDraft(next)
-    onDraft(next)
-  }
+  const change = (draft: AutomationDraft) => update(() => ({ draft }))
 
   async function commit() {
     setFailure(null)
     const config = toConfig(draft)
+    const stillHere = isHere()
     const { id, enabled, rotateSigningSecret } = draft
     try {
       const answer = await save({ ...(id && { id }), config, enabled, rotateSigningSecret })
-      if (!answer.signingSecret) return close()
-      change({ ...draft, id: answer.id, rotateSigningSecret: false })
+      if (!stillHere()) return
+      const key = answer.signingSecret
+      if (!key) return close()
       const type = config.kind === 'reactive' ? (config.eventTypes[0] ?? '') : ''
-      setSetup({ id: answer.id, key: answer.signingSecret, source: draft.eventSource.trim(), type })
+      update(now => ({
+        draft: { ...now.draft, id: answer.id, rotateSigningSecret: false },
+        setup: { id: answer.id, key, source: draft.eventSource.trim(), type },
+      }))
     } catch (cause) {
       setFailure(failureMessage(cause, 'The automation could not be saved.'))
     }
@@ -113,8 +130,7 @@ function OpenEditor({
     const enabled = !draft.enabled
     try {
       await setEnabled(draft.id!, enabled)
-      // What was typed meanwhile stays.
-      setDraft(current => ({ ...current, enabled }))
+      update(now => ({ draft: { ...now.draft, enabled } }))
     } catch (cause) {
       setFailure(failureMessage(cause, String(cause)))
     }

@@ -28,7 +28,7 @@ export const AutomationWords = ({ draft, onChange }: DraftFieldsProps) => (
     />
     <TextArea
       label="Prompt"
-      rows={16}
+      className={styles.prompt!}
       maxLength={12_000}
       placeholder="What should this agent do? Describe its task, the accounts or sources it should use, and the result you want saved."
       value={draft.guidance}

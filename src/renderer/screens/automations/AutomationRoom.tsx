@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
-import { Link, useLocation, useNavigate, useParams } from 'react-router'
+import { Link, useNavigate, useParams } from 'react-router'
 import { Button } from '../../components/Button.tsx'
 import { ComposerTextarea } from '../../components/ComposerTextarea.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
@@ -11,9 +11,9 @@ import { useComposerDraft } from '../../conversation/drafts/composer-draft.ts'
 import { useAutomationConversation } from '../../data/automations.data.ts'
 import { sessionAgentLabel, sessionModelLabel } from '../../data/session-models.ts'
 import { failureMessage } from '../../lib/errors.ts'
-import { useWorkspace } from '../../lib/workspace.tsx'
 import styles from './AutomationRoom.module.css'
 import { isActive, RunTurn } from './RunTurn.tsx'
+import { useScope } from './scope.ts'
 
 const BACK = { to: '/automations', label: 'Automations' }
 const NEAR_END = 80
@@ -165,23 +165,6 @@ function OpenRoom({
       }
     />
   )
-}
-
-/** An answer that comes after the founder went elsewhere must neither move nor mark what they see then. */
-function useScope() {
-  const slug = useWorkspace()?.workspaceSlug
-  const { key } = useLocation()
-  const scope = useRef<string | null>(null)
-  useLayoutEffect(() => {
-    scope.current = `${slug} ${key}`
-    return () => {
-      scope.current = null
-    }
-  }, [slug, key])
-  return () => {
-    const then = scope.current
-    return () => then !== null && scope.current === then
-  }
 }
 
 /** Shows the end of the log as it grows, unless the founder reads further up. */

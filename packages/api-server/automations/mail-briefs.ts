@@ -1,0 +1,29 @@
+// Sends briefs to founders who want them by mail. One that can't be sent is tried again until it is a day old.
+import type { Store } from '../store/store.ts'
+
+export type BriefMailer = (to: string, subject: string, text: string) => Promise<void>
+
+const GIVEN_UP = 24 * 60 * 60_000
+
+export function briefPost(store: Store, send: BriefMailer): () => Promise<void> {
+  let busy = false
+  return async () => {
+    if (busy) return
+    busy = true
+    try {
+      const waiting = store.all<{ id: string; email: string; text: string; cadence: string }>(
+        `SELECT b.id, a.email, b.text, b.cadence FROM briefs b JOIN workspaces w ON w.id = b.workspace_id
+         JOIN accounts a ON a.id = w.owner_id WHERE b.to_mail = 1 AND b.created_at > ? ORDER BY b.rowid`,
+        new Date(store.now().getTime() - GIVEN_UP).toISOString(),
+      )
+      for (const { id, email, text, cadence } of waiting) {
+        await send(email, cadence === 'weekly' ? 'Your weekly brief' : 'Your brief', text)
+        store.write(() => store.run('UPDATE briefs SET to_mail = 0 WHERE id = ?', id))
+      }
+    } catch (cause) {
+      console.error('[automations] A brief could not be mailed:', cause)
+    } finally {
+      busy = false
+    }
+  }
+}
