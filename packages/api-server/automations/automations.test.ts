@@ -181,7 +181,8 @@ describe('a run', () => {
 
   it('of the brief agent leaves a brief, and talk about it leaves none', async () => {
     const { client, workspaceSlug } = founder
-    await connectDevice(client)
+    const device = await connectDevice(client)
+    await client.startMission.mutate({ workspaceSlug, objective: 'Sell in Denmark' })
     const { id } = (await list()).automations.find(one => one.config.name === 'Brief')!
     const { runId } = await client.runAutomation.mutate({ workspaceSlug, id })
     const say = async (executionId: string, message: string, content: string) => {
@@ -193,6 +194,8 @@ describe('a run', () => {
       await finish(executionId)
     }
     await say(runId, 'b1', '# Two things need you')
+    const given = device.turns.find(turn => turn.conversation === 'automation')
+    expect(given?.situation).toContain('Sell in Denmark')
     const next = await client.replyToAutomation.mutate({ workspaceSlug, runId, message: 'Which?' })
     await say(next.runId, 'b2', 'These.')
     expect(await client.listBriefs.query({ workspaceSlug })).toHaveLength(1)

@@ -9,6 +9,7 @@ import type { TurnSource } from '../records.ts'
 import { automationSituation } from './automation-situation.ts'
 import { companyDocuments } from './company-documents.ts'
 import { companyProfile } from './company-profile.ts'
+import { companySituation } from './company-situation.ts'
 import { conversationGoals } from './conversation-goals.ts'
 import { historyOf } from './history.ts'
 import { initiativeSituation } from './initiative-situation.ts'
@@ -23,7 +24,13 @@ export type GivenSource = (store: Store, conversation: ConversationRow) => Given
 /** Stays the same over many turns. */
 const COMPANY: GivenSource[] = [companyProfile, companyDocuments]
 /** Changes from turn to turn. */
-const SITUATION: GivenSource[] = [initiativeSituation, taskSituation, automationSituation, conversationGoals]
+const SITUATION: GivenSource[] = [
+  initiativeSituation,
+  taskSituation,
+  companySituation,
+  automationSituation,
+  conversationGoals,
+]
 
 export interface GivenToTurn {
   instructions: string
