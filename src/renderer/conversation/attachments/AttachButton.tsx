@@ -1,8 +1,7 @@
-import { useRef } from 'react'
-import { Button } from '../../components/Button.tsx'
+import { FileButton } from './FileButton.tsx'
 import { attachmentAccept } from './file-kinds.ts'
 
-export function AttachButton({
+export const AttachButton = ({
   onFiles,
   disabled = false,
   className,
@@ -12,38 +11,19 @@ export function AttachButton({
   disabled?: boolean
   className?: string
   allowDocuments?: boolean
-}) {
-  const input = useRef<HTMLInputElement>(null)
-  return (
-    <>
-      <Button
-        variant="quiet"
-        size="small"
-        disabled={disabled}
-        className={className}
-        data-tooltip={
-          allowDocuments
-            ? 'Attach images, documents, or source files'
-            : 'Attach screenshots (or paste into the message)'
-        }
-        onClick={() => input.current?.click()}
-      >
-        {allowDocuments ? '+ Attach' : '+ Image'}
-      </Button>
-      <input
-        ref={input}
-        type="file"
-        multiple
-        hidden
-        disabled={disabled}
-        accept={attachmentAccept(allowDocuments)}
-        aria-label={allowDocuments ? 'Attach files' : 'Attach images'}
-        onChange={event => {
-          onFiles([...(event.target.files ?? [])])
-          // The same file may be chosen again.
-          event.target.value = ''
-        }}
-      />
-    </>
-  )
-}
+}) => (
+  <FileButton
+    label={allowDocuments ? 'Attach files' : 'Attach images'}
+    tooltip={
+      allowDocuments
+        ? 'Attach images, documents, or source files'
+        : 'Attach screenshots (or paste into the message)'
+    }
+    accept={attachmentAccept(allowDocuments)}
+    disabled={disabled}
+    className={className}
+    onFiles={onFiles}
+  >
+    {allowDocuments ? '+ Attach' : '+ Image'}
+  </FileButton>
+)

@@ -1,8 +1,8 @@
 import { studioModelEfforts } from '@shared/agent-models.ts'
 import { ATTACHMENT_ACCEPT, ATTACHMENT_KINDS_SENTENCE } from '@shared/studio/attachment-kinds.ts'
 import { selectionChipLabel } from '@shared/studio/selection.ts'
-import { useMemo, useRef } from 'react'
-import { Button } from '../../../components/Button.tsx'
+import { useMemo } from 'react'
+import { FileButton } from '../../../conversation/attachments/FileButton.tsx'
 import { RoomComposer } from '../../../conversation/composer/RoomComposer.tsx'
 import { useComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
 import { EffortPicker } from '../../../conversation/pickers/EffortPicker.tsx'
@@ -77,7 +77,15 @@ export function Composer({ screen, talk }: { screen: DesignScreen; talk: DesignT
           disabled={!picksAuthor}
           onChange={author.setEffort}
         />
-        <AttachFiles disabled={locked} onFiles={chosen => void files.add(chosen)} />
+        <FileButton
+          label="Attach files"
+          tooltip={`Attach ${ATTACHMENT_KINDS_SENTENCE}, or paste or drop them into the message`}
+          accept={ATTACHMENT_ACCEPT}
+          disabled={locked}
+          onFiles={chosen => void files.add(chosen)}
+        >
+          + Attach
+        </FileButton>
       </div>
     </RoomComposer>
   )
@@ -89,35 +97,4 @@ function placeholderFor({ generation, selectedPage }: DesignScreen) {
   return selectedPage.projectionKind === 'empty-page'
     ? `Describe ${selectedPage.name}`
     : `Describe a change to ${selectedPage.page?.name ?? selectedPage.name}`
-}
-
-function AttachFiles({ disabled, onFiles }: { disabled: boolean; onFiles(files: File[]): void }) {
-  const input = useRef<HTMLInputElement>(null)
-  return (
-    <>
-      <Button
-        variant="quiet"
-        size="small"
-        disabled={disabled}
-        data-tooltip={`Attach ${ATTACHMENT_KINDS_SENTENCE}, or paste or drop them into the message`}
-        onClick={() => input.current?.click()}
-      >
-        + Attach
-      </Button>
-      <input
-        ref={input}
-        type="file"
-        multiple
-        hidden
-        disabled={disabled}
-        accept={ATTACHMENT_ACCEPT}
-        aria-label="Attach files"
-        onChange={event => {
-          onFiles([...(event.target.files ?? [])])
-          // The same file may be chosen again.
-          event.target.value = ''
-        }}
-      />
-    </>
-  )
 }

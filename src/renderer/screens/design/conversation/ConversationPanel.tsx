@@ -34,7 +34,7 @@ export function ConversationPanel({ hidden, action, children }: Props) {
     >
       <div className={styles.head}>
         {!collapsed && action}
-        <IconButton label={label} aria-expanded={!collapsed} onClick={() => setCollapsed(!collapsed)}>
+        <IconButton label={label} onClick={() => setCollapsed(!collapsed)}>
           {collapsed ? <PanelLeftOpen aria-hidden="true" /> : <PanelLeftClose aria-hidden="true" />}
         </IconButton>
       </div>

@@ -26,12 +26,10 @@ export function ProjectControls({ screen }: { screen: DesignScreen }) {
       <Button
         variant="quiet"
         data-tooltip="Import a Claude Design export folder as a new project"
-        busy={importDesign.importing}
-        busyLabel="Importing…"
-        disabled={locked}
+        disabled={locked || importDesign.importing}
         onClick={() => void importDesign.run()}
       >
-        Import
+        {importDesign.importing ? 'Importing…' : 'Import'}
       </Button>
       {project && snapshot.projects.length > 1 && (
         <DeleteProject key={project.id} screen={screen} projectId={project.id} tell={setNote} />
