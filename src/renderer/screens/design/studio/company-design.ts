@@ -73,11 +73,21 @@ export function useCompanyDesignDocument(): CompanyDesign {
     return createCompanyDesignOperations({
       workspaceSlug,
       studioContext: () =>
-        queries.fetchQuery(trpc.getStudioCompanyContext.queryOptions({ workspaceSlug }, { staleTime: 0 })),
+        queries.fetchQuery(
+          trpc.getStudioCompanyContext.queryOptions(
+            { workspaceSlug },
+            {
+              // Refused at once without a connection: a turn must not wait for one, locked.
+              networkMode: 'always',
+              staleTime: 0,
+            },
+          ),
+        ),
       get: id => client.getCompanyLibraryDocument.query({ workspaceSlug, id }),
       async save(input) {
         const saved = await client.saveCompanyLibraryDocument.mutate({ workspaceSlug, ...input })
         await Promise.allSettled([
+          queries.invalidateQueries(trpc.listCompanyLibrary.queryFilter({ workspaceSlug })),
           queries.invalidateQueries(trpc.getStudioCompanyContext.queryFilter({ workspaceSlug })),
           queries.invalidateQueries(
             trpc.getCompanyLibraryDocument.queryFilter({ workspaceSlug, id: saved.id }),
