@@ -1,6 +1,7 @@
 // Registered folders of code, and where the git repositories in them begin.
-import { readdir, stat } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import path from 'node:path'
+import { exists } from '../exists.ts'
 import { git } from './git.ts'
 
 export interface RepoRow {
@@ -44,12 +45,6 @@ export interface GitRoot {
   /** The sub-folder's name in a folder of repositories; none for one repository. */
   label: string | undefined
 }
-
-const exists = (file: string) =>
-  stat(file).then(
-    () => true,
-    () => false,
-  )
 
 export async function gitRootsOf(localPath: string): Promise<GitRoot[]> {
   // A registered folder may also lie inside a larger repository.

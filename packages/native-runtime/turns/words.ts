@@ -1,8 +1,9 @@
 // Puts together what an agent reads at the start of its turn and while it works.
-import { mkdir, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { TurnMessage, TurnRequest } from '@quorvane/api-server'
 import type { AgentMessage } from '../engines/engine.ts'
+import { exists } from '../exists.ts'
 
 export type ReadFile = (mediaId: string) => Promise<ReadableStream<Uint8Array>>
 
@@ -37,12 +38,6 @@ export async function spoken(
     ),
   }
 }
-
-const exists = (file: string) =>
-  stat(file).then(
-    () => true,
-    () => false,
-  )
 
 const fileName = (title: string) =>
   title

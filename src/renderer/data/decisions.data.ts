@@ -75,7 +75,6 @@ export function useDecisionQueue() {
     pending: all.filter(({ id }) => !decided.has(id) && !putOff.includes(id)),
     decided,
     approve,
-    accept: approve,
     revise: (actionId: string, reason: string) => decide('REVISE', { actionId, decision: 'revise', reason }),
     reject: (actionId: string, reason?: string) =>
       decide('REJECT', { actionId, decision: 'reject', ...(reason && { reason }) }),

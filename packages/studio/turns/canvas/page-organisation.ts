@@ -6,9 +6,9 @@ import { addImportedPage, deleteImportedPage } from '../../design-import/importe
 import { headCheckpointOf, readWorkspaceCheckpointFile } from '../../workspace/checkpoints/reads.ts'
 import { PAGES_FILE, parseWorkspacePages, uniquePageId } from '../../workspace/pages/page-manifest.ts'
 import { saveWorkspacePages } from '../../workspace/pages/save-pages.ts'
+import { requireProject } from '../../workspace/store/require-project.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { NO_SCREEN } from '../live/live-documents.ts'
-import { requireProject } from '../live/live-screens.ts'
 import { refused } from '../studio-workspace.ts'
 
 const UNTITLED_PAGE = 'Untitled page'

@@ -9,14 +9,8 @@ import { PAGES_FILE, readWorkspacePages } from '../../workspace/pages/page-manif
 import { screenEntry } from '../../workspace/pages/screen-entry.ts'
 import { workspaceScreenColorModes } from '../../workspace/screens/color-modes.ts'
 import { discoverImportedScreens, discoverWorkspaceScreens } from '../../workspace/screens/discover.ts'
-import type { WorkspaceSet } from '../../workspace/store/records.ts'
+import { requireProject } from '../../workspace/store/require-project.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
-
-export function requireProject(store: WorkspaceStore, projectId: string): WorkspaceSet {
-  const set = store.readSet(projectId)
-  if (!set) throw new Error('Workspace project not found')
-  return set
-}
 
 export function liveScreens(store: WorkspaceStore, projectId: string): WorkspaceScreen[] {
   const { origin, screens } = requireProject(store, projectId)

@@ -4,6 +4,7 @@ import { setImmediate } from 'node:timers/promises'
 import { entryAt } from '../files/durable.ts'
 import { FileMemory } from '../files/file-memory.ts'
 import type { WorkspaceSet } from '../store/records.ts'
+import { requireProject } from '../store/require-project.ts'
 import type { WorkspaceStore } from '../store/workspace-store.ts'
 import { blobFolder, readBlob } from './blobs.ts'
 import {
@@ -132,12 +133,6 @@ function freeze(value: unknown): void {
   if (typeof value !== 'object' || value === null || Object.isFrozen(value)) return
   Object.freeze(value)
   for (const member of Object.values(value)) freeze(member)
-}
-
-const requireProject = (store: WorkspaceStore, projectId: string): WorkspaceSet => {
-  const set = store.readSet(projectId)
-  if (!set) throw new Error('Workspace project not found')
-  return set
 }
 
 /** One checkpoint, whatever the others look like; nothing when there is none of that number. */

@@ -1,27 +1,16 @@
 import type { BuildDetail } from '../../data/builds.model.ts'
 import { useDecisionQueue } from '../../data/decisions.data.ts'
-import { PendingRuleChanges, PlanChangeCard, pendingRuleChanges } from '../decisions/embed.ts'
+import { PendingRuleChanges, PlanChanges, pendingRuleChanges } from '../decisions/embed.ts'
 import styles from './Build.module.css'
 
 /** Changes of the Build's own plan, and of the guidance that it works by. */
 export function BuildDecisions({ session }: { session: BuildDetail }) {
   const queue = useDecisionQueue()
-  const plans = queue.all.filter(item => item.planChange && item.missionId === session.initiative?.id)
+  const plans = queue.all.filter(item => item.missionId === session.initiative?.id)
   const rules = pendingRuleChanges(queue.all.filter(item => item.missionId === session.id))
   return (
     <>
-      {plans.map(({ id, planChange }) => (
-        <PlanChangeCard
-          key={id}
-          actionId={id}
-          change={planChange!}
-          decided={queue.decided.get(id)}
-          deciding={queue.deciding}
-          onApprove={queue.accept}
-          onRevise={queue.revise}
-          onReject={queue.reject}
-        />
-      ))}
+      <PlanChanges items={plans} queue={queue} />
       {rules.length > 0 && (
         <PendingRuleChanges
           items={rules}

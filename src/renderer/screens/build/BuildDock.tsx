@@ -3,9 +3,8 @@ import { AttachmentStrip } from '../../conversation/attachments/AttachmentStrip.
 import { pasteShots } from '../../conversation/attachments/use-attachments.ts'
 import { RoomComposer } from '../../conversation/composer/RoomComposer.tsx'
 import { EffortPicker } from '../../conversation/pickers/EffortPicker.tsx'
-import { PromptCard } from '../../conversation/prompts/PromptCard.tsx'
+import { RunPrompts } from '../../conversation/prompts/RunPrompts.tsx'
 import type { BuildDetail } from '../../data/builds.model.ts'
-import { useRunPromptActions } from '../../data/decisions.data.ts'
 import styles from './Build.module.css'
 import { BuildDecisions } from './BuildDecisions.tsx'
 import { placeholderOf } from './build.model.ts'
@@ -13,21 +12,13 @@ import type { BuildRoomState } from './build-room.ts'
 
 /** Everything that the Build waits for, and the composer. */
 export function BuildDock({ room, session }: { room: BuildRoomState; session: BuildDetail }) {
-  const { answer, deciding } = useRunPromptActions()
   const { draft, attachments, completing } = room
   const sending = room.sending || completing
   return (
     <div className={styles.foot}>
       <div className={styles.waiting}>
         <BuildDecisions session={session} />
-        {session.pendingPrompts.map(prompt => (
-          <PromptCard
-            key={prompt.id}
-            prompt={prompt}
-            deciding={deciding}
-            onDecide={given => answer(prompt.id, given)}
-          />
-        ))}
+        <RunPrompts prompts={session.pendingPrompts} />
       </div>
       {room.note && (
         <p role="status" className={styles.note}>

@@ -3,15 +3,15 @@ import { Link } from 'react-router'
 import { List } from '../../components/list/List.tsx'
 import { ListRow } from '../../components/list/ListRow.tsx'
 import { Section } from '../../components/Section.tsx'
+import { useAutomations } from '../../data/automations.data.ts'
 import { formatDateTime } from '../../lib/dates.ts'
-import { useAgentUpdates } from './agent-updates.data.ts'
 import styles from './Cic.module.css'
 
 const runRoute = (runId: string) => `/automations/runs/${encodeURIComponent(runId)}`
 
 /** The latest brief and the latest result of the company's agents. */
 export function CicAutomationBrief() {
-  const { data, loading, error } = useAgentUpdates()
+  const { data, loading, error } = useAutomations()
   if (loading) return null
   if (error || !data)
     return (

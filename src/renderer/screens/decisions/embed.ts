@@ -2,4 +2,4 @@
 export { ActionRow } from './ActionRow.tsx'
 export { DecisionQueue } from './DecisionQueue.tsx'
 export { PendingRuleChanges, pendingRuleChanges } from './PendingRuleChanges.tsx'
-export { PlanChangeCard } from './PlanChangeCard.tsx'
+export { PlanChanges } from './PlanChanges.tsx'

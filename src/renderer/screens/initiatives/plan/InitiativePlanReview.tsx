@@ -66,7 +66,7 @@ export function InitiativePlanReview() {
           }}
           decided={mark && PLAN_DECIDED[mark]}
           deciding={queue.deciding}
-          onAccept={() => queue.accept(item.id)}
+          onAccept={() => queue.approve(item.id)}
           onRevise={reason => queue.revise(item.id, reason)}
           onReject={reason => queue.reject(item.id, reason)}
         />

@@ -7,9 +7,8 @@ import { pasteShots } from '../../../conversation/attachments/use-attachments.ts
 import { RoomComposer } from '../../../conversation/composer/RoomComposer.tsx'
 import { EffortPicker } from '../../../conversation/pickers/EffortPicker.tsx'
 import { SessionModelPicker } from '../../../conversation/pickers/ModelPicker.tsx'
-import { PromptCard } from '../../../conversation/prompts/PromptCard.tsx'
+import { RunPrompts } from '../../../conversation/prompts/RunPrompts.tsx'
 import { TurnFailureRow } from '../../../conversation/transcript/TurnFailureRow.tsx'
-import { useRunPromptActions } from '../../../data/decisions.data.ts'
 import type { MissionAuthor, MissionDetail } from '../../../data/initiative-room.model.ts'
 import { isDiscussion } from '../../../data/initiatives.model.ts'
 import { useNativeRuntimes } from '../../../data/runtimes.data.ts'
@@ -95,7 +94,6 @@ export function RoomFoot({ inputRef }: { inputRef: Ref<HTMLTextAreaElement> }) {
 function AboveInput() {
   const { mission, openBuild } = useInRoom()
   const room = useComposing()
-  const { answer, deciding } = useRunPromptActions()
   const { offer, attachments } = room
   const inDiscussion = isDiscussion(mission.surface)
   const waiting = room.sending || room.stopping || room.switchingDevice
@@ -113,14 +111,7 @@ function AboveInput() {
       {inDiscussion ? (
         mission.pendingPrompts.length > 0 && (
           <div className={styles.prompts}>
-            {mission.pendingPrompts.map(prompt => (
-              <PromptCard
-                key={prompt.id}
-                prompt={prompt}
-                deciding={deciding}
-                onDecide={given => answer(prompt.id, given)}
-              />
-            ))}
+            <RunPrompts prompts={mission.pendingPrompts} />
           </div>
         )
       ) : (

@@ -5,7 +5,7 @@ import { MarkdownLite } from '../../../components/markdown/Markdown.tsx'
 import { WorkingRow } from '../../../conversation/status/Working.tsx'
 import { Stream, type StreamHandle } from '../../../conversation/stream/Stream.tsx'
 import type { QueueItem } from '../../../data/decision-queue.model.ts'
-import { PlanChangeCard } from '../../decisions/embed.ts'
+import { PlanChanges } from '../../decisions/embed.ts'
 import { ClosingReviewCard } from '../closing/ClosingReviewCard.tsx'
 import { SetupItemCard } from '../closing/SetupItemCard.tsx'
 import { designStatus } from '../designs/design-status.ts'
@@ -63,13 +63,6 @@ export function RoomStream({ target, ref }: { target: string | null; ref: Ref<St
 
 function AfterLast({ waiting }: { waiting: QueueItem[] }) {
   const { mission, queue, readPlan } = useInRoom()
-  const decisions = (id: string) => ({
-    actionId: id,
-    decided: queue.decided.get(id),
-    deciding: queue.deciding,
-    onRevise: queue.revise,
-    onReject: queue.reject,
-  })
   return (
     <>
       {queue.error && (
@@ -82,20 +75,19 @@ function AfterLast({ waiting }: { waiting: QueueItem[] }) {
           planBundle && (
             <PlanApprovalCard
               key={id}
-              {...decisions(id)}
+              actionId={id}
+              decided={queue.decided.get(id)}
+              deciding={queue.deciding}
+              onRevise={queue.revise}
+              onReject={queue.reject}
               missionId={mission.id}
               bundle={planBundle}
-              onAccept={queue.accept}
+              onAccept={queue.approve}
               onRead={readPlan}
             />
           ),
       )}
-      {waiting.map(
-        ({ id, planChange }) =>
-          planChange && (
-            <PlanChangeCard key={id} {...decisions(id)} change={planChange} onApprove={queue.accept} />
-          ),
-      )}
+      <PlanChanges items={waiting} queue={queue} />
       {mission.runStatus === 'Running' && <WorkingRow />}
       {mission.graph.length === 0 && <p className={styles.note}>Start the conversation below.</p>}
     </>

@@ -5,12 +5,12 @@ import { ComposerTextarea } from '../../../../components/ComposerTextarea.tsx'
 import { useComposerDraft } from '../../../../conversation/drafts/composer-draft.ts'
 import { EffortPicker } from '../../../../conversation/pickers/EffortPicker.tsx'
 import { sessionLevels } from '../../../../conversation/pickers/session-selection.ts'
-import { PromptCard } from '../../../../conversation/prompts/PromptCard.tsx'
+import { RunPrompts } from '../../../../conversation/prompts/RunPrompts.tsx'
 import { useBuildActions } from '../../../../data/builds.data.ts'
 import type { BuildDetail } from '../../../../data/builds.model.ts'
-import { useDecisionQueue, useRunPromptActions } from '../../../../data/decisions.data.ts'
+import { useDecisionQueue } from '../../../../data/decisions.data.ts'
 import { failureMessage } from '../../../../lib/errors.ts'
-import { PlanChangeCard } from '../../../decisions/embed.ts'
+import { PlanChanges } from '../../../decisions/embed.ts'
 import { isRunning } from './build-agents.ts'
 import styles from './builds.module.css'
 
@@ -86,37 +86,16 @@ export function BuildSteering({ buildId, session }: { buildId: string; session: 
 
 function Waiting({ session }: { session: BuildDetail }) {
   const queue = useDecisionQueue()
-  const { answer, deciding } = useRunPromptActions()
-  const changes = queue.all.filter(
-    item => item.planChange && session.initiative && item.missionId === session.initiative.id,
-  )
+  const changes = queue.all.filter(item => item.missionId === session.initiative?.id)
   return (
     <div className={styles.waiting}>
-      {changes.map(({ id, planChange }) => (
-        <PlanChangeCard
-          key={id}
-          actionId={id}
-          change={planChange!}
-          decided={queue.decided.get(id)}
-          deciding={queue.deciding}
-          onApprove={queue.accept}
-          onRevise={queue.revise}
-          onReject={queue.reject}
-        />
-      ))}
+      <PlanChanges items={changes} queue={queue} />
       {queue.error && (
         <p role="alert" className={styles.error}>
           {queue.error}
         </p>
       )}
-      {session.pendingPrompts.map(prompt => (
-        <PromptCard
-          key={prompt.id}
-          prompt={prompt}
-          deciding={deciding}
-          onDecide={given => answer(prompt.id, given)}
-        />
-      ))}
+      <RunPrompts prompts={session.pendingPrompts} />
     </div>
   )
 }

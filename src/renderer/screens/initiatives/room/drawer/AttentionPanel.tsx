@@ -3,7 +3,7 @@ import { Button } from '../../../../components/Button.tsx'
 import { PromptCard } from '../../../../conversation/prompts/PromptCard.tsx'
 import type { QueueItem } from '../../../../data/decision-queue.model.ts'
 import { useRunPromptActions } from '../../../../data/decisions.data.ts'
-import { ActionRow, PlanChangeCard } from '../../../decisions/embed.ts'
+import { ActionRow, PlanChanges } from '../../../decisions/embed.ts'
 import { useInRoom } from '../in-room.ts'
 import { DesignTiles } from './DesignTiles.tsx'
 import styles from './drawer.module.css'
@@ -36,15 +36,7 @@ export function AttentionPanel({ decisions, count }: { decisions: readonly Queue
       {decisions.map(item =>
         item.planChange ? (
           <div key={item.id} id={`action-${item.id}`}>
-            <PlanChangeCard
-              actionId={item.id}
-              change={item.planChange}
-              decided={undefined}
-              deciding={queue.deciding}
-              onApprove={queue.accept}
-              onRevise={queue.revise}
-              onReject={queue.reject}
-            />
+            <PlanChanges items={[item]} queue={queue} />
           </div>
         ) : (
           <ActionRow
