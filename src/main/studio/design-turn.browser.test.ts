@@ -1,12 +1,13 @@
 // Whole turns from the window's own calls: the founder's agent tool works for real, its model follows a script, and
 // every screen is rendered.
-import { readdirSync } from 'node:fs'
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { openTestApplication, type TestApplication } from '@quorvane/desktop-platform/testing'
 import type { GenerationResult, StudioSnapshot, StudioStreamEvent } from '@shared/studio/generation.ts'
 import type { ConversationMessage } from '@shared/studio/project.ts'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { startTestAgents, type TestAgents } from '../../../packages/native-runtime/testing/test-agents.ts'
+import { exampleTheme } from '../../../packages/studio/theme/testing/example-theme.ts'
 import { ADA } from '../testing/fake-api.ts'
 import { startApplication } from '../testing/start-application.ts'
 
@@ -51,6 +52,7 @@ async function openDesigner() {
   const tree = path.join(accounts, server!, 'user_ada/workspaces/ws_north/studio/sets', id, 'workspace')
   let requests = 0
   return {
+    application,
     id,
     tree,
     invoke,
@@ -157,4 +159,60 @@ test('a founder stops the designer, keeps the draft and goes on', async () => {
   expect((await founder.project()).headCheckpoint).toBe(1)
   designs('Go on', 'Finished.', [])
   expect(await founder.ask('Go on')).toEqual({ ok: true })
+})
+
+test('a theme is read from the founder’s code, and applied when they say so', async () => {
+  const shop = path.join(agents.folder, 'shop')
+  mkdirSync(shop)
+  writeFileSync(path.join(shop, 'theme.css'), ':root { --brand: #3355cc }')
+  const { platform, invoke } = founder.application
+  const choose = (place: string) => {
+    platform.dialogs.open = async () => [place]
+  }
+  choose(shop)
+  const { refs } = (await invoke('company:addCodebase', 'northwind')) as { refs: { id: string }[] }
+  choose(path.join(shop, 'theme.css'))
+  await invoke('company:addThemeFiles', 'northwind', refs[0]!.id)
+
+  agents.model.on('The company’s own theme files', ({ body }) => {
+    const [run] = /[^"\\\s]*theme-runs\/run-\w{6}/.exec(body)!
+    return { write: `${run}/theme.css`, content: exampleTheme().css }
+  })
+  const proposal = await founder.invoke<{ id: string; metadata: object }>('extract', refs[0]!.id, 'northwind')
+  expect(proposal.metadata).toMatchObject({
+    source: { kind: 'codebase', codebaseName: 'shop', files: [{ path: 'theme.css' }] },
+  })
+  expect(await founder.invoke('applyProposed', proposal.id, 'northwind')).toMatchObject({
+    revision: expect.stringMatching(/^[0-9a-f]{64}$/),
+    proposal: null,
+  })
+})
+
+test('an initiative’s design is made on this device and handed in', async () => {
+  const { api, runner } = founder.application
+  const delivered: { success: boolean; summary: string; handoff?: { screens: object[] } }[] = []
+  const answer = (data: unknown) => Response.json({ result: { data } })
+  api.instead.set('/trpc/getRunnerDesignJob', () =>
+    answer({ job: { title: 'Tea shop', prompt: 'Design the counter' }, previous: null }),
+  )
+  api.instead.set('/trpc/deliverRunnerDesign', async request => {
+    delivered.push(((await request.json()) as { result: (typeof delivered)[number] }).result)
+    return answer(null)
+  })
+  agents.model.on(
+    'Design the counter',
+    ...DESIGN.map(({ write, content }) => ({ body }: { body: string }) => {
+      const [tree] = /[^"\\\s]*\/sets\/set-[\w-]+\/workspace/.exec(body)!
+      return { write: `${tree}/${write}`, content }
+    }),
+    { say: 'A counter.' },
+  )
+  const lane = runner.runners.at(-1)!.options.studio
+  const events = lane(
+    { jobId: 'job-1', workspaceSlug: 'northwind' },
+    { executionId: 'job-1', signal: new AbortController().signal },
+  )
+  for await (const event of events) expect(event.outcome).toEqual({ kind: 'completed' })
+  expect(delivered).toEqual([expect.objectContaining({ success: true })])
+  expect(delivered[0]!.handoff!.screens).toHaveLength(1)
 })

@@ -27,7 +27,7 @@ export function fakeApi(...accounts: FakeAccount[]) {
   const sessions = new Map<string, FakeAccount>()
   const calls: { name: string; request: Request }[] = []
   /** Answers given in place of the ordinary ones, by path. */
-  const instead = new Map<string, () => Response | Promise<Response>>()
+  const instead = new Map<string, (request: Request) => Response | Promise<Response>>()
   let issued = 0
 
   function signedIn(account: FakeAccount) {
@@ -41,7 +41,7 @@ export function fakeApi(...accounts: FakeAccount[]) {
     const name = new URL(request.url).pathname
     calls.push({ name, request })
     const override = instead.get(name)
-    if (override) return override()
+    if (override) return override(request)
     const account = sessions.get(request.headers.get('authorization')?.slice('Bearer '.length) ?? '')
     switch (name) {
       case '/api/auth/email-otp/send-verification-otp':

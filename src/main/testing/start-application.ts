@@ -91,7 +91,11 @@ export async function startApplication({
   const runner = fakeRuntime()
   await launch({
     platform: desktop.platform,
-    loadConnections: async () => ({ runtime: runner.runtime, apiFetch: api.fetch, runnerFetch: fetch }),
+    loadConnections: async () => ({
+      runtime: runner.runtime,
+      apiFetch: api.fetch,
+      runnerFetch: (input, init) => api.fetch(new Request(input as string, init)),
+    }),
     fetch: api.fetch,
     environment,
     console: { ...console },
