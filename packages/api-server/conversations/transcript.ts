@@ -26,11 +26,13 @@ interface EventRow {
   created_at: string
 }
 
+/** Without what the agent was told and an event of the same id shows. */
 export function messagesOf(store: Store, conversationId: string): MissionMessage[] {
   const receipts = receiptsOf(store, conversationId)
   return store
     .all<MessageRow>(
-      'SELECT * FROM messages WHERE conversation_id = ? AND queued = 0 ORDER BY rowid',
+      `SELECT * FROM messages m WHERE conversation_id = ? AND queued = 0
+       AND NOT EXISTS (SELECT 1 FROM conversation_events e WHERE e.id = m.id) ORDER BY rowid`,
       conversationId,
     )
     .map(row => {

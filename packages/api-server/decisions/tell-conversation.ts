@@ -2,7 +2,7 @@ import { actionName } from '@quorvane/operating-contracts'
 import { conversationById, isClosed } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { speak } from '../turns/speak.ts'
+import { tellDecision } from '../turns/tell-decision.ts'
 import type { ActionRow } from './actions.ts'
 
 interface News {
@@ -25,8 +25,7 @@ export function tellConversation(
   if (!missionId) return
   const title = `${what}: ${actionName(action.type)}`
   const mission = conversationById(store, missionId)
+  if (goesOn && !isClosed(mission)) return tellDecision(store, touch, mission, { title, description: text })
   addEvent(store, mission, { type: 'approval', title, description: text })
-  if (goesOn && !isClosed(mission))
-    speak(store, touch, missionId, { userId: null, content: text ? `${title}. ${text}` : title }, 'decision')
-  else touch({ workspaceId, entity: 'mission', id: missionId })
+  touch({ workspaceId, entity: 'mission', id: missionId })
 }

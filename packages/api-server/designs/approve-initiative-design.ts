@@ -1,11 +1,10 @@
 import { z } from 'zod'
-import { addEvent } from '../conversations/events.ts'
 import { settle } from '../notifications/notify.ts'
 import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import { fieldOf, idOf } from '../store/record-id.ts'
 import { signedIn } from '../trpc.ts'
-import { speak } from '../turns/speak.ts'
+import { tellDecision } from '../turns/tell-decision.ts'
 import { type DesignJobRow, type DesignResult, touchDesign } from './design-job.ts'
 
 const version = {
@@ -32,14 +31,11 @@ export const approveInitiativeDesign = signedIn
       settle(store, touch, job.workspace_id, job.id)
       touch({ workspaceId: job.workspace_id, entity: 'action', missionId: job.mission_id })
       const mission = { id: job.mission_id, workspace_id: job.workspace_id }
-      const title = `Design approved: ${job.title}`
-      addEvent(store, mission, {
-        type: 'approval',
-        title,
+      tellDecision(store, touch, mission, {
+        title: `Design approved: ${job.title}`,
         resourceType: 'artifact',
         resourceId: result.artifactId,
         metadata: { result: { versionId: result.versionId } },
       })
-      speak(store, touch, mission.id, { userId: null, content: title }, 'decision')
     }),
   )

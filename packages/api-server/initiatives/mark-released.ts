@@ -1,12 +1,9 @@
 import { z } from 'zod'
 import { findConversation } from '../conversations/conversation.ts'
-import { addEvent } from '../conversations/events.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { signedIn } from '../trpc.ts'
-import { speak } from '../turns/speak.ts'
-
-const TITLE = 'Marked released'
+import { tellDecision } from '../turns/tell-decision.ts'
 
 /** The founder put the result in people's hands; from here on the agent watches what comes of it. */
 export const markInitiativeReleased = signedIn
@@ -17,7 +14,6 @@ export const markInitiativeReleased = signedIn
       if (mission.stage !== 'Verifying')
         throw new Refusal('CONFLICT', 'This initiative is not waiting for its release.')
       store.run(`UPDATE conversations SET stage = 'RollingOut' WHERE id = ?`, mission.id)
-      addEvent(store, mission, { type: 'approval', title: TITLE })
-      speak(store, touch, mission.id, { userId: null, content: TITLE }, 'decision')
+      tellDecision(store, touch, mission, { title: 'Marked released' })
     }),
   )

@@ -97,7 +97,16 @@ it('is marked released once, while it waits for that', async () => {
   })
   await expect(at.founder.markInitiativeReleased({ missionId })).rejects.toThrow(/not waiting/)
   store.write(() => store.run(`UPDATE conversations SET stage = 'Verifying' WHERE id = ?`, missionId))
+  await at.agent.ends(missionId)
   await at.founder.markInitiativeReleased({ missionId })
-  expect(await at.founder.getMission({ sessionId: missionId })).toMatchObject({ stage: 'RollingOut' })
+  const { stage, run, events, messages } = await at.founder.getMission({ sessionId: missionId })
+  expect(stage).toBe('RollingOut')
+  // The agent is told, and the stream shows it once.
+  const { turn } = await at.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
+  expect(turn?.messages.map(({ content }) => content)).toEqual(['Marked released'])
+  expect([...events.map(({ title }) => title), ...messages.map(({ content }) => content)]).toEqual([
+    'Marked released',
+    'x',
+  ])
   await expect(at.founder.markInitiativeReleased({ missionId })).rejects.toThrow(/not waiting/)
 })

@@ -33,13 +33,20 @@ export function saveWords(store: Store, conversation: ConversationRow, said: Sai
 }
 
 /** Saves a message for the agent: it starts a turn, is heard by the one under way, or waits until one may begin. */
-export function speak(store: Store, touch: Touch, conversationId: string, said: Said, trigger = 'founder') {
+export function speak(
+  store: Store,
+  touch: Touch,
+  conversationId: string,
+  said: Said,
+  trigger = 'founder',
+): string {
   const conversation = conversationById(store, conversationId)
   const open = openRun(store, conversationId)
   const id = saveWords(store, conversation, said)
   if (open) touchConversation(store, touch, conversation, open.id)
   else if (!mayBegin(store, conversation)) touchConversation(store, touch, conversation)
   else startTurn(store, touch, conversation, trigger, id)
+  return id
 }
 
 export const openRun = (store: Store, conversationId: string) =>

@@ -1,7 +1,7 @@
 // For the tests of the Design screen: the whole screen over a studio of answers.
 import type { DesktopBridge } from '@shared/bridge.ts'
 import type { StudioSnapshot } from '@shared/studio/generation.ts'
-import type { ProjectSummary, WorkspacePageEntry } from '@shared/studio/project.ts'
+import type { ProjectSummary } from '@shared/studio/project.ts'
 import { forgetDrafts } from '../../conversation/drafts/draft-store.ts'
 import type { Answers } from '../../testing/api-stub.ts'
 import { stubDesktop } from '../../testing/desktop-stub.ts'
@@ -16,18 +16,6 @@ export const projectNamed = (id: string, more: Partial<ProjectSummary> = {}): Pr
   reviewStatus: 'passed',
   draft: null,
   headCheckpoint: null,
-  ...more,
-})
-
-export const pageNamed = (id: string, more: Partial<WorkspacePageEntry> = {}): WorkspacePageEntry => ({
-  id,
-  name: id,
-  width: 390,
-  height: 844,
-  x: 0,
-  y: 0,
-  projectionKind: 'checkpoint-document',
-  versions: [],
   ...more,
 })
 

@@ -1,12 +1,13 @@
 import { screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
-import { openDesign, pageNamed, projectNamed } from '../testing.tsx'
+import { pageEntry } from '../../../testing/records.ts'
+import { openDesign, projectNamed } from '../testing.tsx'
 import { pageMenu } from './page-entries.ts'
 import { wheelSteps, wheelZoom } from './page-zoom.ts'
 
 const pair = (name: string) => {
   const colorModes = { light: `${name}-light`, dark: `${name}-dark` }
-  return [pageNamed(colorModes.light, { name, colorModes }), pageNamed(colorModes.dark, { name, colorModes })]
+  return [pageEntry(colorModes.light, { name, colorModes }), pageEntry(colorModes.dark, { name, colorModes })]
 }
 
 test('lists a named page once, and keeps to the mode that is shown', () => {
@@ -16,10 +17,10 @@ test('lists a named page once, and keeps to the mode that is shown', () => {
   const pages = [
     { ...light!, page },
     { ...dark!, page },
-    pageNamed('third', { page, updatedAt: '2026-01-02T00:00:00Z' }),
+    pageEntry('third', { page, updatedAt: '2026-01-02T00:00:00Z' }),
     settings!,
     darkSettings!,
-    pageNamed('new', { updatedAt: '2026-02-01T00:00:00Z' }),
+    pageEntry('new', { updatedAt: '2026-02-01T00:00:00Z' }),
   ]
   expect(pageMenu(pages, darkSettings!)).toMatchObject([
     { name: 'new', memberId: 'new' },
@@ -46,7 +47,7 @@ test('names, deletes and restores pages, and says why not', async () => {
   const addPage = vi.fn(async () => ({ ok: false as const, error: 'Finish the draft.' }))
   const deletePage = vi.fn(async () => ({ ok: true as const }))
   const restoreProject = vi.fn(async () => ({ ok: true as const }))
-  const page = pageNamed('screen-a', { name: 'Home', versions: [version(3), version(7, true)] })
+  const page = pageEntry('screen-a', { name: 'Home', versions: [version(3), version(7, true)] })
   const { user } = openDesign({
     snapshot: { projects: [projectNamed('set-a', { origin: 'import' })], pages: { 'set-a': [page] } },
     studio: { addPage, deletePage, restoreProject },
