@@ -1,4 +1,16 @@
 import { defineConfig } from 'vitest/config'
+import { BaseSequencer, type TestSpecification } from 'vitest/node'
+
+const DRIVES_AGENT_TOOLS = /native-runtime\/(engines|turns)\/|run-native-creator|design-turn/
+
+/** A fresh clone doesn't know yet which files take longest, and one of them started last would keep all waiting. */
+class AgentToolsFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]) {
+    const sorted = await super.sort(files)
+    const isFirst = ({ moduleId }: TestSpecification) => DRIVES_AGENT_TOOLS.test(moduleId)
+    return [...sorted.filter(isFirst), ...sorted.filter(file => !isFirst(file))]
+  }
+}
 
 const resolve = { tsconfigPaths: true }
 
@@ -7,6 +19,7 @@ const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { t
 
 export default defineConfig({
   test: {
+    sequence: { sequencer: AgentToolsFirst },
     projects: [
       {
         resolve,
