@@ -87,7 +87,10 @@ it.each([
     for (;;) try {
       fs.renameSync(inner, real); fs.renameSync(link, inner)
       fs.renameSync(inner, link); fs.renameSync(real, inner)
-    } catch { settle() }`
+    } catch {
+      // An operation may make the folder anew in the middle of this; the next round clears it away.
+      try { settle() } catch {}
+    }`
   const attacker = spawn(process.execPath, ['-e', swap, path.join(root, 'inner'), target], {
     stdio: ['ignore', 'pipe', 'inherit'],
   })
@@ -101,8 +104,10 @@ it.each([
     }
     expect(done).toBeGreaterThan(0)
   } finally {
+    expect(attacker.exitCode).toBeNull()
+    const exit = once(attacker, 'exit')
     attacker.kill('SIGKILL')
-    await once(attacker, 'exit')
+    await exit
   }
   expect((await readdir(target)).sort()).toEqual(['precious', 'secret.txt'])
   expect(await readdir(path.join(target, 'precious'))).toEqual(['deep'])
