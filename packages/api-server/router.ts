@@ -58,6 +58,11 @@ import {
   markAllNotificationsRead,
   markNotificationRead,
 } from './notifications/notifications.ts'
+import {
+  getOperatingDocument,
+  listOperatingDocuments,
+  saveOperatingDocument,
+} from './operating-documents/operating-documents.ts'
 import { deliverRunnerDesign, getRunnerDesignJob } from './runner/design-work.ts'
 import { getNativeRuntimes } from './runner/native-runtimes.ts'
 import { reportRunnerTurn } from './runner/report-turn.ts'
@@ -168,6 +173,10 @@ export const appRouter = router({
   getCompanyLibraryDocument,
   saveCompanyLibraryDocument,
   getStudioCompanyContext,
+
+  listOperatingDocuments,
+  getOperatingDocument,
+  saveOperatingDocument,
 
   listNotifications,
   markNotificationRead,

@@ -30,7 +30,12 @@ export const saveDocument = agentTool({
   ) {
     const workspaceId = conversation.workspace_id
     const known = artifactId
-      ? store.get('SELECT 1 FROM artifacts WHERE id = ? AND workspace_id = ?', artifactId, workspaceId)
+      ? store.get(
+          // The guidance of agents changes only with the founder's approval.
+          `SELECT 1 FROM artifacts WHERE id = ? AND workspace_id = ? AND type <> 'operating_document'`,
+          artifactId,
+          workspaceId,
+        )
       : null
     if (artifactId && !known) throw notFound('document')
     const saved = artifactId

@@ -17,7 +17,10 @@ export interface ArtifactSummary {
 
 export const listWorkspaceArtifacts = inWorkspace.query(({ ctx }): ArtifactSummary[] =>
   ctx.store
-    .all<ArtifactRow>('SELECT * FROM artifacts WHERE workspace_id = ? ORDER BY rowid', ctx.workspace.id)
+    .all<ArtifactRow>(
+      `SELECT * FROM artifacts WHERE workspace_id = ? AND type <> 'operating_document' ORDER BY rowid`,
+      ctx.workspace.id,
+    )
     .map(row => ({
       id: row.id,
       title: row.title,

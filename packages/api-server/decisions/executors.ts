@@ -1,6 +1,7 @@
 import { buildStarter } from '../builds/build-starter.ts'
+import { ruleChanger } from '../operating-documents/rule-changer.ts'
 import { planApprover } from '../work/plan-approver.ts'
 import { planChanger } from '../work/plan-changer.ts'
 import type { Executor } from './executor.ts'
 
-export const EXECUTORS: Executor[] = [planApprover, planChanger, buildStarter]
+export const EXECUTORS: Executor[] = [planApprover, planChanger, buildStarter, ruleChanger]

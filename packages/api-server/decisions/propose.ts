@@ -3,6 +3,7 @@ import { type ActionDefinition, actionTitle, type StoredPayload } from '@quorvan
 import type { z } from 'zod'
 import type { Services } from '../context.ts'
 import { conversationById, nameOf } from '../conversations/conversation.ts'
+import { roomOf, routeOf } from '../conversations/rooms.ts'
 import { notify, settle } from '../notifications/notify.ts'
 import { checked, Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -42,13 +43,14 @@ export function propose<Payload extends z.ZodType>(
     created_at: store.now().toISOString(),
   })
   touch({ workspaceId, entity: 'action', id, missionId })
-  if (missionId) touch({ workspaceId, entity: 'mission', id: missionId })
-  const mission = missionId ? nameOf(conversationById(store, missionId)) : null
+  const conversation = missionId ? conversationById(store, missionId) : null
+  if (conversation) touch({ workspaceId, entity: roomOf(conversation.kind).entity, id: missionId })
+  const mission = conversation && nameOf(conversation)
   notify(store, touch, workspaceId, {
     kind: 'approval_pending',
     title: actionTitle(type, payload, mission),
     body: mission ?? '',
-    route: missionId ? `/initiatives/${missionId}?review=action-${id}` : '/decisions',
+    route: conversation ? `${routeOf(conversation)}?review=action-${id}` : '/decisions',
     waitsFor: id,
   })
   return { id, actionHash: hash }

@@ -5,6 +5,7 @@ import { proposeBuild } from '../builds/propose-build-tool.ts'
 import type { ConversationKind } from '../conversations/rooms.ts'
 import { requestDesign } from '../designs/request-design-tool.ts'
 import { updateInitiative } from '../initiatives/update-initiative-tool.ts'
+import { proposeRuleChange } from '../operating-documents/propose-rule-change-tool.ts'
 import { proposePlanChange } from '../work/propose-plan-change-tool.ts'
 import { proposePlan } from '../work/propose-plan-tool.ts'
 import { saveGoal } from '../work/save-goal-tool.ts'
@@ -22,6 +23,7 @@ export const HOST_TOOLS: AgentTool[] = [
   proposePlan,
   proposePlanChange,
   proposeBuild,
+  proposeRuleChange,
   requestDesign,
   completeSetup,
   saveSetupBrief,

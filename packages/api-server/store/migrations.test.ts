@@ -42,6 +42,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'c6005b6b33500b2a',
     '5bd1ab696e113ad5',
     'de78d3132447eb8c',
+    '1584929d6185ad42',
   ])
 })
 

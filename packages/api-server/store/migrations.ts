@@ -298,4 +298,12 @@ export const MIGRATIONS = [
   CREATE INDEX briefs_of_workspace ON briefs (workspace_id);
   `,
   `ALTER TABLE briefs ADD COLUMN to_mail INTEGER NOT NULL DEFAULT 0`,
+  `
+  -- The founder's texts in place of shipped guidance; "company" is empty where one holds for all companies.
+  CREATE TABLE operating_copies (
+    artifact_id TEXT PRIMARY KEY REFERENCES artifacts ON DELETE CASCADE,
+    account_id TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, company TEXT NOT NULL, slug TEXT NOT NULL,
+    UNIQUE (account_id, slug, company)
+  );
+  `,
 ]

@@ -4,6 +4,7 @@ import { z } from 'zod'
 import { timezone } from '../account/account-settings.ts'
 import { addBuiltInAgents } from '../automations/built-in-agents.ts'
 import { uploadFolder } from '../media/uploads.ts'
+import { handOnAccountCopies } from '../operating-documents/copies.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace, signedIn } from '../trpc.ts'
@@ -72,6 +73,7 @@ export const deleteWorkspace = inWorkspace.mutation(async ({ ctx }): Promise<voi
     workspace.id,
   )
   store.write(touch => {
+    handOnAccountCopies(store, { accountId: account.id, workspaceId: workspace.id })
     store.run('DELETE FROM workspaces WHERE id = ?', workspace.id)
     touch({ workspaceId: workspace.id, entity: 'workspace', id: workspace.id })
   })

@@ -8,7 +8,7 @@ export const changeRuleAction = defineAction({
   payload: z.object({
     slug: z.string().min(1),
     title: z.string().min(1),
-    scope: z.enum(['baseline', 'account', 'workspace']),
+    scope: z.enum(['account', 'workspace']),
     archive: z.boolean(),
     reason: z.string(),
     sources: z.array(z.unknown()),

@@ -19,7 +19,15 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
   ['observation', () => every('listObservations', 'getObservation')],
   [
     'artifact',
-    () => every('listCompanyLibrary', 'getCompanyLibraryDocument', 'getArtifact', 'listArtifactVersions'),
+    () =>
+      every(
+        'listCompanyLibrary',
+        'getCompanyLibraryDocument',
+        'listOperatingDocuments',
+        'getOperatingDocument',
+        'getArtifact',
+        'listArtifactVersions',
+      ),
   ],
   ['sales', () => every('listSalesRecords', 'getSalesRecord', 'getSalesChat')],
   [

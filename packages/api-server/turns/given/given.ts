@@ -13,6 +13,7 @@ import { companySituation } from './company-situation.ts'
 import { conversationGoals } from './conversation-goals.ts'
 import { historyOf } from './history.ts'
 import { initiativeSituation } from './initiative-situation.ts'
+import { operatingDocuments } from './operating-documents.ts'
 import { taskSituation } from './task-situation.ts'
 
 export interface Given {
@@ -22,7 +23,7 @@ export interface Given {
 export type GivenSource = (store: Store, conversation: ConversationRow) => Given | null
 
 /** Stays the same over many turns. */
-const COMPANY: GivenSource[] = [companyProfile, companyDocuments]
+const COMPANY: GivenSource[] = [operatingDocuments, companyProfile, companyDocuments]
 /** Changes from turn to turn. */
 const SITUATION: GivenSource[] = [
   initiativeSituation,

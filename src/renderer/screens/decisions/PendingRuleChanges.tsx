@@ -6,7 +6,8 @@ import type { DecisionMark } from '../../data/decisions.data.ts'
 import styles from './changes.module.css'
 import { RuleChangeDiff } from './RuleChangeDiff.tsx'
 
-const SCOPE_LABELS = new Map([
+/** Whose copy of a document is meant. */
+export const OPERATING_SCOPE_LABELS = new Map([
   ['baseline', 'Quorvane'],
   ['account', 'All your companies'],
   ['workspace', 'This company'],
@@ -52,7 +53,7 @@ export const PendingRuleChanges = ({
           )
         return (
           <li key={id}>
-            {title} <Chip>{SCOPE_LABELS.get(ruleChange.scope) ?? ruleChange.scope}</Chip>
+            {title} <Chip>{OPERATING_SCOPE_LABELS.get(ruleChange.scope) ?? ruleChange.scope}</Chip>
             {detail && <p className={styles.preview}>{detail}</p>}
             <details>
               <summary>Show change</summary>

@@ -11,10 +11,13 @@ import { PageTitle } from '../../components/PageTitle.tsx'
 import { ReadState } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { useWorkspace } from '../../lib/workspace.tsx'
+import { OPERATING_SCOPE_LABELS } from '../decisions/embed.ts'
 import styles from './Company.module.css'
 import { LibraryPane } from './LibraryPane.tsx'
 import { useCompanyLibrary } from './library.data.ts'
 import { keepDraft, newDocumentId, useLibraryDrafts } from './library-drafts.ts'
+import { OperatingView } from './OperatingView.tsx'
+import { useOperatingDocuments } from './operating.data.ts'
 
 const SECTIONS = [
   { id: 'now', label: 'Now' },
@@ -28,11 +31,17 @@ export function Company() {
   const { draftOf, fresh } = useLibraryDrafts(workspaceSlug)
   const [query, setQuery] = useSearchParams()
   const openId = query.get('document')
+  const operating = useOperatingDocuments()
+  const asked = query.get('operating')
+  const guidance = openId
+    ? undefined
+    : (operating.documents.find(({ slug }) => slug === asked) ??
+      (query.get('section') === 'operating' ? operating.documents[0] : undefined))
 
-  const open = (id: string | null) =>
+  const open = (id: string | null, kind: 'document' | 'operating' = 'document') =>
     setQuery(now => {
-      if (id) now.set('document', id)
-      else now.delete('document')
+      for (const name of ['document', 'operating', 'section']) now.delete(name)
+      if (id) now.set(kind, id)
       return now
     })
 
@@ -90,13 +99,42 @@ export function Company() {
           )
         })}
       </ReadState>
+      <Section label="Operating documents">
+        <ReadState {...operating} empty={false}>
+          <List label="Operating documents" follow={guidance !== undefined}>
+            {operating.documents.map(({ slug, title, kind, scope, archived }) => (
+              <ListRow
+                key={slug}
+                title={title}
+                current={slug === guidance?.slug}
+                onOpen={() => open(slug, 'operating')}
+                cells={[
+                  archived ? (
+                    <Chip>Archived</Chip>
+                  ) : scope !== 'baseline' ? (
+                    <Chip tone="amb">{OPERATING_SCOPE_LABELS.get(scope)}</Chip>
+                  ) : (
+                    kind === 'skill' && <Chip>Skill</Chip>
+                  ),
+                ]}
+              />
+            ))}
+          </List>
+        </ReadState>
+      </Section>
     </div>
   )
   return (
     <ListDetail
       listLabel="Library"
       list={list}
-      detail={openId && <LibraryPane key={`${workspaceSlug}:${openId}`} id={openId} onOpen={open} />}
+      detail={
+        guidance ? (
+          <OperatingView key={`${workspaceSlug}:${guidance.slug}`} slug={guidance.slug} />
+        ) : (
+          openId && <LibraryPane key={`${workspaceSlug}:${openId}`} id={openId} onOpen={open} />
+        )
+      }
       nothing="Choose a document to read it."
       backLabel="Library"
       onClose={() => open(null)}

@@ -1,0 +1,117 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { calls } from '../sample/sample-agent.ts'
+import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+
+let at: FounderAtWork
+beforeAll(async () => {
+  at = await founderAtWork()
+})
+afterAll(() => at.close())
+
+const company = async (name: string) => (await at.founder.createWorkspace({ name, timezone: 'UTC' })).slug
+const slug = 'decision-rules'
+
+it('follows the nearest copy, and lets no stale save through', async () => {
+  const [first, second] = [await company('First'), await company('Second')]
+  const read = async (workspaceSlug: string) => {
+    const { scope, content } = await at.founder.getOperatingDocument({ workspaceSlug, slug })
+    return [scope, content]
+  }
+  const save = (
+    workspaceSlug: string,
+    scope: 'account' | 'workspace',
+    content: string,
+    expectedRevision?: string,
+  ) =>
+    at.founder.saveOperatingDocument({
+      workspaceSlug,
+      slug,
+      scope,
+      content,
+      reason: 'Test',
+      expectedRevision,
+    })
+
+  expect((await read(first))[0]).toBe('baseline')
+  await save(first, 'account', 'For all')
+  const own = await save(second, 'workspace', 'For the second')
+  expect([await read(first), await read(second)]).toEqual([
+    ['account', 'For all'],
+    ['workspace', 'For the second'],
+  ])
+  await expect(save(second, 'workspace', 'Unseen')).rejects.toThrow('changed since you opened it')
+  await save(second, 'workspace', 'Again', own!.revision)
+  await expect(save(second, 'workspace', 'Late', own!.revision)).rejects.toThrow(
+    'changed since you opened it',
+  )
+
+  await at.founder.deleteWorkspace({ workspaceSlug: first })
+  expect(await read(await company('Third'))).toEqual(['account', 'For all'])
+})
+
+it('keeps the last choice of how agents behave', async () => {
+  const workspaceSlug = await company('Posture')
+  const save = (content: string) =>
+    at.founder.saveOperatingDocument({
+      workspaceSlug,
+      slug: 'posture',
+      scope: 'workspace',
+      content,
+      reason: '',
+    })
+  await save('{"stage":"idea"}')
+  await save('{"stage":"growth"}')
+  await expect(save('{')).rejects.toThrow('not valid JSON')
+  expect((await at.founder.listOperatingDocuments({ workspaceSlug })).posture).toEqual({ stage: 'growth' })
+})
+
+it('gives agents what the founder approved, and nothing that moved on since', async () => {
+  const { founder, workspaceSlug } = at
+  const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Learn' })
+  const planning = { workspaceSlug, slug: 'planning-rules' } as const
+  const proposed = async (input: Record<string, unknown>) => {
+    await at.agent.reports(
+      sessionId,
+      calls('propose_rule_change', { slug: planning.slug, reason: 'The last plan took too long.', ...input }),
+    )
+    const waiting = (await founder.listDecisionQueue({ workspaceSlug })).filter(row => row.kind === 'action')
+    return waiting.at(-1)!
+  }
+  const approve = ({ id, actionHash }: { id: string; actionHash: string }) =>
+    founder.decideAction({ actionId: id, decision: 'approve', expectedActionHash: actionHash })
+
+  const edit = await proposed({ changes: [{ find: 'smallest step', replace: 'boldest step' }] })
+  const overtaken = await proposed({ archive: true })
+  expect((await founder.getOperatingDocument(planning)).scope).toBe('baseline')
+  await approve(edit)
+  const changed = await founder.getOperatingDocument(planning)
+  expect(changed).toMatchObject({ scope: 'workspace', editedBy: 'agent' })
+  expect(changed.content).toContain('Plan the boldest step')
+  const next = await founder.startMission({ workspaceSlug, objective: 'Use it' })
+  const { id: runId } = (await founder.getMission(next)).run!
+  const work = await founder.claimRunnerWork({ executionId: runId, deviceId: 'sample' })
+  expect(JSON.stringify(work)).toContain('Plan the boldest step')
+  expect((await founder.getTurnReceipt({ runId })).entries).toContainEqual(
+    expect.objectContaining({ kind: 'operating_rule', ref: `operating:planning-rules@${changed.revision}` }),
+  )
+  await expect(approve(overtaken)).rejects.toThrow('changed since this was proposed')
+
+  await approve(await proposed({ archive: true }))
+  const archived = await founder.getOperatingDocument(planning)
+  expect(archived.archived).toBe(true)
+  expect(archived.content).toMatch(/^> Archived on \d{4}-\d\d-\d\d\n\nPlan the boldest/)
+  const { id: artifactId, revision: expectedRevision, content } = archived
+  expect(await founder.listArtifactVersions({ artifactId })).toHaveLength(2)
+  const restored = {
+    ...planning,
+    scope: 'workspace',
+    expectedRevision,
+    content,
+    reason: '',
+    archived: false,
+  } as const
+  expect(await founder.saveOperatingDocument(restored)).toMatchObject({
+    content: changed.content,
+    archived: false,
+  })
+})

@@ -1,0 +1,88 @@
+import { z } from 'zod'
+import type { JsonObject } from '../records.ts'
+import { checked } from '../refusal.ts'
+import { requireCurrent } from '../store/current.ts'
+import { idOf } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
+import { inWorkspace } from '../trpc.ts'
+import { SLUGS } from './baseline/baseline.ts'
+import {
+  archivedText,
+  type Company,
+  copyAt,
+  inForce,
+  POSTURE,
+  saveCopy,
+  withoutArchiveLine,
+} from './copies.ts'
+import type { OperatingDocument, OperatingDocumentWithContent } from './records.ts'
+
+const posture = z
+  .string()
+  .transform((text, context): unknown => {
+    try {
+      return JSON.parse(text)
+    } catch {
+      context.addIssue('The agent posture is not valid JSON.')
+      return z.NEVER
+    }
+  })
+  .pipe(z.record(z.string(), z.unknown()))
+
+function postureOf(store: Store, company: Company): JsonObject | null {
+  const copy = copyAt(store, company, POSTURE, 'workspace') ?? copyAt(store, company, POSTURE, 'account')
+  return copy ? posture.parse(copy.content) : null
+}
+
+export const listOperatingDocuments = inWorkspace.query(
+  ({
+    ctx: { store, account, workspace },
+  }): { documents: OperatingDocument[]; posture: JsonObject | null } => {
+    const company = { accountId: account.id, workspaceId: workspace.id }
+    return {
+      documents: SLUGS.map(slug => {
+        const { content: _, ...row } = inForce(store, company, slug)
+        return row
+      }),
+      posture: postureOf(store, company),
+    }
+  },
+)
+
+export const getOperatingDocument = inWorkspace
+  .input(z.object({ slug: z.enum(SLUGS) }))
+  .query(({ ctx: { store, account, workspace }, input }) =>
+    inForce(store, { accountId: account.id, workspaceId: workspace.id }, input.slug),
+  )
+
+export const saveOperatingDocument = inWorkspace
+  .input(
+    z.object({
+      slug: z.enum([...SLUGS, POSTURE]),
+      scope: z.enum(['workspace', 'account']),
+      /** Absent where this scope has no copy yet. */
+      expectedRevision: idOf('artifact_versions').optional(),
+      content: z.string().max(100_000).regex(/\S/, 'Write the guidance before saving it.'),
+      reason: z.string().max(2000),
+      /** Left out, an archived document stays archived. */
+      archived: z.boolean().optional(),
+    }),
+  )
+  .mutation(({ ctx: { store, account, workspace }, input }): OperatingDocumentWithContent | null => {
+    const { slug, scope, expectedRevision, archived, reason } = input
+    const company = { accountId: account.id, workspaceId: workspace.id }
+    return store.write(touch => {
+      const save = (content: string) =>
+        saveCopy(store, touch, company, { slug, scope, reason, content, source: 'founder' })
+      if (slug === POSTURE) {
+        // Settings are chosen, not written: the last choice counts.
+        checked(posture, input.content)
+        save(input.content)
+        return null
+      }
+      requireCurrent(copyAt(store, company, slug, scope)?.version_id ?? '', expectedRevision ?? '')
+      if (archived === undefined) save(input.content)
+      else save(archived ? archivedText(input.content, store.now()) : withoutArchiveLine(input.content))
+      return inForce(store, company, slug, scope)
+    })
+  })
