@@ -21,10 +21,7 @@ const rules = (own: Partial<OperatingDocumentWithContent> = {}): OperatingDocume
   ...own,
 })
 
-const open = (
-  stored: () => OperatingDocumentWithContent,
-  save: (input: never) => OperatingDocumentWithContent,
-) =>
+const open = (stored: () => OperatingDocumentWithContent, save: () => OperatingDocumentWithContent) =>
   renderScreen(
     <Company />,
     {
@@ -74,7 +71,10 @@ test('a refused save keeps the text, and pressing again doesn’t overwrite the 
 
   await user.click(screen.getByRole('button', { name: 'Save for this company' }))
   await screen.findByRole('button', { name: 'Keep mine' })
-  const revisions = () => called('saveOperatingDocument').map(call => call.input.expectedRevision)
+  const revisions = () =>
+    called('saveOperatingDocument').map(
+      call => (call.input as { expectedRevision?: string }).expectedRevision,
+    )
   await user.click(screen.getByRole('button', { name: 'Save for this company' }))
   await user.click(await screen.findByRole('button', { name: 'Keep mine' }))
   await user.click(screen.getByRole('button', { name: 'Save for this company' }))
