@@ -102,7 +102,7 @@ export function Company() {
       <Section label="Operating documents">
         <ReadState {...operating} empty={false}>
           <List label="Operating documents" follow={guidance !== undefined}>
-            {operating.documents.map(({ slug, title, kind, scope, archived }) => (
+            {operating.documents.map(({ slug, title, scope, archived }) => (
               <ListRow
                 key={slug}
                 title={title}
@@ -111,10 +111,8 @@ export function Company() {
                 cells={[
                   archived ? (
                     <Chip>Archived</Chip>
-                  ) : scope !== 'baseline' ? (
-                    <Chip tone="amb">{OPERATING_SCOPE_LABELS.get(scope)}</Chip>
                   ) : (
-                    kind === 'skill' && <Chip>Skill</Chip>
+                    scope !== 'baseline' && <Chip tone="amb">{OPERATING_SCOPE_LABELS.get(scope)}</Chip>
                   ),
                 ]}
               />

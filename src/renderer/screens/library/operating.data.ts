@@ -9,12 +9,19 @@ import { pendingRuleChanges } from '../decisions/embed.ts'
 const NONE: OperatingDocument[] = []
 
 /** Rules first, then skills. */
+const sorted = ({ documents }: { documents: OperatingDocument[] }) =>
+  [...documents].sort(
+    (a, b) => Number(a.kind === 'skill') - Number(b.kind === 'skill') || a.title.localeCompare(b.title),
+  )
+
 export function useOperatingDocuments() {
   const workspaceSlug = useWorkspace()?.workspaceSlug
   const read = useQuery(
-    useTRPC().listOperatingDocuments.queryOptions(workspaceSlug ? { workspaceSlug } : skipToken),
+    useTRPC().listOperatingDocuments.queryOptions(workspaceSlug ? { workspaceSlug } : skipToken, {
+      select: sorted,
+    }),
   )
-  return { documents: read.data?.documents ?? NONE, ...loadState(read) }
+  return { documents: read.data ?? NONE, ...loadState(read) }
 }
 
 export function useOperatingDocument(slug: OperatingSlug) {
