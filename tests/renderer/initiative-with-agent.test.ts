@@ -94,7 +94,8 @@ test('stated, asked back, planned, approved, built and closed', async () => {
 
   const { page, failures } = await sample.open()
   await goTo(page, '/initiatives/new')
-  await page.getByRole('main').getByRole('textbox').first().fill('Sell more tea')
+  // The screen before may still be there, with a box of its own.
+  await page.getByRole('textbox', { name: 'Initiative objective' }).fill('Sell more tea')
   await page.locator('form [type=submit]').click()
 
   await press(page, /need attention/)
