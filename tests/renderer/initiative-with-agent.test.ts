@@ -60,8 +60,9 @@ test('stated, asked back, planned, approved, built and closed', async () => {
     }),
     { say: 'The plan is ready for you.' },
   )
+  // The initiative hears the Build's title too, but only the Build how it is judged.
   agents.model.on(
-    'Write the letter',
+    'Done when: It fits on a page',
     { write: path.join(agents.folder, 'letter.txt'), content: 'Dear office\n' },
     { run: `touch ${path.join(agents.home, 'sent.txt')}` },
     { say: 'The letter is written.' },
