@@ -1,4 +1,5 @@
 import { Plus } from 'lucide-react'
+import { useDeferredValue } from 'react'
 import { Link, Navigate, useNavigate, useSearchParams } from 'react-router'
 import { useArrowGroup } from '../../../components/arrow-group.ts'
 import { Button } from '../../../components/Button.tsx'
@@ -45,7 +46,6 @@ type View = (typeof VIEWS)[number]['value']
 
 function Initiatives({ view, onView }: { view: View; onView(view: View): void }) {
   const { missions, loading, error, retry } = useMissionBoard()
-  const group = useArrowGroup<HTMLUListElement>('down')
   if (error) return <Failed error={error} retry={retry} retryLabel="Retry" />
   if (loading) return <LoadingIndicator label="Loading initiatives…" />
   if (missions.length === 0) return <Empty>No initiatives yet.</Empty>
@@ -53,18 +53,25 @@ function Initiatives({ view, onView }: { view: View; onView(view: View): void })
   return (
     <>
       <Tabs look="switch" label="Initiative view" tabs={VIEWS} value={view} onChange={onView} />
-      {shown.length === 0 ? (
-        <Empty>No {view} initiatives.</Empty>
-      ) : (
-        <ul aria-label="Initiatives" className={styles.list} {...group}>
-          {shown.map(mission => (
-            <li key={mission.id}>
-              <Row m={mission} />
-            </li>
-          ))}
-        </ul>
-      )}
+      {shown.length === 0 ? <Empty>No {view} initiatives.</Empty> : <Rows key={view} missions={shown} />}
     </>
+  )
+}
+
+const FIRST_ROWS = 40
+
+/** The first screenful stands at once; the rest of a long list follows without holding anything up. */
+function Rows({ missions }: { missions: BoardMission[] }) {
+  const group = useArrowGroup<HTMLUListElement>('down')
+  const shown = useDeferredValue(missions, missions.slice(0, FIRST_ROWS))
+  return (
+    <ul aria-label="Initiatives" className={styles.list} {...group}>
+      {shown.map(mission => (
+        <li key={mission.id}>
+          <Row m={mission} />
+        </li>
+      ))}
+    </ul>
   )
 }
 
