@@ -6,6 +6,17 @@ type Modifiers = Pick<KeyboardEvent, 'metaKey' | 'ctrlKey' | 'altKey' | 'shiftKe
 export const isPlain = (press: Modifiers) =>
   !press.metaKey && !press.ctrlKey && !press.altKey && !press.shiftKey
 
+/** Hears every key of the window. */
+export function useKeydown(onPress: (press: KeyboardEvent) => void, enabled = true) {
+  const pressed = useEffectEvent(onPress)
+  useEffect(() => {
+    if (!enabled) return
+    const listener = (press: KeyboardEvent) => pressed(press)
+    window.addEventListener('keydown', listener)
+    return () => window.removeEventListener('keydown', listener)
+  }, [enabled])
+}
+
 const WRITES = 'input, textarea, select, [contenteditable]:not([contenteditable=false])'
 
 /** False says that the key meant nothing here, and lets it pass on. */
@@ -16,16 +27,10 @@ export type KeyActions = Partial<Record<string, () => unknown>>
  * word is being composed, with a modifier held, or when something nearer has already taken the key.
  */
 export function useKeys(actions: KeyActions, enabled = true) {
-  const pressed = useEffectEvent((press: KeyboardEvent) => {
+  useKeydown(press => {
     if (press.defaultPrevented || press.isComposing || press.metaKey || press.ctrlKey || press.altKey) return
     if (press.target instanceof Element && press.target.closest(WRITES)) return
     const act = actions[press.key.length === 1 ? press.key.toLowerCase() : press.key]
     if (act && act() !== false) press.preventDefault()
-  })
-  useEffect(() => {
-    if (!enabled) return
-    const listener = (press: KeyboardEvent) => pressed(press)
-    window.addEventListener('keydown', listener)
-    return () => window.removeEventListener('keydown', listener)
-  }, [enabled])
+  }, enabled)
 }

@@ -3,6 +3,7 @@ import { useQuery } from '@tanstack/react-query'
 import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useState } from 'react'
 import { useTRPC } from './api.ts'
 import { apiErrorMessage } from './errors.ts'
+import { useKeydown } from './keys.ts'
 import { readStored, writeStored } from './stored.ts'
 
 export interface ActiveWorkspace {
@@ -72,17 +73,13 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
     writeStored(CHOICE, null)
   }, [stale])
 
-  useEffect(() => {
-    const onKey = (press: KeyboardEvent) => {
-      const index = workspaceKey(press)
-      const workspace = index === null ? undefined : all[index]
-      if (!workspace) return
-      press.preventDefault()
-      switchTo(workspace.workspaceSlug)
-    }
-    window.addEventListener('keydown', onKey)
-    return () => window.removeEventListener('keydown', onKey)
-  }, [all, switchTo])
+  useKeydown(press => {
+    const index = workspaceKey(press)
+    const workspace = index === null ? undefined : all[index]
+    if (!workspace) return
+    press.preventDefault()
+    switchTo(workspace.workspaceSlug)
+  })
 
   // While a list that failed is asked for again the failure stands; its screen would vanish for that moment.
   const [error, setError] = useState<string | null>(null)

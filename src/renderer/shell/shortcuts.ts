@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useKeydown } from '../lib/keys.ts'
 
 export type Shortcut = { kind: 'palette' } | { kind: 'go'; to: string }
 
@@ -15,16 +15,10 @@ export function shortcutFor(
 }
 
 export function useShortcuts(enabled: boolean, run: (shortcut: Shortcut) => void) {
-  const pressed = useEffectEvent((press: KeyboardEvent) => {
+  useKeydown(press => {
     const shortcut = press.isComposing ? null : shortcutFor(press)
     if (!shortcut) return
     press.preventDefault()
     if (!press.repeat) run(shortcut)
-  })
-  useEffect(() => {
-    if (!enabled) return
-    const listener = (press: KeyboardEvent) => pressed(press)
-    window.addEventListener('keydown', listener)
-    return () => window.removeEventListener('keydown', listener)
-  }, [enabled])
+  }, enabled)
 }

@@ -1,8 +1,7 @@
 import type { StudioSnapshot } from '@shared/studio/generation.ts'
-import { useEffect } from 'react'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { desktopBridge } from '../../lib/desktop.ts'
-import { isPlain } from '../../lib/keys.ts'
+import { isPlain, useKeydown } from '../../lib/keys.ts'
 import { setZen, useZen } from '../../lib/zen.ts'
 import { Banners } from './Banners.tsx'
 import { DesignConversation } from './conversation/DesignConversation.tsx'
@@ -68,13 +67,8 @@ function OpenStudio({ snapshot, refresh }: { snapshot: StudioSnapshot; refresh()
 
 /** Escape that nothing nearer took. */
 function useLeaveZen(zen: boolean) {
-  useEffect(() => {
-    if (!zen) return
-    const leave = (press: KeyboardEvent) => {
-      if (press.key === 'Escape' && isPlain(press) && !press.defaultPrevented && !press.isComposing)
-        setZen(false)
-    }
-    window.addEventListener('keydown', leave)
-    return () => window.removeEventListener('keydown', leave)
-  }, [zen])
+  useKeydown(press => {
+    if (press.key === 'Escape' && isPlain(press) && !press.defaultPrevented && !press.isComposing)
+      setZen(false)
+  }, zen)
 }

@@ -2,7 +2,7 @@ import { Maximize, MousePointerClick } from 'lucide-react'
 import { Button } from '../../../components/Button.tsx'
 import { Tabs } from '../../../components/Tabs.tsx'
 import { type Artboard, ArtboardExport } from './ArtboardExport.tsx'
-import styles from './canvas.module.css'
+import styles from './toolbar.module.css'
 
 const PRESETS = [1, 0.75, 0.5, 0.25].map(scale => ({ value: String(scale), label: `${scale * 100}%` }))
 

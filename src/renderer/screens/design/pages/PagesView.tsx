@@ -1,9 +1,11 @@
 import { useMemo } from 'react'
 import { Button } from '../../../components/Button.tsx'
+import { classes } from '../../../components/classes.ts'
 import { Empty } from '../../../components/ReadState.tsx'
 import { ArtboardExport } from '../canvas/ArtboardExport.tsx'
 import { CanvasFrame } from '../canvas/CanvasFrame.tsx'
 import { canvasGestureDocument, containPreviewScroll } from '../canvas/screen-document.ts'
+import toolbar from '../canvas/toolbar.module.css'
 import type { DesignScreen } from '../design-screen.ts'
 import type { Documents } from '../documents.ts'
 import { PannablePreviewFrame } from './PannablePreviewFrame.tsx'
@@ -18,7 +20,7 @@ export function PagesView({ screen, documents }: { screen: DesignScreen; documen
   const { project, visiblePage: page, zoom, setZoom } = screen
   return (
     <div className={styles.view}>
-      <fieldset aria-label="Zoom" className={styles.controls}>
+      <fieldset aria-label="Zoom" className={classes(toolbar.toolbar, styles.controls)}>
         {project && page && page.projectionKind !== 'empty-page' && (
           <ArtboardExport projectId={project.id} page={page} />
         )}
