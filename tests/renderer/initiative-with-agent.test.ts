@@ -120,8 +120,9 @@ test('stated, asked back, planned, approved, built and closed', async () => {
     .toBe('Dear office\n')
 
   await goTo(page, room)
-  await page.getByRole('main').getByRole('textbox').last().fill('Close it')
-  await page.keyboard.press('Control+Enter')
+  await page.getByRole('textbox', { name: 'Message' }).fill('Close it')
+  // A key says nothing while the room still asks whether a device is there; a press waits for it.
+  await press(page, /^(Send|Steer)$/)
   await page.getByText('Ten offices buy tea.').first().waitFor()
   expect(failures).toEqual([])
 })
