@@ -47,6 +47,18 @@ import { markInitiativeReleased } from './initiatives/mark-released.ts'
 import { promoteDiscussionIdea } from './initiatives/promote-discussion-idea.ts'
 import { startMission } from './initiatives/start-mission.ts'
 import { getInsightSnapshot } from './insights/insight-snapshot.ts'
+import {
+  checkCompanyMcpConnection,
+  getCompanyMcpConnection,
+  removeCompanyMcpConnection,
+  saveCompanyMcpConnection,
+} from './integrations/company-tool-server.ts'
+import {
+  checkPostgresConnection,
+  listPostgresConnections,
+  removePostgresConnection,
+  savePostgresConnection,
+} from './integrations/postgres-connections.ts'
 import { getCompanyLibraryDocument, saveCompanyLibraryDocument } from './library/library-document.ts'
 import { initializeCompanyLibrary, listCompanyLibrary } from './library/list-library.ts'
 import { getStudioCompanyContext } from './library/studio-context.ts'
@@ -63,6 +75,17 @@ import {
   listOperatingDocuments,
   saveOperatingDocument,
 } from './operating-documents/operating-documents.ts'
+import {
+  listWorkspaceOperationActions,
+  prepareWorkspaceOperation,
+  proposeWorkspaceOperation,
+} from './operations/propose-operation.ts'
+import {
+  disableWorkspaceOperation,
+  listWorkspaceOperationCandidates,
+  listWorkspaceOperations,
+  registerWorkspaceOperation,
+} from './operations/registered-operations.ts'
 import { deliverRunnerDesign, getRunnerDesignJob } from './runner/design-work.ts'
 import { getNativeRuntimes } from './runner/native-runtimes.ts'
 import { reportRunnerTurn } from './runner/report-turn.ts'
@@ -152,8 +175,25 @@ export const appRouter = router({
 
   listDecisionQueue,
   decideAction,
-  resolveWorkspaceOperation,
   answerRunPrompt,
+
+  listWorkspaceOperations,
+  listWorkspaceOperationCandidates,
+  registerWorkspaceOperation,
+  disableWorkspaceOperation,
+  prepareWorkspaceOperation,
+  proposeWorkspaceOperation,
+  listWorkspaceOperationActions,
+  resolveWorkspaceOperation,
+
+  getCompanyMcpConnection,
+  saveCompanyMcpConnection,
+  checkCompanyMcpConnection,
+  removeCompanyMcpConnection,
+  listPostgresConnections,
+  savePostgresConnection,
+  checkPostgresConnection,
+  removePostgresConnection,
 
   listWorkItems,
   getWorkItem,

@@ -130,3 +130,9 @@ export const operationActionSchema = z.strictObject({
 })
 
 export type OperationAction = z.infer<typeof operationActionSchema>
+export type OperationField = z.infer<typeof operationFieldSchema>
+export type OperationContract = z.infer<typeof operationContractSchema>
+export type OperationArguments = z.infer<typeof operationArgumentsSchema>
+export type OperationDefinition = z.infer<typeof operationDefinitionSchema>
+export type OperationTarget = z.infer<typeof operationTargetSchema>
+export type OperationPreparation = z.infer<typeof operationPreparationSchema>

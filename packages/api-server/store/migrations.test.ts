@@ -43,6 +43,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '5bd1ab696e113ad5',
     'de78d3132447eb8c',
     '1584929d6185ad42',
+    'b83df0e3f4e028ed',
   ])
 })
 

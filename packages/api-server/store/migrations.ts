@@ -306,4 +306,25 @@ export const MIGRATIONS = [
     UNIQUE (account_id, slug, company)
   );
   `,
+  `
+  -- Systems outside that the company connected. "secret" is sealed with the key beside the records.
+  CREATE TABLE connections (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    kind TEXT NOT NULL, slug TEXT NOT NULL, configuration TEXT NOT NULL, secret TEXT, revision TEXT NOT NULL,
+    last_check TEXT NOT NULL, created_at TEXT NOT NULL, UNIQUE (workspace_id, slug)
+  );
+  CREATE TABLE operations (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    connection_id TEXT NOT NULL REFERENCES connections ON DELETE CASCADE, key TEXT NOT NULL,
+    version_id TEXT NOT NULL, definition TEXT NOT NULL, target TEXT NOT NULL, created_at TEXT NOT NULL,
+    UNIQUE (connection_id, key)
+  );
+  CREATE INDEX operations_of_workspace ON operations (workspace_id);
+  CREATE TABLE operation_preparations (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    version_id TEXT NOT NULL, document TEXT NOT NULL, expires_at TEXT NOT NULL,
+    action_id TEXT REFERENCES actions ON DELETE CASCADE
+  );
+  CREATE INDEX preparations_of_workspace ON operation_preparations (workspace_id);
+  `,
 ]

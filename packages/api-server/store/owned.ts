@@ -12,6 +12,9 @@ const OWNED = {
   media: 'file',
   runs: 'run',
   executions: 'execution',
+  connections: 'connection',
+  operations: 'operation',
+  operation_preparations: 'review',
 } as const
 
 /**

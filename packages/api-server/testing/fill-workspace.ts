@@ -4,6 +4,7 @@ import type { Services } from '../context.ts'
 import { appRouter } from '../router.ts'
 import { calls, sampleAgent } from '../sample/sample-agent.ts'
 import { createCaller } from '../trpc.ts'
+import { fillOperations } from './fill-operations.ts'
 
 const actAs = createCaller(appRouter)
 
@@ -70,6 +71,7 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
       state: 'unconfirmed',
       updated_at: at,
     })
+    fillOperations(services, workspaceId, marker)
   })
   await founder.uploadMedia({ workspaceSlug, title: marker, storageKey: key, mimeType: 'text/plain' })
   return { workspaceSlug, workspaceId, missionId: sessionId }

@@ -1,0 +1,35 @@
+// Connections to the company's own systems, as the screens are told of them: never with a credential.
+
+interface Check {
+  at: string
+  /** Why it can't be used now, in words for the founder. */
+  error: string | null
+}
+
+export interface PostgresConnection {
+  id: string
+  slug: string
+  /** Only a ready one can hold a target query. */
+  state: 'ready' | 'failed'
+  configuration: { label: string; host: string; port: number; database: string; user: string }
+  lastCheck: Check
+}
+
+export interface ToolServerCheck extends Check {
+  /** What the server calls itself. */
+  server: string | null
+  /** What Quorvane can use of it. */
+  capabilities: 'operations'[]
+  /** The titles of the operations that it offers. */
+  operations: string[]
+  /** Tools that offer an operation whose contract doesn't hold, for whoever develops the server. */
+  faults: { tool: string; fault: string }[]
+}
+
+export interface CompanyMcpConnection {
+  id: string
+  status: 'Active' | 'Failed'
+  url: string
+  hasToken: boolean
+  lastCheck: ToolServerCheck
+}
