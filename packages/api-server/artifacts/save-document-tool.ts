@@ -15,7 +15,7 @@ export const saveDocument = agentTool({
     artifactId: idOf('artifacts').optional(),
     title: z.string().trim().min(1).max(300),
     type: z.enum(['document', 'plan', 'company_profile']).default('document'),
-    linkKind: z.enum(['plan', 'plan_draft', 'discussion_note', 'measurement']).default('plan_draft'),
+    linkKind: z.enum(['plan', 'plan_draft', 'discussion_note', 'measurement']).optional(),
     content: z.string().max(2_000_000).describe('The whole text, in Markdown.'),
     reason: z
       .string()
@@ -30,9 +30,9 @@ export const saveDocument = agentTool({
   ) {
     const workspaceId = conversation.workspace_id
     const known = artifactId
-      ? store.get(
+      ? store.get<{ type: string }>(
           // The guidance of agents changes only with the founder's approval.
-          `SELECT 1 FROM artifacts WHERE id = ? AND workspace_id = ? AND type <> 'operating_document'`,
+          `SELECT type FROM artifacts WHERE id = ? AND workspace_id = ? AND type <> 'operating_document'`,
           artifactId,
           workspaceId,
         )
@@ -46,7 +46,8 @@ export const saveDocument = agentTool({
           { content, reason, source: 'agent' },
         )
       : createArtifact(store, touch, workspaceId, { title, type, content, reason, source: 'agent' })
-    addLink(store, conversation, { kind: linkKind, ref: saved.artifactId, title })
+    const kind = linkKind ?? ((known?.type ?? type) === 'plan' ? 'plan_draft' : 'discussion_note')
+    addLink(store, conversation, { kind, ref: saved.artifactId, title })
     addEvent(store, conversation, {
       type: 'artifact',
       title: `${artifactId ? 'Updated' : 'Wrote'} ${title}`,

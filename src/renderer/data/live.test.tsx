@@ -61,6 +61,8 @@ it('reads again exactly what a change touches', async () => {
   expect(await emit('action')).toEqual([])
   expect(await emit('action', { missionId: 'mission-1' })).toEqual(['getMission mission-1'])
   expect(await emit('notification')).toEqual(['listNotifications'])
+  // An agent may have just finished the setup that keeps the other screens shut.
+  expect(await emit('workspace')).toEqual(['listWorkspaces'])
   for (const entity of ['sales', 'connected', 'constructor', '__proto__'])
     expect(await emit(entity)).toEqual([])
   expect((await emit('resync')).toSorted()).toEqual([

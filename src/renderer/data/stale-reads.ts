@@ -9,7 +9,10 @@ const one = (procedure: string, sessionId: string | null): Read[] =>
 const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
   [
     'mission',
-    ({ id }) => [...one('getMission', id), ...every('listMissionBoard', 'listWorkspaceDiscussions')],
+    ({ id }) => [
+      ...one('getMission', id),
+      ...every('listMissionBoard', 'listWorkspaceDiscussions', 'getWorkspaceSetup'),
+    ],
   ],
   ['action', ({ missionId }) => [...every('listDecisionQueue'), ...one('getMission', missionId)]],
   ['build', ({ id }) => [...one('getBuildSession', id), ...every('listBuildSessions')]],
@@ -22,6 +25,7 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
     () =>
       every(
         'listCompanyLibrary',
+        'listWorkspaceArtifacts',
         'getCompanyLibraryDocument',
         'listOperatingDocuments',
         'getOperatingDocument',
@@ -45,7 +49,7 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
       ),
   ],
   ['inbox', () => every('listInbox', 'getInboxThread')],
-  ['workspace', () => every('getWorkspace')],
+  ['workspace', () => every('getWorkspace', 'listWorkspaces', 'getWorkspaceSetup')],
   ['notification', () => every('listNotifications')],
 ])
 
