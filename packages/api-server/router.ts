@@ -97,6 +97,7 @@ import {
   listSessionCommands,
   runSessionCommand,
 } from './runner/session-commands.ts'
+import { getCxNotes, saveCxNotes } from './support-notes/support-notes.ts'
 import { router } from './trpc.ts'
 import { getTurnReceipt } from './turns/receipt.ts'
 import { decideConversationGoal, getWorkItem, listWorkItems, saveWorkItem } from './work/work-items.ts'
@@ -217,6 +218,9 @@ export const appRouter = router({
   listOperatingDocuments,
   getOperatingDocument,
   saveOperatingDocument,
+
+  getCxNotes,
+  saveCxNotes,
 
   listNotifications,
   markNotificationRead,

@@ -31,8 +31,8 @@ export const saveDocument = agentTool({
     const workspaceId = conversation.workspace_id
     const known = artifactId
       ? store.get<{ type: string }>(
-          // The guidance of agents changes only with the founder's approval.
-          `SELECT type FROM artifacts WHERE id = ? AND workspace_id = ? AND type <> 'operating_document'`,
+          // The guidance of agents changes only with the founder's approval; the support notes have a tool of their own.
+          `SELECT type FROM artifacts WHERE id = ? AND workspace_id = ? AND type NOT IN ('operating_document', 'support_notes')`,
           artifactId,
           workspaceId,
         )

@@ -18,7 +18,7 @@ export interface ArtifactSummary {
 export const listWorkspaceArtifacts = inWorkspace.query(({ ctx }): ArtifactSummary[] =>
   ctx.store
     .all<ArtifactRow>(
-      `SELECT * FROM artifacts WHERE workspace_id = ? AND type <> 'operating_document' ORDER BY rowid`,
+      `SELECT * FROM artifacts WHERE workspace_id = ? AND type NOT IN ('operating_document', 'support_notes') ORDER BY rowid`,
       ctx.workspace.id,
     )
     .map(row => ({

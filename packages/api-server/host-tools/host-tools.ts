@@ -6,6 +6,7 @@ import type { ConversationKind } from '../conversations/rooms.ts'
 import { requestDesign } from '../designs/request-design-tool.ts'
 import { updateInitiative } from '../initiatives/update-initiative-tool.ts'
 import { proposeRuleChange } from '../operating-documents/propose-rule-change-tool.ts'
+import { saveSupportNotes } from '../support-notes/save-support-notes-tool.ts'
 import { proposePlanChange } from '../work/propose-plan-change-tool.ts'
 import { proposePlan } from '../work/propose-plan-tool.ts'
 import { saveGoal } from '../work/save-goal-tool.ts'
@@ -27,6 +28,7 @@ export const HOST_TOOLS: AgentTool[] = [
   requestDesign,
   completeSetup,
   saveSetupBrief,
+  saveSupportNotes,
 ]
 
 export const hostToolsOf = (kind: ConversationKind) => HOST_TOOLS.filter(tool => tool.kinds.includes(kind))

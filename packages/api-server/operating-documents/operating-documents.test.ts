@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { conversationById } from '../conversations/conversation.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import { givenTo } from '../turns/given/given.ts'
 
 let at: FounderAtWork
 beforeAll(async () => {
@@ -63,6 +65,16 @@ it('keeps the last choice of how agents behave', async () => {
   await save('{"stage":"growth"}')
   await expect(save('{')).rejects.toThrow('not valid JSON')
   expect((await at.founder.listOperatingDocuments({ workspaceSlug })).posture).toEqual({ stage: 'growth' })
+
+  const told = async () => {
+    const { sessionId } = await at.founder.startMission({ workspaceSlug, objective: 'Learn' })
+    const { store } = at.services
+    return givenTo(store, conversationById(store, sessionId)).instructions
+  }
+  expect(await told()).toContain('Research a question')
+  await save('{"riskTolerance":"bold","teamSize":7,"skillsOff":["research-a-question"]}')
+  expect(await told()).toContain('The founder takes risks for speed')
+  expect(await told()).not.toContain('Research a question')
 })
 
 it('gives agents what the founder approved, and nothing that moved on since', async () => {

@@ -3,36 +3,11 @@ import type { JsonObject } from '../records.ts'
 import { checked } from '../refusal.ts'
 import { requireCurrent } from '../store/current.ts'
 import { idOf } from '../store/record-id.ts'
-import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { SLUGS } from './baseline/baseline.ts'
-import {
-  archivedText,
-  type Company,
-  copyAt,
-  inForce,
-  POSTURE,
-  saveCopy,
-  withoutArchiveLine,
-} from './copies.ts'
+import { archivedText, copyAt, inForce, POSTURE, saveCopy, withoutArchiveLine } from './copies.ts'
+import { postureOf, postureText } from './posture.ts'
 import type { OperatingDocument, OperatingDocumentWithContent } from './records.ts'
-
-const posture = z
-  .string()
-  .transform((text, context): unknown => {
-    try {
-      return JSON.parse(text)
-    } catch {
-      context.addIssue('The agent posture is not valid JSON.')
-      return z.NEVER
-    }
-  })
-  .pipe(z.record(z.string(), z.unknown()))
-
-function postureOf(store: Store, company: Company): JsonObject | null {
-  const copy = copyAt(store, company, POSTURE, 'workspace') ?? copyAt(store, company, POSTURE, 'account')
-  return copy ? posture.parse(copy.content) : null
-}
 
 export const listOperatingDocuments = inWorkspace.query(
   ({
@@ -76,7 +51,7 @@ export const saveOperatingDocument = inWorkspace
         saveCopy(store, touch, company, { slug, scope, reason, content, source: 'founder' })
       if (slug === POSTURE) {
         // Settings are chosen, not written: the last choice counts.
-        checked(posture, input.content)
+        checked(postureText, input.content)
         save(input.content)
         return null
       }

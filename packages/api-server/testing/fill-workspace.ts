@@ -49,6 +49,11 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
   await founder.steerMission({ sessionId, content: marker })
   await founder.startBuildSession({ workspaceSlug, objective: marker })
   await founder.startWorkspaceSetup({ workspaceSlug })
+  const { automations } = await founder.listAutomations({ workspaceSlug })
+  await founder.runAutomation({
+    workspaceSlug,
+    id: automations.find(({ config }) => config.name === 'Support')!.id,
+  })
   store.write(() =>
     store.insert('briefs', {
       id: randomUUID(),

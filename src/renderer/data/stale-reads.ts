@@ -29,6 +29,7 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
         'getCompanyLibraryDocument',
         'listOperatingDocuments',
         'getOperatingDocument',
+        'getCxNotes',
         'getArtifact',
         'listArtifactVersions',
       ),

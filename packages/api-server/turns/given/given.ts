@@ -14,6 +14,7 @@ import { conversationGoals } from './conversation-goals.ts'
 import { historyOf } from './history.ts'
 import { initiativeSituation } from './initiative-situation.ts'
 import { operatingDocuments } from './operating-documents.ts'
+import { supportNotes } from './support-notes.ts'
 import { taskSituation } from './task-situation.ts'
 
 export interface Given {
@@ -30,6 +31,7 @@ const SITUATION: GivenSource[] = [
   taskSituation,
   companySituation,
   automationSituation,
+  supportNotes,
   conversationGoals,
 ]
 

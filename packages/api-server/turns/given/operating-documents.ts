@@ -1,20 +1,29 @@
+import { chosen, POSTURE_QUESTIONS, type Posture, postureSchema } from '@quorvane/operating-contracts'
 import { baselineOf, SLUGS } from '../../operating-documents/baseline/baseline.ts'
 import { inForce } from '../../operating-documents/copies.ts'
+import { postureOf } from '../../operating-documents/posture.ts'
 import type { GivenSource } from './given.ts'
 
-/** The guidance in force for this kind of work, as the founder keeps it. */
+/** How the founder wants things weighed, and the guidance in force for this kind of work. */
 export const operatingDocuments: GivenSource = (store, { workspace_id: workspaceId, kind: room }) => {
   const { accountId } = store.get<{ accountId: string }>(
     'SELECT owner_id AS accountId FROM workspaces WHERE id = ?',
     workspaceId,
   )!
+  const company = { accountId, workspaceId }
+  const posture = postureSchema.parse(postureOf(store, company) ?? {})
   const documents = SLUGS.filter(slug => baselineOf(slug).lanes.includes(room))
-    .map(slug => inForce(store, { accountId, workspaceId }, slug))
-    .filter(document => !document.archived)
-  if (!documents.length) return null
+    .map(slug => inForce(store, company, slug))
+    .filter(
+      ({ archived, kind, slug }) => !archived && !(kind === 'skill' && posture.skillsOff.includes(slug)),
+    )
+  const choices = choicesIn(posture)
+  if (!documents.length && !choices) return null
   const texts = documents.map(({ title, slug, content }) => `## ${title} (${slug})\n${content.trim()}`)
   return {
-    text: `# Operating documents\nHow the founder wants work done here.\n\n${texts.join('\n\n')}`,
+    text: ['# Operating documents\nHow the founder wants work done here.', choices, ...texts]
+      .filter(Boolean)
+      .join('\n\n'),
     sources: documents.map(({ kind, slug, title, revision }) => ({
       kind: kind === 'skill' ? 'operating_skill' : 'operating_rule',
       ref:
@@ -26,3 +35,8 @@ export const operatingDocuments: GivenSource = (store, { workspace_id: workspace
     })),
   }
 }
+
+const choicesIn = (posture: Posture) =>
+  POSTURE_QUESTIONS.flatMap(question => chosen(posture, question)?.means ?? [])
+    .map(means => `- ${means}`)
+    .join('\n')

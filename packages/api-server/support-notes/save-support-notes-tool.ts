@@ -1,0 +1,18 @@
+import { agentTool } from '../host-tools/agent-tool.ts'
+import { Refusal } from '../refusal.ts'
+import { notesInput, saveNotes } from './support-notes.ts'
+import { isSupportRun } from './support-run.ts'
+
+export const saveSupportNotes = agentTool({
+  name: 'save_support_notes',
+  description:
+    'For the support agent: write the whole text of the support notes anew when a case taught something that the next one needs. Name the revision that you were given.',
+  kinds: ['automation'],
+  input: notesInput,
+  run({ services: { store }, touch, conversation }, input) {
+    if (!isSupportRun(store, conversation.id))
+      throw new Refusal('FORBIDDEN', 'Only the support agent keeps the support notes.')
+    const { id, revision } = saveNotes(store, touch, conversation.workspace_id, input, 'agent')
+    return { artifactId: id, revision }
+  },
+})

@@ -1,0 +1,21 @@
+import { notesOf } from '../../support-notes/support-notes.ts'
+import { isSupportRun } from '../../support-notes/support-run.ts'
+import type { GivenSource } from './given.ts'
+
+export const supportNotes: GivenSource = (store, conversation) => {
+  if (!isSupportRun(store, conversation.id)) return null
+  const { id, content, revision } = notesOf(store, conversation.workspace_id)
+  return {
+    text: `# Support notes (revision "${revision}")\n${content.trim() || 'Nothing is written yet.'}`,
+    sources: id
+      ? [
+          {
+            kind: 'company_document',
+            ref: `artifact:${id}`,
+            includedWhy: 'What support knows by heart',
+            state: 'current',
+          },
+        ]
+      : [],
+  }
+}
