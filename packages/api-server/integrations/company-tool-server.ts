@@ -1,11 +1,31 @@
 import { z } from 'zod'
+import { sha256 } from '../decisions/action-hash.ts'
 import { Refusal } from '../refusal.ts'
 import { inWorkspaceById } from '../trpc.ts'
+import { checkAgain, connectionsOf, findConnection, putConnection, removeConnection } from './connection.ts'
 import type { CompanyMcpConnection } from './records.ts'
+import { addressOf, companyServerRecord, look, urlOf } from './tool-server/company-server.ts'
 
-const later = () => new Refusal('PRECONDITION_FAILED', 'A tool server can’t be connected yet.')
+const KIND = 'company-mcp'
 
-export const getCompanyMcpConnection = inWorkspaceById.query((): CompanyMcpConnection | null => null)
+const isLocal = ({ hostname }: URL) => /^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname)
+
+function checkedUrl(text: string): string {
+  const url = URL.canParse(text) ? new URL(text) : null
+  if (!url || !/^https?:$/.test(url.protocol) || url.username || url.password)
+    throw new Refusal(
+      'BAD_REQUEST',
+      'Enter the web address of the tool server, without a name or password in it.',
+    )
+  if (url.protocol === 'http:' && !isLocal(url))
+    throw new Refusal('BAD_REQUEST', 'The address must begin with https://, so that nobody reads along.')
+  return url.href
+}
+
+export const getCompanyMcpConnection = inWorkspaceById.query(({ ctx }): CompanyMcpConnection | null => {
+  const [connection] = connectionsOf(ctx.store, ctx.workspace.id, KIND)
+  return connection ? companyServerRecord(connection) : null
+})
 
 export const saveCompanyMcpConnection = inWorkspaceById
   .input(
@@ -19,14 +39,29 @@ export const saveCompanyMcpConnection = inWorkspaceById
       token: z.string().trim().min(1).max(8000).nullish(),
     }),
   )
-  .mutation(async (): Promise<CompanyMcpConnection> => {
-    throw later()
+  .mutation(async ({ ctx, input }): Promise<CompanyMcpConnection> => {
+    const url = checkedUrl(input.url)
+    const [known] = connectionsOf(ctx.store, ctx.workspace.id, KIND)
+    // A saved token never goes to another address than the one that it was entered for.
+    const token =
+      input.token === undefined && known && urlOf(known) === url
+        ? addressOf(ctx, known).token
+        : (input.token ?? null)
+    const { check } = await look(ctx, { url, token })
+    const place = { workspace_id: ctx.workspace.id, kind: KIND, slug: KIND } as const
+    return companyServerRecord(
+      putConnection(ctx, place, { configuration: { url }, secret: token, revision: sha256(url), check }),
+    )
   })
 
-export const checkCompanyMcpConnection = inWorkspaceById.mutation(async (): Promise<CompanyMcpConnection> => {
-  throw later()
-})
+export const checkCompanyMcpConnection = inWorkspaceById.mutation(
+  async ({ ctx }): Promise<CompanyMcpConnection> => {
+    const row = findConnection(ctx.store, ctx.workspace.id, KIND)
+    await checkAgain(ctx, row, async () => (await look(ctx, addressOf(ctx, row))).check)
+    return companyServerRecord(findConnection(ctx.store, ctx.workspace.id, KIND))
+  },
+)
 
-export const removeCompanyMcpConnection = inWorkspaceById.mutation((): void => {
-  throw later()
-})
+export const removeCompanyMcpConnection = inWorkspaceById.mutation(({ ctx }): void =>
+  removeConnection(ctx, findConnection(ctx.store, ctx.workspace.id, KIND)),
+)

@@ -1,12 +1,19 @@
 import { z } from 'zod'
 import { Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
+import { checkAgain, connectionsOf, findConnection, putConnection, removeConnection } from './connection.ts'
+import { parseAddress } from './postgres/address.ts'
+import { databaseAddress, databaseRecord, databaseRevision } from './postgres/database.ts'
+import { tryDatabase } from './postgres/read-rows.ts'
 import type { PostgresConnection } from './records.ts'
 
-const later = () => new Refusal('PRECONDITION_FAILED', 'Databases can’t be connected yet.')
+const KIND = 'postgres'
 
-export const listPostgresConnections = inWorkspaceById.query((): PostgresConnection[] => [])
+export const listPostgresConnections = inWorkspaceById.query(({ ctx }): PostgresConnection[] =>
+  connectionsOf(ctx.store, ctx.workspace.id, KIND).map(databaseRecord),
+)
 
 export const savePostgresConnection = inWorkspaceById
   .input(
@@ -22,18 +29,51 @@ export const savePostgresConnection = inWorkspaceById
         .optional(),
     }),
   )
-  .mutation(async (): Promise<PostgresConnection> => {
-    throw later()
+  .mutation(async ({ ctx, input: { connectionId, label, address } }): Promise<PostgresConnection> => {
+    const { store, workspace } = ctx
+    const known = connectionId ? findConnection(store, workspace.id, KIND, connectionId) : null
+    if (!known && !address) throw new Refusal('BAD_REQUEST', 'Enter the address of the database.')
+    const { password, ...place } = address ? parseAddress(address) : databaseAddress(ctx, known!)
+    await tryDatabase({ ...place, password })
+    return databaseRecord(
+      putConnection(
+        ctx,
+        {
+          workspace_id: workspace.id,
+          kind: KIND,
+          slug: known ? known.slug : freeSlug(store, workspace.id),
+        },
+        {
+          configuration: { label, ...place },
+          secret: password,
+          revision: databaseRevision({ ...place, password }),
+          check: { at: store.now().toISOString(), error: null },
+        },
+      ),
+    )
   })
+
+function freeSlug(store: Store, workspaceId: string): string {
+  const taken = new Set(connectionsOf(store, workspaceId, KIND).map(connection => connection.slug))
+  for (let number = 1; ; number++) if (!taken.has(`postgres-${number}`)) return `postgres-${number}`
+}
 
 const one = z.object({ connectionId: idOf('connections') })
 
 export const checkPostgresConnection = inWorkspaceById
   .input(one)
-  .mutation(async (): Promise<PostgresConnection> => {
-    throw later()
+  .mutation(async ({ ctx, input: { connectionId } }): Promise<PostgresConnection> => {
+    const find = () => findConnection(ctx.store, ctx.workspace.id, KIND, connectionId)
+    const row = find()
+    await checkAgain(ctx, row, async () => {
+      await tryDatabase(databaseAddress(ctx, row))
+      return { at: ctx.store.now().toISOString(), error: null }
+    })
+    return databaseRecord(find())
   })
 
-export const removePostgresConnection = inWorkspaceById.input(one).mutation((): void => {
-  throw later()
-})
+export const removePostgresConnection = inWorkspaceById
+  .input(one)
+  .mutation(({ ctx, input: { connectionId } }): void =>
+    removeConnection(ctx, findConnection(ctx.store, ctx.workspace.id, KIND, connectionId)),
+  )

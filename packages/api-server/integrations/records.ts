@@ -1,6 +1,6 @@
 // Connections to the company's own systems, as the screens are told of them: never with a credential.
 
-interface Check {
+export interface Check {
   at: string
   /** Why it can't be used now, in words for the founder. */
   error: string | null

@@ -1,0 +1,105 @@
+// The records of connected systems, whatever stands behind them.
+import { randomUUID } from 'node:crypto'
+import type { Services } from '../context.ts'
+import { notFound, Refusal } from '../refusal.ts'
+import type { Store, Touch } from '../store/store.ts'
+import type { Check } from './records.ts'
+import { seal, unseal } from './secrets.ts'
+
+export interface ConnectionRow {
+  id: string
+  workspace_id: string
+  kind: 'company-mcp' | 'postgres'
+  slug: string
+  configuration: string
+  secret: string | null
+  /** Changes when another system stands behind it. */
+  revision: string
+  last_check: string
+  created_at: string
+}
+
+type Place = Pick<ConnectionRow, 'workspace_id' | 'kind' | 'slug'>
+
+export const connectionsOf = (store: Store, workspaceId: string, kind: ConnectionRow['kind']) =>
+  store.all<ConnectionRow>(
+    'SELECT * FROM connections WHERE workspace_id = ? AND kind = ? ORDER BY rowid',
+    workspaceId,
+    kind,
+  )
+
+/** Without an id, the first one of its kind. */
+export function findConnection(
+  store: Store,
+  workspaceId: string,
+  kind: ConnectionRow['kind'],
+  id?: string,
+): ConnectionRow {
+  const found = connectionsOf(store, workspaceId, kind).find(connection => !id || connection.id === id)
+  if (!found) throw notFound('connection')
+  return found
+}
+
+export const secretOf = ({ serverKey }: Services, { id, secret }: ConnectionRow) =>
+  secret && unseal(serverKey, id, secret)
+
+const announce = (touch: Touch, workspaceId: string) =>
+  touch({ workspaceId, entity: 'workspace', id: workspaceId })
+
+/** Keeps what was checked, in the place of what stood under the same slug. */
+export function putConnection(
+  { store, serverKey }: Services,
+  place: Place,
+  given: { configuration: object; secret: string | null; revision: string; check: Check },
+): ConnectionRow {
+  const read = () =>
+    store.get<ConnectionRow>(
+      'SELECT * FROM connections WHERE workspace_id = ? AND slug = ?',
+      place.workspace_id,
+      place.slug,
+    )
+  return store.write(touch => {
+    const id = read()?.id ?? randomUUID()
+    store.run(
+      `INSERT INTO connections
+         (id, workspace_id, kind, slug, configuration, secret, revision, last_check, created_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)
+       ON CONFLICT (id) DO UPDATE SET configuration = excluded.configuration, secret = excluded.secret,
+         revision = excluded.revision, last_check = excluded.last_check`,
+      id,
+      place.workspace_id,
+      place.kind,
+      place.slug,
+      JSON.stringify(given.configuration),
+      given.secret === null ? null : seal(serverKey, id, given.secret),
+      given.revision,
+      JSON.stringify(given.check),
+      store.now().toISOString(),
+    )
+    announce(touch, place.workspace_id)
+    return read()!
+  })
+}
+
+export function saveCheck({ store }: Services, { id, workspace_id }: ConnectionRow, check: Check) {
+  store.write(touch => {
+    store.run('UPDATE connections SET last_check = ? WHERE id = ?', JSON.stringify(check), id)
+    announce(touch, workspace_id)
+  })
+}
+
+/** Looks again, and keeps also that it failed; what was known before stays known. */
+export async function checkAgain(services: Services, row: ConnectionRow, look: () => Promise<Check>) {
+  const check = await look().catch(cause => {
+    if (!(cause instanceof Refusal)) throw cause
+    const known = JSON.parse(row.last_check) as Check
+    return { ...known, at: services.store.now().toISOString(), error: cause.message }
+  })
+  saveCheck(services, row, check)
+}
+
+export const removeConnection = ({ store }: Services, { id, workspace_id }: ConnectionRow) =>
+  store.write(touch => {
+    store.run('DELETE FROM connections WHERE id = ?', id)
+    announce(touch, workspace_id)
+  })

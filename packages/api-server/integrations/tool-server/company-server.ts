@@ -1,0 +1,57 @@
+// What is known of the company's tool server, and what it offers at this moment.
+import type { Services } from '../../context.ts'
+import { type ConnectionRow, saveCheck, secretOf } from '../connection.ts'
+import type { CompanyMcpConnection, ToolServerCheck } from '../records.ts'
+import { type Catalog, catalogOf } from './catalog.ts'
+import { type ToolServerAddress, withToolServer } from './connect.ts'
+
+/** With what the operations were like, so that a changed one is known without asking again. */
+export interface KeptCheck extends ToolServerCheck {
+  offers: { key: string; schemaHash: string }[]
+}
+
+export const lastCheck = (row: ConnectionRow) => JSON.parse(row.last_check) as KeptCheck
+export const urlOf = (row: ConnectionRow) => (JSON.parse(row.configuration) as { url: string }).url
+
+export function companyServerRecord(row: ConnectionRow): CompanyMcpConnection {
+  const { offers: _, ...check } = lastCheck(row)
+  return {
+    id: row.id,
+    status: check.error ? 'Failed' : 'Active',
+    url: urlOf(row),
+    hasToken: row.secret !== null,
+    lastCheck: check,
+  }
+}
+
+export const addressOf = (services: Services, row: ConnectionRow): ToolServerAddress => ({
+  url: urlOf(row),
+  token: secretOf(services, row),
+})
+
+export async function look({ store }: Services, address: ToolServerAddress) {
+  const { name, catalog } = await withToolServer(address, async server => ({
+    name: server.name,
+    catalog: catalogOf(await server.tools()),
+  }))
+  const { operations, faults } = catalog
+  const check: KeptCheck = {
+    at: store.now().toISOString(),
+    error: null,
+    server: name,
+    capabilities: operations.length ? ['operations'] : [],
+    operations: operations.map(({ contract }) => contract.title),
+    faults,
+    offers: operations.map(({ contract, schemaHash }) => ({ key: contract.key, schemaHash })),
+  }
+  return { catalog, check }
+}
+
+/** Asks the server, and notes what changed since the last check. */
+export async function readCatalog(services: Services, row: ConnectionRow): Promise<Catalog> {
+  const { catalog, check } = await look(services, addressOf(services, row))
+  const essence = (one: KeptCheck) => JSON.stringify({ ...one, at: '' })
+  // Said only then: whoever hears of it reads again.
+  if (essence(check) !== essence(lastCheck(row))) saveCheck(services, row, check)
+  return catalog
+}

@@ -1,0 +1,97 @@
+import { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
+import {
+  type CallToolResult,
+  CallToolResultSchema,
+  ErrorCode,
+  ListToolsResultSchema,
+  type Tool,
+} from '@modelcontextprotocol/sdk/types.js'
+import { OPERATING_LIMITS } from '@quorvane/operating-contracts'
+import { Refusal } from '../../refusal.ts'
+import { guardedFetch } from './guarded-fetch.ts'
+
+export interface ToolServerAddress {
+  url: string
+  token: string | null
+}
+
+export interface ToolServer {
+  name: string
+  tools(): Promise<Tool[]>
+  /** Throws when no answer came: it may have taken effect all the same. */
+  call(tool: string, given: Record<string, unknown>, requestKey: string): Promise<CallToolResult>
+}
+
+/** By which a server knows a repeated request, also where the operation has no field for it. */
+export const REQUEST_KEY = 'quorvane/request-key'
+
+const MOST_TOOLS = 500
+const CALL_MS = 60_000
+
+/** Whatever fails before a call is a refusal: nothing was asked of the server yet. */
+export async function withToolServer<Result>(
+  { url, token }: ToolServerAddress,
+  work: (server: ToolServer) => Promise<Result>,
+  ms: number = OPERATING_LIMITS.queryMs,
+): Promise<Result> {
+  const client = new Client({ name: 'Quorvane', version: '1' })
+  let fault: string | undefined
+  const transport = new StreamableHTTPClientTransport(new URL(url), {
+    fetch: guardedFetch(told => {
+      fault ??= told
+      void client.close()
+    }),
+    requestInit: token ? { headers: { authorization: `Bearer ${token}` } } : {},
+  })
+  // An answer that breaks off would otherwise be waited for until its time is over.
+  client.onerror = ({ message }) => {
+    if (message.startsWith('SSE stream disconnected')) void client.close()
+  }
+  const reading = async <Read>(read: () => Promise<Read>): Promise<Read> => {
+    try {
+      return await read()
+    } catch (cause) {
+      throw new Refusal('BAD_REQUEST', fault ?? sentence(cause))
+    }
+  }
+  const until = Date.now() + ms
+  const limit = () => ({ timeout: Math.max(1, until - Date.now()) })
+  const everyTool = async () => {
+    const tools: Tool[] = []
+    let cursor: string | undefined
+    do {
+      const params = cursor ? { cursor } : {}
+      const page = await client.request({ method: 'tools/list', params }, ListToolsResultSchema, limit())
+      tools.push(...page.tools)
+      cursor = page.nextCursor
+      if (tools.length > MOST_TOOLS) fault = 'The tool server lists more tools than Quorvane reads.'
+    } while (cursor && !fault)
+    if (fault) throw new Error(fault)
+    return tools
+  }
+  try {
+    await reading(() => client.connect(transport, limit()))
+    return await work({
+      name: client.getServerVersion()?.name.slice(0, 160) ?? '',
+      tools: () => reading(everyTool),
+      // Not by the client's own method, which compiles what the server says about its answers.
+      call: (name, given, requestKey) =>
+        client.request(
+          { method: 'tools/call', params: { name, arguments: given, _meta: { [REQUEST_KEY]: requestKey } } },
+          CallToolResultSchema,
+          { timeout: CALL_MS },
+        ),
+    })
+  } finally {
+    await client.close().catch(() => {})
+  }
+}
+
+function sentence(cause: unknown): string {
+  const { code, cause: inner } = cause as { code?: unknown; cause?: { code?: unknown } }
+  if (code === ErrorCode.RequestTimeout) return 'The tool server took too long to answer.'
+  if (inner?.code === 'ECONNREFUSED' || inner?.code === 'ENOTFOUND')
+    return 'No tool server answers at this address.'
+  return 'What answers at this address does not speak the Model Context Protocol.'
+}
