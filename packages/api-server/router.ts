@@ -1,5 +1,6 @@
 // Every procedure under its flat name. This type is the renderer's contract.
 import { getAccountSettings, updateAccountTimezone } from './account/account-settings.ts'
+import { listInitiativeAds } from './ads/initiative-ads.ts'
 import { getArtifact, getArtifactVersion, listArtifactVersions } from './artifacts/artifact-history.ts'
 import { createArtifact, listWorkspaceArtifacts, updateArtifact } from './artifacts/workspace-artifacts.ts'
 import {
@@ -48,6 +49,14 @@ import { promoteDiscussionIdea } from './initiatives/promote-discussion-idea.ts'
 import { startMission } from './initiatives/start-mission.ts'
 import { getInsightSnapshot } from './insights/insight-snapshot.ts'
 import {
+  catchUpInsights,
+  getInsights,
+  pinInsight,
+  readInsightMetrics,
+  refreshInsights,
+} from './insights/insights.ts'
+import { listLatestReadings } from './insights/latest-readings.ts'
+import {
   checkCompanyMcpConnection,
   getCompanyMcpConnection,
   removeCompanyMcpConnection,
@@ -70,6 +79,11 @@ import {
   markAllNotificationsRead,
   markNotificationRead,
 } from './notifications/notifications.ts'
+import { checkObservation, sendObservationMessage } from './observations/check-observation.ts'
+import { getObservation } from './observations/get-observation.ts'
+import { listObservations } from './observations/list-observations.ts'
+import { setObservationStatus, stopObservationCheck } from './observations/observation-status.ts'
+import { saveObservation } from './observations/save-observation.ts'
 import {
   getOperatingDocument,
   listOperatingDocuments,
@@ -143,7 +157,6 @@ export const appRouter = router({
   listWorkspaceDiscussions,
   startWorkspaceDiscussion,
   updateWorkspaceDiscussion,
-  getInsightSnapshot,
   steerMission,
   stopMission,
   withdrawMissionMessage,
@@ -173,6 +186,24 @@ export const appRouter = router({
   cancelAutomationRun,
   getBrief,
   listBriefs,
+
+  getInsights,
+  getInsightSnapshot,
+  listLatestReadings,
+  refreshInsights,
+  readInsightMetrics,
+  pinInsight,
+  catchUpInsights,
+
+  listInitiativeAds,
+
+  listObservations,
+  getObservation,
+  saveObservation,
+  setObservationStatus,
+  checkObservation,
+  sendObservationMessage,
+  stopObservationCheck,
 
   listDecisionQueue,
   decideAction,

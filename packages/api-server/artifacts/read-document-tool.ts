@@ -9,7 +9,7 @@ export const readDocument = agentTool({
   name: 'read_document',
   description:
     'Read a document of the company by its id. A long one comes in pages: ask again with the offset that the answer names.',
-  kinds: ['initiative', 'growth', 'discussion', 'setup', 'build', 'automation'],
+  kinds: ['initiative', 'growth', 'discussion', 'setup', 'build', 'automation', 'observation'],
   readOnly: true,
   input: z.object({ artifactId: idOf('artifacts'), offset: z.int().nonnegative().default(0) }),
   run({ services: { store }, conversation }, { artifactId, offset }) {

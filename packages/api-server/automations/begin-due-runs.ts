@@ -1,6 +1,7 @@
 // Starts what is due. Whatever came while the server was off or the automation was busy is still due, once.
+import { beginDueCheck } from '../observations/begin-check.ts'
 import type { Store } from '../store/store.ts'
-import type { AutomationRow } from './automation.ts'
+import { type AutomationRow, configOf } from './automation.ts'
 import { setNextRun } from './schedule.ts'
 import { isAtWork, startRun } from './start-run.ts'
 
@@ -11,6 +12,10 @@ export function beginDueRuns(store: Store) {
   )
   for (const automation of due)
     attempt(() => {
+      if ('observation' in configOf(automation)) {
+        beginDueCheck(store, automation).catch(cause => console.error('[observations]', cause))
+        return
+      }
       if (isAtWork(store, automation.id)) return
       store.write(touch => {
         setNextRun(store, automation)

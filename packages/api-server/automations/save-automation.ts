@@ -9,7 +9,9 @@ import { z } from 'zod'
 import { chooseModel } from '../engine-models.ts'
 import { checked, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
+import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
+import type { WorkspaceRow } from '../workspaces/workspace.ts'
 import { type AutomationRow, configOf, findAutomation, takesSignedEvents } from './automation.ts'
 import { newSalt, signingKey } from './event-signature.ts'
 import { setNextRun } from './schedule.ts'
@@ -92,12 +94,14 @@ function completed(config: AutomationConfig, known: AutomationConfig | null): Au
 export const setAutomationEnabled = inWorkspace
   .input(z.object({ id: idOf('automations'), enabled: z.boolean() }))
   .mutation(({ ctx: { store, workspace }, input }): void =>
-    store.write(touch => {
-      const row = findAutomation(store, workspace, input.id)
-      const enabled = input.enabled ? 1 : 0
-      if (row.enabled === enabled) return
-      store.run('UPDATE automations SET enabled = ? WHERE id = ?', enabled, row.id)
-      setNextRun(store, { ...row, enabled })
-      touch({ workspaceId: workspace.id, entity: 'automation_run', id: row.id })
-    }),
+    store.write(touch => setEnabled(store, touch, workspace, input.id, input.enabled)),
   )
+
+export function setEnabled(store: Store, touch: Touch, workspace: WorkspaceRow, id: string, on: boolean) {
+  const row = findAutomation(store, workspace, id)
+  const enabled = on ? 1 : 0
+  if (row.enabled === enabled) return
+  store.run('UPDATE automations SET enabled = ? WHERE id = ?', enabled, row.id)
+  setNextRun(store, { ...row, enabled })
+  touch({ workspaceId: workspace.id, entity: 'automation_run', id: row.id })
+}

@@ -3,7 +3,7 @@ import type { AutomationConfig } from '@quorvane/operating-contracts'
 import { Cron } from 'croner'
 import { Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { type AutomationRow, configOf } from './automation.ts'
+import { type AutomationRow, configOf, IS_AUTOMATION } from './automation.ts'
 
 const NEVER = 'This schedule never comes. Choose when the agent runs.'
 
@@ -27,11 +27,11 @@ export const timezoneOf = (store: Store, workspaceId: string) =>
     workspaceId,
   )?.timezone ?? 'UTC'
 
-/** Sets the next time of everything that an account has on a schedule, from now on. */
+/** Sets the next time of everything that follows the account's clock, from now on; observations keep one of their own. */
 export function rescheduleAll(store: Store, touch: Touch, accountId: string) {
   const rows = store.all<AutomationRow>(
     `SELECT a.* FROM automations a JOIN workspaces w ON w.id = a.workspace_id
-     WHERE w.owner_id = ? AND a.enabled = 1 AND a.next_run_at IS NOT NULL`,
+     WHERE w.owner_id = ? AND a.enabled = 1 AND a.next_run_at IS NOT NULL AND ${IS_AUTOMATION}`,
     accountId,
   )
   for (const row of rows) setNextRun(store, row)

@@ -27,10 +27,11 @@ export function startRun(
   trigger: Trigger,
   eventId?: string,
 ) {
-  const { name, engine, model, guidance } = configOf(automation)
+  const config = configOf(automation)
+  const { name, engine, model, guidance } = config
   const conversationId = createConversation(store, {
     workspaceId: automation.workspace_id,
-    kind: 'automation',
+    kind: 'observation' in config ? 'observation' : 'automation',
     title: name,
     objective: guidance,
     engine,

@@ -33,6 +33,8 @@ export interface ConversationRow {
   intake_completed_at: string | null
   initiative_id: string | null
   task_id: string | null
+  /** What it is a run of. */
+  automation_id: string | null
   completed_at: string | null
   diff: string
   activity: string

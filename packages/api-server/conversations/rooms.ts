@@ -22,12 +22,15 @@ const ROOMS = {
   setup: { ...initiative, surface: 'company_setup' },
   build: { entity: 'build', path: '/build' },
   automation: { entity: 'automation_run', path: '/automations/runs', waits: true },
+  observation: { entity: 'observation', path: '/observe', waits: true },
 } satisfies Record<string, Room>
 
 export type ConversationKind = keyof typeof ROOMS
 
 export const roomOf = (kind: ConversationKind): Room => ROOMS[kind]
 
-export const routeOf = (row: { id: string; kind: ConversationKind }) => `${roomOf(row.kind).path}/${row.id}`
+/** All checks of an observation are shown in its one room. */
+export const routeOf = (row: { id: string; kind: ConversationKind; automation_id: string | null }) =>
+  `${roomOf(row.kind).path}/${row.kind === 'observation' ? row.automation_id : row.id}`
 
 export const surfaceOf = (kind: ConversationKind): Surface | null => roomOf(kind).surface ?? null

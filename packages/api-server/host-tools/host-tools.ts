@@ -5,6 +5,10 @@ import { proposeBuild } from '../builds/propose-build-tool.ts'
 import type { ConversationKind } from '../conversations/rooms.ts'
 import { requestDesign } from '../designs/request-design-tool.ts'
 import { updateInitiative } from '../initiatives/update-initiative-tool.ts'
+import { readMetricsTool } from '../insights/read-metrics-tool.ts'
+import { recordReading } from '../insights/record-reading-tool.ts'
+import { planObservation } from '../observations/plan-observation-tool.ts'
+import { reportCheck } from '../observations/report-check-tool.ts'
 import { proposeRuleChange } from '../operating-documents/propose-rule-change-tool.ts'
 import { saveSupportNotes } from '../support-notes/save-support-notes-tool.ts'
 import { proposePlanChange } from '../work/propose-plan-change-tool.ts'
@@ -29,6 +33,10 @@ export const HOST_TOOLS: AgentTool[] = [
   completeSetup,
   saveSetupBrief,
   saveSupportNotes,
+  readMetricsTool,
+  recordReading,
+  planObservation,
+  reportCheck,
 ]
 
 export const hostToolsOf = (kind: ConversationKind) => HOST_TOOLS.filter(tool => tool.kinds.includes(kind))

@@ -9,6 +9,7 @@ import { openPromptsOf } from '../decisions/prompts.ts'
 import type { Store } from '../store/store.ts'
 import { currentRun } from '../turns/current-run.ts'
 import type { ClosingReview, MissionRecord } from './records.ts'
+import { setupItems } from './setup-items.ts'
 
 export function missionRecord(store: Store, row: ConversationRow): MissionRecord {
   const decisions = ledgerOf(store, row.id)
@@ -33,7 +34,7 @@ export function missionRecord(store: Store, row: ConversationRow): MissionRecord
     pendingPrompts: openPromptsOf(store, row.id),
     queued: queuedOf(store, row.id),
     builds: initiativeBuilds(store, row.id),
-    setup: [],
+    setup: setupItems(store, row.id),
     closingReview: row.closing_review ? (JSON.parse(row.closing_review) as ClosingReview) : null,
     engineOptions: engineOptions(row),
   }

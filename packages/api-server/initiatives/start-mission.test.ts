@@ -1,7 +1,9 @@
+import { insightQuery } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { createArtifact } from '../artifacts/save-artifact.ts'
 import { addLink } from '../conversations/links.ts'
 import { openConversation } from '../conversations/open-conversation.ts'
+import { saveSnapshot } from '../insights/insight-snapshot.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { HANDOFF } from './discussion-handoff.ts'
 
@@ -66,14 +68,17 @@ it('starts one initiative from a brief, and only from the version that was read'
 
 it('keeps the measurements that an initiative starts from', async () => {
   const workspaceSlug = at.workspaceSlug
-  const period = { start: '2026-01-05', end: '2026-01-12', timezone: 'UTC' }
+  const { store } = at.services
+  const period = { start: '2026-01-05T00:00:00Z', end: '2026-01-12T00:00:00Z', timezone: 'UTC' }
+  const query = insightQuery.parse({ metricIds: ['m'], period })
   const taken = {
-    definitions: [{ id: 'm', label: 'Bookings' }],
+    definitions: [],
     source: { label: 'Books' },
-    query: { period },
+    query,
+    result: { generatedAt: '2026-01-12', readings: [] },
   }
-  const { artifactId } = save('business_measurement', JSON.stringify(taken))
-  expect(await at.founder.getInsightSnapshot({ workspaceSlug, snapshotId: artifactId })).toEqual({
+  const { id: artifactId } = store.write(touch => saveSnapshot(store, touch, at.workspace.id, taken))
+  expect(await at.founder.getInsightSnapshot({ workspaceSlug, snapshotId: artifactId })).toMatchObject({
     ...taken,
     id: artifactId,
   })

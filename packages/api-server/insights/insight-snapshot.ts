@@ -1,24 +1,60 @@
+import {
+  insightPeriodLabel,
+  insightQuery,
+  metricDefinition,
+  metricReading,
+} from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { artifactIn } from '../artifacts/artifact-in.ts'
+import { type ArtifactRow, createArtifact } from '../artifacts/save-artifact.ts'
 import { checked, notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
+import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { InsightSnapshot } from './records.ts'
 
+/** Saved measurements are documents, so that they can be linked and read like any other. */
 export const SNAPSHOT = 'business_measurement'
 
 const snapshot = z.looseObject({
-  definitions: z.array(z.looseObject({ id: z.string(), label: z.string() })),
   source: z.looseObject({ label: z.string() }),
-  query: z.looseObject({
-    period: z.object({ start: z.string(), end: z.string(), timezone: z.string() }),
-  }),
+  query: insightQuery,
+  definitions: z.array(metricDefinition),
+  result: z.looseObject({ generatedAt: z.string(), readings: z.array(metricReading) }),
 })
+type Captured = Omit<InsightSnapshot, 'id' | 'capturedAt'>
 
 export const getInsightSnapshot = inWorkspace
   .input(z.object({ snapshotId: idOf('artifacts') }))
-  .query(({ ctx: { store, workspace }, input }): InsightSnapshot => {
-    const artifact = artifactIn(store, workspace.id, input.snapshotId)
-    if (artifact?.type !== SNAPSHOT) throw notFound('measurement')
-    return { ...checked(snapshot, JSON.parse(artifact.content)), id: artifact.id }
+  .query(({ ctx: { store, workspace }, input }) => findSnapshot(store, workspace.id, input.snapshotId))
+
+export function findSnapshot(store: Store, workspaceId: string, id: string): InsightSnapshot {
+  const artifact = artifactIn(store, workspaceId, id)
+  if (artifact?.type !== SNAPSHOT) throw notFound('measurement')
+  return snapshotOf(artifact)
+}
+
+export const snapshotOf = ({
+  id,
+  created_at,
+  content,
+}: Pick<ArtifactRow, 'id' | 'created_at'> & { content: string }): InsightSnapshot => ({
+  ...checked(snapshot, JSON.parse(content)),
+  id,
+  capturedAt: created_at,
+})
+
+export function saveSnapshot(
+  store: Store,
+  touch: Touch,
+  workspaceId: string,
+  captured: Captured,
+): InsightSnapshot {
+  const { artifactId } = createArtifact(store, touch, workspaceId, {
+    title: `Metrics, ${insightPeriodLabel(captured.query.period)}`,
+    type: SNAPSHOT,
+    content: JSON.stringify(captured),
+    source: 'agent',
   })
+  return findSnapshot(store, workspaceId, artifactId)
+}

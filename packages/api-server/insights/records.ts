@@ -1,8 +1,45 @@
-/** Saved measurements of a period; they never change. What further fields a source gave is kept. */
+import type { InsightQuery, MetricDefinition, MetricReading } from '@quorvane/operating-contracts'
+
+export type {
+  InsightPeriod,
+  InsightQuery,
+  MetricDefinition,
+  MetricReading,
+} from '@quorvane/operating-contracts'
+
+/** A saved reading of metrics; it never changes. */
 export interface InsightSnapshot {
   id: string
-  definitions: { id: string; label: string }[]
+  capturedAt: string
   source: { label: string }
-  /** The end is exclusive. */
-  query: { period: { start: string; end: string; timezone: string } }
+  query: InsightQuery
+  definitions: MetricDefinition[]
+  result: { generatedAt: string; readings: MetricReading[] }
+}
+
+export interface InsightsState {
+  /** None while there is nothing that metrics could be read from. */
+  connection: {
+    /** Only "Active" allows reads. */
+    status: string
+    catalog: { source: { label: string }; metrics: MetricDefinition[] }
+    pinnedMetricIds: string[]
+  } | null
+  snapshot: InsightSnapshot | null
+  /** Newest first. */
+  history: { id: string; createdAt: string; title: string }[]
+}
+
+/** The newest value on record of one metric. Amounts are in whole units of the currency. */
+export interface LatestReading {
+  id: string
+  /** The metric's name. */
+  metric: string
+  value: number
+  format: string
+  currency: string | null
+  unit: string | null
+  /** Where the number is from. */
+  source: string
+  observedAt: string
 }

@@ -44,6 +44,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'de78d3132447eb8c',
     '1584929d6185ad42',
     'b83df0e3f4e028ed',
+    '0e1a22b7193a26af',
   ])
 })
 

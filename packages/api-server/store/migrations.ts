@@ -327,4 +327,39 @@ export const MIGRATIONS = [
   );
   CREATE INDEX preparations_of_workspace ON operation_preparations (workspace_id);
   `,
+  `
+  -- Numbers of the company that agents put on record, each with where it is from.
+  CREATE TABLE metrics (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    definition TEXT NOT NULL, created_at TEXT NOT NULL
+  );
+  CREATE INDEX metrics_of_workspace ON metrics (workspace_id);
+  CREATE TABLE readings (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    metric_id TEXT NOT NULL REFERENCES metrics ON DELETE CASCADE, value REAL NOT NULL, numerator REAL, denominator REAL,
+    source TEXT NOT NULL, evidence_id TEXT, run_id TEXT,
+    observed_at TEXT NOT NULL, created_at TEXT NOT NULL
+  );
+  CREATE INDEX readings_of_metric ON readings (metric_id, observed_at);
+  CREATE INDEX readings_of_workspace ON readings (workspace_id);
+  CREATE TABLE pinned_metrics (
+    workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE, metric_id TEXT NOT NULL,
+    PRIMARY KEY (workspace_id, metric_id)
+  );
+  CREATE TABLE observation_checks (
+    run_id TEXT PRIMARY KEY REFERENCES runs ON DELETE CASCADE,
+    workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    automation_id TEXT NOT NULL REFERENCES automations ON DELETE CASCADE,
+    kind TEXT NOT NULL, definition TEXT NOT NULL, readings TEXT NOT NULL, record TEXT
+  );
+  CREATE INDEX checks_of_observation ON observation_checks (automation_id);
+  CREATE INDEX observations_of_mission ON automations (json_extract(config, '$.observation.missionId'));
+  CREATE TABLE ads (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    mission_id TEXT REFERENCES conversations ON DELETE SET NULL, provider_ad_id TEXT, status TEXT NOT NULL,
+    document TEXT NOT NULL, created_at TEXT NOT NULL, updated_at TEXT NOT NULL
+  );
+  CREATE INDEX ads_of_workspace ON ads (workspace_id);
+  CREATE INDEX ads_of_mission ON ads (mission_id);
+  `,
 ]

@@ -5,6 +5,7 @@ import { appRouter } from '../router.ts'
 import { calls, sampleAgent } from '../sample/sample-agent.ts'
 import { createCaller } from '../trpc.ts'
 import { fillOperations } from './fill-operations.ts'
+import { measureOf, observationOfMeasures } from './observation-config.ts'
 
 const actAs = createCaller(appRouter)
 
@@ -47,6 +48,11 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
   )) as [{ jobId: string }]
   await agent.designs(design.jobId, marker, marker)
   await founder.steerMission({ sessionId, content: marker })
+  const { id: observationId } = await founder.saveObservation({
+    workspaceSlug,
+    config: observationOfMeasures([measureOf({ label: marker })], { missionId: sessionId }),
+  })
+  await founder.checkObservation({ workspaceSlug, id: observationId })
   await founder.startBuildSession({ workspaceSlug, objective: marker })
   await founder.startWorkspaceSetup({ workspaceSlug })
   const { automations } = await founder.listAutomations({ workspaceSlug })

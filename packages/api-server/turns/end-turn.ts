@@ -3,6 +3,7 @@ import { mayBegin } from '../builds/may-begin.ts'
 import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { routeOf } from '../conversations/rooms.ts'
 import { notify, settle } from '../notifications/notify.ts'
+import { endOfCheck, isQuiet } from '../observations/end-check.ts'
 import type { Engine, RunStatus } from '../records.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { startTurn } from './speak.ts'
@@ -35,9 +36,10 @@ const KIND = { Completed: 'run_finished', Failed: 'run_failed', Stopped: 'run_st
 const WORDS = { Completed: '', Failed: 'Failed: ', Stopped: 'Stopped: ' }
 
 /** Ends an open turn once; messages that came meanwhile start the next one, unless the founder stopped it. */
-export function endTurn(store: Store, touch: Touch, runId: string, end: TurnEnd): boolean {
+export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd): boolean {
   const run = store.get<RunRow>('SELECT * FROM runs WHERE id = ? AND finished_at IS NULL', runId)
   if (!run) return false
+  const end = endOfCheck(store, runId, told)
   const at = store.now().toISOString()
   const error = end.status === 'Failed' ? end.error : null
   const reason = end.status === 'Stopped' ? `stopped by ${end.by}` : null
@@ -58,7 +60,7 @@ export function endTurn(store: Store, touch: Touch, runId: string, end: TurnEnd)
   const conversation = conversationById(store, run.conversation_id)
   withdrawPrompts(store, touch, run)
   if (end.status === 'Completed') keepBrief(store, conversation, runId, lastReply(store, conversation.id))
-  if (!(end.status === 'Stopped' && end.by === 'close'))
+  if (!(end.status === 'Stopped' && end.by === 'close') && !isQuiet(store, runId, end))
     notify(store, touch, run.workspace_id, {
       kind: KIND[end.status],
       title: `${WORDS[end.status]}${nameOf(conversation)}`,

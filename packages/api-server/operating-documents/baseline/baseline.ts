@@ -12,7 +12,14 @@ export interface Baseline {
   content: string
 }
 
-const everywhere: ConversationKind[] = ['initiative', 'growth', 'discussion', 'build', 'automation']
+const everywhere: ConversationKind[] = [
+  'initiative',
+  'growth',
+  'discussion',
+  'build',
+  'automation',
+  'observation',
+]
 const thinking: ConversationKind[] = ['initiative', 'growth', 'discussion']
 
 export const BASELINE = {

@@ -13,6 +13,7 @@ import { companySituation } from './company-situation.ts'
 import { conversationGoals } from './conversation-goals.ts'
 import { historyOf } from './history.ts'
 import { initiativeSituation } from './initiative-situation.ts'
+import { observationSituation } from './observation-situation.ts'
 import { operatingDocuments } from './operating-documents.ts'
 import { supportNotes } from './support-notes.ts'
 import { taskSituation } from './task-situation.ts'
@@ -32,6 +33,7 @@ const SITUATION: GivenSource[] = [
   companySituation,
   automationSituation,
   supportNotes,
+  observationSituation,
   conversationGoals,
 ]
 

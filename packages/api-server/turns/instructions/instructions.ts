@@ -5,6 +5,7 @@ import { automation } from './automation.ts'
 import { build } from './build.ts'
 import { discussion } from './discussion.ts'
 import { initiative } from './initiative.ts'
+import { observation } from './observation.ts'
 import { setup } from './setup.ts'
 import { shared } from './shared.ts'
 
@@ -21,6 +22,7 @@ const OF_ROOM: Record<ConversationKind, Instructions> = {
   setup,
   build,
   automation,
+  observation,
 }
 
 export function instructionsFor(kind: ConversationKind) {

@@ -1,7 +1,7 @@
+import { insightPeriodLabel } from '@quorvane/operating-contracts'
 import { screen, within } from '@testing-library/react'
 import { expect, it } from 'vitest'
 import { mapBoardMission } from '../../../data/initiatives.model.ts'
-import { insightPeriodLabel } from '../../../data/insight-snapshot.data.ts'
 import type { Answers } from '../../../testing/api-stub.ts'
 import { missionSummary, READY_RUNTIMES } from '../../../testing/records.ts'
 import { renderScreen } from '../../../testing/render-screen.tsx'

@@ -1,4 +1,4 @@
-import type { InsightSnapshot } from '@quorvane/api-server'
+import type { LatestReading } from '@quorvane/api-server'
 import { skipToken, useQuery } from '@tanstack/react-query'
 import { useTRPC } from '../lib/api.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
@@ -17,13 +17,17 @@ export function useInsightSnapshot(snapshotId: string | null | undefined) {
   return { data: read.data ?? null, loading: Boolean(snapshotId) && loading, ...state }
 }
 
-/** Its days as they were in the period's own time zone. */
-export function insightPeriodLabel({ start, end, timezone }: InsightSnapshot['query']['period']): string {
-  const days = new Intl.DateTimeFormat('en-US', {
-    month: 'short',
-    day: 'numeric',
-    year: 'numeric',
-    timeZone: timezone,
-  })
-  return days.formatRange(new Date(start), new Date(new Date(end).getTime() - 1))
+const NO_READINGS: LatestReading[] = []
+
+/** The newest value on record of each metric. */
+export function useLatestReadings() {
+  const workspace = useWorkspace()
+  const read = useQuery(
+    useTRPC().listLatestReadings.queryOptions(
+      workspace ? { workspaceSlug: workspace.workspaceSlug } : skipToken,
+      { retry: false },
+    ),
+  )
+  const { loading, ...state } = loadState(read)
+  return { readings: read.data ?? NO_READINGS, loading: Boolean(workspace) && loading, ...state }
 }

@@ -1,0 +1,103 @@
+// The Metrics page: what can be read, what was saved, and reading it anew.
+import { insightQuery, metricId } from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import { notFound, Refusal } from '../refusal.ts'
+import { idOf } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
+import { inWorkspace } from '../trpc.ts'
+import { findSnapshot, SNAPSHOT, saveSnapshot } from './insight-snapshot.ts'
+import { metricSource } from './metric-source.ts'
+import type { InsightQuery, InsightSnapshot, InsightsState, MetricReading } from './records.ts'
+
+const KEPT_IN_SIGHT = 50
+
+export const getInsights = inWorkspace.query(({ ctx: { store, workspace } }): InsightsState => {
+  const source = metricSource(store, workspace.id)
+  const history = store.all<InsightsState['history'][number]>(
+    `SELECT id, created_at AS createdAt, title FROM artifacts WHERE workspace_id = ? AND type = '${SNAPSHOT}'
+     ORDER BY rowid DESC LIMIT ${KEPT_IN_SIGHT}`,
+    workspace.id,
+  )
+  return {
+    connection: source && {
+      status: 'Active',
+      catalog: { source: { label: source.label }, metrics: source.metrics },
+      pinnedMetricIds: pinned(store, workspace.id),
+    },
+    snapshot: history[0] ? findSnapshot(store, workspace.id, history[0].id) : null,
+    history,
+  }
+})
+
+const pinned = (store: Store, workspaceId: string) =>
+  store
+    .all<{ id: string }>(
+      'SELECT metric_id AS id FROM pinned_metrics WHERE workspace_id = ? ORDER BY rowid',
+      workspaceId,
+    )
+    .map(row => row.id)
+
+export const pinInsight = inWorkspace
+  .input(z.object({ metricId, pinned: z.boolean() }))
+  .mutation(({ ctx: { store, workspace }, input }): void =>
+    store.write(() => {
+      if (!input.pinned)
+        store.run(
+          'DELETE FROM pinned_metrics WHERE workspace_id = ? AND metric_id = ?',
+          workspace.id,
+          input.metricId,
+        )
+      else if (!metricSource(store, workspace.id)?.metrics.some(metric => metric.id === input.metricId))
+        throw notFound('metric')
+      else
+        store.run(
+          'INSERT OR IGNORE INTO pinned_metrics (workspace_id, metric_id) VALUES (?, ?)',
+          workspace.id,
+          input.metricId,
+        )
+    }),
+  )
+
+/** Reads the metrics and saves what they say as the latest measurement. */
+export const refreshInsights = inWorkspace
+  .input(z.object({ query: insightQuery, group: z.string().max(200) }))
+  .mutation(async ({ ctx: { store, workspace }, input }): Promise<InsightSnapshot> => {
+    const captured = await readMetrics(store, workspace.id, input.query)
+    return store.write(touch => saveSnapshot(store, touch, workspace.id, captured))
+  })
+
+export async function readMetrics(store: Store, workspaceId: string, query: InsightQuery) {
+  const source = metricSource(store, workspaceId)
+  if (!source) throw new Refusal('PRECONDITION_FAILED', 'There are no metrics to read yet.')
+  const definitions = source.metrics.filter(metric => query.metricIds.includes(metric.id))
+  if (!definitions.length) throw notFound('metric')
+  return { source: { label: source.label }, query, definitions, result: await source.read(query) }
+}
+
+const records = z.record(
+  z.string(),
+  z.object({
+    sort: z.object({ column: z.string(), direction: z.enum(['asc', 'desc']) }).optional(),
+    cursor: z.string().optional(),
+  }),
+)
+
+/** A closer look at some metrics of a saved measurement; saves nothing. */
+export const readInsightMetrics = inWorkspace
+  .input(
+    z.object({
+      snapshotId: idOf('artifacts'),
+      metricIds: insightQuery.shape.metricIds,
+      splits: z.record(z.string(), z.string()).default({}),
+      records: records.default({}),
+    }),
+  )
+  .query(async ({ ctx: { store, workspace }, input }): Promise<{ readings: MetricReading[] }> => {
+    const { query } = findSnapshot(store, workspace.id, input.snapshotId)
+    const { metricIds, splits } = input
+    const { result } = await readMetrics(store, workspace.id, { ...query, metricIds, splits })
+    return { readings: result.readings }
+  })
+
+/** Recorded metrics are always as new as what was recorded. */
+export const catchUpInsights = inWorkspace.mutation((): void => {})

@@ -1,0 +1,30 @@
+import { insightQuery, METRIC_FORMATS, metricId } from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import { agentTool } from '../host-tools/agent-tool.ts'
+import { readMetrics } from './insights.ts'
+import { latestReadings } from './latest-readings.ts'
+import { metricSource } from './metric-source.ts'
+
+const { period, comparison } = insightQuery.shape
+
+export const readMetricsTool = agentTool({
+  name: 'read_metrics',
+  description: `Read the company’s metrics. Without metricIds it lists them with their latest readings; with them it reads a period, day by day and compared with another. Amounts of a period are in the currency’s smallest unit. Formats: ${METRIC_FORMATS.join(', ')}.`,
+  kinds: ['initiative', 'growth', 'discussion', 'build', 'automation', 'observation'],
+  readOnly: true,
+  input: z.object({
+    metricIds: z.array(metricId).min(1).max(32).optional(),
+    period: period.optional(),
+    comparison,
+  }),
+  async run({ services: { store }, conversation }, { metricIds, period, comparison }) {
+    const workspaceId = conversation.workspace_id
+    if (metricIds && period) {
+      const query = { metricIds, period, comparison, filters: {}, granularity: 'day' as const }
+      const { definitions, result } = await readMetrics(store, workspaceId, query)
+      return { definitions, readings: result.readings }
+    }
+    const source = metricSource(store, workspaceId)
+    return { metrics: source?.metrics ?? [], latest: latestReadings(store, workspaceId) }
+  },
+})

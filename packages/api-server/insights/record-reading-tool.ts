@@ -1,0 +1,93 @@
+import { randomUUID } from 'node:crypto'
+import { metricDefinition, metricId } from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import { artifactIn } from '../artifacts/artifact-in.ts'
+import { agentTool } from '../host-tools/agent-tool.ts'
+import { checked, notFound, Refusal } from '../refusal.ts'
+import { idOf } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
+
+const newMetric = metricDefinition
+  .pick({ label: true, currency: true, unit: true, goodDirection: true })
+  .extend({
+    description: z.string().max(4000).describe('What is counted, and what is not.'),
+    group: z.string().max(200).default('Company'),
+    format: z.enum(['count', 'currency', 'percentage', 'duration']),
+    aggregation: z
+      .enum(['snapshot', 'total', 'average'])
+      .describe('How the readings of a period come together: the last one, their sum, or their average.'),
+  })
+
+const reading = z.object({
+  metricId: metricId.optional().describe('A metric that read_metrics lists.'),
+  metric: newMetric.optional().describe('Only for a metric that isn’t kept yet.'),
+  value: z.number().describe('As people write it: 1250.5 for €1,250.50, 12.5 for 12.5%.'),
+  numerator: z.number().optional(),
+  denominator: z.number().optional().describe('The number of answers or cases behind the value.'),
+  observedAt: z.iso.datetime({ offset: true }).describe('When the number was true.'),
+  source: z
+    .string()
+    .trim()
+    .min(1)
+    .max(300)
+    .describe('Where the number is from, so that it can be found again.'),
+  evidenceId: idOf('artifacts').optional().describe('The document that shows it.'),
+})
+
+export const recordReading = agentTool({
+  name: 'record_reading',
+  description:
+    'Put a business number that you found on record, with where it is from. The founder sees the latest reading of each metric, and observations judge by them. Record only what you read yourself, never an estimate.',
+  kinds: ['initiative', 'growth', 'automation', 'observation'],
+  input: reading,
+  run({ services: { store }, run }, { metricId, metric, evidenceId, ...read }) {
+    const workspaceId = run.workspace_id
+    if (new Date(read.observedAt) > store.now())
+      throw new Refusal('BAD_REQUEST', 'A number can’t have been observed in the future.')
+    if (evidenceId && !artifactIn(store, workspaceId, evidenceId)) throw notFound('document')
+    const id = metricId ?? keepMetric(store, workspaceId, metric)
+    if (!store.get('SELECT 1 FROM metrics WHERE workspace_id = ? AND id = ?', workspaceId, id))
+      throw notFound('metric')
+    const at = store.now().toISOString()
+    store.insert('readings', {
+      id: randomUUID(),
+      workspace_id: workspaceId,
+      metric_id: id,
+      value: read.value,
+      numerator: read.numerator,
+      denominator: read.denominator,
+      source: read.source,
+      evidence_id: evidenceId,
+      run_id: run.id,
+      // Compared as text, so all in one form.
+      observed_at: new Date(read.observedAt).toISOString(),
+      created_at: at,
+    })
+    return { metricId: id }
+  },
+})
+
+/** A metric that goes by the same name already is that metric. */
+function keepMetric(
+  store: Store,
+  workspaceId: string,
+  metric: z.output<typeof newMetric> | undefined,
+): string {
+  if (!metric) throw new Refusal('BAD_REQUEST', 'Name the metric, or describe a new one.')
+  const known = store.get<{ id: string }>(
+    `SELECT id FROM metrics WHERE workspace_id = ? AND json_extract(definition, '$.label') = ? COLLATE NOCASE`,
+    workspaceId,
+    metric.label,
+  )
+  if (known) return known.id
+  if (metric.format === 'currency' && !metric.currency)
+    throw new Refusal('BAD_REQUEST', 'Say in which currency the amounts are.')
+  const id = randomUUID()
+  store.insert('metrics', {
+    id,
+    workspace_id: workspaceId,
+    definition: JSON.stringify(checked(metricDefinition, { ...metric, id, version: '1' })),
+    created_at: store.now().toISOString(),
+  })
+  return id
+}

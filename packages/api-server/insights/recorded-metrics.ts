@@ -1,0 +1,158 @@
+// The metrics that a company keeps in Quorvane itself: numbers that agents found, each with where it is from.
+import {
+  addDays,
+  comparisonDates,
+  currencyDigits,
+  type InsightPeriod,
+  type InsightQuery,
+  insightPeriodDates,
+  type MetricDefinition,
+  type MetricPoint,
+  type MetricReading,
+  periodOf,
+} from '@quorvane/operating-contracts'
+import type { Store } from '../store/store.ts'
+import type { MetricSource } from './metric-source.ts'
+
+export interface MetricRow {
+  id: string
+  workspace_id: string
+  definition: string
+  created_at: string
+}
+
+export interface ReadingRow {
+  id: string
+  workspace_id: string
+  metric_id: string
+  /** Amounts in whole units of the currency, as people write them. */
+  value: number
+  /** The counts behind a ratio. */
+  numerator: number | null
+  denominator: number | null
+  source: string
+  /** The document that shows the number. */
+  evidence_id: string | null
+  run_id: string | null
+  observed_at: string
+  created_at: string
+}
+
+export const definitionOf = (row: Pick<MetricRow, 'definition'>) =>
+  JSON.parse(row.definition) as MetricDefinition
+
+export const recordedMetrics = (store: Store, workspaceId: string): MetricSource => {
+  const metrics = store
+    .all<MetricRow>('SELECT * FROM metrics WHERE workspace_id = ? ORDER BY rowid', workspaceId)
+    .map(definitionOf)
+  return {
+    label: 'Recorded by your agents',
+    metrics,
+    async read(query) {
+      const asked = metrics.filter(metric => query.metricIds.includes(metric.id))
+      return {
+        generatedAt: store.now().toISOString(),
+        readings: asked.map(metric => readingOf(store, metric, query)),
+      }
+    },
+  }
+}
+
+const nothing = (metricId: string, note: string): MetricReading => ({
+  metricId,
+  value: null,
+  status: 'unavailable',
+  note,
+  series: [],
+})
+
+function readingOf(
+  store: Store,
+  metric: MetricDefinition,
+  { period, comparison, filters }: InsightQuery,
+): MetricReading {
+  if (Object.keys(filters).length)
+    return nothing(metric.id, 'This metric is recorded as a whole and can’t be filtered.')
+  const within = (of: InsightPeriod) =>
+    store.all<ReadingRow>(
+      `SELECT * FROM readings WHERE metric_id = ? AND observed_at >= ? AND observed_at < ?
+       ORDER BY observed_at, rowid`,
+      metric.id,
+      of.start,
+      of.end,
+    )
+  const rows = within(period)
+  const last = rows.at(-1)
+  if (!last) return nothing(metric.id, 'Nothing was recorded in this period.')
+  const before = comparison.period ?? comparedPeriod(period, comparison.mode)
+  const earlier = before && summed(metric, within(before))
+  return {
+    metricId: metric.id,
+    ...summed(metric, rows),
+    status: 'complete',
+    asOf: last.observed_at,
+    note: `Source: ${last.source}`,
+    series: dailyPoints(metric, period, rows),
+    ...(before && {
+      comparison: {
+        period: before,
+        value: earlier!.value,
+        status: earlier!.value === null ? 'unavailable' : 'complete',
+      },
+    }),
+  }
+}
+
+function comparedPeriod(period: InsightPeriod, mode: InsightQuery['comparison']['mode']) {
+  const dates = comparisonDates(insightPeriodDates(period), mode)
+  return dates && periodOf(dates, period.timezone)
+}
+
+/** What the numbers of a period come to. */
+function summed(metric: MetricDefinition, rows: ReadingRow[]) {
+  const last = rows.at(-1)
+  if (!last) return { value: null }
+  const total = (of: (row: ReadingRow) => number | null) => rows.reduce((sum, row) => sum + (of(row) ?? 0), 0)
+  const counted = rows.filter(row => row.denominator !== null)
+  const counts = counted.length && {
+    numerator: counted.some(row => row.numerator !== null) ? total(row => row.numerator) : null,
+    denominator: total(row => row.denominator),
+  }
+  switch (metric.aggregation) {
+    case 'total':
+      return {
+        value: inSmallestUnit(
+          metric,
+          total(row => row.value),
+        ),
+        ...counts,
+      }
+    case 'average': {
+      const isRatio =
+        metric.format === 'percentage' && counts && counts.numerator !== null && counts.denominator
+      const value = isRatio
+        ? (100 * counts.numerator!) / counts.denominator
+        : total(row => row.value) / rows.length
+      return { value: inSmallestUnit(metric, value), ...counts }
+    }
+    default:
+      return {
+        value: inSmallestUnit(metric, last.value),
+        ...(last.denominator !== null && { numerator: last.numerator, denominator: last.denominator }),
+      }
+  }
+}
+
+function dailyPoints(metric: MetricDefinition, period: InsightPeriod, rows: ReadingRow[]): MetricPoint[] {
+  const { from, to } = insightPeriodDates(period)
+  const points: MetricPoint[] = []
+  for (let day = from; day <= to; day = addDays(day, 1)) {
+    const { start, end } = periodOf({ from: day, to: day }, period.timezone)
+    const ofDay = rows.filter(row => row.observed_at >= start && row.observed_at < end)
+    points.push({ start, end, value: summed(metric, ofDay).value, complete: ofDay.length > 0 })
+  }
+  return points
+}
+
+const inSmallestUnit = ({ format, currency }: MetricDefinition, value: number) =>
+  format === 'currency' && currency ? Math.round(value * 10 ** currencyDigits(currency)) : value

@@ -1,0 +1,62 @@
+// The founder asks for a reading now, or talks about one.
+import { insightPeriod } from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import { requireIdle } from '../automations/start-run.ts'
+import { notFound, Refusal } from '../refusal.ts'
+import { idOf, madeId } from '../store/record-id.ts'
+import { inWorkspace } from '../trpc.ts'
+import { openRun, speak } from '../turns/speak.ts'
+import { beginCheck } from './begin-check.ts'
+import { activeMeasures } from './next-check.ts'
+import { findObservation, observationOf, touchObservation } from './observation.ts'
+
+export const checkObservation = inWorkspace
+  .input(
+    z.object({
+      id: idOf('automations'),
+      /** All active ones when left out. */
+      measureIds: z.array(madeId).max(50).optional(),
+      /** Reads these dates instead, and changes nothing that follows. */
+      period: insightPeriod.optional(),
+    }),
+  )
+  .mutation(async ({ ctx: { store, workspace }, input: { id, measureIds, period } }): Promise<void> => {
+    const row = findObservation(store, workspace, id)
+    const config = observationOf(row)
+    const { status } = config.observation
+    if (status === 'planned' || status === 'ended')
+      throw new Refusal(
+        'CONFLICT',
+        `This observation ${status === 'planned' ? 'hasn’t started yet' : 'has ended'}.`,
+      )
+    const measures = activeMeasures(config).filter(one => !measureIds || measureIds.includes(one.id))
+    if (!measures.length) throw new Refusal('BAD_REQUEST', 'Choose an active measure to read.')
+    await beginCheck(store, row, { kind: period ? 'exploratory' : 'manual', measures, period })
+  })
+
+/** Steers the check under way; else the agent answers from what was saved. */
+export const sendObservationMessage = inWorkspace
+  .input(
+    z.object({
+      id: idOf('automations'),
+      runId: idOf('runs'),
+      message: z.string().trim().min(1, 'Write something first.').max(12_000),
+    }),
+  )
+  .mutation(({ ctx: { store, account, workspace }, input }): void =>
+    store.write(touch => {
+      const row = findObservation(store, workspace, input.id)
+      if (observationOf(row).observation.status === 'ended')
+        throw new Refusal('CONFLICT', 'This observation has ended.')
+      const talk = store.get<{ id: string }>(
+        `SELECT c.id FROM runs r JOIN conversations c ON c.id = r.conversation_id
+         WHERE r.id = ? AND c.automation_id = ?`,
+        input.runId,
+        row.id,
+      )
+      if (!talk) throw notFound('check')
+      if (!openRun(store, talk.id)) requireIdle(store, row.id)
+      speak(store, touch, talk.id, { userId: account.id, content: input.message })
+      touchObservation(store, touch, row)
+    }),
+  )

@@ -1,0 +1,50 @@
+import { OBSERVATION_STATUSES } from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import type { AutomationRow } from '../automations/automation.ts'
+import { nameOf } from '../conversations/conversation.ts'
+import { metricSource } from '../insights/metric-source.ts'
+import type { Store } from '../store/store.ts'
+import { inWorkspace } from '../trpc.ts'
+import { needsAttention } from './attention.ts'
+import { IS_OBSERVATION } from './observation.ts'
+import { observationRecord } from './observation-record.ts'
+import type { ObservationList } from './records.ts'
+
+/** The newest first. */
+export const listObservations = inWorkspace
+  .input(
+    z.object({
+      status: z.enum(OBSERVATION_STATUSES).optional(),
+      /** Only those that need the founder. */
+      attention: z.literal(true).optional(),
+    }),
+  )
+  .query(({ ctx, input: { status, attention } }): ObservationList => {
+    const { store, workspace } = ctx
+    const observations = store
+      .all<AutomationRow>(
+        `SELECT * FROM automations WHERE workspace_id = ? AND ${IS_OBSERVATION}
+           AND (? IS NULL OR json_extract(config, '$.observation.status') = ?) ORDER BY rowid DESC`,
+        workspace.id,
+        status ?? null,
+        status ?? null,
+      )
+      .map(row => observationRecord(ctx, row))
+    return {
+      observations: attention
+        ? observations.filter(record => needsAttention(record, store.now()))
+        : observations,
+      initiatives: openInitiatives(store, workspace.id),
+      metricCatalog: metricSource(store, workspace.id)?.metrics ?? [],
+    }
+  })
+
+/** What an approved plan promises is one outcome in words, so no signal can be named yet. */
+const openInitiatives = (store: Store, workspaceId: string): ObservationList['initiatives'] =>
+  store
+    .all<{ id: string; title: string | null; objective: string }>(
+      `SELECT id, title, objective FROM conversations WHERE workspace_id = ? AND kind IN ('initiative', 'growth')
+         AND stage NOT IN ('Resolved', 'Abandoned') ORDER BY changed DESC`,
+      workspaceId,
+    )
+    .map(row => ({ id: row.id, title: nameOf(row), signals: [] }))

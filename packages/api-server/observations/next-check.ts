@@ -1,0 +1,67 @@
+// When a measure is read next. Each has an interval of its own; the observation's clock only says at what time of day.
+import {
+  addDays,
+  dayIn,
+  type Measure,
+  type ObservationConfig,
+  startOfDay,
+} from '@quorvane/operating-contracts'
+import type { AutomationRow } from '../automations/automation.ts'
+import { nextRun } from '../automations/schedule.ts'
+import type { Store } from '../store/store.ts'
+import { type CheckRow, checkOf, observationOf } from './observation.ts'
+import type { ObservationCheck } from './records.ts'
+
+/** Reads of other dates say nothing about the present. */
+export const latestChecks = (store: Store, observationId: string, limit = 100): ObservationCheck[] =>
+  store
+    .all<CheckRow>(
+      `SELECT * FROM observation_checks WHERE automation_id = ? AND record IS NOT NULL AND kind <> 'exploratory'
+       ORDER BY rowid DESC LIMIT ${limit}`,
+      observationId,
+    )
+    .map(checkOf)
+
+export const judged = (check: ObservationCheck, measureId: string) =>
+  check.findings.some(finding => finding.measureId === measureId) ||
+  check.sourceErrors.some(error => error.measureId === measureId)
+
+/** The first day on which a measure may be read again. */
+function dueDay(measure: Measure, { timezone, observation }: ObservationConfig, checks: ObservationCheck[]) {
+  const last = checks.find(check => judged(check, measure.id))
+  if (!last) return ''
+  const day = dayIn(new Date(last.checkedAt), timezone)
+  // A source that failed may be back tomorrow.
+  if (measure.metricId && last.sourceErrors.some(error => error.measureId === measure.id))
+    return addDays(day, 1)
+  const cadence = measure.cadence ?? observation.cadence
+  const set =
+    cadence.mode === 'adaptive' && last.appliedCadences.find(applied => applied.measureId === measure.id)
+  return addDays(day, set ? set.everyDays : cadence.everyDays)
+}
+
+export const activeMeasures = ({ observation }: ObservationConfig) =>
+  observation.measures.filter(measure => measure.status === 'active')
+
+export function dueMeasures(store: Store, row: AutomationRow): Measure[] {
+  const config = observationOf(row)
+  const checks = latestChecks(store, row.id)
+  const today = dayIn(store.now(), config.timezone)
+  return activeMeasures(config).filter(measure => dueDay(measure, config, checks) <= today)
+}
+
+/** From the records as they stand now. */
+export function setNextCheck(store: Store, id: string) {
+  const row = store.get<AutomationRow>('SELECT * FROM automations WHERE id = ?', id)!
+  store.run('UPDATE automations SET next_run_at = ? WHERE id = ?', nextCheck(store, row), id)
+}
+
+function nextCheck(store: Store, row: AutomationRow): string | null {
+  const config = observationOf(row)
+  const measures = activeMeasures(config)
+  if (config.observation.status !== 'active' || !measures.length) return null
+  const checks = latestChecks(store, row.id)
+  const [first = ''] = measures.map(measure => dueDay(measure, config, checks)).sort()
+  const begins = first && startOfDay(first, config.timezone).getTime() - 1
+  return nextRun(config, config.timezone, new Date(Math.max(store.now().getTime(), begins || 0)))
+}

@@ -1,0 +1,72 @@
+import { z } from 'zod'
+import type { AutomationRow } from '../automations/automation.ts'
+import { setEnabled } from '../automations/save-automation.ts'
+import { Refusal } from '../refusal.ts'
+import { requireCurrent, seenRevision } from '../store/current.ts'
+import { idOf } from '../store/record-id.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { inWorkspace } from '../trpc.ts'
+import { stopTurns } from '../turns/stop-turns.ts'
+import { setNextCheck } from './next-check.ts'
+import { findObservation, observationOf, touchObservation } from './observation.ts'
+
+export const setObservationStatus = inWorkspace
+  .input(
+    z.object({
+      id: idOf('automations'),
+      expectedRevision: seenRevision,
+      status: z.enum(['active', 'paused', 'ended']),
+      closingNote: z.string().max(12_000).optional(),
+      /** Automations of the same initiative that have nothing left to do either. */
+      stopAutomationIds: z.array(idOf('automations')).max(100).default([]),
+    }),
+  )
+  .mutation(({ ctx: { store, runners, account, workspace }, input }): void => {
+    const { id, expectedRevision, status, closingNote, stopAutomationIds } = input
+    const stopped = store.write(touch => {
+      const row = findObservation(store, workspace, id)
+      const config = observationOf(row)
+      const { observation } = config
+      requireCurrent(observation.revision, expectedRevision)
+      if (observation.status === 'ended') throw new Refusal('CONFLICT', 'This observation has ended already.')
+      if (observation.status === 'planned' && status !== 'ended')
+        throw new Refusal('BAD_REQUEST', 'Start this observation from its setup.')
+      const changed = {
+        ...observation,
+        status,
+        revision: observation.revision + 1,
+        ...(status === 'ended' && { closingNote: closingNote || null }),
+      }
+      store.run(
+        'UPDATE automations SET config = ?, enabled = ?, updated_at = ? WHERE id = ?',
+        JSON.stringify({ ...config, observation: changed }),
+        status === 'active' ? 1 : 0,
+        store.now().toISOString(),
+        id,
+      )
+      setNextCheck(store, id)
+      touchObservation(store, touch, row)
+      if (status !== 'ended') return []
+      for (const automation of stopAutomationIds) setEnabled(store, touch, workspace, automation, false)
+      return stopRuns(store, touch, row)
+    })
+    runners.cancel(account.id, stopped)
+  })
+
+export const stopObservationCheck = inWorkspace
+  .input(z.object({ id: idOf('automations') }))
+  .mutation(({ ctx: { store, runners, account, workspace }, input }): void => {
+    const stopped = store.write(touch => stopRuns(store, touch, findObservation(store, workspace, input.id)))
+    runners.cancel(account.id, stopped)
+  })
+
+/** Answers the turns that devices are to let go of. */
+function stopRuns(store: Store, touch: Touch, row: AutomationRow): string[] {
+  const open = store.all<{ id: string }>(
+    `SELECT DISTINCT c.id FROM conversations c JOIN runs r ON r.conversation_id = c.id
+     WHERE c.automation_id = ? AND r.finished_at IS NULL`,
+    row.id,
+  )
+  touchObservation(store, touch, row)
+  return open.flatMap(conversation => stopTurns(store, touch, conversation.id, 'founder'))
+}

@@ -1,0 +1,291 @@
+// An observation from its first reading to its end, with the founder's clock in the test's hand.
+import type { Measure, ObservationSettings } from '@quorvane/operating-contracts'
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { beginDueRuns } from '../automations/begin-due-runs.ts'
+import { callHostTool } from '../host-tools/call-host-tool.ts'
+import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import { measureOf, observationOfMeasures } from '../testing/observation-config.ts'
+import { until } from '../testing/test-server.ts'
+
+let time: Date
+let at: FounderAtWork
+let own: { workspaceSlug: string }
+beforeEach(async () => {
+  time = new Date('2026-03-10T12:00:00Z')
+  at = await founderAtWork({ now: () => time })
+  own = { workspaceSlug: at.workspaceSlug }
+})
+afterEach(() => at.close())
+
+const save = (measures: Measure[], fields: Partial<ObservationSettings> = {}) =>
+  at.founder.saveObservation({ ...own, config: observationOfMeasures(measures, fields) })
+const read = (id: string) => at.founder.getObservation({ ...own, id })
+
+let calls = 0
+async function use(runId: string, name: string, input: unknown) {
+  const account = at.services.store.get<{ id: string }>('SELECT id FROM accounts')!
+  return callHostTool(at.services, account.id, runId, { callId: `call ${++calls}`, name, input })
+}
+const claim = (executionId: string) => at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+const finish = (executionId: string) =>
+  at.founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
+
+/** An initiative's agent puts numbers on record: one a day, ending on the last day named. */
+async function record(values: [day: string, value: number][], metric: Record<string, unknown> = {}) {
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Count' })
+  const { run } = await at.founder.getMission({ sessionId })
+  await claim(run!.id)
+  let metricId = ''
+  for (const [day, value] of values)
+    ({ metricId } = (await use(run!.id, 'record_reading', {
+      metric: {
+        label: 'Paid bookings',
+        description: 'Berths paid for',
+        format: 'count',
+        aggregation: 'total',
+        goodDirection: 'up',
+        ...metric,
+      },
+      value,
+      observedAt: `${day}T10:00:00Z`,
+      source: 'Payout list',
+    })) as { metricId: string })
+  return { metricId, missionId: sessionId, runId: run!.id }
+}
+
+const found = (measures: Measure[], more: Record<string, unknown> = {}) => ({
+  overall: 'on_track',
+  headline: 'More boaters book',
+  summary: 'It grew.',
+  findings: measures.map(({ id }) => ({ measureId: id, state: 'improving', explanation: 'Up.' })),
+  ...more,
+})
+
+async function check(id: string, measures: Measure[], more: Record<string, unknown> = {}) {
+  await at.founder.checkObservation({ ...own, id })
+  const { currentRun } = await read(id)
+  const { turn } = await claim(currentRun!.id)
+  await use(currentRun!.id, 'report_check', found(measures, more))
+  await finish(currentRun!.id)
+  return { runId: currentRun!.id, turn: turn! }
+}
+
+describe('a check', () => {
+  it('reads the measures first, is judged by an agent, and is kept as it was', async () => {
+    const { metricId } = await record([
+      ['2026-02-26', 30],
+      ['2026-03-04', 20],
+      ['2026-03-09', 25],
+      ['2026-03-10', 500],
+    ])
+    const measures = [
+      measureOf({
+        metricId,
+        baseline: { kind: 'previous_period' },
+        criterion: { kind: 'threshold', of: 'value', comparator: 'at_least', value: 40 },
+      }),
+      measureOf({ label: 'Calls', role: 'guardrail' }),
+    ]
+    const { id } = await save(measures)
+    const { runId, turn } = await check(id, measures)
+    expect(turn.situation).toContain('"value":45')
+    expect(turn.tools.map(tool => tool.name)).toContain('report_check')
+
+    const record1 = await read(id)
+    expect(record1).toMatchObject({
+      currentRun: null,
+      latestRun: { id: runId, status: 'Completed' },
+      latestCheck: {
+        kind: 'manual',
+        overall: 'on_track',
+        criteria: [{ measureId: measures[0]!.id, status: 'met' }],
+        sourceErrors: [{ measureId: measures[1]!.id, message: 'This measure has no source yet.' }],
+        attention: { reason: '' },
+      },
+      readings: [
+        { state: 'improving', reading: { value: 45, comparison: { value: 30 } } },
+        { sourceError: 'This measure has no source yet.' },
+      ],
+      // A week later, at the check time.
+      nextCheckAt: '2026-03-17T09:00:00.000Z',
+    })
+    const [evidence] = record1.latestCheck!.findings[0]!.evidenceIds
+    const snapshot = await at.founder.getInsightSnapshot({ ...own, snapshotId: evidence! })
+    expect(snapshot.result.readings).toMatchObject([{ metricId, value: 45 }])
+    expect((await at.founder.listAutomations(own)).automations.map(one => one.id)).not.toContain(id)
+  })
+
+  it('compares amounts of money with a target in whole units', async () => {
+    const { metricId } = await record([['2026-03-09', 1500.5]], { format: 'currency', currency: 'EUR' })
+    const target = (value: number) =>
+      measureOf({ metricId, criterion: { kind: 'threshold', of: 'value', comparator: 'at_least', value } })
+    const measures = [target(1500.5), target(1501)]
+    const { id } = await save(measures)
+    await check(id, measures)
+    const { latestCheck, readings } = await read(id)
+    expect(readings[0]?.reading?.value).toBe(150_050)
+    expect(latestCheck?.criteria.map(one => one.status)).toEqual(['met', 'not_met'])
+    expect(await at.founder.listLatestReadings(own)).toMatchObject([{ value: 1500.5, currency: 'EUR' }])
+  })
+
+  it('fails when its agent says nothing, and then needs the founder', async () => {
+    const { id } = await save([measureOf()])
+    await at.founder.checkObservation({ ...own, id })
+    await expect(at.founder.checkObservation({ ...own, id })).rejects.toThrow(/still at its last run/)
+    const { currentRun } = await read(id)
+    await claim(currentRun!.id)
+    await finish(currentRun!.id)
+    const { observations } = await at.founder.listObservations({ ...own, attention: true })
+    expect(observations).toMatchObject([
+      {
+        id,
+        latestCheck: null,
+        latestRun: { status: 'Failed', errorMessage: expect.stringMatching(/without saying/) },
+      },
+    ])
+  })
+
+  it.each([
+    [
+      'a measure that was not read',
+      (own: string) => [own, 'f3f1c2a4-0000-4000-8000-000000000000'],
+      /not found/,
+    ],
+    ['too few measures', () => [], /Say what you found for Bookings/],
+  ])('refuses a finding for %s', async (_, ids, message) => {
+    const measures = [measureOf()]
+    const { id } = await save(measures)
+    await at.founder.checkObservation({ ...own, id })
+    const { currentRun } = await read(id)
+    await claim(currentRun!.id)
+    const findings = ids(measures[0]!.id).map(measureId => ({ measureId, state: 'mixed', explanation: '' }))
+    await expect(use(currentRun!.id, 'report_check', found([], { findings }))).rejects.toThrow(message)
+  })
+
+  it('of other dates changes nothing that follows', async () => {
+    const { metricId } = await record([['2026-01-05', 7]])
+    const measures = [measureOf({ metricId })]
+    const { id } = await save(measures)
+    await check(id, measures)
+    const before = await read(id)
+    time = new Date('2026-03-11T12:00:00Z')
+    const period = { start: '2026-01-01T00:00:00Z', end: '2026-02-01T00:00:00Z', timezone: 'UTC' }
+    await at.founder.checkObservation({ ...own, id, period })
+    const { currentRun } = await read(id)
+    await claim(currentRun!.id)
+    await use(currentRun!.id, 'report_check', found(measures, { attentionReason: 'January was quiet.' }))
+    await finish(currentRun!.id)
+    const after = await read(id)
+    expect(after.checks.items).toMatchObject([{ kind: 'exploratory' }, { kind: 'manual' }])
+    expect(after.latestCheck).toEqual(before.latestCheck)
+    expect(after.nextCheckAt).toBe(before.nextCheckAt)
+  })
+
+  it('is talked about afterwards, from what was saved', async () => {
+    const measures = [measureOf()]
+    const { id } = await save(measures)
+    const { runId } = await check(id, measures)
+    await at.founder.sendObservationMessage({ ...own, id, runId, message: 'Why?' })
+    const { runs } = await read(id)
+    expect(runs.map(run => run.transcript.messages.map(said => said.text))).toEqual([[], ['Why?']])
+    const { turn } = await claim(runs[1]!.id)
+    expect(turn?.situation).toContain('This measure has no source yet.')
+    await expect(use(runs[1]!.id, 'report_check', found(measures))).rejects.toThrow(/only a check/)
+    await finish(runs[1]!.id)
+    expect((await read(id)).latestRun?.status).toBe('Completed')
+  })
+})
+
+describe('the schedule', () => {
+  const dueAt = async (id: string, moment: string) => {
+    time = new Date(moment)
+    beginDueRuns(at.services.store)
+    beginDueRuns(at.services.store)
+    await until(async () => (await read(id)).nextCheckAt! > moment, 'the next check to be set')
+    return (await read(id)).currentRun
+  }
+
+  it('reads each measure by its own interval, which the agent may change with a reason', async () => {
+    const daily = measureOf({ label: 'Daily', cadence: { everyDays: 1, mode: 'manual' } })
+    const weekly = measureOf({ label: 'Weekly' })
+    const { id } = await save([daily, weekly])
+    expect((await read(id)).nextCheckAt).toBe('2026-03-11T09:00:00.000Z')
+
+    const first = await dueAt(id, '2026-03-11T09:00:01.000Z')
+    await claim(first!.id)
+    const sooner = { nextCheckInDays: 3, cadenceReason: 'It moves fast.' }
+    const findings = [daily, weekly].map(({ id }) => ({
+      measureId: id,
+      state: 'mixed',
+      explanation: '',
+      ...sooner,
+    }))
+    await use(first!.id, 'report_check', found([], { findings }))
+    await finish(first!.id)
+    const { latestCheck, nextCheckAt } = await read(id)
+    expect(latestCheck?.appliedCadences).toEqual([
+      { measureId: weekly.id, everyDays: 3, reason: 'It moves fast.' },
+    ])
+    expect(nextCheckAt).toBe('2026-03-12T09:00:00.000Z')
+
+    const second = await dueAt(id, '2026-03-12T09:00:01.000Z')
+    await claim(second!.id)
+    await expect(use(second!.id, 'report_check', found([daily, weekly]))).rejects.toThrow(/not found/)
+    await use(second!.id, 'report_check', found([daily]))
+  })
+
+  it('stands still while paused, reads once when asked, and ends for good', async () => {
+    const measures = [measureOf()]
+    const { id } = await save(measures)
+    const revision = async () => (await read(id)).config.observation.revision
+    await at.founder.setObservationStatus({
+      ...own,
+      id,
+      expectedRevision: await revision(),
+      status: 'paused',
+    })
+    await check(id, measures)
+    expect(await read(id)).toMatchObject({ nextCheckAt: null, config: { observation: { status: 'paused' } } })
+    await expect(
+      at.founder.setObservationStatus({ ...own, id, expectedRevision: 1, status: 'active' }),
+    ).rejects.toThrow(/^This changed/)
+    await at.founder.checkObservation({ ...own, id })
+    await at.founder.setObservationStatus({
+      ...own,
+      id,
+      expectedRevision: await revision(),
+      status: 'ended',
+      closingNote: 'It works.',
+    })
+    const ended = await read(id)
+    expect(ended).toMatchObject({
+      currentRun: null,
+      latestRun: { status: 'Stopped' },
+      config: { observation: { status: 'ended', closingNote: 'It works.' } },
+    })
+    const again = { ...own, id, expectedRevision: await revision(), config: ended.config }
+    await expect(at.founder.saveObservation(again)).rejects.toThrow(/has ended/)
+  })
+})
+
+it('belongs to the initiative whose agent prepared it, and starts when the founder says so', async () => {
+  const { metricId, missionId, runId } = await record([['2026-03-09', 25]])
+  const { observationId: id } = (await use(runId, 'plan_observation', {
+    name: 'Bookings after the release',
+    question: 'Did it help?',
+    measures: [{ label: 'Paid bookings', role: 'outcome', metricId }],
+  })) as { observationId: string }
+  const setup = async () => (await at.founder.getMission({ sessionId: missionId })).setup
+  expect(await setup()).toMatchObject([{ id, kind: 'observation', status: 'planned' }])
+  const { config, mission, nextCheckAt } = await read(id)
+  expect([mission?.id, nextCheckAt]).toEqual([missionId, null])
+  await expect(at.founder.checkObservation({ ...own, id })).rejects.toThrow(/hasn’t started/)
+  const observation = { ...config.observation, status: 'active' as const }
+  const started = { ...config, observation, ours: 'kept' }
+  await at.founder.saveObservation({ ...own, id, expectedRevision: 1, config: started })
+  expect(await setup()).toMatchObject([{ status: 'active' }])
+  expect((await read(id)).config).toMatchObject({
+    ours: 'kept',
+    observation: { revision: 2, startedAt: '2026-03-10T00:00:00.000Z' },
+  })
+})

@@ -1,0 +1,97 @@
+import { randomUUID } from 'node:crypto'
+import {
+  cronOfChecks,
+  MEASURE_ROLES,
+  type Measure,
+  measureCriterion,
+  metricId,
+  type ObservationConfig,
+} from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import { timezoneOf } from '../automations/schedule.ts'
+import { addEvent } from '../conversations/events.ts'
+import { agentTool } from '../host-tools/agent-tool.ts'
+import { metricSource } from '../insights/metric-source.ts'
+import { notFound } from '../refusal.ts'
+import { writeObservation } from './save-observation.ts'
+
+const plan = z.object({
+  name: z.string().trim().min(1).max(120),
+  question: z.string().trim().min(1).max(12_000).describe('What is to be found out, and how to judge it.'),
+  successCriteria: z.string().max(12_000).default(''),
+  decideBy: z.iso.date().optional(),
+  everyDays: z.int().min(1).max(365).default(7),
+  measures: z
+    .array(
+      z.object({
+        label: z.string().trim().min(1).max(160),
+        purpose: z.string().max(4000).default(''),
+        role: z.enum(MEASURE_ROLES),
+        metricId: metricId.optional().describe('A metric that read_metrics lists.'),
+        days: z.int().min(1).max(366).default(7).describe('How many completed days each reading covers.'),
+        target: measureCriterion.default({ kind: 'none' }),
+        maturityNote: z.string().max(4000).default(''),
+      }),
+    )
+    .min(1)
+    .max(20),
+})
+
+export const planObservation = agentTool({
+  name: 'plan_observation',
+  description:
+    'Prepare how the outcome of this initiative will be watched after its release: one question with a few measures. The founder starts it; until then nothing is read.',
+  kinds: ['initiative', 'growth'],
+  input: plan,
+  run({ services: { store }, touch, conversation }, { name, question, everyDays, measures, ...rest }) {
+    const workspaceId = conversation.workspace_id
+    const known = metricSource(store, workspaceId)?.metrics ?? []
+    const config: ObservationConfig = {
+      version: 2,
+      kind: 'scheduled',
+      name,
+      guidance: question,
+      engine: conversation.engine,
+      model: conversation.model,
+      timezone: timezoneOf(store, workspaceId),
+      cronExpression: cronOfChecks('09:00'),
+      observation: {
+        revision: 0,
+        status: 'planned',
+        missionId: conversation.id,
+        startedAt: null,
+        checkTime: '09:00',
+        cadence: { everyDays, mode: 'adaptive' },
+        notifications: 'important',
+        successCriteria: rest.successCriteria,
+        decideBy: rest.decideBy ?? null,
+        closingNote: null,
+        measures: measures.map(({ metricId = null, days, target, ...measure }): Measure => {
+          const metric = known.find(one => one.id === metricId)
+          if (metricId && !metric) throw notFound('metric')
+          return {
+            ...measure,
+            id: randomUUID(),
+            status: 'active',
+            metricId,
+            definitionVersion: metric?.version ?? null,
+            filters: {},
+            window: { kind: 'rolling', days },
+            baseline: { kind: 'previous_period' },
+            criterion: target,
+            signalId: null,
+            cadence: null,
+          }
+        }),
+      },
+    }
+    const id = writeObservation(store, touch, workspaceId, { known: null, earlier: null, config })
+    addEvent(store, conversation, {
+      type: 'observation',
+      title: `Prepared the observation ${name}`,
+      resourceType: 'observation',
+      resourceId: id,
+    })
+    return { observationId: id }
+  },
+})

@@ -1,0 +1,119 @@
+// What the source says about each measure, saved before any agent judges it.
+import {
+  addDays,
+  completedDays,
+  dayIn,
+  type InsightPeriod,
+  type InsightQuery,
+  type Measure,
+  type ObservationConfig,
+  periodOf,
+} from '@quorvane/operating-contracts'
+import { findSnapshot, saveSnapshot } from '../insights/insight-snapshot.ts'
+import { readMetrics } from '../insights/insights.ts'
+import { Refusal } from '../refusal.ts'
+import type { Store } from '../store/store.ts'
+import type { ObservationReading } from './records.ts'
+
+interface Asked {
+  workspaceId: string
+  config: ObservationConfig
+  measures: Measure[]
+  /** Other dates than those of the measures' own windows. */
+  period?: InsightPeriod
+}
+
+/** Measures of the same days and people are read together, and saved as one measurement. */
+export async function readMeasures(store: Store, asked: Asked): Promise<ObservationReading[]> {
+  const groups = new Map<string, Measure[]>()
+  for (const measure of asked.measures) {
+    const question = JSON.stringify(questionOf(store, asked, measure))
+    groups.set(question, [...(groups.get(question) ?? []), measure])
+  }
+  const read = await Promise.all(
+    [...groups].map(([question, measures]) =>
+      readTogether(store, asked, JSON.parse(question) as Question, measures),
+    ),
+  )
+  const found = new Map(read.flat().map(reading => [reading.measureId, reading]))
+  return asked.measures.map(measure => found.get(measure.id)!)
+}
+
+type Question = Omit<InsightQuery, 'metricIds'>
+
+function questionOf(
+  store: Store,
+  { config, period }: Asked,
+  { window, filters, baseline }: Measure,
+): Question {
+  return {
+    period: period ?? periodOfWindow(store, config, window),
+    filters,
+    granularity: 'day',
+    comparison: { mode: baseline.kind === 'previous_period' ? 'previous_period' : 'none' },
+  }
+}
+
+function periodOfWindow(
+  store: Store,
+  { timezone, observation }: ObservationConfig,
+  window: Measure['window'],
+) {
+  const now = store.now()
+  if (window.kind === 'rolling') return completedDays(window.days, now, timezone)
+  const today = dayIn(now, timezone)
+  const from = dayIn(new Date(observation.startedAt ?? now), timezone)
+  // On its first day there is no whole one yet.
+  return periodOf({ from, to: from < today ? addDays(today, -1) : from }, timezone)
+}
+
+async function readTogether(
+  store: Store,
+  { workspaceId }: Asked,
+  question: Question,
+  measures: Measure[],
+): Promise<ObservationReading[]> {
+  const metricIds = [...new Set(measures.flatMap(measure => measure.metricId ?? []))]
+  const { period } = question
+  const failed = (measure: Measure, sourceError: string) => ({ measureId: measure.id, period, sourceError })
+  if (!metricIds.length) return measures.map(measure => failed(measure, 'This measure has no source yet.'))
+  let snapshot: ReturnType<typeof saveSnapshot>
+  try {
+    const captured = await readMetrics(store, workspaceId, { ...question, metricIds })
+    snapshot = store.write(touch => saveSnapshot(store, touch, workspaceId, captured))
+  } catch (cause) {
+    if (!(cause instanceof Refusal)) console.error('[observations]', cause)
+    const why = cause instanceof Refusal ? cause.message : 'The metrics source could not be read.'
+    return measures.map(measure =>
+      failed(measure, measure.metricId ? why : 'This measure has no source yet.'),
+    )
+  }
+  return measures.map(measure => {
+    if (!measure.metricId) return failed(measure, 'This measure has no source yet.')
+    const definition = snapshot.definitions.find(one => one.id === measure.metricId)
+    const reading = snapshot.result.readings.find(one => one.metricId === measure.metricId)
+    if (!definition || !reading) return failed(measure, 'The metrics source no longer offers this metric.')
+    const compared = comparedWithSaved(store, workspaceId, measure)
+    return {
+      measureId: measure.id,
+      definition,
+      reading: compared ? { ...reading, comparison: compared } : reading,
+      period,
+      snapshotId: snapshot.id,
+      ...(reading.value === null && { sourceError: reading.note ?? 'There is no value for these dates.' }),
+    }
+  })
+}
+
+function comparedWithSaved(store: Store, workspaceId: string, { baseline, metricId }: Measure) {
+  if (baseline.kind !== 'saved') return null
+  const { query, result } = findSnapshot(store, workspaceId, baseline.snapshotId)
+  const saved = result.readings.find(reading => reading.metricId === metricId)
+  const value = typeof saved?.value === 'number' ? saved.value : null
+  return {
+    period: query.period,
+    value,
+    status: value === null ? ('unavailable' as const) : saved!.status,
+    generatedAt: result.generatedAt,
+  }
+}

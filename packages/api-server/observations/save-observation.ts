@@ -1,0 +1,119 @@
+import { randomUUID } from 'node:crypto'
+import {
+  cronOfChecks,
+  dayIn,
+  type ObservationConfig,
+  observationConfig,
+  startOfDay,
+} from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import type { AutomationRow } from '../automations/automation.ts'
+import { findConversationIn } from '../conversations/conversation.ts'
+import { chooseModel } from '../engine-models.ts'
+import { findSnapshot } from '../insights/insight-snapshot.ts'
+import { Refusal } from '../refusal.ts'
+import { requireCurrent, seenRevision } from '../store/current.ts'
+import { idOf } from '../store/record-id.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { inWorkspace } from '../trpc.ts'
+import type { WorkspaceRow } from '../workspaces/workspace.ts'
+import { setNextCheck } from './next-check.ts'
+import { findObservation, observationOf, touchObservation } from './observation.ts'
+
+export const saveObservation = inWorkspace
+  .input(
+    z.object({
+      id: idOf('automations').optional(),
+      expectedRevision: seenRevision.optional(),
+      config: observationConfig,
+    }),
+  )
+  .mutation(({ ctx: { store, workspace }, input: { id, expectedRevision, config } }): { id: string } =>
+    store.write(touch => {
+      const known = id ? findObservation(store, workspace, id) : null
+      const earlier = known && observationOf(known)
+      if (earlier) requireCurrent(earlier.observation.revision, expectedRevision)
+      requireOwn(store, workspace, config)
+      chooseModel(config.engine, config.model)
+      return { id: writeObservation(store, touch, workspace.id, { known, earlier, config }) }
+    }),
+  )
+
+function requireOwn(store: Store, workspace: WorkspaceRow, { observation }: ObservationConfig) {
+  const { missionId, measures } = observation
+  if (missionId && !['initiative', 'growth'].includes(findConversationIn(store, workspace, missionId).kind))
+    throw new Refusal('BAD_REQUEST', 'An observation belongs to an initiative or to none.')
+  for (const { baseline } of measures)
+    if (baseline.kind === 'saved') findSnapshot(store, workspace.id, baseline.snapshotId)
+}
+
+interface Saved {
+  known: AutomationRow | null
+  earlier: ObservationConfig | null
+  config: ObservationConfig
+}
+
+export function writeObservation(
+  store: Store,
+  touch: Touch,
+  workspaceId: string,
+  { known, earlier, config }: Saved,
+): string {
+  requireNextStatus(earlier, config)
+  const { observation } = config
+  const kept = new Set(observation.measures.map(measure => measure.id))
+  if (earlier?.observation.measures.some(measure => !kept.has(measure.id)))
+    throw new Refusal(
+      'BAD_REQUEST',
+      'A measure is paused or ended, never removed: its findings belong to it.',
+    )
+  const isActive = observation.status === 'active'
+  const now = store.now()
+  const today = () => startOfDay(dayIn(now, config.timezone), config.timezone).toISOString()
+  const row: AutomationRow = {
+    id: known?.id ?? randomUUID(),
+    workspace_id: workspaceId,
+    config: JSON.stringify({
+      ...config,
+      // A schedule that said something else than the check time would follow the wrong one.
+      cronExpression: cronOfChecks(observation.checkTime),
+      observation: {
+        ...observation,
+        startedAt: observation.startedAt ?? (isActive ? today() : null),
+        revision: (earlier?.observation.revision ?? 0) + 1,
+      },
+    }),
+    enabled: isActive ? 1 : 0,
+    next_run_at: null,
+    key_salt: null,
+    created_at: known?.created_at ?? now.toISOString(),
+    updated_at: now.toISOString(),
+  }
+  if (known) {
+    store.run(
+      'UPDATE automations SET config = ?, enabled = ?, updated_at = ? WHERE id = ?',
+      row.config,
+      row.enabled,
+      row.updated_at,
+      row.id,
+    )
+    // It may have moved from one initiative to another.
+    if (earlier?.observation.missionId)
+      touch({ workspaceId, entity: 'mission', id: earlier.observation.missionId })
+  } else store.insert('automations', { ...row })
+  setNextCheck(store, row.id)
+  touchObservation(store, touch, row)
+  return row.id
+}
+
+function requireNextStatus(
+  earlier: ObservationConfig | null,
+  { observation: { status } }: ObservationConfig,
+) {
+  const before = earlier?.observation.status
+  if (before === 'ended')
+    throw new Refusal('CONFLICT', 'This observation has ended. Begin a new one to go on observing.')
+  const allowed = before === undefined || before === 'planned' ? ['planned', 'active'] : [before]
+  if (!allowed.includes(status))
+    throw new Refusal('BAD_REQUEST', 'Pause, resume or end an observation in its own room.')
+}

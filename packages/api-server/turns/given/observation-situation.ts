@@ -1,0 +1,67 @@
+import { insightPeriodLabel, type MetricReading, type ObservationConfig } from '@quorvane/operating-contracts'
+import { latestChecks } from '../../observations/next-check.ts'
+import { type CheckRow, readingsOf } from '../../observations/observation.ts'
+import type { ObservationCheck, ObservationReading } from '../../observations/records.ts'
+import { shortened } from '../../text.ts'
+import type { GivenSource } from './given.ts'
+
+/** What was read for the check that this room is about, and what earlier checks found. */
+export const observationSituation: GivenSource = (store, { id, kind }) => {
+  if (kind !== 'observation') return null
+  const check = store.get<CheckRow>(
+    `SELECT o.* FROM observation_checks o JOIN runs r ON r.id = o.run_id WHERE r.conversation_id = ?`,
+    id,
+  )
+  if (!check) return null
+  const config = JSON.parse(check.definition) as ObservationConfig
+  const { successCriteria, decideBy, measures } = config.observation
+  const readings = readingsOf(check)
+  const earlier = latestChecks(store, check.automation_id, 5).filter(one => one.runId !== check.run_id)
+  const text = [
+    `# This check\nNow: ${store.now().toISOString()} (${config.timezone})`,
+    check.kind === 'exploratory' && 'The founder asks about other dates than usual. Judge only those.',
+    successCriteria && `Success: ${successCriteria}`,
+    decideBy && `The founder wants to decide by ${decideBy}.`,
+    ...readings.map(reading => {
+      const { label, role, purpose, criterion, maturityNote } = measures.find(
+        one => one.id === reading.measureId,
+      )!
+      return `## ${label} (measure ${reading.measureId}, ${role})\n${JSON.stringify({ purpose, target: criterion, maturityNote, ...shown(reading) })}`
+    }),
+    earlier.length && `# Earlier checks, the latest first\n${earlier.map(told).join('\n')}`,
+  ]
+  return {
+    text: text.filter(Boolean).join('\n\n'),
+    sources: readings.flatMap(({ snapshotId, definition }) =>
+      snapshotId && definition
+        ? [
+            {
+              kind: 'measurement',
+              ref: `artifact:${snapshotId}`,
+              includedWhy: definition.label,
+              state: 'current',
+            },
+          ]
+        : [],
+    ),
+  }
+}
+
+function shown({ definition, reading, period, sourceError }: ObservationReading) {
+  const { format, currency, unit, goodDirection } = definition ?? {}
+  return {
+    period: period && insightPeriodLabel(period),
+    metric: { format, currency, unit, goodDirection },
+    ...(currency && {
+      note: 'Amounts are in the smallest unit of the currency; the target is in whole units.',
+    }),
+    reading: reading && { ...reading, series: pointsOf(reading) },
+    sourceError,
+  }
+}
+
+const pointsOf = ({ series }: MetricReading) =>
+  series.filter(point => point.value !== null).map(point => [point.start.slice(0, 10), point.value])
+
+const told = ({ checkedAt, overall, headline, summary }: ObservationCheck) =>
+  `- ${checkedAt.slice(0, 10)}, ${overall}: ${headline ?? shortened(summary, 200)}`

@@ -1,0 +1,118 @@
+import type { InsightPeriod, ObservationCheck, ObservationConfig } from '@quorvane/api-server'
+import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
+import { useRef, useState } from 'react'
+import { type ApiInputs, useTRPC, useTRPCClient } from '../lib/api.ts'
+import { useWorkspace } from '../lib/workspace.tsx'
+import { loadState } from './load-state.ts'
+import { checkHistory } from './observations.model.ts'
+import { useRefresh } from './refresh.ts'
+
+type Filters = Omit<ApiInputs['listObservations'], 'workspaceSlug'>
+
+/** After any change, every list and room of observations is read again. */
+function useReadAgain() {
+  const trpc = useTRPC()
+  const refresh = useRefresh()
+  return () => refresh(trpc.listObservations.pathFilter(), trpc.getObservation.pathFilter())
+}
+
+export function useObservations(filters: Filters = {}) {
+  const trpc = useTRPC()
+  const onSuccess = useReadAgain()
+  const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
+  const list = useQuery(
+    trpc.listObservations.queryOptions(workspaceSlug ? { workspaceSlug, ...filters } : skipToken, {
+      retry: false,
+    }),
+  )
+  const save = useMutation(trpc.saveObservation.mutationOptions({ onSuccess }))
+  return {
+    workspaceSlug,
+    data: list.data,
+    ...loadState(list),
+    saving: save.isPending,
+    save: (input: Omit<ApiInputs['saveObservation'], 'workspaceSlug'>) =>
+      save.mutateAsync({ ...input, workspaceSlug }),
+  }
+}
+
+export function useObservation(id: string | undefined) {
+  const trpc = useTRPC()
+  const onSuccess = useReadAgain()
+  const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
+  const read = useQuery(
+    trpc.getObservation.queryOptions(workspaceSlug && id ? { workspaceSlug, id } : skipToken, {
+      retry: false,
+    }),
+  )
+  const older = useOlderChecks(workspaceSlug, id ?? '', read.data?.checks.nextCursor)
+  const save = useMutation(trpc.saveObservation.mutationOptions({ onSuccess }))
+  const change = useMutation(trpc.setObservationStatus.mutationOptions({ onSuccess }))
+  const check = useMutation(trpc.checkObservation.mutationOptions({ onSuccess }))
+  const send = useMutation(trpc.sendObservationMessage.mutationOptions({ onSuccess }))
+  const stop = useMutation(trpc.stopObservationCheck.mutationOptions({ onSuccess }))
+  const own = { workspaceSlug, id: id ?? '' }
+  const expectedRevision = read.data?.config.observation.revision ?? 0
+  return {
+    workspaceSlug,
+    data: read.data,
+    ...loadState(read),
+    history: checkHistory(read.data?.checks.items ?? [], older.checks),
+    hasMore: older.hasMore,
+    loadingMore: older.loading,
+    loadMore: older.load,
+    save: (config: ObservationConfig) => save.mutateAsync({ ...own, expectedRevision, config }),
+    setStatus: (
+      status: ApiInputs['setObservationStatus']['status'],
+      closingNote?: string,
+      stopAutomationIds: string[] = [],
+    ) => change.mutateAsync({ ...own, expectedRevision, status, closingNote, stopAutomationIds }),
+    check: (options: { measureIds?: string[]; period?: InsightPeriod } = {}) =>
+      check.mutateAsync({ ...own, ...options }),
+    send: (runId: string, message: string) => send.mutateAsync({ ...own, runId, message }),
+    stop: () => stop.mutateAsync(own),
+    saving: save.isPending,
+    changing: change.isPending,
+    checking: check.isPending,
+    sending: send.isPending,
+    stopping: stop.isPending,
+  }
+}
+
+interface OlderChecks {
+  /** Whose they are; another observation begins anew. */
+  of: string
+  checks: ObservationCheck[]
+  /** Undefined until a page was read. */
+  next?: { cursor: string | undefined }
+}
+
+/** Pages after the first are read once: saved checks never change. */
+function useOlderChecks(workspaceSlug: string, id: string, firstCursor: string | undefined) {
+  const client = useTRPCClient()
+  const of = `${workspaceSlug}/${id}`
+  const [known, setKnown] = useState<OlderChecks>({ of, checks: [] })
+  const [loadingOf, setLoadingOf] = useState<string | null>(null)
+  const underWay = useRef<string | null>(null)
+  const pages: OlderChecks = known.of === of ? known : { of, checks: [] }
+  const cursor = pages.next ? pages.next.cursor : firstCursor
+  return {
+    checks: pages.checks,
+    hasMore: cursor !== undefined,
+    loading: loadingOf === of,
+    async load() {
+      if (cursor === undefined || underWay.current === of) return
+      underWay.current = of
+      setLoadingOf(of)
+      try {
+        const { checks } = await client.getObservation.query({ workspaceSlug, id, cursor })
+        // A page that comes after the room has turned to another observation belongs nowhere.
+        if (underWay.current === of)
+          setKnown({ of, checks: [...pages.checks, ...checks.items], next: { cursor: checks.nextCursor } })
+      } finally {
+        if (underWay.current === of) underWay.current = null
+        setLoadingOf(loading => (loading === of ? null : loading))
+      }
+    },
+  }
+}
