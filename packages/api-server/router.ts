@@ -115,6 +115,7 @@ import { getCxNotes, saveCxNotes } from './support-notes/support-notes.ts'
 import { router } from './trpc.ts'
 import { getTurnReceipt } from './turns/receipt.ts'
 import { decideConversationGoal, getWorkItem, listWorkItems, saveWorkItem } from './work/work-items.ts'
+import { changeWorkingDirectories } from './workspaces/change-working-directories.ts'
 import { lookupCompanyWebsite } from './workspaces/company-website.ts'
 import { finishWorkspaceSetup } from './workspaces/finish-setup.ts'
 import { getWorkspace } from './workspaces/get-workspace.ts'
@@ -135,6 +136,7 @@ import {
 export const appRouter = router({
   listWorkspaces,
   getWorkspace,
+  changeWorkingDirectories,
   createWorkspace,
   deleteWorkspace,
   putWorkspaceVisualLanguage,

@@ -1,4 +1,4 @@
-// The folders that a workspace's agents work in. The first one used stays the default.
+// The folders that a workspace's agents work in. The first is the default.
 import type { Store, Touch } from '../store/store.ts'
 
 export function workingDirectoriesOf(store: Store, workspaceId: string): string[] {
@@ -19,4 +19,21 @@ export function rememberWorkingDirectory(store: Store, touch: Touch, workspaceId
     folder,
   )
   if (added) touch({ workspaceId, entity: 'workspace', id: workspaceId })
+}
+
+/** What the founder does with the list in the settings. A change that is there already changes nothing. */
+export function changeWorkingDirectory(
+  store: Store,
+  touch: Touch,
+  workspaceId: string,
+  change: 'add' | 'remove' | 'prefer',
+  folder: string,
+) {
+  const folders = workingDirectoriesOf(store, workspaceId)
+  const others = folders.filter(other => other !== folder)
+  const isListed = others.length < folders.length
+  if (change === 'add' ? isListed : !isListed) return
+  const next = { add: [...folders, folder], remove: others, prefer: [folder, ...others] }[change]
+  store.run('UPDATE workspaces SET working_directories = ? WHERE id = ?', JSON.stringify(next), workspaceId)
+  touch({ workspaceId, entity: 'workspace', id: workspaceId })
 }

@@ -1,9 +1,8 @@
 import { type SelectOption, StudioSelect } from '../../components/StudioSelect.tsx'
+import { folderName } from '../../lib/folder-name.ts'
 
 /** No path holds this character. */
 const BROWSE = '\0'
-
-const folderName = (path: string) => path.split(/[/\\]/).filter(Boolean).at(-1) ?? path
 
 const option = (path: string): SelectOption => ({ value: path, label: folderName(path), hint: path })
 

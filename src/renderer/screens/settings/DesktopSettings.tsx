@@ -8,8 +8,8 @@ import { Section } from '../../components/Section.tsx'
 import { Switch } from '../../components/Switch.tsx'
 import { useUpdateState } from '../../data/update-state.ts'
 import { desktopBridge } from '../../lib/desktop.ts'
-import { ipcErrorMessage } from '../../lib/errors.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
+import { useAttempt } from './attempt.ts'
 
 export function DesktopSettings() {
   const desktop = desktopBridge()
@@ -23,24 +23,6 @@ export function DesktopSettings() {
       </SettingList>
     </Section>
   )
-}
-
-/** Runs one call at a time and keeps the sentence of the last one that failed. */
-function useAttempt() {
-  const [busy, setBusy] = useState(false)
-  const [failure, setFailure] = useState<string | null>(null)
-  async function attempt(work: () => Promise<unknown>, fallback: string) {
-    setBusy(true)
-    setFailure(null)
-    try {
-      await work()
-    } catch (cause) {
-      setFailure(ipcErrorMessage(cause, fallback))
-    } finally {
-      setBusy(false)
-    }
-  }
-  return { busy, failure, attempt }
 }
 
 function updateNote({ status, checkedAt, nextVersion = '' }: UpdateState): string | undefined {

@@ -19,6 +19,7 @@ export function Settings() {
     <div className={styles.settings}>
       <div className={styles.side}>
         <h1>Settings</h1>
+        <p title={workspace?.workspaceName}>{workspace?.workspaceName ?? 'Select a workspace'}</p>
         <nav aria-label="Settings" {...group}>
           {PAGES.map(([path, label]) => (
             <NavLink key={path} to={`/settings/${path}`} data-stop="" tabIndex={-1}>
@@ -28,7 +29,12 @@ export function Settings() {
         </nav>
       </div>
       <div className={styles.page}>
-        {workspace ? <Outlet /> : <p>Select a workspace to manage its settings.</p>}
+        {workspace ? (
+          // Nothing typed for one workspace may end up in the next.
+          <Outlet key={workspace.workspaceId} />
+        ) : (
+          <p>Select a workspace to manage its settings.</p>
+        )}
       </div>
     </div>
   )

@@ -1,9 +1,14 @@
-import { LaterScreen } from '../../components/LaterScreen.tsx'
+import { PageTitle } from '../../components/PageTitle.tsx'
+import { DeviceCodebases } from './folders/DeviceCodebases.tsx'
+import { WorkingFolders } from './folders/WorkingFolders.tsx'
+import styles from './Settings.module.css'
 
 export function SettingsCodebases() {
   return (
-    <LaterScreen title="Working folders">
-      The folders that agents may work in will be chosen here; this version can’t list them yet.
-    </LaterScreen>
+    <div className={styles.general}>
+      <PageTitle title="Working folders" />
+      <WorkingFolders />
+      <DeviceCodebases />
+    </div>
   )
 }

@@ -1,6 +1,6 @@
 import type { ThemeCodebase } from '@shared/studio/theme.ts'
 import { Button } from '../../../components/Button.tsx'
-import { Chip } from '../../../components/Chip.tsx'
+import { ThemeSourceControls } from '../../../components/ThemeSourceControls.tsx'
 import { counted } from '../../../lib/counted.ts'
 import styles from './theme.module.css'
 import type { ThemeActions } from './theme-actions.ts'
@@ -43,43 +43,3 @@ export function CodebaseRow({ codebase, running, actions }: Props) {
     </article>
   )
 }
-
-interface SourcesProps {
-  sources: ThemeCodebase['themeSources']
-  addDisabled: boolean
-  removeDisabled: boolean
-  onAddFiles(): void
-  onAddDirectory(): void
-  onRemove(sourceId: string): void
-}
-
-/** The files and folders that a theme is read from. */
-export const ThemeSourceControls = (props: SourcesProps) => (
-  <div className={styles.sources}>
-    <p className={styles.quiet}>Theme sources · {props.sources.length}</p>
-    {props.sources.map(({ id, kind, relativePath, available }) => (
-      <div key={id} className={styles.file}>
-        <small>{kind === 'file' ? 'File' : 'Directory'}</small>
-        <span title={relativePath}>{relativePath}</span>
-        {!available && <Chip tone="crit">Missing</Chip>}
-        <Button
-          variant="quiet"
-          size="small"
-          data-tooltip={`Remove ${relativePath} from this source set`}
-          disabled={props.removeDisabled}
-          onClick={() => props.onRemove(id)}
-        >
-          Remove
-        </Button>
-      </div>
-    ))}
-    <div className={styles.buttons}>
-      <Button size="small" disabled={props.addDisabled} onClick={props.onAddFiles}>
-        Add files…
-      </Button>
-      <Button size="small" disabled={props.addDisabled} onClick={props.onAddDirectory}>
-        Add directory…
-      </Button>
-    </div>
-  </div>
-)
