@@ -110,7 +110,7 @@ export const POSTURE_QUESTIONS: readonly PostureQuestion[] = [
 const choice = z.string().optional().catch(undefined)
 
 /** Lenient, since earlier versions may have written it: what can't be read counts as not chosen. */
-export const postureSchema = z.object({
+export const postureSchema = z.looseObject({
   stage: choice,
   riskTolerance: choice,
   teamSize: choice,

@@ -4,6 +4,7 @@ import userEvent from '@testing-library/user-event'
 import { expect, it, vi } from 'vitest'
 import { useTRPC } from '../lib/api.ts'
 import { API_URL } from '../lib/server-address.ts'
+import { unsavedTexts } from '../lib/unsaved.ts'
 import { refusal } from '../testing/api-stub.ts'
 import { FOUNDER, stubDesktop } from '../testing/desktop-stub.ts'
 import { missionSummary } from '../testing/records.ts'
@@ -50,6 +51,23 @@ it('never shows one account what another one read', async () => {
   act(() => push('auth:onChanged', GRACE))
   await screen.findByText('Grace’s initiative')
   expect(shown[0]).toBe('nothing')
+})
+
+it('leaves no unsaved text to whoever signs in next', async () => {
+  const { push } = stubDesktop()
+  const notes = unsavedTexts<string>('notes')
+  const Notes = () => <p>{notes.useAll('northwind').get('a') ?? 'no draft'}</p>
+  renderScreen(
+    <AuthGate>
+      <Notes />
+    </AuthGate>,
+  )
+  await screen.findByText('no draft')
+  act(() => notes.keep('northwind', 'a', 'Ada’s draft'))
+  expect(screen.getByText('Ada’s draft')).toBeVisible()
+  act(() => push('auth:onChanged', null))
+  act(() => push('auth:onChanged', FOUNDER))
+  expect(await screen.findByText('no draft')).toBeVisible()
 })
 
 it('ignores a session answer that was on its way when the founder signed out', async () => {

@@ -3,6 +3,7 @@ import '@testing-library/jest-dom/vitest'
 import { cleanup, configure } from '@testing-library/react'
 import { afterEach, beforeEach, vi } from 'vitest'
 import { sessionGate } from '../lib/session-gate.ts'
+import { forgetUnsaved } from '../lib/unsaved.ts'
 import { stubDesktop } from './desktop-stub.ts'
 import { fillMissingPlatform } from './jsdom-gaps.ts'
 
@@ -25,4 +26,5 @@ afterEach(() => {
   document.documentElement.removeAttribute('data-theme')
   delete window.desktop
   sessionGate.reset()
+  forgetUnsaved()
 })

@@ -9,8 +9,11 @@ export interface ListDetailProps {
   listLabel: string
   /** What stands open, or null. */
   detail: ReactNode
-  /** What the free place says, as "Select a case to read the conversation." */
-  nothing: string
+  /**
+   * What the free place says, as "Select a case to read the conversation.", or what it shows already where there is
+   * room beside the list.
+   */
+  nothing: ReactNode
   backLabel: string
   onClose(): void
 }
@@ -53,8 +56,10 @@ export function ListDetail({ list, listLabel, detail, nothing, backLabel, onClos
               </div>
               {detail}
             </>
-          ) : (
+          ) : typeof nothing === 'string' ? (
             <p className={styles.nothing}>{nothing}</p>
+          ) : (
+            nothing
           )}
         </div>
       </div>

@@ -55,6 +55,7 @@ test('a new document needs a title, and a draft waits while another document is 
     <Company />,
     {
       listCompanyLibrary: [about()],
+      listOperatingDocuments: { documents: [], posture: null },
       getCompanyLibraryDocument: ({ id }) => about({ id }),
       saveCompanyLibraryDocument: input => about({ id: 'doc-2', title: input.title, section: input.section }),
     },

@@ -1,42 +1,32 @@
 // The company's memory: what agents and the founder write down and read again.
-import type { LibraryDocument } from '@quorvane/api-server'
-import { Plus } from 'lucide-react'
+import type { LibrarySection } from '@quorvane/api-server'
 import { useSearchParams } from 'react-router'
-import { Button } from '../../components/Button.tsx'
-import { Chip } from '../../components/Chip.tsx'
 import { ListDetail } from '../../components/layout/ListDetail.tsx'
-import { List } from '../../components/list/List.tsx'
-import { ListRow } from '../../components/list/ListRow.tsx'
-import { PageTitle } from '../../components/PageTitle.tsx'
-import { ReadState } from '../../components/ReadState.tsx'
-import { Section } from '../../components/Section.tsx'
+import { useOperatingDocuments } from '../../data/operating-documents.data.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
-import { OPERATING_SCOPE_LABELS } from '../decisions/embed.ts'
-import styles from './Company.module.css'
+import { LibraryList } from './LibraryList.tsx'
 import { LibraryPane } from './LibraryPane.tsx'
 import { useCompanyLibrary } from './library.data.ts'
-import { keepDraft, newDocumentId, useLibraryDrafts } from './library-drafts.ts'
+import { isNew, libraryDrafts, newDocumentId } from './library-drafts.ts'
 import { OperatingView } from './OperatingView.tsx'
-import { useOperatingDocuments } from './operating.data.ts'
-
-const SECTIONS = [
-  { id: 'now', label: 'Now' },
-  { id: 'books', label: 'Books' },
-  { id: 'working', label: 'Working documents' },
-] as const
 
 export function Company() {
   const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
-  const { documents, ...state } = useCompanyLibrary()
-  const { draftOf, fresh } = useLibraryDrafts(workspaceSlug)
-  const [query, setQuery] = useSearchParams()
-  const openId = query.get('document')
+  const library = useCompanyLibrary()
   const operating = useOperatingDocuments()
-  const asked = query.get('operating')
+  const drafts = libraryDrafts.useAll(workspaceSlug)
+  const [query, setQuery] = useSearchParams()
+
+  const asked = query.get('document')
+  const isHere = (id: string) =>
+    isNew(id) ? drafts.has(id) : library.loading || library.documents.some(document => document.id === id)
+  // After a switch of workspace the address still names a document of the other one.
+  const openId = asked && isHere(asked) ? asked : null
   const guidance = openId
     ? undefined
-    : (operating.documents.find(({ slug }) => slug === asked) ??
+    : (operating.documents.find(({ slug }) => slug === query.get('operating')) ??
       (query.get('section') === 'operating' ? operating.documents[0] : undefined))
+  const firstBook = library.documents.find(({ section }) => section === 'books') ?? library.documents[0]
 
   const open = (id: string | null, kind: 'document' | 'operating' = 'document') =>
     setQuery(now => {
@@ -45,95 +35,35 @@ export function Company() {
       return now
     })
 
-  function create(section: LibraryDocument['section']) {
+  function create(section: LibrarySection) {
     const id = newDocumentId()
-    keepDraft(workspaceSlug, id, { title: '', content: '', section })
+    libraryDrafts.keep(workspaceSlug, id, { title: '', content: '', section })
     open(id)
   }
 
-  const list = (
-    <div data-scrolls="" className={styles.list}>
-      <PageTitle
-        title="Library"
-        right={
-          <Button size="small" onClick={() => create('working')}>
-            <Plus aria-hidden="true" />
-            New document
-          </Button>
-        }
-      />
-      <ReadState
-        {...state}
-        empty={
-          documents.length + fresh.length === 0 &&
-          'What agents and you write down about the company will stand here.'
-        }
-      >
-        {SECTIONS.map(section => {
-          const own = documents.filter(document => document.section === section.id)
-          const unsaved = fresh.filter(({ draft }) => draft.section === section.id)
-          if (!own.length && !unsaved.length) return null
-          return (
-            <Section key={section.id} label={section.label}>
-              <List label={section.label} follow={openId !== null}>
-                {own.map(({ id, title, editable }) => (
-                  <ListRow
-                    key={id}
-                    title={title}
-                    current={id === openId}
-                    onOpen={() => open(id)}
-                    cells={[draftOf(id) ? <Chip tone="amb">Draft</Chip> : !editable && <Chip>Live</Chip>]}
-                  />
-                ))}
-                {unsaved.map(({ id, draft }) => (
-                  <ListRow
-                    key={id}
-                    title={draft.title || 'Untitled draft'}
-                    current={id === openId}
-                    onOpen={() => open(id)}
-                    cells={[<Chip tone="amb">Draft</Chip>]}
-                  />
-                ))}
-              </List>
-            </Section>
-          )
-        })}
-      </ReadState>
-      <Section label="Operating documents">
-        <ReadState {...operating} empty={false}>
-          <List label="Operating documents" follow={guidance !== undefined}>
-            {operating.documents.map(({ slug, title, scope, archived }) => (
-              <ListRow
-                key={slug}
-                title={title}
-                current={slug === guidance?.slug}
-                onOpen={() => open(slug, 'operating')}
-                cells={[
-                  archived ? (
-                    <Chip>Archived</Chip>
-                  ) : (
-                    scope !== 'baseline' && <Chip tone="amb">{OPERATING_SCOPE_LABELS.get(scope)}</Chip>
-                  ),
-                ]}
-              />
-            ))}
-          </List>
-        </ReadState>
-      </Section>
-    </div>
-  )
+  const pane = (id: string) => <LibraryPane key={`${workspaceSlug}:${id}`} id={id} onOpen={open} />
   return (
     <ListDetail
       listLabel="Library"
-      list={list}
+      list={
+        <LibraryList
+          library={library}
+          operating={operating}
+          drafts={drafts}
+          current={guidance?.slug ?? openId ?? firstBook?.id}
+          follows={Boolean(guidance ?? openId)}
+          onOpen={open}
+          onCreate={create}
+        />
+      }
       detail={
         guidance ? (
           <OperatingView key={`${workspaceSlug}:${guidance.slug}`} slug={guidance.slug} />
         ) : (
-          openId && <LibraryPane key={`${workspaceSlug}:${openId}`} id={openId} onOpen={open} />
+          openId && pane(openId)
         )
       }
-      nothing="Choose a document to read it."
+      nothing={firstBook ? pane(firstBook.id) : 'Choose a document to read it.'}
       backLabel="Library"
       onClose={() => open(null)}
     />

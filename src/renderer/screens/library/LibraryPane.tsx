@@ -1,58 +1,56 @@
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { Button } from '../../components/Button.tsx'
+import { Chip } from '../../components/Chip.tsx'
 import { TextArea, TextField } from '../../components/fields/TextField.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
+import { Editor } from '../../components/layout/Room.tsx'
 import { TopBar } from '../../components/layout/TopBar.tsx'
 import { Markdown } from '../../components/markdown/Markdown.tsx'
 import { Failed } from '../../components/ReadState.tsx'
-import { formatDateTime } from '../../lib/dates.ts'
+import { RevisionConflict } from '../../components/RevisionConflict.tsx'
+import { editedLine } from '../../lib/edited-line.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import styles from './Company.module.css'
 import { useCompanyLibraryDocument, useSaveCompanyLibraryDocument } from './library.data.ts'
-import { draftFrom, dropDraft, isNew, keepDraft, useLibraryDrafts } from './library-drafts.ts'
-import { RevisionConflict } from './RevisionConflict.tsx'
-
-const STALE = /changed since you opened it|this document changed/i
+import { draftFrom, isNew, type LibraryDraft, libraryDrafts } from './library-drafts.ts'
 
 /** One document, read or in the editor. */
 export function LibraryPane({ id, onOpen }: { id: string; onOpen(id: string | null): void }) {
   const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
   const { document, loading, error: readError, retry } = useCompanyLibraryDocument(isNew(id) ? null : id)
   const { save, pending } = useSaveCompanyLibraryDocument()
-  const draft = useLibraryDrafts(workspaceSlug).draftOf(id)
+  const kept = libraryDrafts.useAll(workspaceSlug).get(id)
   const [error, setError] = useState<string | null>(null)
-  const [isStale, setStale] = useState(false)
   const [preview, setPreview] = useState(false)
 
+  const movedOn = kept !== undefined && document !== null && kept.expectedRevision !== document.revision
+  const draft = movedOn && kept.isUntouched ? undefined : kept
+  const isStale = movedOn && draft !== undefined && !pending
+
   function cancel() {
-    dropDraft(workspaceSlug, id)
+    libraryDrafts.drop(workspaceSlug, id)
     setError(null)
-    setStale(false)
     setPreview(false)
     if (isNew(id)) onOpen(null)
   }
 
-  async function store(expectedRevision = draft?.expectedRevision) {
-    if (!draft) return
-    if (!draft.title.trim()) return setError('Add a title before saving.')
+  async function store({ title, expectedRevision, content, section }: LibraryDraft) {
+    if (!title.trim()) return setError('Add a title before saving.')
     setError(null)
-    setStale(false)
     try {
       const saved = await save({
-        ...(draft.id && { id: draft.id }),
-        ...(expectedRevision && { expectedRevision }),
-        title: draft.title.trim(),
-        content: draft.content,
-        section: draft.section,
+        ...(!isNew(id) && { id, expectedRevision }),
+        title: title.trim(),
+        content,
+        section,
       })
-      dropDraft(workspaceSlug, id)
+      libraryDrafts.drop(workspaceSlug, id)
+      setPreview(false)
       if (saved.id !== id) onOpen(saved.id)
     } catch (cause) {
-      const message = failureMessage(cause, 'The document could not be saved.')
-      if (STALE.test(message)) setStale(true)
-      else setError(message)
+      setError(failureMessage(cause, 'The document could not be saved.'))
     }
   }
 
@@ -60,73 +58,81 @@ export function LibraryPane({ id, onOpen }: { id: string; onOpen(id: string | nu
   if (!draft && !document)
     return readError ? <Failed error={readError} retry={retry} retryLabel="Retry" /> : null
 
-  const title = draft ? draft.title || 'Untitled draft' : document!.title
-  const change = (part: Partial<typeof draft>) => draft && keepDraft(workspaceSlug, id, { ...draft, ...part })
+  const change = (part: Partial<LibraryDraft>) => {
+    if (!draft) return
+    const { isUntouched: _, ...text } = draft
+    libraryDrafts.keep(workspaceSlug, id, { ...text, ...part })
+  }
   return (
-    <article className={styles.document}>
-      <TopBar
-        title={title}
-        right={
-          draft ? (
-            <>
-              <Button onClick={() => setPreview(!preview)}>{preview ? 'Editor' : 'Preview'}</Button>
-              <Button disabled={pending} onClick={cancel}>
-                Cancel
-              </Button>
-              <Button variant="primary" busy={pending} busyLabel="Saving…" onClick={() => store()}>
-                Save changes
-              </Button>
-            </>
-          ) : (
-            <>
-              <Link to={`/artifacts/${id}`}>History</Link>
-              {document!.editable && (
-                <Button onClick={() => keepDraft(workspaceSlug, id, draftFrom(document!))}>Edit</Button>
-              )}
-            </>
-          )
-        }
-      />
-      <div className={styles.body}>
-        {isStale && draft && document && (
-          <RevisionConflict
-            mine={draft.content}
-            theirs={document.content}
-            busy={pending}
-            onKeepMine={() => store(document.revision)}
-            onTakeTheirs={cancel}
-          />
-        )}
-        {error && (
-          <p role="alert" className={styles.error}>
-            {error}
-          </p>
-        )}
-        {draft && !preview ? (
+    <Editor
+      bar={
+        <TopBar
+          title={draft ? draft.title || 'Untitled draft' : document!.title}
+          right={
+            draft ? (
+              <>
+                <Button onClick={() => setPreview(!preview)}>{preview ? 'Editor' : 'Preview'}</Button>
+                <Button disabled={pending} onClick={cancel}>
+                  Cancel
+                </Button>
+                <Button variant="primary" busy={pending} busyLabel="Saving…" onClick={() => store(draft)}>
+                  Save changes
+                </Button>
+              </>
+            ) : (
+              <>
+                {document!.section !== 'now' && <Link to={`/artifacts/${id}`}>History</Link>}
+                {document!.editable && (
+                  <Button onClick={() => libraryDrafts.keep(workspaceSlug, id, draftFrom(document!))}>
+                    Edit
+                  </Button>
+                )}
+              </>
+            )
+          }
+        >
+          {document && !document.editable && <Chip>{document.section === 'now' ? 'Live' : 'Read only'}</Chip>}
+        </TopBar>
+      }
+      notices={
+        (isStale || error || readError) && (
           <>
-            <TextField
-              label="Document title"
-              value={draft.title}
-              disabled={pending}
-              onChange={event => change({ title: event.target.value })}
-            />
-            <TextArea
-              label="Document content"
-              rows={24}
-              value={draft.content}
-              disabled={pending}
-              onChange={event => change({ content: event.target.value })}
-            />
+            {isStale ? (
+              <RevisionConflict
+                mine={draft.content}
+                theirs={document.content}
+                busy={pending}
+                onKeepMine={() => store({ ...draft, expectedRevision: document.revision })}
+                onTakeTheirs={cancel}
+              />
+            ) : (
+              error && <Failed error={error} />
+            )}
+            {readError && <Failed error={readError} retry={retry} retryLabel="Retry" />}
           </>
-        ) : (
-          <Markdown md={draft ? draft.content : document!.content} />
-        )}
-        {!draft && document && (
-          <footer className={styles.edited}>
-            Edited {formatDateTime(document.updatedAt)} by {document.editedBy === 'agent' ? 'agent' : 'you'}
-          </footer>
-        )}
-      </div>
-    </article>
+        )
+      }
+    >
+      {draft && !preview ? (
+        <>
+          <TextField
+            label="Document title"
+            value={draft.title}
+            disabled={pending}
+            onChange={event => change({ title: event.target.value })}
+          />
+          <TextArea
+            label="Document content"
+            rows={24}
+            value={draft.content}
+            disabled={pending}
+            onChange={event => change({ content: event.target.value })}
+          />
+        </>
+      ) : (
+        <Markdown md={draft ? draft.content : document!.content} />
+      )}
+      {!draft && document && <footer className={styles.edited}>{editedLine(document)}</footer>}
+    </Editor>
   )
 }

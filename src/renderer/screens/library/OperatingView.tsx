@@ -5,15 +5,20 @@ import { Button } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
 import { TextArea } from '../../components/fields/TextField.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
+import { Editor } from '../../components/layout/Room.tsx'
 import { TopBar } from '../../components/layout/TopBar.tsx'
 import { Markdown } from '../../components/markdown/Markdown.tsx'
+import { Notice } from '../../components/Notice.tsx'
 import { Failed } from '../../components/ReadState.tsx'
-import { formatDateTime } from '../../lib/dates.ts'
+import { RevisionConflict } from '../../components/RevisionConflict.tsx'
+import { useDecisionQueue } from '../../data/decisions.data.ts'
+import { useOperatingDocument, useSaveOperatingDocument } from '../../data/operating-documents.data.ts'
+import { editedLine } from '../../lib/edited-line.ts'
 import { failureMessage } from '../../lib/errors.ts'
-import { OPERATING_SCOPE_LABELS, PendingRuleChanges } from '../decisions/embed.ts'
+import { unsavedTexts } from '../../lib/unsaved.ts'
+import { useWorkspace } from '../../lib/workspace.tsx'
+import { OPERATING_SCOPE_LABELS, PendingRuleChanges, pendingRuleChanges } from '../decisions/embed.ts'
 import styles from './Company.module.css'
-import { useOperatingDocument, useOperatingRuleChanges, useSaveOperatingDocument } from './operating.data.ts'
-import { RevisionConflict } from './RevisionConflict.tsx'
 
 const SAVED = { account: 'Saved for all your companies', workspace: 'Saved for this company' }
 const ARCHIVE_LINE = /^> Archived on \d{4}-\d{2}-\d{2}\n\n/
@@ -21,15 +26,19 @@ const ARCHIVE_LINE = /^> Archived on \d{4}-\d{2}-\d{2}\n\n/
 interface Draft {
   content: string
   /** The document that the text starts from. */
-  from: OperatingDocumentWithContent
+  from: Pick<OperatingDocumentWithContent, 'scope' | 'revision'>
 }
+
+const drafts = unsavedTexts<Draft>('operating')
 
 /** Guidance that agents follow, and the changes to it that they ask for. */
 export function OperatingView({ slug }: { slug: OperatingSlug }) {
   const { document, loading, error: readError, retry } = useOperatingDocument(slug)
   const { save, pending } = useSaveOperatingDocument()
-  const changes = useOperatingRuleChanges()
-  const [draft, setDraft] = useState<Draft | null>(null)
+  const queue = useDecisionQueue()
+  const changes = pendingRuleChanges(queue.all)
+  const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
+  const draft = drafts.useAll(workspaceSlug).get(slug)
   const [error, setError] = useState<string | null>(null)
   const [notice, setNotice] = useState<string | null>(null)
 
@@ -40,8 +49,10 @@ export function OperatingView({ slug }: { slug: OperatingSlug }) {
       readError && <Failed error={readError} retry={retry} retryLabel="Retry" />
     )
 
+  const keep = (next: Draft) => drafts.keep(workspaceSlug, slug, next)
   function edit(next: Draft | null) {
-    setDraft(next)
+    if (next) keep(next)
+    else drafts.drop(workspaceSlug, slug)
     setError(null)
     setNotice(null)
   }
@@ -50,7 +61,7 @@ export function OperatingView({ slug }: { slug: OperatingSlug }) {
     setError(null)
     try {
       await save({ slug, ...input })
-      setDraft(null)
+      drafts.drop(workspaceSlug, slug)
       setNotice(done)
     } catch (cause) {
       setError(failureMessage(cause, otherwise))
@@ -78,102 +89,99 @@ export function OperatingView({ slug }: { slug: OperatingSlug }) {
   }
 
   const label = OPERATING_SCOPE_LABELS.get(scope)
-  const isStale = draft !== null && !pending && draft.from.revision !== revision
-  const shownError = error ?? changes.error
+  const isStale = draft !== undefined && !pending && draft.from.revision !== revision
+  const shownError = error ?? queue.error
   return (
-    <article className={styles.document}>
-      <TopBar
-        title={document.title}
-        right={
-          draft ? (
-            <>
-              <Button disabled={pending} onClick={() => edit(null)}>
-                Cancel
-              </Button>
-              {scope !== 'workspace' && (
-                <Button disabled={pending} onClick={() => saveFor('account')}>
-                  Save for all my companies
+    <Editor
+      bar={
+        <TopBar
+          title={document.title}
+          right={
+            draft ? (
+              <>
+                <Button disabled={pending} onClick={() => edit(null)}>
+                  Cancel
                 </Button>
-              )}
-              <Button
-                variant="primary"
-                busy={pending}
-                busyLabel="Saving…"
-                onClick={() => saveFor('workspace')}
-              >
-                Save for this company
-              </Button>
-            </>
-          ) : (
-            <>
-              {document.id && <Link to={`/artifacts/${document.id}`}>History</Link>}
-              {archived && (
-                <Button disabled={pending} onClick={restore}>
-                  Restore
+                {scope !== 'workspace' && (
+                  <Button disabled={pending} onClick={() => saveFor('account')}>
+                    Save for all my companies
+                  </Button>
+                )}
+                <Button
+                  variant="primary"
+                  busy={pending}
+                  busyLabel="Saving…"
+                  onClick={() => saveFor('workspace')}
+                >
+                  Save for this company
                 </Button>
-              )}
-              {document.editable && <Button onClick={() => edit({ content, from: document })}>Edit</Button>}
-            </>
-          )
-        }
-      >
-        <Chip tone={scope === 'baseline' ? 'mut' : 'amb'}>{label}</Chip>
-        {archived && <Chip>Archived</Chip>}
-      </TopBar>
-      <div className={styles.body}>
-        {shownError && (
-          <p role="alert" className={styles.error}>
-            {shownError}
-          </p>
-        )}
-        {notice && <p role="status">{notice}</p>}
-        {changes.items.length > 0 && (
-          <PendingRuleChanges
-            items={changes.items}
-            decided={changes.decided}
-            onApprove={changes.approve}
-            onReject={changes.reject}
-          />
-        )}
-        {isStale && (
-          <RevisionConflict
-            mine={draft.content}
-            theirs={content}
-            busy={pending}
-            onKeepMine={() => edit({ ...draft, from: document })}
-            onTakeTheirs={() => edit(null)}
-          />
-        )}
-        {draft ? (
-          <>
-            {scope !== 'workspace' && (
-              <p className={styles.edited}>
-                A copy saved for this company stops following the{' '}
-                {scope === 'account' ? 'account' : 'Quorvane'} version.
-              </p>
-            )}
-            <TextArea
-              label="Operating document content"
-              rows={24}
-              value={draft.content}
-              disabled={pending}
-              onChange={event => setDraft({ ...draft, content: event.target.value })}
+              </>
+            ) : (
+              <>
+                {document.id && <Link to={`/artifacts/${document.id}`}>History</Link>}
+                {archived && (
+                  <Button disabled={pending} onClick={restore}>
+                    Restore
+                  </Button>
+                )}
+                {document.editable && <Button onClick={() => edit({ content, from: document })}>Edit</Button>}
+              </>
+            )
+          }
+        >
+          <Chip tone={scope === 'baseline' ? 'mut' : 'amb'}>{label}</Chip>
+          {archived && <Chip>Archived</Chip>}
+        </TopBar>
+      }
+      notices={
+        <>
+          {shownError && !isStale && <Failed error={shownError} />}
+          {readError && <Failed error={readError} retry={retry} retryLabel="Retry" />}
+          {notice && <Notice tone="ok">{notice}</Notice>}
+          {isStale && (
+            <RevisionConflict
+              mine={draft.content}
+              theirs={content}
+              busy={pending}
+              onKeepMine={() => edit({ ...draft, from: document })}
+              onTakeTheirs={() => edit(null)}
             />
-          </>
-        ) : (
-          <>
-            <Markdown md={content} />
-            <footer className={styles.edited}>
-              {[label, editedLine(document), document.lanes.join(', ')].filter(Boolean).join(' · ')}
-            </footer>
-          </>
-        )}
-      </div>
-    </article>
+          )}
+          {changes.length > 0 && (
+            <PendingRuleChanges
+              items={changes}
+              decided={queue.decided}
+              onApprove={queue.approve}
+              onReject={queue.reject}
+            />
+          )}
+        </>
+      }
+    >
+      {draft ? (
+        <>
+          {scope !== 'workspace' && (
+            <p className={styles.edited}>
+              A copy saved for this company stops following the {scope === 'account' ? 'account' : 'Quorvane'}{' '}
+              version.
+            </p>
+          )}
+          <TextArea
+            label="Operating document content"
+            rows={24}
+            value={draft.content}
+            disabled={pending}
+            onChange={event => keep({ ...draft, content: event.target.value })}
+          />
+        </>
+      ) : (
+        <>
+          <Markdown md={content} />
+          <footer className={styles.edited}>
+            {[label, editedLine(document), document.lanes.join(', ')].filter(Boolean).join(' · ')}
+          </footer>
+        </>
+      )}
+    </Editor>
   )
 }
-
-const editedLine = ({ editedBy, updatedAt }: OperatingDocumentWithContent) =>
-  editedBy && updatedAt
-    ? `Edited ${formatDateTime(updatedAt)} by ${editedBy === 'agent' ? 'agent' : 'you'}`
-    : 'Built from records'

@@ -1,9 +1,45 @@
-import { LaterScreen } from '../../components/LaterScreen.tsx'
+import { LinkButton } from '../../components/Button.tsx'
+import { Setting, SettingList } from '../../components/layout/SettingList.tsx'
+import { PageTitle } from '../../components/PageTitle.tsx'
+import { ReadState } from '../../components/ReadState.tsx'
+import { Section } from '../../components/Section.tsx'
+import { useAutomations } from '../../data/automations.data.ts'
+import { builtInPurpose, isOn, triggerLabel } from '../../data/automations.model.ts'
+import { ModelKey } from './ModelKey.tsx'
+import { PostureChoices } from './PostureChoices.tsx'
+import styles from './Settings.module.css'
 
-export function SettingsAgentPosture() {
+/** How agents are to work here, and the ones that every company has. */
+export const SettingsAgentPosture = () => (
+  <div className={styles.general}>
+    <PageTitle title="Agents" />
+    <PostureChoices />
+    <BuiltInAgents />
+    <ModelKey />
+  </div>
+)
+
+function BuiltInAgents() {
+  const { data, ...state } = useAutomations()
+  const agents = (data?.automations ?? []).flatMap(agent => {
+    const purpose = builtInPurpose(agent.config)
+    return purpose ? { ...agent, purpose } : []
+  })
   return (
-    <LaterScreen title="Agents">
-      How freely agents may act will be decided here; this version has nothing to decide yet.
-    </LaterScreen>
+    <Section label="Built-in agents">
+      <ReadState {...state} empty={agents.length === 0 && 'This company has no built-in agents.'}>
+        <SettingList>
+          {agents.map(agent => (
+            <Setting
+              key={agent.id}
+              label={agent.purpose}
+              note={isOn(agent) ? triggerLabel(agent.config) : 'Paused'}
+            >
+              <LinkButton to={`/automations/${agent.id}`}>Instructions</LinkButton>
+            </Setting>
+          ))}
+        </SettingList>
+      </ReadState>
+    </Section>
   )
 }

@@ -1,18 +1,18 @@
-import type { OperatingDocument, OperatingSlug } from '@quorvane/api-server'
+import type { JsonObject, OperatingDocument, OperatingSlug } from '@quorvane/api-server'
 import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
-import { useDecisionQueue } from '../../data/decisions.data.ts'
-import { loadState } from '../../data/load-state.ts'
-import { type ApiInputs, useTRPC } from '../../lib/api.ts'
-import { useWorkspace } from '../../lib/workspace.tsx'
-import { pendingRuleChanges } from '../decisions/embed.ts'
+import { type ApiInputs, useTRPC } from '../lib/api.ts'
+import { useWorkspace } from '../lib/workspace.tsx'
+import { loadState } from './load-state.ts'
 
 const NONE: OperatingDocument[] = []
 
 /** Rules first, then skills. */
-const sorted = ({ documents }: { documents: OperatingDocument[] }) =>
-  [...documents].sort(
+const sorted = ({ documents, ...rest }: { documents: OperatingDocument[]; posture: JsonObject | null }) => ({
+  ...rest,
+  documents: [...documents].sort(
     (a, b) => Number(a.kind === 'skill') - Number(b.kind === 'skill') || a.title.localeCompare(b.title),
-  )
+  ),
+})
 
 export function useOperatingDocuments() {
   const workspaceSlug = useWorkspace()?.workspaceSlug
@@ -21,7 +21,7 @@ export function useOperatingDocuments() {
       select: sorted,
     }),
   )
-  return { documents: read.data ?? NONE, ...loadState(read) }
+  return { documents: read.data?.documents ?? NONE, posture: read.data?.posture ?? null, ...loadState(read) }
 }
 
 export function useOperatingDocument(slug: OperatingSlug) {
@@ -38,6 +38,8 @@ export function useSaveOperatingDocument() {
   const workspaceSlug = useWorkspace()?.workspaceSlug
   const saving = useMutation(
     trpc.saveOperatingDocument.mutationOptions({
+      // One after the other: the last choice must arrive last.
+      scope: { id: 'operating-documents' },
       onSettled: () =>
         Promise.all([
           queryClient.invalidateQueries(trpc.listOperatingDocuments.pathFilter()),
@@ -52,9 +54,4 @@ export function useSaveOperatingDocument() {
     },
     pending: saving.isPending,
   }
-}
-
-export function useOperatingRuleChanges() {
-  const { all, decided, error, approve, reject } = useDecisionQueue()
-  return { items: pendingRuleChanges(all), decided, error, approve, reject }
 }
