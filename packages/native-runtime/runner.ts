@@ -2,7 +2,7 @@
 // answered once, however often the line breaks.
 import os from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
-import type { RunnerItem, RunnerWork } from '@quorvane/api-server'
+import type { RunnerItem, RunnerSignal, RunnerWork } from '@quorvane/api-server'
 import { type ApiAccess, createApiClient } from './api-client.ts'
 import { doWork, type Outcome } from './do-work.ts'
 import { probeEngines } from './probe.ts'
@@ -19,6 +19,8 @@ interface InHand {
   abort: AbortController
   settled: Promise<void>
   turn?: TakenTurn
+  /** What came for the turn before it was handed over. */
+  early?: RunnerSignal
 }
 
 export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner {
@@ -84,8 +86,12 @@ export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
       case 'cancel':
         return inHand.get(item.executionId)?.abort.abort()
       case 'prompt-answer':
-      case 'steer':
-        return inHand.get(item.executionId)?.turn?.hear(item)
+      case 'steer': {
+        const holding = inHand.get(item.executionId)
+        if (holding?.turn) holding.turn.hear(item)
+        else if (holding) holding.early = item
+        return
+      }
       default:
         // Work that waits is offered on every connection.
         if (!inHand.has(item.executionId)) begin(item)
@@ -111,6 +117,7 @@ export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
       silent: silent.signal,
       onTurn(turn) {
         holding.turn = turn
+        if (holding.early) turn.hear(holding.early)
       },
     }).catch((error): Outcome => ({ kind: 'failed', message: sentence(error) }))
     if (outcome) await persist(() => client.answerRunnerWork.mutate({ executionId, outcome }), silent.signal)

@@ -94,7 +94,7 @@ function runCommand(store: Store, conversation: ConversationRow, userId: string,
 export const clearMissionSession = inConversation.mutation(({ ctx: { store, conversation } }): void =>
   store.write(() => {
     requireIdle(store, conversation)
-    store.run('UPDATE messages SET heard = 1 WHERE conversation_id = ?', conversation.id)
+    store.run('UPDATE messages SET heard = 1 WHERE conversation_id = ? AND queued = 0', conversation.id)
     const last = store.get<{ id: number | null }>(
       'SELECT max(rowid) AS id FROM messages WHERE conversation_id = ?',
       conversation.id,

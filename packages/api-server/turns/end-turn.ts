@@ -71,7 +71,7 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
     'SELECT 1 FROM messages WHERE conversation_id = ? AND queued = 1',
     conversation.id,
   )
-  if (waiting && end.status === 'Completed' && mayBegin(store, conversation))
+  if (waiting && end.status !== 'Stopped' && mayBegin(store, conversation))
     startTurn(store, touch, conversation, 'queued message')
   else touchConversation(store, touch, conversation)
   return true

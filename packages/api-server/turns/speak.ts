@@ -42,11 +42,22 @@ export function speak(
 ): string {
   const conversation = conversationById(store, conversationId)
   const open = openRun(store, conversationId)
-  const id = saveWords(store, conversation, said)
+  const id = (!open && unheardBefore(store, conversationId, said)) || saveWords(store, conversation, said)
   if (open) touchConversation(store, touch, conversation, open.id)
   else if (!mayBegin(store, conversation)) touchConversation(store, touch, conversation)
   else startTurn(store, touch, conversation, trigger, id)
   return id
+}
+
+/** The founder sends again what a failed turn could not tell the agent: it stands there already. */
+function unheardBefore(store: Store, conversationId: string, { userId, content, mediaIds }: Said) {
+  if (!userId || mediaIds?.length) return null
+  const latest = store.get<{ id: string; content: string; user_id: string | null; heard: 0 | 1 }>(
+    'SELECT id, content, user_id, heard FROM messages WHERE conversation_id = ? ORDER BY rowid DESC LIMIT 1',
+    conversationId,
+  )
+  const isSame = latest?.user_id === userId && latest.content === content && !latest.heard
+  return isSame ? latest.id : null
 }
 
 export const openRun = (store: Store, conversationId: string) =>

@@ -91,6 +91,21 @@ describe('with a device', () => {
     expect(device.turns[1]!.messages.map(message => message.content)).toEqual(['Sell more', 'Go on'])
   })
 
+  it('says once what the founder sends again, and goes on with what came while a turn failed', async () => {
+    const { client } = founder
+    const device = await connectDevice(client)
+    const { sessionId, executionId } = await startOn(device)
+    const outcome = { kind: 'failed' as const, message: 'Codex is offline.' }
+    await client.answerRunnerWork.mutate({ executionId, outcome })
+    await client.steerMission.mutate({ sessionId, content: 'Sell more' })
+    await until(() => device.turns.length === 2)
+    expect(device.turns[1]!.messages.map(message => message.content)).toEqual(['Sell more'])
+    await client.steerMission.mutate({ sessionId, content: 'In Denmark' })
+    await client.answerRunnerWork.mutate({ executionId: (await read(sessionId)).run!.id, outcome })
+    await until(() => device.turns.length === 3)
+    expect(device.turns[2]!.messages.map(message => message.content)).toEqual(['Sell more', 'In Denmark'])
+  })
+
   it('keeps a command of the agent tool apart from everything else that is said', async () => {
     const { client } = founder
     const device = await connectDevice(client)

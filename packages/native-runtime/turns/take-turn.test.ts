@@ -6,7 +6,7 @@ import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { startTestServer, type TestServer } from '../../api-server/testing/test-server.ts'
 import type { AgentEnd, AgentMessage, AgentTurn, StartTurn, TurnHost } from '../engines/engine.ts'
-import type { DesktopRunner } from '../runtime.ts'
+import type { DesktopRunner, DesktopRunnerOptions } from '../runtime.ts'
 import { startDevice } from '../testing/start-device.ts'
 
 interface Played {
@@ -26,9 +26,13 @@ let takesWords: boolean
 
 /** Every turn begins with its session and then does what the test says. */
 const startTurn: StartTurn = (turn, host) => {
+  let hasEnded = false
   let end: (end: AgentEnd) => void = () => {}
   const ended = new Promise<AgentEnd>(resolve => {
-    end = resolve
+    end = how => {
+      hasEnded = true
+      resolve(how)
+    }
   })
   const played: Played = {
     turn,
@@ -42,8 +46,9 @@ const startTurn: StartTurn = (turn, host) => {
   return {
     ended,
     async steer(message) {
-      played[takesWords ? 'steered' : 'refused'].push(message)
-      return takesWords
+      const takes = takesWords && !hasEnded
+      played[takes ? 'steered' : 'refused'].push(message)
+      return takes
     },
     async stop() {
       end({ kind: 'stopped' })
@@ -51,12 +56,13 @@ const startTurn: StartTurn = (turn, host) => {
   }
 }
 
-function startRunner() {
+function startRunner(more: Partial<DesktopRunnerOptions> = {}) {
   runner = startDevice(
     { apiUrl: server.address, sessionToken: founder.token, root, startTurn },
     {
       turnNotice: async ({ request }) =>
         request.workingDirectory?.includes('gone') ? 'The working folder is gone.' : null,
+      ...more,
     },
   )
 }
@@ -295,6 +301,57 @@ describe('a Build', () => {
     }, 10_000)
     expect(turns).toEqual([])
   })
+})
+
+it('brings every message to the agent once, however close to the end of a turn it comes', async () => {
+  const sessionId = await build('Count', root)
+  const said = Array.from({ length: 40 }, (_, index) => `Number ${index}.`)
+  for (const [index, content] of said.entries()) {
+    const { end } = await vi.waitFor(() => {
+      expect(turns.length).toBeGreaterThan(0)
+      return turns.at(-1)!
+    })
+    // From just before the agent ends until the server knows of it.
+    setTimeout(end, 20)
+    await new Promise(resolve => setTimeout(resolve, index))
+    await founder.client.steerMission.mutate({ sessionId, content })
+    await vi.waitFor(() => expect(heard()).toContain(content), 5000)
+  }
+  function heard() {
+    return turns.map(({ turn, steered }) => [turn.message, ...steered].map(({ text }) => text).join()).join()
+  }
+  const times = said.map(content => heard().split(content).length - 1)
+  expect(times).toEqual(said.map(() => 1))
+})
+
+it('brings the agent what was said before this device knew that the turn is its own', async () => {
+  await runner.stop()
+  let claimed = () => {}
+  const isClaimed = new Promise<void>(resolve => {
+    claimed = resolve
+  })
+  let handOver = () => {}
+  const mayHear = new Promise<void>(resolve => {
+    handOver = resolve
+  })
+  startRunner({
+    async fetch(input, init) {
+      const answer = await fetch(input, init)
+      if (String(input).includes('claimRunnerWork')) {
+        claimed()
+        await mayHear
+      }
+      return answer
+    },
+  })
+  const sessionId = await start()
+  await isClaimed
+  await founder.client.steerMission.mutate({ sessionId, content: 'In Denmark' })
+  // The signal travels on a line of its own.
+  await new Promise(resolve => setTimeout(resolve, 200))
+  handOver()
+  const { steered } = await nth(1)
+  await expect.poll(() => steered.map(message => message.text)).toEqual(['In Denmark'])
 })
 
 it('brings the files that the founder attached', async () => {

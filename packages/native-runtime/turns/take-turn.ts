@@ -61,6 +61,8 @@ export function takeTurn(context: TurnContext) {
   })
   let isHeard = false
   let steering: Promise<void> = Promise.resolve()
+  /** The agent takes no more words; what is said from now on waits at the server for the next turn. */
+  let isOver = false
   let diffTimer: NodeJS.Timeout | undefined
 
   const host: TurnHost = {
@@ -149,6 +151,7 @@ export function takeTurn(context: TurnContext) {
     const end = await run().catch(
       (error): AgentEnd => ({ kind: 'failed', reason: 'other', message: sentenceOf(error) }),
     )
+    isOver = true
     begin()
     prompts.end()
     const failure = end.kind === 'failed' ? end.message : end.kind === 'stopped' ? CLOSED : null
@@ -166,7 +169,7 @@ export function takeTurn(context: TurnContext) {
     settled: finish(),
     hear(heardSignal: RunnerSignal) {
       if (heardSignal.kind === 'prompt-answer') prompts.hear(heardSignal.promptId, heardSignal.answer)
-      if (heardSignal.kind === 'steer')
+      if (heardSignal.kind === 'steer' && !isOver)
         steering = steering
           .then(steer)
           .catch(error => console.warn('A message did not reach the agent:', error))

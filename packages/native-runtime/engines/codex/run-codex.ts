@@ -7,7 +7,7 @@ import { CodexError, introduce, startAppServer } from './app-server.ts'
 import { codexFailure } from './ending.ts'
 import { codexEvents } from './events.ts'
 import { userInput } from './input.ts'
-import { removeMountPoints } from './mount-points.ts'
+import { enterFolder } from './mount-points.ts'
 import type { FileChange, Notifications, RateLimits, Tell, ThreadItem, TurnError } from './protocol.ts'
 import { answerLater, codexRequests } from './requests.ts'
 import { begin, openThread } from './thread.ts'
@@ -76,7 +76,7 @@ export const runCodex: RunEngine = (turn, { emit, ask }) => {
   }
 
   async function start(): Promise<AgentEnd | undefined> {
-    await removeMountPoints(turn.folder)
+    await entered
     await introduce(server)
     const opened = await openThread(server, turn)
     if ('kind' in opened) return opened
@@ -85,6 +85,7 @@ export const runCodex: RunEngine = (turn, { emit, ask }) => {
     await begin(server, turn, thread, turn.message)
   }
 
+  const entered = enterFolder(turn.folder)
   const begun = start()
 
   async function perform(): Promise<AgentEnd> {
@@ -104,7 +105,7 @@ export const runCodex: RunEngine = (turn, { emit, ask }) => {
   return {
     ended: perform(),
     steer,
-    tidy: () => removeMountPoints(turn.folder),
+    tidy: async () => (await entered)(),
     async interrupt() {
       if (running) await server.call('turn/interrupt', { threadId: thread, turnId: running })
       else server.close()
