@@ -89,11 +89,8 @@ import {
   listOperatingDocuments,
   saveOperatingDocument,
 } from './operating-documents/operating-documents.ts'
-import {
-  listWorkspaceOperationActions,
-  prepareWorkspaceOperation,
-  proposeWorkspaceOperation,
-} from './operations/propose-operation.ts'
+import { prepareWorkspaceOperation } from './operations/prepare-operation.ts'
+import { listWorkspaceOperationActions, proposeWorkspaceOperation } from './operations/propose-operation.ts'
 import {
   disableWorkspaceOperation,
   listWorkspaceOperationCandidates,

@@ -116,8 +116,10 @@ function approve(services: Services, accountId: string, touch: Touch, action: Ac
       'This server cannot carry out this kind of action, so it stays in your queue. You can still ask for changes or reject it.',
     )
   const payload = checked(executor.definition.payload, JSON.parse(action.payload))
-  if ('outside' in executor)
+  if ('outside' in executor) {
+    executor.check?.({ services, accountId, action }, payload)
     return { status: 'Approved', result: null, executionId: queueExecution(services.store, action) }
+  }
   try {
     const result = executor.local({ services, accountId, action, touch }, payload)
     return { status: 'Executed', result }

@@ -26,6 +26,8 @@ interface LocalWork<Payload> {
 }
 
 interface OutsideWork<Payload> {
+  /** Refuses, in the write of the approval, what can't be carried out any more; the proposal stays as it is. */
+  check?(approved: Approved, payload: Payload): void
   /**
    * Reaches outside, after the approval is on disk, and is never called again for the same execution. It passes the
    * execution's id on as the key by which the other side knows a repeated request, sets its own time limits, and

@@ -1,7 +1,8 @@
 import { buildStarter } from '../builds/build-starter.ts'
 import { ruleChanger } from '../operating-documents/rule-changer.ts'
+import { operationRunner } from '../operations/operation-runner.ts'
 import { planApprover } from '../work/plan-approver.ts'
 import { planChanger } from '../work/plan-changer.ts'
 import type { Executor } from './executor.ts'
 
-export const EXECUTORS: Executor[] = [planApprover, planChanger, buildStarter, ruleChanger]
+export const EXECUTORS: Executor[] = [planApprover, planChanger, buildStarter, ruleChanger, operationRunner]

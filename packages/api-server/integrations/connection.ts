@@ -43,7 +43,8 @@ export function findConnection(
 export const secretOf = ({ serverKey }: Services, { id, secret }: ConnectionRow) =>
   secret && unseal(serverKey, id, secret)
 
-const announce = (touch: Touch, workspaceId: string) =>
+/** Of connections and operations; they are read together. */
+export const announce = (touch: Touch, workspaceId: string) =>
   touch({ workspaceId, entity: 'workspace', id: workspaceId })
 
 /** Keeps what was checked, in the place of what stood under the same slug. */

@@ -1,39 +1,30 @@
 // The promise behind every answer: killed in the middle of a storm of writes, the server comes back with each
 // write that it had answered, and a stream goes on without a gap.
-import { type ChildProcess, spawn } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-// @ts-expect-error: the build scripts are plain JavaScript.
-import { bundleForNode } from '../../../scripts/bundle.mjs'
+import { serverProgram } from '../testing/server-process.ts'
 import { connect, startTestServer } from '../testing/test-server.ts'
 
-const root = join(import.meta.dirname, '../../..')
-const bundle = join(root, '.cache/kill-test')
 let folder: string
 let child: ChildProcess | undefined
+let program: Awaited<ReturnType<typeof serverProgram>>
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quorvane-kill-'))
-  await bundleForNode({ entries: { server: 'packages/api-server/server.ts' }, outdir: bundle })
+  program = await serverProgram('kill-test')
 })
 afterAll(async () => {
   child?.kill('SIGKILL')
   await rm(folder, { recursive: true, force: true })
 })
 
-/** The real server in a process of its own. */
 async function startServer(): Promise<string> {
-  child = spawn(process.execPath, [join(bundle, 'server.js')], {
-    env: { ...process.env, QUORVANE_DATA: folder, QUORVANE_PORT: '0', QUORVANE_RENDERER: '/none' },
-    stdio: ['ignore', 'pipe', 'inherit'],
-  })
-  for await (const output of child.stdout!) {
-    const address = /ready at (\S+)/.exec(String(output))?.[1]
-    if (address) return address
-  }
-  throw new Error('The server ended before it was ready.')
+  const started = await program(folder)
+  child = started.process
+  return started.address
 }
 
 it('loses no answered write to kill -9 during a storm of 1,000', async () => {

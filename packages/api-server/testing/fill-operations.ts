@@ -15,6 +15,7 @@ export function fillOperations({ store }: Services, workspaceId: string, marker:
     capabilities: ['operations'],
     operations: [marker],
     faults: [],
+    offers: [],
   }
   const connection = { ...common, revision, last_check: JSON.stringify(check) }
   store.insert('connections', {

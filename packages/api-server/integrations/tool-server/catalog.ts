@@ -3,6 +3,7 @@ import type { Tool } from '@modelcontextprotocol/sdk/types.js'
 import { type OperationContract, operationContractSchema } from '@quorvane/operating-contracts'
 import { actionHash } from '../../decisions/action-hash.ts'
 import { faultOf } from '../../refusal.ts'
+import { hasHidden } from '../plain-text.ts'
 import type { ToolServerCheck } from '../records.ts'
 
 export const CONTRACT = 'quorvane/operation'
@@ -29,7 +30,7 @@ export function catalogOf(tools: Tool[]): Catalog {
       ? 'The name of the tool must be a lower-case letter, then letters, digits and underscores.'
       : !contract.success
         ? faultOf(contract.error)
-        : HIDDEN.test(JSON.stringify(contract.data))
+        : hasHidden(JSON.stringify(contract.data))
           ? 'The contract holds characters that can’t be seen.'
           : catalog.operations.some(known => known.contract.key === contract.data.key)
             ? 'Another tool offers an operation of the same key.'
@@ -45,6 +46,3 @@ export function catalogOf(tools: Tool[]): Catalog {
   }
   return catalog
 }
-
-/** What could make a text on a decision card read otherwise than it is. */
-const HIDDEN = /\\u00[01]|[\u200b\u200e\u200f\u202a-\u202e\u2060-\u2069\ufeff]/

@@ -1,0 +1,101 @@
+// Carries out an approved operation: the record must still be as the founder saw it, the tool still the one that was
+// approved. Then the tool is called once. Whatever it answers, the record is read again, to show what became of it.
+import {
+  type OperationAction,
+  type OperationOutcome,
+  type OperationTarget,
+  operationAction,
+  operationReplySchema,
+} from '@quorvane/operating-contracts'
+import { type Approved, executor, type Settlement } from '../decisions/executor.ts'
+import { findConnection } from '../integrations/connection.ts'
+import { plainText } from '../integrations/plain-text.ts'
+import { catalogOf } from '../integrations/tool-server/catalog.ts'
+import { addressOf } from '../integrations/tool-server/company-server.ts'
+import { type ToolServer, withToolServer } from '../integrations/tool-server/connect.ts'
+import { Refusal } from '../refusal.ts'
+import { requireFresh, targetOf } from './operation.ts'
+import { readTarget } from './target.ts'
+
+type Reply = NonNullable<OperationOutcome['reply']>
+
+export const operationRunner = executor(operationAction, {
+  check: ({ services }, { preparation }) => void requireFresh(services.store, preparation),
+
+  async outside({ services, executionId }: Approved & { executionId: string }, { preparation }) {
+    const { workspaceId, definition, target } = preparation
+    const row = requireFresh(services.store, preparation)
+    const read = () => readTarget(services, workspaceId, targetOf(row), target.id)
+    const before = await read()
+    if (before.revision !== target.revision) throw new Refusal('CONFLICT', changeOf(target, before))
+    const server = findConnection(services.store, workspaceId, 'company-mcp', definition.connectionId)
+    const reply = await withToolServer(addressOf(services, server), async toolServer => {
+      await requireSameTool(toolServer, preparation)
+      return apply(toolServer, preparation, executionId)
+    })
+    if (reply?.status === 'rejected')
+      return settlement(reply, { reply, before, after: null, confirmation: null })
+    const after = await read().catch(() => null)
+    const confirmation = !after ? 'unavailable' : after.revision === before.revision ? 'unchanged' : 'changed'
+    return settlement(reply, { reply, before, after, confirmation })
+  },
+})
+
+async function requireSameTool(toolServer: ToolServer, { definition }: OperationAction['preparation']) {
+  const { operations } = catalogOf(await toolServer.tools())
+  const isSame = operations.some(
+    ({ tool, schemaHash }) => tool === definition.tools.apply && schemaHash === definition.schemaHash,
+  )
+  if (!isSame)
+    throw new Refusal(
+      'CONFLICT',
+      'The tool server changed this operation since you approved it. Nothing was done.',
+    )
+}
+
+/** None when no answer came that says what happened. */
+async function apply(
+  toolServer: ToolServer,
+  { definition: { contract, tools }, arguments: given }: OperationAction['preparation'],
+  executionId: string,
+): Promise<Reply | null> {
+  const requestKey = contract.requestKeyField && { [contract.requestKeyField]: executionId }
+  try {
+    const answer = await toolServer.call(tools.apply, { ...given, ...requestKey }, executionId)
+    if (answer.isError) return null
+    const [content] = answer.content
+    const text = content?.type === 'text' ? content.text : 'null'
+    const reply = operationReplySchema.parse(answer.structuredContent ?? JSON.parse(text))
+    return reply.message === undefined ? reply : { ...reply, message: plainText(reply.message, 2000) }
+  } catch {
+    // Nothing of it is logged: a server can put the token that we sent into its answer.
+    return null
+  }
+}
+
+function settlement(reply: Reply | null, outcome: OperationOutcome): Settlement {
+  const said = reply?.message ? ` It says: ${reply.message}` : ''
+  switch (reply?.status) {
+    case 'applied':
+      return { state: 'succeeded', summary: `The tool server made the change.${said}`, outcome }
+    case 'already_applied':
+      return { state: 'succeeded', summary: `The tool server had made this change before.${said}`, outcome }
+    case 'rejected':
+      return { state: 'failed', summary: `The tool server refused, and changed nothing.${said}`, outcome }
+    case undefined:
+      return {
+        state: 'unconfirmed',
+        summary:
+          'The tool server was asked, but did not say what it did. Look at the record, then say here what you found.',
+        outcome,
+      }
+  }
+}
+
+function changeOf(seen: OperationTarget, now: OperationTarget): string {
+  const changed = Object.keys({ ...seen.facts, ...now.facts }).filter(
+    fact => seen.facts[fact] !== now.facts[fact],
+  )
+  const which = changed.length ? ` (${changed.join(', ').replaceAll('_', ' ').slice(0, 200)})` : ''
+  return `The record changed since you reviewed it${which}. Nothing was done. Prepare a new review.`
+}

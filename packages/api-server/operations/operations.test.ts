@@ -1,0 +1,271 @@
+// A business operation from its registration to a settled outcome, against a real tool server and a real Postgres.
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { OperationPreparation } from '@quorvane/operating-contracts'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { MARINA_QUERY } from '../testing/company-database.ts'
+import { type CompanySystems, CREDIT_MARINA, startCompanySystems } from '../testing/company-tool-server.ts'
+import { serverProgram } from '../testing/server-process.ts'
+import { type Client, connect, startTestServer, type TestServer, until } from '../testing/test-server.ts'
+
+let folder: string
+let server: TestServer
+let systems: CompanySystems
+let client: Client
+let token: string
+let place: { workspaceId: string }
+let clock = 0
+
+const start = () =>
+  startTestServer({ folder, dispatchWaitMs: 15_000, now: () => new Date(Date.now() + clock) })
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quorvane-operations-'))
+  ;[server, systems] = await Promise.all([start(), startCompanySystems()])
+}, 60_000)
+afterAll(async () => {
+  await Promise.all([server.close(), systems.close()])
+  await rm(folder, { recursive: true, force: true })
+})
+
+let founders = 0
+beforeEach(async () => {
+  clock = 0
+  Object.assign(systems.toolServer.state, {
+    answer: null,
+    calls: [],
+    tools: [systems.toolServer.toolOf(CREDIT_MARINA)],
+  })
+  await systems.database.run(`
+    INSERT INTO marinas VALUES ('marina-1', 'Ærø Harbour', 500, NULL)
+    ON CONFLICT (id) DO UPDATE SET credit_cents = excluded.credit_cents`)
+  const founder = await server.founder(`founder-${++founders}@example.com`)
+  ;({ client, token } = founder)
+  place = { workspaceId: founder.workspace.id }
+})
+
+async function connectSystems() {
+  const { url, token } = systems.toolServer
+  const { id: connectionId } = await client.saveCompanyMcpConnection.mutate({ ...place, url, token })
+  const database = await client.savePostgresConnection.mutate({
+    ...place,
+    label: 'Harbour',
+    address: systems.database.address,
+  })
+  return { connectionId, databaseId: database.id }
+}
+
+async function register(
+  statement = MARINA_QUERY,
+  known?: { operationId: string; expectedVersionId: string },
+) {
+  const { connectionId, databaseId } = await connectSystems()
+  const catalog = await client.listWorkspaceOperationCandidates.query({ ...place, connectionId })
+  const [{ contract, schemaHash }] = catalog.operations as [(typeof catalog.operations)[number]]
+  await client.registerWorkspaceOperation.mutate({
+    ...place,
+    registration: {
+      connectionId,
+      connectionRevision: catalog.connectionRevision,
+      key: contract.key,
+      schemaHash,
+      target: { connectionId: databaseId, statement },
+      ...known,
+    },
+  })
+  return listed()
+}
+
+const listed = async () => (await client.listWorkspaceOperations.query(place))[0]!
+
+async function prepare(given: Record<string, unknown> = { marina: ' marina-1 ', cents: 250 }) {
+  const { operationId, versionId } = await listed()
+  return client.prepareWorkspaceOperation.mutate({ ...place, operationId, versionId, arguments: given })
+}
+
+async function propose(): Promise<OperationPreparation> {
+  await register()
+  const { preparationId, document } = await prepare()
+  await client.proposeWorkspaceOperation.mutate({ ...place, preparationId })
+  await client.proposeWorkspaceOperation.mutate({ ...place, preparationId })
+  return document
+}
+
+const proposal = async (from = client) => {
+  const { items, executionEnabled } = await from.listWorkspaceOperationActions.query(place)
+  expect(executionEnabled).toBe(true)
+  expect(items).toHaveLength(1)
+  return items[0]!
+}
+
+async function approve() {
+  const { id: actionId, actionHash: expectedActionHash } = await proposal()
+  return client.decideAction.mutate({ actionId, decision: 'approve', expectedActionHash })
+}
+
+const credit = async () =>
+  (await systems.database.run(`SELECT credit_cents FROM marinas WHERE id = 'marina-1'`)).rows[0]!.credit_cents
+
+it('goes the whole way: registered, prepared, proposed, approved, done once and confirmed', async () => {
+  const document = await propose()
+  expect(document).toMatchObject({
+    arguments: { marina: 'marina-1', cents: 250 },
+    target: { id: 'marina-1', label: 'Ærø Harbour', facts: { credit_cents: '500', note: null } },
+  })
+  expect(await proposal()).toMatchObject({
+    status: 'Pending',
+    preview: { preparation: document },
+    execution: null,
+  })
+  expect(await credit()).toBe(500)
+  expect(await approve()).toMatchObject({ dispatch: { status: 'Executed', error: false } })
+  expect(await credit()).toBe(750)
+  const { status, execution } = await proposal()
+  expect(status).toBe('Executed')
+  expect(execution).toMatchObject({
+    state: 'succeeded',
+    resolvedBy: 'source',
+    outcome: {
+      reply: { status: 'applied' },
+      before: { facts: { credit_cents: '500' } },
+      after: { facts: { credit_cents: '750' } },
+      confirmation: 'changed',
+    },
+  })
+  expect(systems.toolServer.state.calls).toEqual([execution!.id])
+})
+
+it('does nothing to a record that changed after the review', async () => {
+  await propose()
+  await systems.database.run(`UPDATE marinas SET credit_cents = 501 WHERE id = 'marina-1'`)
+  expect(await approve()).toMatchObject({ dispatch: { status: 'Failed' } })
+  expect((await proposal()).execution).toMatchObject({
+    state: 'failed',
+    summary: expect.stringContaining('changed since you reviewed it (credit cents)'),
+  })
+  expect(systems.toolServer.state.calls).toEqual([])
+})
+
+it('lets an expired review neither be proposed nor approved', async () => {
+  await propose()
+  const { preparationId } = await prepare()
+  clock = 25 * 60 * 60 * 1000
+  await expect(approve()).rejects.toThrow('This review expired')
+  await expect(client.proposeWorkspaceOperation.mutate({ ...place, preparationId })).rejects.toThrow(
+    'expired',
+  )
+  expect((await proposal()).status).toBe('Pending')
+})
+
+it('refuses an approval once the operation was disabled, and runs it again only from a new review', async () => {
+  await propose()
+  const { operationId, versionId } = await listed()
+  const disable = () =>
+    client.disableWorkspaceOperation.mutate({ ...place, operationId, expectedVersionId: versionId })
+  await disable()
+  await expect(disable()).rejects.toThrow('changed since you opened it')
+  expect(await listed()).toMatchObject({ available: false, definition: { enabled: false } })
+  await expect(approve()).rejects.toThrow('operation changed')
+  await expect(prepare()).rejects.toThrow('disabled')
+})
+
+it('notices that the tool changed under an approved operation', async () => {
+  await propose()
+  const changed = { ...CREDIT_MARINA, description: 'Takes everything.' }
+  systems.toolServer.state.tools = [systems.toolServer.toolOf(changed)]
+  expect(await approve()).toMatchObject({
+    dispatch: { status: 'Failed', resultSummary: expect.stringContaining('Nothing was done') },
+  })
+  expect(systems.toolServer.state.calls).toEqual([])
+  await expect(prepare()).rejects.toThrow('changed this operation')
+  const { operationId, versionId, available } = await listed()
+  expect(available).toBe(false)
+  await expect(register()).rejects.toThrow('registered already')
+  // The database was connected anew by each registration; the operation now reads the last one.
+  expect(await register(MARINA_QUERY, { operationId, expectedVersionId: versionId })).toMatchObject({
+    operationId,
+    available: true,
+    definition: { contract: { description: 'Takes everything.' } },
+  })
+})
+
+it.each<[string, () => Promise<unknown>, object]>([
+  [
+    'rejects',
+    async () => ({ status: 'rejected', message: 'No such\u202e marina' }),
+    { state: 'failed', summary: expect.stringContaining('No such\ufffd marina') },
+  ],
+  [
+    'did it before',
+    async () => ({ status: 'already_applied' }),
+    { state: 'succeeded', outcome: { confirmation: 'changed' } },
+  ],
+  [
+    'fails',
+    () => Promise.reject(new Error('boom')),
+    { state: 'unconfirmed', outcome: { confirmation: 'changed', reply: null } },
+  ],
+  [
+    'says something else',
+    async () => ({ status: '<b>done</b>' }),
+    { state: 'unconfirmed', resolvedBy: null },
+  ],
+  ['answers without end', async () => 'x'.repeat(5_000_000), { state: 'unconfirmed' }],
+])('settles by the answer when the tool %s', async (_what, answer, execution) => {
+  await propose()
+  systems.toolServer.state.answer = answer
+  await approve()
+  expect((await proposal()).execution).toMatchObject(execution)
+})
+
+it('leaves to the founder what was under way when the server ended, and never repeats it', async () => {
+  await propose()
+  systems.toolServer.state.answer = () => new Promise(() => {})
+  await server.close()
+  const program = await serverProgram('operations-test')
+  const { address, process } = await program(folder)
+  client = connect(address, token)
+  approve().catch(() => {})
+  await until(async () => systems.toolServer.state.calls.length === 1)
+  const ended = new Promise(resolve => process.once('exit', resolve))
+  process.kill('SIGKILL')
+  await ended
+  server = await start()
+  client = connect(server.address, token)
+  const { execution } = await proposal()
+  expect(execution).toMatchObject({ state: 'unconfirmed', attempts: 1 })
+  await client.resolveWorkspaceOperation.mutate({ ...place, executionId: execution!.id, applied: true })
+  expect(await proposal()).toMatchObject({
+    status: 'Executed',
+    execution: { state: 'succeeded', resolvedBy: 'founder' },
+  })
+  expect(systems.toolServer.state.calls).toHaveLength(1)
+}, 60_000)
+
+it.each([
+  ['SELECT m.id, m.name FROM marinas m WHERE m.id = $1', /columns id and label/],
+  ['SELECT m.id, m.name AS label FROM marina m WHERE m.id = $1', /"marina" does not exist/],
+  ['DELETE FROM marinas WHERE id = $1', /only read/],
+  [`SELECT m.id, m.name AS label FROM marinas m WHERE m.id = 'marina-2'`, /refused/],
+])('registers no target query such as %s', async (statement, refusal) => {
+  await expect(register(statement)).rejects.toThrow(refusal)
+  expect(await client.listWorkspaceOperations.query(place)).toEqual([])
+})
+
+it.each([
+  [{ marina: 'marina-9', cents: 1 }, /No record/],
+  [{ marina: 'marina-1', cents: 0 }, /cents/],
+  [{ marina: 'marina-1', cents: 1, request: 'mine' }, /request/],
+  [{ marina: `' OR '1'='1`, cents: 1 }, /No record/],
+])('prepares nothing for %j', async (given, refusal) => {
+  await register()
+  await expect(prepare(given)).rejects.toThrow(refusal)
+})
+
+it('never acts on another record than the one that was named', async () => {
+  await register(
+    `SELECT m.id, m.name AS label FROM marinas m WHERE $1::text IS NOT NULL ORDER BY id DESC LIMIT 1`,
+  )
+  await expect(prepare()).rejects.toThrow('exactly the record')
+})

@@ -1,0 +1,81 @@
+import { randomUUID } from 'node:crypto'
+import { type OperationPreparation, validateOperationArguments } from '@quorvane/operating-contracts'
+import { ZodError, z } from 'zod'
+import { findConnection } from '../integrations/connection.ts'
+import { readCatalog } from '../integrations/tool-server/company-server.ts'
+import { faultOf, Refusal } from '../refusal.ts'
+import { requireCurrent } from '../store/current.ts'
+import { fieldOf, idOf } from '../store/record-id.ts'
+import { inWorkspaceById } from '../trpc.ts'
+import { definitionOf, findOperation, requireAvailable, targetOf } from './operation.ts'
+import type { PreparedOperation } from './records.ts'
+import { readTarget } from './target.ts'
+
+/** Long enough to be approved the next morning: the record is compared again before anything happens. */
+const LIFETIME = 24 * 60 * 60 * 1000
+
+export const prepareWorkspaceOperation = inWorkspaceById
+  .input(
+    z.object({
+      operationId: idOf('operations'),
+      versionId: fieldOf('operations.version_id'),
+      arguments: z.record(z.string(), z.unknown()),
+    }),
+  )
+  .mutation(async ({ ctx, input }): Promise<PreparedOperation> => {
+    const { store, workspace } = ctx
+    const current = () => {
+      const row = findOperation(store, workspace.id, input.operationId)
+      requireCurrent(row.version_id, input.versionId)
+      requireAvailable(store, row)
+      return row
+    }
+    const before = current()
+    const definition = definitionOf(before)
+    const given = checkedArguments(definition.contract, input.arguments)
+    await readCatalog(ctx, findConnection(store, workspace.id, 'company-mcp', before.connection_id))
+    const target = await readTarget(
+      ctx,
+      workspace.id,
+      targetOf(before),
+      String(given[definition.contract.targetField]),
+    )
+    // The server may just have said that its contract is another one now.
+    const row = current()
+    const now = store.now()
+    const document: OperationPreparation = {
+      schemaVersion: 1,
+      workspaceId: workspace.id,
+      operationId: row.id,
+      operationVersionId: row.version_id,
+      definition,
+      arguments: given,
+      target,
+      preparedAt: now.toISOString(),
+      expiresAt: new Date(now.getTime() + LIFETIME).toISOString(),
+    }
+    const id = randomUUID()
+    store.write(() => {
+      store.run(
+        'DELETE FROM operation_preparations WHERE workspace_id = ? AND expires_at < ?',
+        workspace.id,
+        document.preparedAt,
+      )
+      store.insert('operation_preparations', {
+        id,
+        workspace_id: workspace.id,
+        version_id: randomUUID(),
+        document: JSON.stringify(document),
+        expires_at: document.expiresAt,
+      })
+    })
+    return { preparationId: id, document }
+  })
+
+function checkedArguments(...given: Parameters<typeof validateOperationArguments>) {
+  try {
+    return validateOperationArguments(...given)
+  } catch (cause) {
+    throw new Refusal('BAD_REQUEST', cause instanceof ZodError ? faultOf(cause) : (cause as Error).message)
+  }
+}
