@@ -18,6 +18,7 @@ import {
   startBuildSession,
   updateBuildSession,
 } from './builds/build-sessions.ts'
+import { getCase, listCases } from './cases/list-cases.ts'
 import {
   setInitiativeWorkingFolder,
   setMissionEffort,
@@ -97,6 +98,7 @@ import {
   listWorkspaceOperations,
   registerWorkspaceOperation,
 } from './operations/registered-operations.ts'
+import { listOutcomes } from './outcomes/outcomes.ts'
 import { deliverRunnerDesign, getRunnerDesignJob } from './runner/design-work.ts'
 import { getNativeRuntimes } from './runner/native-runtimes.ts'
 import { reportRunnerTurn } from './runner/report-turn.ts'
@@ -108,6 +110,8 @@ import {
   listSessionCommands,
   runSessionCommand,
 } from './runner/session-commands.ts'
+import { moveSalesLead } from './sales/move-lead.ts'
+import { getSalesRecord, listSalesRecords, saveSalesRecord } from './sales/sales.ts'
 import { getCxNotes, saveCxNotes } from './support-notes/support-notes.ts'
 import { router } from './trpc.ts'
 import { getTurnReceipt } from './turns/receipt.ts'
@@ -161,6 +165,7 @@ export const appRouter = router({
   withdrawMissionMessage,
   closeMission,
   resolveMission,
+  listOutcomes,
   setInitiativeWorkingFolder,
   setMissionModel,
   setMissionEffort,
@@ -195,6 +200,14 @@ export const appRouter = router({
   catchUpInsights,
 
   listInitiativeAds,
+
+  listSalesRecords,
+  getSalesRecord,
+  saveSalesRecord,
+  moveSalesLead,
+
+  listCases,
+  getCase,
 
   listObservations,
   getObservation,

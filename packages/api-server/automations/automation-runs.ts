@@ -1,5 +1,6 @@
 // The founder starts a run, follows it, adds to it and stops it.
 import { z } from 'zod'
+import { findCase } from '../cases/case.ts'
 import { conversationById } from '../conversations/conversation.ts'
 import { notFound } from '../refusal.ts'
 import { hindrance } from '../runner/hindrance.ts'
@@ -17,12 +18,13 @@ import { runsOf } from './run-record.ts'
 import { requireIdle, startRun } from './start-run.ts'
 
 export const runAutomation = inWorkspace
-  .input(z.object({ id: idOf('automations') }))
+  .input(z.object({ id: idOf('automations'), caseId: idOf('cases').optional() }))
   .mutation(({ ctx: { store, workspace }, input }): { runId: string } =>
     store.write(touch => {
       const automation = findAutomation(store, workspace, input.id)
       requireIdle(store, automation.id)
-      return { runId: startRun(store, touch, automation, 'founder') }
+      const caseId = input.caseId && findCase(store, workspace.id, input.caseId).id
+      return { runId: startRun(store, touch, automation, 'founder', { caseId }) }
     }),
   )
 
@@ -49,7 +51,7 @@ export const getAutomationConversation = inRun.query(
   ({ ctx: { store, runners, account, conversation, automation } }): AutomationConversation => ({
     automation: { id: automation.id, config: configOf(automation) },
     conversationId: conversation.id,
-    caseId: null,
+    caseId: conversation.case_id,
     runs: runsOf(store, conversation, !hindrance(runners.deviceOf(account.id, conversation))),
   }),
 )

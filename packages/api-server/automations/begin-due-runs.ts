@@ -29,7 +29,7 @@ export function beginDueRuns(store: Store) {
   for (const { event_id, ...automation } of events)
     attempt(() => {
       if (!isAtWork(store, automation.id))
-        store.write(touch => startRun(store, touch, automation, 'event', event_id))
+        store.write(touch => startRun(store, touch, automation, 'event', { eventId: event_id }))
     })
 }
 

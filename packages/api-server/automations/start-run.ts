@@ -25,7 +25,7 @@ export function startRun(
   touch: Touch,
   automation: AutomationRow,
   trigger: Trigger,
-  eventId?: string,
+  about: { eventId?: string; caseId?: string } = {},
 ) {
   const config = configOf(automation)
   const { name, engine, model, guidance } = config
@@ -37,7 +37,16 @@ export function startRun(
     engine,
     model,
   })
-  store.run('UPDATE conversations SET automation_id = ? WHERE id = ?', automation.id, conversationId)
+  const { eventId, caseId } = about
+  store.run(
+    `UPDATE conversations SET automation_id = ?, case_id = ifnull(?, (
+       SELECT c.id FROM automation_events e JOIN cases c ON c.id = json_extract(e.payload, '$.caseId')
+       WHERE e.id = ? AND c.workspace_id = e.workspace_id)) WHERE id = ?`,
+    automation.id,
+    caseId ?? null,
+    eventId ?? null,
+    conversationId,
+  )
   if (eventId)
     store.run('UPDATE automation_events SET conversation_id = ? WHERE id = ?', conversationId, eventId)
   speak(store, touch, conversationId, { userId: null, content: guidance }, trigger)

@@ -35,6 +35,8 @@ export interface ConversationRow {
   task_id: string | null
   /** What it is a run of. */
   automation_id: string | null
+  /** The customer's case that the run is about. */
+  case_id: string | null
   completed_at: string | null
   diff: string
   activity: string

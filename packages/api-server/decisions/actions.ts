@@ -21,12 +21,18 @@ export interface ActionRow {
   decided_at: string | null
 }
 
-type QueuedRow = ActionRow & { title: string | null; objective: string | null }
+type QueuedRow = ActionRow & {
+  title: string | null
+  objective: string | null
+  case_id: string | null
+  case_title: string | null
+}
 
 export const pendingActions = (store: Store, executors: Executors, workspaceId: string): ActionRecord[] =>
   store
     .all<QueuedRow>(
-      `SELECT a.*, c.title, c.objective FROM actions a LEFT JOIN conversations c ON c.id = a.mission_id
+      `SELECT a.*, c.title, c.objective, c.case_id, s.title AS case_title
+       FROM actions a LEFT JOIN conversations c ON c.id = a.mission_id LEFT JOIN cases s ON s.id = c.case_id
        WHERE a.workspace_id = ? AND a.status = 'Pending' ORDER BY a.rowid`,
       workspaceId,
     )
@@ -39,6 +45,8 @@ export const pendingActions = (store: Store, executors: Executors, workspaceId: 
       risk: row.risk,
       missionId: row.mission_id,
       missionTitle: row.objective === null ? null : nameOf({ title: row.title, objective: row.objective }),
+      caseId: row.case_id,
+      caseTitle: row.case_title,
       createdAt: row.created_at,
       executionEnabled: executors.has(row.type),
       failure: row.failure,

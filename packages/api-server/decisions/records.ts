@@ -37,6 +37,9 @@ export interface ActionRecord {
   risk: Risk
   missionId: string | null
   missionTitle: string | null
+  /** The customer's case that it is about. */
+  caseId: string | null
+  caseTitle: string | null
   createdAt: string
   executionEnabled: boolean
   /** Why an approved proposal could not be started; it waits again. */

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { readDocument } from '../artifacts/read-document-tool.ts'
 import { saveDocument } from '../artifacts/save-document-tool.ts'
 import { proposeBuild } from '../builds/propose-build-tool.ts'
+import { readCases } from '../cases/read-cases-tool.ts'
 import type { ConversationKind } from '../conversations/rooms.ts'
 import { requestDesign } from '../designs/request-design-tool.ts'
 import { updateInitiative } from '../initiatives/update-initiative-tool.ts'
@@ -10,6 +11,7 @@ import { recordReading } from '../insights/record-reading-tool.ts'
 import { planObservation } from '../observations/plan-observation-tool.ts'
 import { reportCheck } from '../observations/report-check-tool.ts'
 import { proposeRuleChange } from '../operating-documents/propose-rule-change-tool.ts'
+import { readSales } from '../sales/read-sales-tool.ts'
 import { saveSupportNotes } from '../support-notes/save-support-notes-tool.ts'
 import { proposePlanChange } from '../work/propose-plan-change-tool.ts'
 import { proposePlan } from '../work/propose-plan-tool.ts'
@@ -37,6 +39,8 @@ export const HOST_TOOLS: AgentTool[] = [
   recordReading,
   planObservation,
   reportCheck,
+  readSales,
+  readCases,
 ]
 
 export const hostToolsOf = (kind: ConversationKind) => HOST_TOOLS.filter(tool => tool.kinds.includes(kind))

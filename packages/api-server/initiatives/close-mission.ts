@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { type ConversationRow, conversationById, isClosed } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
+import { recordOutcome } from '../outcomes/outcomes.ts'
 import { Refusal } from '../refusal.ts'
 import { inConversation } from '../trpc.ts'
 import { endWork } from './end-work.ts'
@@ -36,8 +37,9 @@ export const resolveMission = inConversation
   )
   .mutation(
     ({ ctx: { store, runners, account, conversation }, input }): { verdict: Verdict; overrode: boolean } => {
-      const stopped = store.write(touch => {
+      const { stopped, ...outcome } = store.write(touch => {
         requireOpen(conversationById(store, conversation.id))
+        const outcome = recordOutcome(store, conversation, input)
         store.run(
           `UPDATE conversations SET stage = 'Resolved', outcome = ? WHERE id = ?`,
           input.summary,
@@ -45,14 +47,13 @@ export const resolveMission = inConversation
         )
         addEvent(store, conversation, {
           type: 'verdict',
-          title: OUTCOME[input.verdict],
+          title: OUTCOME[outcome.verdict],
           description: input.summary,
         })
-        return endWork(store, touch, conversation)
+        return { ...outcome, stopped: endWork(store, touch, conversation) }
       })
       runners.cancel(account.id, stopped)
-      // Saved readings will be weighed against the founder's choice once the server keeps them.
-      return { verdict: input.verdict, overrode: false }
+      return outcome
     },
   )
 

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { artifactIn } from '../artifacts/artifact-in.ts'
+import { findCase } from '../cases/case.ts'
 import { addLink } from '../conversations/links.ts'
 import { openConversation } from '../conversations/open-conversation.ts'
 import { startOptions, text } from '../engine-input.ts'
@@ -18,8 +19,7 @@ const origin = z.object({
   /** The version of the brief that the founder read. */
   discussionHandoffVersionId: idOf('artifact_versions').optional(),
   measurementSnapshotId: idOf('artifacts').optional(),
-  /** Of the support source, so it names no record here. */
-  caseId: madeId.optional(),
+  caseId: idOf('cases').optional(),
 })
 
 const startInput = z.object({
@@ -67,6 +67,11 @@ function originLinks(store: Store, workspaceId: string, from: z.infer<typeof ori
     if (snapshot?.type !== SNAPSHOT) throw notFound('measurement')
     links.push({ kind: 'measurement', ref: snapshot.id, title: snapshot.title })
   }
-  if (from.caseId) links.push({ kind: 'support_case', ref: from.caseId })
+  if (from.caseId)
+    links.push({
+      kind: 'support_case',
+      ref: from.caseId,
+      title: findCase(store, workspaceId, from.caseId).title,
+    })
   return links
 }

@@ -22,6 +22,7 @@ export const latestReadings = (store: Store, workspaceId: string): LatestReading
       const { label, format, currency, unit } = definitionOf(row)
       return {
         id: row.id,
+        metricId: row.metric_id,
         metric: label,
         value: row.value,
         format,

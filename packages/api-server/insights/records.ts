@@ -33,6 +33,7 @@ export interface InsightsState {
 /** The newest value on record of one metric. Amounts are in whole units of the currency. */
 export interface LatestReading {
   id: string
+  metricId: string
   /** The metric's name. */
   metric: string
   value: number

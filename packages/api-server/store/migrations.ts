@@ -362,4 +362,39 @@ export const MIGRATIONS = [
   CREATE INDEX ads_of_workspace ON ads (workspace_id);
   CREATE INDEX ads_of_mission ON ads (mission_id);
   `,
+  `
+  CREATE TABLE outcomes (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    mission_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    verdict TEXT NOT NULL, chosen TEXT NOT NULL, summary TEXT NOT NULL, created_at TEXT NOT NULL
+  );
+  CREATE INDEX outcomes_of_workspace ON outcomes (workspace_id);
+  CREATE INDEX outcomes_of_mission ON outcomes (mission_id);
+
+  CREATE TABLE sales_records (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    kind TEXT NOT NULL, document TEXT NOT NULL, created_at TEXT NOT NULL, updated_at TEXT NOT NULL
+  );
+  CREATE INDEX sales_of_workspace ON sales_records (workspace_id, kind);
+  CREATE UNIQUE INDEX one_pipeline ON sales_records (workspace_id) WHERE kind = 'pipeline';
+  INSERT INTO sales_records (id, workspace_id, kind, document, created_at, updated_at)
+    SELECT lower(hex(randomblob(16))), id, 'pipeline', '{"revision":1,"stages":[{"id":"found","name":"Found"},{"id":"qualified","name":"Qualified"},{"id":"contacted","name":"Contacted"},{"id":"replied","name":"Replied"},{"id":"won","name":"Won"}],"lostReasons":[{"id":"not_a_fit","name":"Not a fit"},{"id":"no_response","name":"No response"}],"cadenceDays":[3,7,14],"fields":[],"goal":null}', created_at, created_at
+    FROM workspaces;
+
+  CREATE TABLE cases (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    title TEXT NOT NULL, customer_ref TEXT NOT NULL, topic TEXT NOT NULL, severity TEXT, source_status TEXT,
+    state TEXT NOT NULL, outcome TEXT, revision INTEGER NOT NULL, reported_at TEXT NOT NULL, updated_at TEXT NOT NULL
+  );
+  CREATE INDEX cases_of_workspace ON cases (workspace_id, state, reported_at);
+  CREATE TABLE case_messages (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    case_id TEXT NOT NULL REFERENCES cases ON DELETE CASCADE,
+    author TEXT NOT NULL, content TEXT NOT NULL, written_at TEXT NOT NULL
+  );
+  CREATE INDEX messages_of_case ON case_messages (case_id, written_at);
+  CREATE INDEX case_messages_of_workspace ON case_messages (workspace_id);
+  ALTER TABLE conversations ADD COLUMN case_id TEXT REFERENCES cases ON DELETE SET NULL;
+  CREATE INDEX runs_on_case ON conversations (case_id) WHERE case_id IS NOT NULL;
+  `,
 ]

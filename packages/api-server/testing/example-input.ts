@@ -2,7 +2,7 @@
 import { z } from 'zod'
 
 interface JsonSchema {
-  type?: string
+  type?: string | string[]
   const?: unknown
   enum?: unknown[]
   anyOf?: JsonSchema[]
@@ -36,7 +36,7 @@ function example(schema: JsonSchema, choose: Choose): unknown {
   if (schema.enum) return schema.enum[0]
   const [choice] = choices(schema)
   if (choice) return example(choice, choose)
-  switch (schema.type) {
+  switch ([schema.type].flat()[0]) {
     case 'object': {
       const members = Object.entries(schema.properties ?? {}).filter(
         ([name, one]) => schema.required?.includes(name) || isWorthGiving(one),

@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto'
+import { emptySalesLead } from '@quorvane/operating-contracts'
 import { accountFor } from '../auth/sessions.ts'
+import { receiveCase } from '../cases/case.ts'
 import type { Services } from '../context.ts'
 import { appRouter } from '../router.ts'
 import { calls, sampleAgent } from '../sample/sample-agent.ts'
@@ -53,6 +55,18 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
     config: observationOfMeasures([measureOf({ label: marker })], { missionId: sessionId }),
   })
   await founder.checkObservation({ workspaceSlug, id: observationId })
+  await founder.saveSalesRecord({
+    workspaceSlug,
+    document: { ...emptySalesLead(store.now().toISOString()), title: marker },
+  })
+  store.write(touch =>
+    receiveCase(store, touch, workspaceId, {
+      title: marker,
+      customerRef: marker,
+      topic: marker,
+      messages: [{ author: 'customer', content: marker, at: store.now().toISOString() }],
+    }),
+  )
   await founder.startBuildSession({ workspaceSlug, objective: marker })
   await founder.startWorkspaceSetup({ workspaceSlug })
   const { automations } = await founder.listAutomations({ workspaceSlug })

@@ -6,6 +6,10 @@ export const listSurfaceCounts = inWorkspace.query(({ ctx: { store, workspace } 
     `SELECT count(*) AS count FROM conversations WHERE workspace_id = ? AND kind = 'growth'`,
     workspace.id,
   )!.count
-  // Video projects, generated assets and sales records are kept once their studios are here.
-  return { video: 0, assets: 0, growth, sales: 0 }
+  const sales = store.get<{ count: number }>(
+    `SELECT count(*) AS count FROM sales_records WHERE workspace_id = ? AND kind <> 'pipeline'`,
+    workspace.id,
+  )!.count
+  // Video projects and generated assets are kept once their studios are here.
+  return { video: 0, assets: 0, growth, sales }
 })

@@ -6,6 +6,7 @@ import { addBuiltInAgents } from '../automations/built-in-agents.ts'
 import { uploadFolder } from '../media/uploads.ts'
 import { handOnAccountCopies } from '../operating-documents/copies.ts'
 import { Refusal } from '../refusal.ts'
+import { addPipeline } from '../sales/sales-record.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace, signedIn } from '../trpc.ts'
 import type { WorkspaceRecord } from './records.ts'
@@ -45,6 +46,7 @@ export const createWorkspace = signedIn
       })
       store.run('UPDATE accounts SET timezone = ifnull(timezone, ?) WHERE id = ?', input.timezone, account.id)
       addBuiltInAgents(store, id)
+      addPipeline(store, id)
       touch({ workspaceId: id, entity: 'workspace', id })
     })
     return workspaceRecord(findWorkspaceById(store, account.id, id), ctx.origin)

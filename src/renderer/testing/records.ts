@@ -130,6 +130,8 @@ export const actionRecord = maker<ActionRecord>({
   risk: 'Write',
   missionId: 'mission-1',
   missionTitle: 'Win back lapsed customers',
+  caseId: null,
+  caseTitle: null,
   createdAt: NOON,
   executionEnabled: true,
   failure: null,

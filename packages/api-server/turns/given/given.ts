@@ -7,14 +7,17 @@ import type { Store } from '../../store/store.ts'
 import { instructionsFor } from '../instructions/instructions.ts'
 import type { TurnSource } from '../records.ts'
 import { automationSituation } from './automation-situation.ts'
+import { caseSituation } from './case-situation.ts'
 import { companyDocuments } from './company-documents.ts'
 import { companyProfile } from './company-profile.ts'
 import { companySituation } from './company-situation.ts'
 import { conversationGoals } from './conversation-goals.ts'
 import { historyOf } from './history.ts'
 import { initiativeSituation } from './initiative-situation.ts'
+import { metricsContext } from './metrics-context.ts'
 import { observationSituation } from './observation-situation.ts'
 import { operatingDocuments } from './operating-documents.ts'
+import { salesContext } from './sales-context.ts'
 import { supportNotes } from './support-notes.ts'
 import { taskSituation } from './task-situation.ts'
 
@@ -34,6 +37,9 @@ const SITUATION: GivenSource[] = [
   automationSituation,
   supportNotes,
   observationSituation,
+  caseSituation,
+  salesContext,
+  metricsContext,
   conversationGoals,
 ]
 

@@ -1,0 +1,69 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beginDueRuns } from '../automations/begin-due-runs.ts'
+import { calls } from '../sample/sample-agent.ts'
+import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import { receiveCase } from './case.ts'
+
+let at: FounderAtWork
+let own: { workspaceSlug: string }
+beforeAll(async () => {
+  at = await founderAtWork()
+  own = { workspaceSlug: at.workspaceSlug }
+})
+afterAll(() => at.close())
+
+const report = (title: string, ...authors: ('customer' | 'support')[]) =>
+  at.services.store.write(touch =>
+    receiveCase(at.services.store, touch, at.workspace.id, {
+      title,
+      customerRef: 'Ida',
+      topic: 'Payments',
+      messages: authors.map((author, day) => ({
+        author,
+        content: `${title}, said ${author}`,
+        at: `2026-03-0${day + 1}T00:00:00Z`,
+      })),
+    }),
+  )
+
+it('lets the support agent look into a new case, whose decisions name it', async () => {
+  const caseId = report('Paid twice', 'customer')
+  beginDueRuns(at.services.store)
+  const { investigation } = await at.founder.getCase({ caseId })
+  expect(investigation?.status).toBe('queued')
+  const runId = investigation!.href!.split('/').at(-1)!
+  const talk = await at.founder.getAutomationConversation({ ...own, runId })
+  expect(talk.caseId).toBe(caseId)
+  const { turn } = await at.founder.claimRunnerWork({ executionId: runId, deviceId: 'sample' })
+  expect(turn?.situation).toContain('Paid twice, said customer')
+  const [found] = (await at.founder
+    .callRunnerTool({
+      executionId: runId,
+      callId: 'read',
+      name: 'read_cases',
+      input: {},
+    })
+    .then(({ answer }) => answer)) as { caseId: string }[]
+  expect(found?.caseId).toBe(caseId)
+})
+
+it('keeps the case from which an initiative starts', async () => {
+  const caseId = report('Refund is late', 'customer', 'support')
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Refunds in a day', caseId })
+  expect((await at.founder.getMission({ sessionId })).links).toMatchObject([
+    { kind: 'support_case', ref: caseId, title: 'Refund is late' },
+  ])
+  expect((await at.founder.getCase({ caseId })).missionId).toBe(sessionId)
+  await at.agent.reports(sessionId, calls('read_cases', { caseId }))
+})
+
+it('lists what waits for an answer, and finds words in what was said', async () => {
+  const titles = async (input: Partial<Parameters<typeof at.founder.listCases>[0]>) =>
+    (await at.founder.listCases({ ...own, filter: 'open', ...input })).items.map(one => one.title)
+  expect(await titles({ filter: 'needs_me' })).toEqual(['Paid twice'])
+  expect(await titles({ search: 'late, SAID' })).toEqual(['Refund is late'])
+  expect(await titles({ topic: 'Other' })).toEqual([])
+  const first = await at.founder.listCases({ ...own, filter: 'open', limit: 1 })
+  expect(first).toMatchObject({ total: 2, topics: ['Payments'], nextCursor: '1' })
+  expect(await titles({ limit: 1, cursor: first.nextCursor })).not.toEqual(first.items.map(one => one.title))
+})

@@ -1,0 +1,22 @@
+import type { RunStatus } from '../records.ts'
+import type { Store } from '../store/store.ts'
+import type { CaseInvestigation } from './records.ts'
+
+const STATUS: Record<RunStatus, CaseInvestigation['status']> = {
+  Queued: 'queued',
+  Running: 'running',
+  AwaitingInput: 'running',
+  Completed: 'finished',
+  Failed: 'failed',
+  Stopped: 'failed',
+}
+
+/** How far the support agent is with a case; none when it never looked. */
+export function investigationOf(store: Store, caseId: string): CaseInvestigation | null {
+  const run = store.get<{ id: string; status: RunStatus }>(
+    `SELECT r.id, r.status FROM conversations c JOIN runs r ON r.conversation_id = c.id
+     WHERE c.case_id = ? ORDER BY r.rowid DESC LIMIT 1`,
+    caseId,
+  )
+  return run ? { status: STATUS[run.status], href: `/automations/runs/${run.id}` } : null
+}

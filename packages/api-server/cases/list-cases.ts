@@ -1,0 +1,114 @@
+import { z } from 'zod'
+import { notFound } from '../refusal.ts'
+import { idOf } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
+import { inWorkspace, signedIn } from '../trpc.ts'
+import { type CaseRow, findCase, messagesOfCase } from './case.ts'
+import { investigationOf } from './investigation.ts'
+import type { CasePage, CaseRecord, ListedCase, SourceStatus } from './records.ts'
+
+const cursor = z
+  .string()
+  .regex(/^\d{1,15}$/, 'This page is not known.')
+  .meta({ record: [], examples: ['0'] })
+
+const CUSTOMER_WAITS = `(SELECT author FROM case_messages WHERE case_id = c.id ORDER BY written_at DESC, rowid DESC LIMIT 1) = 'customer'`
+const IN = {
+  needs_me: `c.state = 'open' AND ${CUSTOMER_WAITS}`,
+  open: `c.state = 'open'`,
+  resolved: `c.state = 'resolved'`,
+}
+const FOUND = `(? = '' OR instr(lower(c.title || ' ' || c.customer_ref), lower(?)) OR EXISTS
+  (SELECT 1 FROM case_messages WHERE case_id = c.id AND instr(lower(content), lower(?))))`
+
+export const listCases = inWorkspace
+  .input(
+    z.object({
+      filter: z.enum(['needs_me', 'open', 'resolved']),
+      limit: z.int().min(1).max(100).default(50),
+      topic: z.string().max(200).optional(),
+      search: z.string().trim().max(200).default(''),
+      order: z.enum(['newest', 'oldest']).default('newest'),
+      cursor: cursor.optional(),
+    }),
+  )
+  .query(({ ctx: { store, workspace }, input }): CasePage => {
+    const { filter, limit, topic, search, order } = input
+    const from = Number(input.cursor ?? 0)
+    const where = `c.workspace_id = ? AND ${IN[filter]} AND (? IS NULL OR c.topic = ?) AND ${FOUND}`
+    const values = [workspace.id, topic ?? null, topic ?? null, search, search, search]
+    const rows = store.all<CaseRow>(
+      `SELECT c.* FROM cases c WHERE ${where} ORDER BY c.reported_at ${order === 'newest' ? 'DESC' : 'ASC'}, c.rowid
+       LIMIT ? OFFSET ?`,
+      ...values,
+      limit + 1,
+      from,
+    )
+    const { total } = store.get<{ total: number }>(
+      `SELECT count(*) AS total FROM cases c WHERE ${where}`,
+      ...values,
+    )!
+    return {
+      items: rows.slice(0, limit).map(row => listed(store, row)),
+      ...(rows.length > limit && { nextCursor: String(from + limit) }),
+      total,
+      topics: store
+        .all<{ topic: string }>(
+          `SELECT DISTINCT topic FROM cases WHERE workspace_id = ? AND topic <> '' ORDER BY topic`,
+          workspace.id,
+        )
+        .map(row => row.topic),
+    }
+  })
+
+const identity = (store: Store, row: CaseRow) => ({
+  id: row.id,
+  title: row.title,
+  customerRef: row.customer_ref,
+  severity: row.severity,
+  reportedAt: row.reported_at,
+  sourceStatus: row.source_status ? (JSON.parse(row.source_status) as SourceStatus) : null,
+  investigation: investigationOf(store, row.id),
+})
+
+function listed(store: Store, row: CaseRow): ListedCase {
+  const messages = messagesOfCase(store, row.id)
+  const latest = messages.at(-1)
+  return {
+    ...identity(store, row),
+    sources: [{ topic: row.topic, messages: messages.map(({ content }) => ({ content })) }],
+    latestMessage: latest ? { author: latest.author, content: latest.content, at: latest.written_at } : null,
+    work: { lastUnansweredCustomerAt: latest?.author === 'customer' ? latest.written_at : null },
+  }
+}
+
+/** By its id alone, as its room is opened. */
+export const getCase = signedIn
+  .input(z.object({ caseId: idOf('cases') }))
+  .query(({ ctx: { store, account }, input }): CaseRecord => {
+    const owner = store.get<{ id: string }>(
+      'SELECT w.id FROM cases c JOIN workspaces w ON w.id = c.workspace_id WHERE c.id = ? AND w.owner_id = ?',
+      input.caseId,
+      account.id,
+    )
+    if (!owner) throw notFound('case')
+    const row = findCase(store, owner.id, input.caseId)
+    const mission = store.get<{ id: string }>(
+      `SELECT conversation_id AS id FROM links WHERE kind = 'support_case' AND ref = ? AND workspace_id = ?
+       ORDER BY rowid DESC LIMIT 1`,
+      row.id,
+      owner.id,
+    )
+    return {
+      ...identity(store, row),
+      missionId: mission?.id ?? null,
+      source: { topic: row.topic, lastSyncedAt: row.updated_at, unavailableAt: null },
+      work: { revision: row.revision, state: row.state, outcome: row.outcome },
+      messages: messagesOfCase(store, row.id).map(({ id, author, content, written_at }) => ({
+        id,
+        author,
+        content,
+        sourceCreatedAt: written_at,
+      })),
+    }
+  })

@@ -1,0 +1,31 @@
+import type { AutomationRow } from '../automations/automation.ts'
+import type { Verdict } from '../initiatives/records.ts'
+import { judged, latestChecks } from '../observations/next-check.ts'
+import { MISSION, observationOf } from '../observations/observation.ts'
+import type { Store } from '../store/store.ts'
+
+/**
+ * What the readings say about an initiative: its outcome measures that have a target, each as it was last checked. They
+ * decide only when every one of them is settled; a breached guardrail leaves the weighing to the founder.
+ */
+export function measuredVerdict(store: Store, missionId: string): Verdict | null {
+  const statuses = store
+    .all<AutomationRow>(`SELECT * FROM automations WHERE ${MISSION} = ?`, missionId)
+    .flatMap(row => {
+      const checks = latestChecks(store, row.id)
+      const { measures, status } = observationOf(row).observation
+      return status === 'planned'
+        ? []
+        : measures
+            .filter(measure => measure.criterion.kind !== 'none' && measure.role !== 'supporting')
+            .map(({ id, role }) => ({
+              role,
+              status: checks.find(check => judged(check, id))?.criteria.find(one => one.measureId === id)
+                ?.status,
+            }))
+    })
+  const outcomes = statuses.filter(one => one.role === 'outcome').map(one => one.status)
+  if (outcomes.includes('not_met')) return 'not_met'
+  if (!outcomes.length || outcomes.some(status => status !== 'met')) return null
+  return statuses.some(one => one.role === 'guardrail' && one.status === 'not_met') ? null : 'met'
+}

@@ -1,0 +1,41 @@
+import type { SalesLead } from '@quorvane/operating-contracts'
+import type { SalesLeadSummary } from './records.ts'
+import { documentOf, type SalesRow } from './sales-record.ts'
+
+export function leadSummary(row: SalesRow): SalesLeadSummary {
+  const { activities, notes, ...lead } = documentOf<SalesLead>(row)
+  const sent = activities.filter(one => one.kind === 'sent')
+  const firstReply = activities.findIndex(one => one.kind === 'reply')
+  const lastReply = activities.findLastIndex(one => one.kind === 'reply')
+  const before = activities.slice(0, firstReply === -1 ? 0 : firstReply)
+  return {
+    kind: 'lead',
+    id: row.id,
+    revision: lead.revision,
+    title: lead.title,
+    company: lead.company,
+    contactName: lead.contactName,
+    email: lead.email,
+    note: notes.slice(0, 500),
+    archived: lead.archived,
+    audienceId: lead.audienceId,
+    source: lead.source,
+    fit: lead.fit,
+    stageId: lead.stageId,
+    stageSince: lead.stageSince,
+    status: lead.status,
+    lostReasonId: lead.lostReasonId,
+    dueDate: lead.dueDate,
+    valueCents: lead.valueCents,
+    currency: lead.currency,
+    outcome: lead.outcome,
+    fields: lead.fields,
+    touches: sent.length,
+    sentAt: sent.map(one => one.at),
+    replyTouch: before.filter(one => one.kind === 'sent').length || null,
+    unansweredReply: lastReply !== -1 && !activities.slice(lastReply).some(one => one.kind === 'sent'),
+    lastReply: activities[lastReply]?.text ?? null,
+    lastActivityAt: activities.at(-1)?.at ?? lead.stageSince,
+    hasDraft: activities.some(one => one.kind === 'draft'),
+  }
+}

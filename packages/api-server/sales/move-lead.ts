@@ -1,0 +1,82 @@
+import { randomUUID } from 'node:crypto'
+import {
+  addDays,
+  type SalesLead,
+  type SalesMove,
+  type SalesPipelineDocument,
+  salesMove,
+} from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import { notFound, Refusal } from '../refusal.ts'
+import { requireCurrent, seenRevision } from '../store/current.ts'
+import { idOf } from '../store/record-id.ts'
+import { inWorkspace } from '../trpc.ts'
+import { todayOf } from './sales.ts'
+import { documentOf, findSalesRow, pipelineOf, writeSalesRecord } from './sales-record.ts'
+
+export const moveSalesLead = inWorkspace
+  .input(z.object({ recordId: idOf('sales_records'), expectedRevision: seenRevision, event: salesMove }))
+  .mutation(({ ctx: { store, workspace }, input }): { id: string; document: SalesLead } =>
+    store.write(touch => {
+      const row = findSalesRow(store, workspace.id, input.recordId)
+      if (row.kind !== 'lead') throw notFound('lead')
+      const lead = documentOf<SalesLead>(row)
+      requireCurrent(lead.revision, input.expectedRevision)
+      const moved = move(lead, input.event, {
+        pipeline: pipelineOf(store, workspace.id).document,
+        today: todayOf(store, workspace.id),
+        at: store.now().toISOString(),
+      })
+      return writeSalesRecord(store, touch, row, moved)
+    }),
+  )
+
+interface Now {
+  pipeline: SalesPipelineDocument
+  today: string
+  at: string
+}
+
+export function move(lead: SalesLead, event: SalesMove, { pipeline, today, at }: Now): SalesLead {
+  const noted = (text: string): SalesLead['activities'] => [
+    ...lead.activities,
+    { id: randomUUID(), kind: 'stage', text, at },
+  ]
+  const into = (stageId: string): SalesLead => {
+    const stage = pipeline.stages.find(one => one.id === stageId)
+    if (!stage) throw notFound('stage')
+    const isWon = stage === pipeline.stages.at(-1)
+    // After a first message the follow-up waits; everything else can be gone on with today.
+    const dueDate = isWon ? null : stageId === 'contacted' ? addDays(today, pipeline.cadenceDays[0]!) : today
+    return { ...lead, stageId, stageSince: at, dueDate, activities: noted(`Moved to ${stage.name}`) }
+  }
+  const lost = (reasonId: string): SalesLead => {
+    const reason = pipeline.lostReasons.find(one => one.id === reasonId)
+    if (!reason) throw notFound('reason')
+    return {
+      ...lead,
+      status: 'lost',
+      lostReasonId: reasonId,
+      dueDate: null,
+      activities: noted(`Lost: ${reason.name}`),
+    }
+  }
+  if ((event.type === 'reopen') !== (lead.status === 'lost'))
+    throw new Refusal('CONFLICT', event.type === 'reopen' ? 'This lead is open.' : 'Reopen this lead first.')
+  if ((event.type === 'qualify' || event.type === 'disqualify') && lead.stageId !== 'found')
+    throw new Refusal('CONFLICT', 'Only a newly found lead is judged by its fit.')
+  switch (event.type) {
+    case 'move':
+      return into(event.stageId)
+    case 'qualify':
+      return into('qualified')
+    case 'lost':
+      return lost(event.lostReasonId)
+    case 'disqualify':
+      return lost('not_a_fit')
+    case 'no_response':
+      return lost('no_response')
+    case 'reopen':
+      return { ...lead, status: 'active', lostReasonId: null, dueDate: today, activities: noted('Reopened') }
+  }
+}

@@ -1,0 +1,92 @@
+import { randomUUID } from 'node:crypto'
+import type { SalesAudience, SalesLead, SalesPipelineDocument } from '@quorvane/operating-contracts'
+import { notFound } from '../refusal.ts'
+import type { Store, Touch } from '../store/store.ts'
+import type { SalesPipeline } from './records.ts'
+
+export type SalesKind = 'pipeline' | 'audience' | 'lead'
+
+export interface SalesRow {
+  id: string
+  workspace_id: string
+  kind: SalesKind
+  document: string
+  created_at: string
+  updated_at: string
+}
+
+const FIRST_PIPELINE: SalesPipelineDocument = {
+  revision: 1,
+  stages: [
+    { id: 'found', name: 'Found' },
+    { id: 'qualified', name: 'Qualified' },
+    { id: 'contacted', name: 'Contacted' },
+    { id: 'replied', name: 'Replied' },
+    { id: 'won', name: 'Won' },
+  ],
+  lostReasons: [
+    { id: 'not_a_fit', name: 'Not a fit' },
+    { id: 'no_response', name: 'No response' },
+  ],
+  cadenceDays: [3, 7, 14],
+  fields: [],
+  goal: null,
+}
+
+/** Every workspace has one from its first day. */
+export const addPipeline = (store: Store, workspaceId: string) => {
+  const at = store.now().toISOString()
+  store.insert('sales_records', {
+    id: randomUUID(),
+    workspace_id: workspaceId,
+    kind: 'pipeline',
+    document: JSON.stringify(FIRST_PIPELINE),
+    created_at: at,
+    updated_at: at,
+  })
+}
+
+export const pipelineOf = (store: Store, workspaceId: string): SalesPipeline => {
+  const { id, document } = store.get<SalesRow>(
+    `SELECT * FROM sales_records WHERE workspace_id = ? AND kind = 'pipeline'`,
+    workspaceId,
+  )!
+  return { id, document: JSON.parse(document) as SalesPipelineDocument }
+}
+
+export function findSalesRow(store: Store, workspaceId: string, id: string): SalesRow {
+  const row = store.get<SalesRow>(
+    'SELECT * FROM sales_records WHERE id = ? AND workspace_id = ?',
+    id,
+    workspaceId,
+  )
+  if (!row) throw notFound('sales record')
+  return row
+}
+
+export const documentOf = <Document = SalesLead | SalesAudience | SalesPipelineDocument>(
+  row: Pick<SalesRow, 'document'>,
+) => JSON.parse(row.document) as Document
+
+/** Saves a document as its next revision. */
+export function writeSalesRecord<Document extends { revision: number }>(
+  store: Store,
+  touch: Touch,
+  { id, workspace_id, kind }: Pick<SalesRow, 'id' | 'workspace_id' | 'kind'>,
+  document: Document,
+): { id: string; document: Document } {
+  const at = store.now().toISOString()
+  const saved = { ...document, revision: document.revision + 1 }
+  store.run(
+    `INSERT INTO sales_records (id, workspace_id, kind, document, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?)
+     ON CONFLICT (id) DO UPDATE SET document = excluded.document, updated_at = excluded.updated_at`,
+    id,
+    workspace_id,
+    kind,
+    JSON.stringify(saved),
+    at,
+    at,
+  )
+  touch({ workspaceId: workspace_id, entity: 'sales', id })
+  return { id, document: saved }
+}

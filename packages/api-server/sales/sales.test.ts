@@ -1,0 +1,110 @@
+import { emptySalesAudience, emptySalesLead, type SalesMove } from '@quorvane/operating-contracts'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+
+let at: FounderAtWork
+let own: { workspaceSlug: string }
+const now = new Date('2026-03-10T12:00:00Z')
+beforeAll(async () => {
+  at = await founderAtWork({ now: () => now })
+  own = { workspaceSlug: at.workspaceSlug }
+})
+afterAll(() => at.close())
+
+const lead = (title: string) => ({ ...emptySalesLead(now.toISOString()), title })
+const add = (title: string) => at.founder.saveSalesRecord({ ...own, document: lead(title) })
+const move = (recordId: string, expectedRevision: number, event: SalesMove) =>
+  at.founder.moveSalesLead({ ...own, recordId, expectedRevision, event })
+
+it('takes a lead through the pipeline, and keeps its history', async () => {
+  const { id } = await add('Marina Ærø')
+  const steps: [SalesMove, Record<string, unknown>][] = [
+    [{ type: 'qualify' }, { stageId: 'qualified', dueDate: '2026-03-10' }],
+    [
+      { type: 'move', stageId: 'contacted' },
+      { stageId: 'contacted', dueDate: '2026-03-13' },
+    ],
+    [{ type: 'no_response' }, { status: 'lost', lostReasonId: 'no_response', dueDate: null }],
+    [{ type: 'reopen' }, { status: 'active', lostReasonId: null, stageId: 'contacted' }],
+    [
+      { type: 'move', stageId: 'won' },
+      { stageId: 'won', dueDate: null },
+    ],
+  ]
+  for (const [index, [event, expected]] of steps.entries())
+    expect((await move(id, index + 1, event)).document).toMatchObject({ ...expected, revision: index + 2 })
+  const { record } = await at.founder.getSalesRecord({ ...own, recordId: id })
+  expect((record.document as { activities: { text: string }[] }).activities.map(one => one.text)).toEqual([
+    'Moved to Qualified',
+    'Moved to Contacted',
+    'Lost: No response',
+    'Reopened',
+    'Moved to Won',
+  ])
+  await expect(move(id, 1, { type: 'reopen' })).rejects.toThrow(/^This changed/)
+  await expect(move(id, 6, { type: 'qualify' })).rejects.toThrow(/newly found/)
+})
+
+it('lists leads with what was written to them', async () => {
+  const activity = (kind: 'sent' | 'reply', day: string) => ({
+    id: day,
+    kind,
+    text: kind,
+    at: `${day}T00:00:00Z`,
+  })
+  const activities = [
+    activity('sent', '2026-03-01'),
+    activity('sent', '2026-03-04'),
+    activity('reply', '2026-03-05'),
+  ]
+  await at.founder.saveSalesRecord({ ...own, document: { ...lead('Asks'), activities } })
+  const { leads } = await at.founder.listSalesRecords(own)
+  expect(leads.find(one => one.title === 'Asks')).toMatchObject({
+    touches: 2,
+    replyTouch: 2,
+    unansweredReply: true,
+    lastReply: 'reply',
+    lastActivityAt: '2026-03-05T00:00:00Z',
+  })
+})
+
+it('says what a record lacks', async () => {
+  await expect(add(' ')).rejects.toThrow('Give this record a name.')
+})
+
+it('has one pipeline, whose first stages stay', async () => {
+  const { pipeline } = await at.founder.listSalesRecords(own)
+  const save = (document: typeof pipeline.document, recordId?: string) =>
+    at.founder.saveSalesRecord({ ...own, recordId, expectedRevision: document.revision, document })
+  await expect(save(pipeline.document)).rejects.toThrow(/has its pipeline already/)
+  const stages = [...pipeline.document.stages]
+  await expect(save({ ...pipeline.document, stages: stages.toReversed() }, pipeline.id)).rejects.toThrow()
+  stages.splice(4, 0, { id: 'trial', name: 'Trial' })
+  await save({ ...pipeline.document, stages }, pipeline.id)
+  expect((await at.founder.listSalesRecords(own)).pipeline.document).toMatchObject({ revision: 2, stages })
+})
+
+it('tells an agent the audience that it works for, and who is known already', async () => {
+  const { id: audienceId } = await at.founder.saveSalesRecord({
+    ...own,
+    document: { ...emptySalesAudience(), title: 'Swedish marinas', brief: 'Between 20 and 200 berths' },
+  })
+  await at.founder.saveSalesRecord({ ...own, document: { ...lead('Marina Smögen'), audienceId } })
+  const { id } = await at.founder.saveAutomation({
+    ...own,
+    enabled: false,
+    config: {
+      version: 2,
+      name: 'Scout',
+      engine: 'claude',
+      model: 'claude-opus-5-5',
+      guidance: 'Look.',
+      kind: 'scheduled',
+      cronExpression: '0 8 * * *',
+      salesRecordId: audienceId,
+    },
+  })
+  const { runId } = await at.founder.runAutomation({ ...own, id })
+  const { turn } = await at.founder.claimRunnerWork({ executionId: runId, deviceId: 'sample' })
+  expect(turn?.situation).toMatch(/Between 20 and 200 berths.*Marina Smögen/s)
+})

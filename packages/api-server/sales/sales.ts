@@ -1,0 +1,106 @@
+import { randomUUID } from 'node:crypto'
+import {
+  dayIn,
+  type SalesAudience,
+  salesAudience,
+  salesLead,
+  salesPipeline,
+} from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import { timezoneOf } from '../automations/schedule.ts'
+import { findConversationIn } from '../conversations/conversation.ts'
+import { notFound, Refusal } from '../refusal.ts'
+import { requireCurrent, seenRevision } from '../store/current.ts'
+import { idOf } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
+import { inWorkspace } from '../trpc.ts'
+import type { WorkspaceRow } from '../workspaces/workspace.ts'
+import { leadSummary } from './lead-summary.ts'
+import type { SalesEmailCapability, SalesOverview, SalesRecord, SalesRecordDetail } from './records.ts'
+import { documentOf, findSalesRow, pipelineOf, type SalesRow, writeSalesRecord } from './sales-record.ts'
+import { scoutPrompt } from './scout-prompt.ts'
+
+const NO_MAILBOX: SalesEmailCapability = {
+  sendAvailable: false,
+  syncAvailable: false,
+  reason: 'No mailbox is connected, so mail can’t be sent from here.',
+  sender: null,
+}
+
+export const todayOf = (store: Store, workspaceId: string) =>
+  dayIn(store.now(), timezoneOf(store, workspaceId))
+
+const rowsOf = (store: Store, workspaceId: string, kind: 'audience' | 'lead') =>
+  store.all<SalesRow>(
+    'SELECT * FROM sales_records WHERE workspace_id = ? AND kind = ? ORDER BY rowid DESC',
+    workspaceId,
+    kind,
+  )
+
+/** The newest first. */
+export const leadsOf = (store: Store, workspaceId: string) =>
+  rowsOf(store, workspaceId, 'lead').map(leadSummary)
+
+export const listSalesRecords = inWorkspace.query(
+  ({ ctx: { store, workspace } }): SalesOverview => ({
+    pipeline: pipelineOf(store, workspace.id),
+    audiences: rowsOf(store, workspace.id, 'audience').map(row => ({
+      id: row.id,
+      document: documentOf<SalesAudience>(row),
+    })),
+    leads: leadsOf(store, workspace.id),
+    today: todayOf(store, workspace.id),
+    emailCapability: NO_MAILBOX,
+    scoutPrompt,
+  }),
+)
+
+export const getSalesRecord = inWorkspace
+  .input(z.object({ recordId: idOf('sales_records') }))
+  .query(({ ctx: { store, workspace }, input }): SalesRecordDetail => {
+    const row = findSalesRow(store, workspace.id, input.recordId)
+    return {
+      record: { id: row.id, document: documentOf(row) },
+      related:
+        row.kind === 'audience'
+          ? leadsOf(store, workspace.id).filter(lead => lead.audienceId === row.id)
+          : [],
+      // Leads are not talked about with an agent yet.
+      runs: [],
+      pipeline: pipelineOf(store, workspace.id).document,
+      today: todayOf(store, workspace.id),
+      emailCapability: NO_MAILBOX,
+    }
+  })
+
+export const saveSalesRecord = inWorkspace
+  .input(
+    z.object({
+      recordId: idOf('sales_records').optional(),
+      expectedRevision: seenRevision.optional(),
+      document: z.union([salesLead, salesAudience, salesPipeline]),
+    }),
+  )
+  .mutation(({ ctx: { store, workspace }, input }): SalesRecord => {
+    const { recordId, expectedRevision, document } = input
+    const kind = 'kind' in document ? (document.kind as 'lead' | 'audience') : 'pipeline'
+    return store.write(touch => {
+      const known = recordId ? findSalesRow(store, workspace.id, recordId) : null
+      if (known && known.kind !== kind) throw notFound(kind)
+      if (!known && kind === 'pipeline')
+        throw new Refusal('BAD_REQUEST', 'This workspace has its pipeline already.')
+      const revision = known ? documentOf(known).revision : 0
+      if (known) requireCurrent(revision, expectedRevision)
+      requireLinked(store, workspace, document)
+      const place = known ?? { id: randomUUID(), workspace_id: workspace.id, kind }
+      return writeSalesRecord(store, touch, place, { ...document, revision })
+    })
+  })
+
+function requireLinked(store: Store, workspace: WorkspaceRow, document: SalesRecord['document']) {
+  if (!('kind' in document)) return
+  const { missionId, audienceId } = document as { missionId: string | null; audienceId?: string | null }
+  if (missionId) findConversationIn(store, workspace, missionId)
+  if (audienceId && findSalesRow(store, workspace.id, audienceId).kind !== 'audience')
+    throw notFound('audience')
+}
