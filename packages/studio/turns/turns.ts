@@ -1,29 +1,39 @@
 // The turns under way: each can be cancelled by its request, and a project has one at a time.
 import { setMaxListeners } from 'node:events'
 import type { GenerationResult } from '@shared/studio/generation.ts'
-import { whenProjectIsFree } from './project-slot.ts'
+import { isProjectBusy, whenProjectIsFree } from './project-slot.ts'
 import { runGeneration } from './turn/generation-turn.ts'
 import type { Tell, TurnDeps, TurnRequest } from './turn/turn.ts'
 import { TurnRefused } from './turn/turn-request.ts'
 
+const WAITING = 'Waiting for the design work already under way in this project'
 const BY_USER = 'Generation cancelled by user.'
 
 export function createTurns(deps: TurnDeps) {
   const active = new Map<string, { cancel: AbortController; settled: Promise<unknown> }>()
 
   async function run(request: TurnRequest, signal: AbortSignal, tell: Tell): Promise<GenerationResult> {
-    const tree = deps.workspace.workspaceStore.workspacePath(request.projectId)
+    const { requestId, projectId } = request
+    const tree = deps.workspace.workspaceStore.workspacePath(projectId)
+    const waits = isProjectBusy(tree)
+    if (waits) tell({ requestId, projectId, type: 'workspace-status', phase: 'planning', note: WAITING })
     let isStarted = false
     const start = () => {
       isStarted = true
       return runGeneration(deps, request, signal, tell)
     }
+    /** Whoever heard that the turn waits must hear that it doesn't any more. */
+    const refuse = (result: Extract<GenerationResult, { ok: false }>) => {
+      const { error: stage, message = '' } = result
+      if (waits) tell({ requestId, projectId, type: 'workspace-error', stage, message })
+      return result
+    }
     try {
       return await whenProjectIsFree(tree, start, signal)
     } catch (error) {
-      if (error instanceof TurnRefused) return error.result
+      if (error instanceof TurnRefused) return refuse(error.result)
       // Cancelled while it waited for the turn before it: nothing was stored, and nothing is marked.
-      if (!isStarted && signal.aborted) return { ok: false, error: 'cancelled', message: BY_USER }
+      if (!isStarted && signal.aborted) return refuse({ ok: false, error: 'cancelled', message: BY_USER })
       throw error
     }
   }

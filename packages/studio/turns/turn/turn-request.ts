@@ -59,7 +59,7 @@ export class TurnRefused extends Error {
   ) {
     super(sentence ?? code)
   }
-  get result(): GenerationResult {
+  get result(): Extract<GenerationResult, { ok: false }> {
     return { ok: false, error: this.code, ...(this.sentence && { message: this.sentence }) }
   }
 }

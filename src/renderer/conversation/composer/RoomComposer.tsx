@@ -91,7 +91,8 @@ export function RoomComposer({
   const field = useRef<HTMLTextAreaElement>(null)
   useImperativeHandle(inputRef, () => field.current!)
   const stacked = useStacked(field, value)
-  const returnFocus = useFocusAfterSending(field, sending)
+  const sendButton = useRef<HTMLButtonElement>(null)
+  const returnFocus = useFocusAfterSending(field, sendButton, sending)
   const drop = useFileDrop(readOnly ? undefined : onDropFiles)
   const menu = useSlashMenu({
     draft: value,
@@ -187,6 +188,7 @@ export function RoomComposer({
             </IconButton>
           )}
           <Button
+            ref={sendButton}
             variant="primary"
             disabled={!sendable}
             busy={sending}
@@ -217,14 +219,19 @@ function useStacked(field: { current: HTMLTextAreaElement | null }, value: strin
   return stacked
 }
 
-/** Controls that are disabled for a moment lose the focus; the founder goes on writing where they were. */
-function useFocusAfterSending(field: { current: HTMLTextAreaElement | null }, sending: boolean) {
+/** Controls that are disabled, now or once the text is gone, lose the focus; the founder goes on writing. */
+function useFocusAfterSending(
+  field: { current: HTMLTextAreaElement | null },
+  button: { current: HTMLButtonElement | null },
+  sending: boolean,
+) {
   const returns = useRef(false)
   useEffect(() => {
     if (sending || !returns.current) return
     returns.current = false
-    if (document.activeElement === document.body) field.current?.focus()
-  }, [field, sending])
+    const { activeElement, body } = document
+    if (activeElement === body || activeElement === button.current) field.current?.focus()
+  }, [field, button, sending])
   return () => {
     returns.current = true
   }

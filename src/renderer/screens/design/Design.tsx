@@ -44,7 +44,7 @@ function OpenStudio({ snapshot, refresh }: { snapshot: StudioSnapshot; refresh()
     <div className={styles.screen}>
       <Toolbar screen={screen} />
       <Banners screen={screen} />
-      <div className={styles.body}>
+      <div className={styles.body} data-drawer={screen.drawer ?? undefined}>
         <DesignConversation screen={screen} talk={talk} hidden={zen} />
         {questions && (
           <StudioQuestionForm

@@ -16,46 +16,60 @@ export function Toolbar({ screen }: { screen: DesignScreen }) {
   const toggleDrawer = (name: 'history' | 'theme') => setDrawer(drawer === name ? null : name)
   return (
     <div role="toolbar" aria-label="Design" className={styles.toolbar}>
-      <Link to="/assets" className={styles.assets}>
-        <Images size={15} aria-hidden="true" />
-        Assets
-      </Link>
-      <ProjectControls screen={screen} />
-      {project && (
-        <>
-          <span className={styles.divider} />
-          {view.kind === 'feature' && view.pageId === null ? (
-            <span className={styles.count}>
-              Feature canvas · {view.pages.length} {view.pages.length === 1 ? 'screen' : 'screens'}
-            </span>
-          ) : (
-            <PagesMenu screen={screen} />
-          )}
-        </>
-      )}
-      <span className={styles.gap} />
-      <CanvasMode screen={screen} />
-      {generation.workspacePhase && (
-        <span role="status" className={styles.phase}>
-          {capitalize(generation.workspacePhase)}
+      <div className={styles.project}>
+        <Link to="/assets" aria-label="Assets" data-tooltip="Pictures and files" className={styles.assets}>
+          <Images size={15} aria-hidden="true" />
+          <span className={styles.spareLabel}>Assets</span>
+        </Link>
+        <ProjectControls screen={screen} />
+        {project && (
+          <>
+            <span className={styles.divider} />
+            {view.kind === 'feature' && view.pageId === null ? (
+              <span className={styles.count}>
+                Feature canvas · {view.pages.length} {view.pages.length === 1 ? 'screen' : 'screens'}
+              </span>
+            ) : (
+              <PagesMenu screen={screen} />
+            )}
+          </>
+        )}
+      </div>
+      <div className={styles.shown}>
+        <CanvasMode screen={screen} />
+        {generation.workspacePhase && (
+          <span role="status" className={styles.phase}>
+            {capitalize(generation.workspacePhase)}
+          </span>
+        )}
+        <span className={styles.toggles}>
+          <Toggle
+            on={drawer === 'history'}
+            label="History"
+            tooltip="Saved versions of this page"
+            onClick={() => toggleDrawer('history')}
+          >
+            <History />
+          </Toggle>
+          <Toggle
+            on={drawer === 'theme'}
+            label="Theme"
+            tooltip="Theme and design notes"
+            onClick={() => toggleDrawer('theme')}
+          >
+            <Palette />
+          </Toggle>
+          <Toggle
+            on={zen}
+            label="Zen"
+            isSpare
+            tooltip="Show only the page (Esc to exit)"
+            onClick={() => setZen(!zen)}
+          >
+            <Maximize2 />
+          </Toggle>
         </span>
-      )}
-      <span className={styles.toggles}>
-        <Toggle on={drawer === 'history'} icon={<History />} onClick={() => toggleDrawer('history')}>
-          History
-        </Toggle>
-        <Toggle on={drawer === 'theme'} icon={<Palette />} onClick={() => toggleDrawer('theme')}>
-          Theme
-        </Toggle>
-        <Toggle
-          on={zen}
-          icon={<Maximize2 />}
-          tooltip="Show only the page (Esc to exit)"
-          onClick={() => setZen(!zen)}
-        >
-          Zen
-        </Toggle>
-      </span>
+      </div>
     </div>
   )
 }
@@ -82,15 +96,18 @@ function CanvasMode({ screen }: { screen: DesignScreen }) {
 
 interface ToggleProps {
   on: boolean
-  icon: ReactNode
-  tooltip?: string
+  label: string
+  /** Its label is the first to go. */
+  isSpare?: boolean
+  tooltip: string
   onClick(): void
-  children: string
+  /** Its icon, which stands alone in a narrow toolbar. */
+  children: ReactNode
 }
 
-const Toggle = ({ on, icon, tooltip, onClick, children }: ToggleProps) => (
-  <Button variant="quiet" aria-pressed={on} data-tooltip={tooltip} onClick={onClick}>
-    {icon}
+const Toggle = ({ on, label, isSpare = false, tooltip, onClick, children }: ToggleProps) => (
+  <Button variant="quiet" aria-pressed={on} aria-label={label} data-tooltip={tooltip} onClick={onClick}>
     {children}
+    <span className={isSpare ? styles.spareLabel : styles.label}>{label}</span>
   </Button>
 )

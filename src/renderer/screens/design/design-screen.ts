@@ -29,6 +29,9 @@ export function useDesignScreen(snapshot: StudioSnapshot, refresh: () => Promise
   const [zoom, setZoom] = useState(1)
   const [drawer, setDrawer] = useState<'history' | 'theme' | null>(null)
 
+  /** Where the founder writes to the designer. */
+  const composer = useRef<HTMLTextAreaElement>(null)
+
   return {
     workspaceSlug: useWorkspace()!.workspaceSlug,
     snapshot,
@@ -44,6 +47,7 @@ export function useDesignScreen(snapshot: StudioSnapshot, refresh: () => Promise
     /** What lies over the right side; one at a time. */
     drawer,
     setDrawer,
+    composer,
   }
 }
 

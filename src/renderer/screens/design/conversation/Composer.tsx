@@ -24,6 +24,7 @@ export function Composer({ screen, talk }: { screen: DesignScreen; talk: DesignT
   return (
     <RoomComposer
       narrow
+      inputRef={screen.composer}
       value={draft.value}
       onChange={text => screen.isLocked() || draft.setValue(text)}
       placeholder={placeholderFor(screen)}

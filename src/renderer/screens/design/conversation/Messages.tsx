@@ -24,43 +24,45 @@ export function Messages({ talk, generation }: { talk: DesignTalk; generation: G
   const isLastFailed = last !== undefined && isFailed(last)
 
   const list = useRef<HTMLDivElement>(null)
-  const end = `${messages.length} ${note} ${failure?.message}`
+  const end = `${messages.length} ${failure?.message}`
+  // The list counts from its end, so that pictures that load late and the notes of a turn move nobody who reads on top.
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever comes last is what is read
   useEffect(() => {
-    const element = list.current
-    if (element) element.scrollTop = element.scrollHeight
+    if (list.current) list.current.scrollTop = 0
   }, [end])
 
   return (
     <div ref={list} role="log" aria-label="Messages" className={styles.messages}>
-      {messages.map(message => (
-        <Message
-          key={message.id}
-          message={message}
-          failure={message === last && isLastFailed ? failure?.message : undefined}
-          asks={message.id === questions?.id}
-        >
-          {message.id === questions?.id && questions.hidden && (
-            <Button variant="quiet" size="small" onClick={questions.show}>
-              Open questions
-            </Button>
-          )}
-          {message === last && isLastFailed && failure && <Retry {...failure} />}
-        </Message>
-      ))}
-      {failure && !isLastFailed && (
-        <article role="status" className={styles.message}>
-          <p className={styles.author}>Quorvane</p>
-          <p>{failure.message}</p>
-          <Retry {...failure} />
-        </article>
-      )}
-      {busy && workspacePhase && (
-        <div role="status" className={styles.progress}>
-          <p>{workspacePhase.charAt(0).toUpperCase() + workspacePhase.slice(1)}</p>
-          {note && <p className={styles.note}>{studioConversationText(note)}</p>}
-        </div>
-      )}
+      <div>
+        {messages.map(message => (
+          <Message
+            key={message.id}
+            message={message}
+            failure={message === last && isLastFailed ? failure?.message : undefined}
+            asks={message.id === questions?.id}
+          >
+            {message.id === questions?.id && questions.hidden && (
+              <Button variant="quiet" size="small" onClick={questions.show}>
+                Open questions
+              </Button>
+            )}
+            {message === last && isLastFailed && failure && <Retry {...failure} />}
+          </Message>
+        ))}
+        {failure && !isLastFailed && (
+          <article role="status" className={styles.message}>
+            <p className={styles.author}>Quorvane</p>
+            <p>{failure.message}</p>
+            <Retry {...failure} />
+          </article>
+        )}
+        {busy && workspacePhase && (
+          <div role="status" className={styles.progress}>
+            <p>{workspacePhase.charAt(0).toUpperCase() + workspacePhase.slice(1)}</p>
+            {note && <p className={styles.note}>{studioConversationText(note)}</p>}
+          </div>
+        )}
+      </div>
     </div>
   )
 }

@@ -6,9 +6,10 @@ import { Button } from '../../../components/Button.tsx'
 import { ComposerTextarea } from '../../../components/ComposerTextarea.tsx'
 import { useFileDrop } from '../../../conversation/composer/file-drop.ts'
 import { useComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
+import { type AnswerFile, useAnswerFiles } from './answer-files.ts'
 import { takeFiles } from './attachments.ts'
 import type { DesignTalk } from './design-talk.ts'
-import { Removable } from './FileTiles.tsx'
+import { FileTiles } from './FileTiles.tsx'
 import {
   choose,
   chosen,
@@ -30,17 +31,12 @@ interface Props {
   onSend: DesignTalk['runTurn']
 }
 
-interface Attached {
-  questionId: string
-  file: StudioAttachment
-}
-
 /** What the author asks before building. Everything may be skipped; the answers go as one message. */
 export function StudioQuestionForm({ form, draftId, disabled, hidden, onShowDesign, onSend }: Props) {
   const draft = useComposerDraft('design-questions', draftId)
   const answers = readSelections(draft.value)
   const save = (next: typeof answers) => draft.setValue(JSON.stringify(next))
-  const [files, setFiles] = useState<Attached[]>([])
+  const [files, setFiles] = useAnswerFiles(draftId)
   const [problem, setProblem] = useState<string | null>(null)
   const [sending, setSending] = useState(false)
   const off = disabled || sending
@@ -71,7 +67,7 @@ export function StudioQuestionForm({ form, draftId, disabled, hidden, onShowDesi
         isSkipped ? [] : files.map(({ file }) => file),
         () => {
           draft.clearIfUnchanged(sent)
-          setFiles([])
+          setFiles(() => [])
         },
       )
     } finally {
@@ -112,7 +108,7 @@ export function StudioQuestionForm({ form, draftId, disabled, hidden, onShowDesi
                 disabled={off}
                 files={files.filter(({ questionId }) => questionId === question.id)}
                 onFiles={picked => void attach(question.id, picked)}
-                onRemove={gone => setFiles(now => now.filter(other => other !== gone))}
+                onRemove={gone => setFiles(now => now.filter(({ file }) => file !== gone))}
               />
             ) : (
               <Options
@@ -169,9 +165,9 @@ function Options({ question, chosen, onChoose }: OptionsProps) {
 interface FileQuestionProps {
   label: string
   disabled: boolean
-  files: Attached[]
+  files: AnswerFile[]
   onFiles(files: File[]): void
-  onRemove(file: Attached): void
+  onRemove(file: StudioAttachment): void
 }
 
 function FileQuestion({ label, disabled, files, onFiles, onRemove }: FileQuestionProps) {
@@ -191,18 +187,7 @@ function FileQuestion({ label, disabled, files, onFiles, onRemove }: FileQuestio
           }}
         />
       </label>
-      {files.length > 0 && (
-        <ul className={styles.files}>
-          {files.map((attached, index) => (
-            <Removable
-              key={index}
-              label={attached.file.name}
-              disabled={disabled}
-              onRemove={() => onRemove(attached)}
-            />
-          ))}
-        </ul>
-      )}
+      <FileTiles files={files.map(({ file }) => file)} disabled={disabled} onRemove={onRemove} />
     </>
   )
 }

@@ -51,6 +51,11 @@ export function useDesignTalk(screen: DesignScreen) {
     selections: StudioSelection[] = [],
   ) {
     if (!projectId || screen.isLocked() || (!text && attachments.length === 0)) return
+    const runningIn = generation.runningIn()
+    if (runningIn && runningIn !== projectId) {
+      const name = snapshot.projects.find(({ id }) => id === runningIn)?.name ?? 'another project'
+      return files.setError(`The designer is still at work on ${name}. Wait for that turn, or stop it there.`)
+    }
     const number = ++submission.current
     const scope = scopeOf(now.current)
     const isDropped = () => submission.current !== number || !shown.current

@@ -2,6 +2,7 @@ import { Pencil, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { Button, IconButton } from '../../../components/Button.tsx'
 import { PopoverPanel } from '../../../components/PopoverPanel.tsx'
+import { Caret } from '../../../components/StudioSelect.tsx'
 import { formatDateTime } from '../../../lib/dates.ts'
 import type { DesignScreen } from '../design-screen.ts'
 import { NameField } from '../projects/NameField.tsx'
@@ -34,7 +35,9 @@ export function PagesMenu({ screen }: { screen: DesignScreen }) {
             locked ? 'Return to the page before switching or managing pages' : (current?.name ?? 'Pages')
           }
         >
-          <span>{current?.name ?? 'Pages'}</span> · {entries.length} ▾
+          <span className={styles.current}>{current?.name ?? 'Pages'}</span>
+          <span>{` · ${entries.length}`}</span>
+          <Caret />
         </Button>
       }
     >

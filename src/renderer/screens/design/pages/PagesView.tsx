@@ -20,29 +20,29 @@ export function PagesView({ screen, documents }: { screen: DesignScreen; documen
   const { project, visiblePage: page, zoom, setZoom } = screen
   return (
     <div className={styles.view}>
-      <fieldset aria-label="Zoom" className={classes(toolbar.toolbar, styles.controls)}>
-        {project && page && page.projectionKind !== 'empty-page' && (
+      {project && page && page.projectionKind !== 'empty-page' && (
+        <fieldset aria-label="Zoom" className={classes(toolbar.toolbar, styles.controls)}>
           <ArtboardExport projectId={project.id} page={page} />
-        )}
-        {PAGE_ZOOMS.map(preset => (
-          <Button
-            key={preset}
-            variant="quiet"
-            size="small"
-            aria-pressed={zoom === preset}
-            onClick={() => setZoom(preset)}
-          >
-            {preset * 100}%
-          </Button>
-        ))}
-      </fieldset>
+          {PAGE_ZOOMS.map(preset => (
+            <Button
+              key={preset}
+              variant="quiet"
+              size="small"
+              aria-pressed={zoom === preset}
+              onClick={() => setZoom(preset)}
+            >
+              {preset * 100}%
+            </Button>
+          ))}
+        </fieldset>
+      )}
       <Page key={page?.id} screen={screen} documents={documents} />
     </div>
   )
 }
 
 function Page({ screen, documents }: { screen: DesignScreen; documents: Documents }) {
-  const { project, visiblePage: page, zoom, setZoom } = screen
+  const { project, visiblePage: page, zoom, setZoom, generation } = screen
   const html = (page && documents.screens[page.id]) ?? ''
   const isWide = page !== null && page.width >= WIDE
   const pageId = page?.id ?? ''
@@ -50,7 +50,14 @@ function Page({ screen, documents }: { screen: DesignScreen; documents: Document
     () => (isWide ? containPreviewScroll(html) : canvasGestureDocument(html, pageId)),
     [isWide, pageId, html],
   )
-  if (!page) return <Message title="No pages yet">Describe the first page or a complete flow.</Message>
+  if (!page)
+    return (
+      <Message title="No pages yet">
+        {generation.busy
+          ? 'They appear here as the designer writes them.'
+          : 'Describe the first page or a complete flow.'}
+      </Message>
+    )
   const error = documents.errors[page.id]
   if (error) return <Message title="Page could not render">{error}</Message>
   if (page.projectionKind === 'empty-page')

@@ -28,6 +28,24 @@ export function StudioHistory({ screen }: { screen: DesignScreen }) {
     }
   }
 
+  /** The current version has one only while a draft has taken its place on the canvas. */
+  const versionButton = (isCurrent: boolean, checkpoint: number) => {
+    if (isCurrent && project?.draft?.status !== 'recoverable') return null
+    // The page's newest version may be older than the project's, whose other pages stay as they are.
+    const target = isCurrent ? project!.headCheckpoint! : checkpoint
+    return (
+      <Button
+        size="small"
+        data-tooltip={isCurrent ? 'Drop the unfinished draft' : 'Make this saved version current'}
+        disabled={locked || generation.busy}
+        busy={restoring === target}
+        onClick={() => void restore(target)}
+      >
+        {isCurrent ? 'Return to this version' : 'Make current'}
+      </Button>
+    )
+  }
+
   const versions = page?.versions ?? []
   const active = versions.findIndex(version => version.active)
   const current = active < 0 ? versions.length - 1 : active
@@ -57,21 +75,13 @@ export function StudioHistory({ screen }: { screen: DesignScreen }) {
                     {index === current && <Chip tone="ok">Current</Chip>}
                     <time dateTime={version.at}>{formatDateTime(version.at)}</time>
                   </p>
-                  <p title={version.receipt}>{version.instruction || version.receipt}</p>
+                  <p title={version.receipt} className={styles.instruction}>
+                    {version.instruction || version.receipt}
+                  </p>
                   {version.unreadable ? (
                     <p className={styles.error}>This version is damaged and can’t be restored.</p>
                   ) : (
-                    index !== current && (
-                      <Button
-                        size="small"
-                        data-tooltip="Make this saved version current"
-                        disabled={locked || generation.busy}
-                        busy={restoring === version.n}
-                        onClick={() => void restore(version.n)}
-                      >
-                        Make current
-                      </Button>
-                    )
+                    versionButton(index === current, version.n)
                   )}
                 </li>
               ))

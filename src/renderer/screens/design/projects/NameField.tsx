@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { isComposing } from '../../../conversation/composer/send-key.ts'
 import styles from './projects.module.css'
 
@@ -17,6 +17,7 @@ interface Props {
 export function NameField({ label, initial = '', disabled, blank = false, onSave, onClose }: Props) {
   const [name, setName] = useState(initial)
   const [saving, setSaving] = useState(false)
+  const field = useFocusForSuccessor()
   const save = async () => {
     const trimmed = name.trim()
     if (saving || disabled || (!trimmed && !blank)) return
@@ -25,6 +26,7 @@ export function NameField({ label, initial = '', disabled, blank = false, onSave
   }
   return (
     <input
+      ref={field}
       // biome-ignore lint/a11y/noAutofocus: the founder has just asked for it
       autoFocus
       aria-label={label}
@@ -47,4 +49,23 @@ export function NameField({ label, initial = '', disabled, blank = false, onSave
       }}
     />
   )
+}
+
+/** Closed by a key, the field leaves the focus to the control that takes its place. */
+function useFocusForSuccessor() {
+  const ref = useRef<HTMLInputElement>(null)
+  useLayoutEffect(() => {
+    const field = ref.current!
+    return () => {
+      const { parentElement: place } = field
+      if (!place || document.activeElement !== field) return
+      const index = [...place.children].indexOf(field)
+      queueMicrotask(() => {
+        const next = place.children[index]
+        const control = next?.matches('button') ? next : next?.querySelector('button')
+        if (document.activeElement === document.body) (control as HTMLButtonElement | null)?.focus()
+      })
+    }
+  }, [])
+  return ref
 }

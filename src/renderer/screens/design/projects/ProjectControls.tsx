@@ -131,6 +131,7 @@ function NewProject({ screen, tell }: { screen: DesignScreen; tell: Tell }) {
       if (!shown.current) return
       screen.openProject(id)
       setNaming(false)
+      screen.composer.current?.focus()
     } catch (error) {
       tell(safeMessage(error))
     }

@@ -68,6 +68,9 @@ export function useGeneration(onCommitted: () => void, projectId: string | null)
     [],
   )
 
+  /** The project of the turn that this screen started; it can start no other before that has settled. */
+  const runningIn = useCallback(() => inFlight.current?.projectId ?? null, [])
+
   const { requestId } = state
   const busy = state.workspacePhase !== null
 
@@ -85,7 +88,7 @@ export function useGeneration(onCommitted: () => void, projectId: string | null)
     }
   }, [projectId, requestId, busy])
 
-  return { ...state, busy, run, cancel }
+  return { ...state, busy, run, cancel, runningIn }
 }
 
 export type Generation = ReturnType<typeof useGeneration>

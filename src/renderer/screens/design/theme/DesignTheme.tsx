@@ -32,7 +32,7 @@ export function DesignTheme({ screen, actions }: { screen: DesignScreen; actions
         </p>
         {failure && (
           <div role="alert" className={styles.failure}>
-            {failure}
+            <p>{failure}</p>
             {theme.run.error && (
               <Button size="small" disabled={running} onClick={() => void actions.readAgain()}>
                 Read again
