@@ -14,7 +14,13 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
       ...every('listMissionBoard', 'listWorkspaceDiscussions', 'getWorkspaceSetup'),
     ],
   ],
-  ['action', ({ missionId }) => [...every('listDecisionQueue'), ...one('getMission', missionId)]],
+  [
+    'action',
+    ({ missionId }) => [
+      ...every('listDecisionQueue', 'listWorkspaceOperationActions'),
+      ...one('getMission', missionId),
+    ],
+  ],
   ['build', ({ id }) => [...one('getBuildSession', id), ...every('listBuildSessions')]],
   ['case', () => every('listCases', 'getCase')],
   ['work_item', () => every('listWorkItems', 'getWorkItem')],
@@ -50,7 +56,18 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
       ),
   ],
   ['inbox', () => every('listInbox', 'getInboxThread')],
-  ['workspace', () => every('getWorkspace', 'listWorkspaces', 'getWorkspaceSetup')],
+  [
+    'workspace',
+    () =>
+      every(
+        'getWorkspace',
+        'listWorkspaces',
+        'getWorkspaceSetup',
+        'getCompanyMcpConnection',
+        'listPostgresConnections',
+        'listWorkspaceOperations',
+      ),
+  ],
   ['notification', () => every('listNotifications')],
 ])
 

@@ -17,6 +17,8 @@ export interface DrawerProps {
   closeLabel?: string
   /** For what is read and put away: a press anywhere beside it closes it too. */
   closesOutside?: boolean
+  /** It holds forms: Escape leaves a field that has something in it first. */
+  keepsTyping?: boolean
   onClose(): void
   children: ReactNode
 }
@@ -27,7 +29,7 @@ export interface DrawerProps {
  */
 export function Drawer(props: DrawerProps) {
   const { label, title = label, right, width = 360, closeLabel = `Close ${label.toLowerCase()}` } = props
-  const { closesOutside = false } = props
+  const { closesOutside = false, keepsTyping = false } = props
   const returnFocus = useFocusReturn()
   return (
     <Dialog.Root open modal={false} onOpenChange={open => !open && props.onClose()}>
@@ -41,6 +43,12 @@ export function Drawer(props: DrawerProps) {
         onPointerDownOutside={event => {
           const pressed = event.target as Element
           if (!closesOutside || pressed.closest(FLOATING)) event.preventDefault()
+        }}
+        onEscapeKeyDown={event => {
+          const field = document.activeElement
+          if (!keepsTyping || !field?.matches('input, textarea') || !(field as HTMLInputElement).value) return
+          event.preventDefault()
+          field.closest<HTMLElement>('[role=dialog]')?.focus()
         }}
         onCloseAutoFocus={returnFocus}
         // Its own ground, not its first button: what opened it is read before it is used.

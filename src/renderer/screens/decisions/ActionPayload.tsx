@@ -2,13 +2,27 @@ import type { ReactNode } from 'react'
 import { Link } from 'react-router'
 import { MarkdownLite } from '../../components/markdown/Markdown.tsx'
 import type { BuildProposal, QueueItem } from '../../data/decision-queue.model.ts'
+import { OperationActionReview } from '../settings/embed.ts'
 import styles from './actions.module.css'
 import { canonical } from './canonical.ts'
 import { RuleChangeDiff } from './RuleChangeDiff.tsx'
 
 /** Exactly what approving an action covers. */
 export function ActionPayload({ item }: { item: QueueItem }) {
-  const { planBundle, planChange, ruleChange, buildProposal, missionId, reviewPath } = item
+  const { operation, planBundle, planChange, ruleChange, buildProposal, missionId, reviewPath } = item
+  if (operation)
+    return (
+      <OperationActionReview
+        action={{
+          id: item.id,
+          actionHash: item.operationActionHash || item.actionHash,
+          status: 'Pending',
+          preview: operation,
+          execution: null,
+        }}
+        executionEnabled={item.operationExecutionEnabled === true}
+      />
+    )
   if (planBundle && missionId)
     return (
       <Link to={`/initiatives/${missionId}/plan/${item.id}`} className={styles.review}>

@@ -30,11 +30,15 @@ export function ActionRow({ item, focused = false, ...decisions }: ActionRowProp
   const { id, title, missionTitle, requestedAt, risk, riskLabel, detail } = item
   const row = useRef<HTMLElement>(null)
   useEffect(() => {
-    if (focused) row.current?.scrollIntoView({ block: 'nearest' })
+    if (!focused) return
+    // The keyboard's place too, so that Tab goes on to what the row itself offers.
+    row.current?.focus({ preventScroll: true })
+    row.current?.scrollIntoView({ block: 'nearest' })
   }, [focused])
   return (
     <article
       ref={row}
+      tabIndex={-1}
       id={`action-${id}`}
       aria-label={title}
       aria-current={focused || undefined}
@@ -47,8 +51,13 @@ export function ActionRow({ item, focused = false, ...decisions }: ActionRowProp
       </header>
       {detail && !item.planChange && !item.ruleChange && <p>{detail}</p>}
       <ActionPayload item={item} />
-      {item.blockedBy && <p className={styles.error}>{item.blockedBy}</p>}
-      <Controls item={item} {...decisions} />
+      {/* A business operation is decided in its review, which also says what stands in the way. */}
+      {!item.operation && (
+        <>
+          {item.blockedBy && <p className={styles.error}>{item.blockedBy}</p>}
+          <Controls item={item} {...decisions} />
+        </>
+      )}
     </article>
   )
 }

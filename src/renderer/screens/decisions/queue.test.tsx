@@ -2,6 +2,7 @@ import type { ActionRecord } from '@quorvane/api-server'
 import { screen, waitFor, within } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { refusal } from '../../testing/api-stub.ts'
+import { operationAction } from '../../testing/operations.ts'
 import { actionRecord, runPrompt } from '../../testing/records.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { DecisionQueue } from './DecisionQueue.tsx'
@@ -78,6 +79,40 @@ test('from a glance to a sure yes in two keys, and to a no with its reason', asy
   await user.click(screen.getByRole('button', { name: 'Keep it' }))
   await user.keyboard('l')
   await rows('reply-1')
+})
+
+test('a business operation is read and decided in its own review, by keyboard', async () => {
+  const operation = { type: 'execute_workspace_mcp', payload: { ...operationAction() }, actionHash: 'o1' }
+  const { called, user } = renderScreen(<DecisionQueue />, {
+    listDecisionQueue: [
+      actionRecord({ id: 'unreadable', ...operation, payload: {} }),
+      actionRecord({ id: 'operation', ...operation }),
+    ],
+    decideAction: () => ({ status: 'Approved' }) as never,
+  })
+  await rows('unreadable', 'operation')
+  const [unreadable, row] = screen.getAllByRole('article')
+  expect(within(unreadable!).getByText(/^Business operation execution is paused or/)).toBeVisible()
+  expect(within(unreadable!).queryByRole('button', { name: 'Approve' })).toBeNull()
+  expect(
+    within(row!)
+      .getAllByRole('button')
+      .map(button => button.textContent),
+  ).toEqual(['Reject proposal', 'Approve operation'])
+  await user.keyboard('jjar')
+  expect(screen.queryByRole('textbox')).toBeNull()
+  await user.tab()
+  await user.tab()
+  await user.keyboard('{Enter}')
+  await waitFor(() =>
+    expect(called('decideAction')[0]?.input).toEqual({
+      actionId: 'operation',
+      decision: 'approve',
+      expectedActionHash: 'o1',
+    }),
+  )
+  await user.keyboard('l')
+  await rows('unreadable')
 })
 
 test.each<[string, QueueScope | undefined, string[], boolean]>([

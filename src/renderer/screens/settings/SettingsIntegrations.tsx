@@ -1,9 +1,84 @@
-import { LaterScreen } from '../../components/LaterScreen.tsx'
+import { Database, Server } from 'lucide-react'
+import { useNavigate, useSearchParams } from 'react-router'
+import { Chip } from '../../components/Chip.tsx'
+import { Drawer } from '../../components/layout/Drawer.tsx'
+import { List } from '../../components/list/List.tsx'
+import { ListRow } from '../../components/list/ListRow.tsx'
+import { PageTitle } from '../../components/PageTitle.tsx'
+import type { LoadState } from '../../data/load-state.ts'
+import { CompanyMcpDetail } from './integrations/CompanyMcpDetail.tsx'
+import { useCompanyMcpConnection, usePostgresConnections } from './integrations/integrations.data.ts'
+import { PostgresDetail } from './integrations/PostgresDetail.tsx'
+import styles from './Settings.module.css'
+
+const ROUTE = '/settings/integrations'
+
+/** By their keys other screens lead here: `?open=company-mcp`. */
+const DETAILS = {
+  'company-mcp': { title: 'Company tool server', Detail: CompanyMcpDetail },
+  postgres: { title: 'Postgres databases', Detail: PostgresDetail },
+}
+type Key = keyof typeof DETAILS
 
 export function SettingsIntegrations() {
+  const [parameters] = useSearchParams()
+  const navigate = useNavigate()
+  const asked = parameters.get('open') ?? ''
+  const open = Object.hasOwn(DETAILS, asked) ? (asked as Key) : null
+  const { connection, ...toolServer } = useCompanyMcpConnection()
+  const { items: databases, ...postgres } = usePostgresConnections()
+  const failed = databases.filter(({ state }) => state === 'failed').length
+  const row = (key: Key) => ({
+    title: DETAILS[key].title,
+    to: `${ROUTE}?open=${key}`,
+    current: key === open,
+  })
   return (
-    <LaterScreen title="Integrations">
-      The tools your company uses will be connected here; this version can’t connect any yet.
-    </LaterScreen>
+    <div className={styles.general}>
+      <PageTitle title="Integrations" />
+      <List label="Integrations" lines="two">
+        <ListRow
+          {...row('company-mcp')}
+          lead={<Server size={16} aria-hidden="true" />}
+          detail="What your own software can do for you, such as granting credit"
+          cells={[
+            stateOf(
+              toolServer,
+              connection && { ok: connection.status === 'Active', words: connection.status },
+            ),
+          ]}
+        />
+        <ListRow
+          {...row('postgres')}
+          lead={<Database size={16} aria-hidden="true" />}
+          detail="Where your company’s records are read; never written"
+          cells={[
+            stateOf(
+              postgres,
+              databases.length > 0 && {
+                ok: !failed,
+                words: failed ? `${failed} failed` : `${databases.length} ready`,
+              },
+            ),
+          ]}
+        />
+      </List>
+      {open && <OpenDetail key={open} which={open} onClose={() => navigate(ROUTE, { replace: true })} />}
+    </div>
   )
+}
+
+function OpenDetail({ which, onClose }: { which: Key; onClose(): void }) {
+  const { title, Detail } = DETAILS[which]
+  return (
+    <Drawer label={title} width={560} keepsTyping onClose={onClose}>
+      <Detail />
+    </Drawer>
+  )
+}
+
+function stateOf({ loading, error }: LoadState, state: { ok: boolean; words: string } | null | false) {
+  if (state) return <Chip tone={state.ok ? 'ok' : 'crit'}>{state.words}</Chip>
+  if (loading) return null
+  return error ? <Chip tone="amb">Not readable</Chip> : 'Not connected'
 }

@@ -1,0 +1,123 @@
+import type { CompanyMcpConnection } from '@quorvane/api-server'
+import { useState } from 'react'
+import { Button } from '../../../components/Button.tsx'
+import { Chip } from '../../../components/Chip.tsx'
+import { ConfirmDialog } from '../../../components/ConfirmDialog.tsx'
+import { Setting, SettingList } from '../../../components/layout/SettingList.tsx'
+import { Empty, ReadState } from '../../../components/ReadState.tsx'
+import { Section } from '../../../components/Section.tsx'
+import { counted } from '../../../lib/counted.ts'
+import { formatDateTime } from '../../../lib/dates.ts'
+import { useAttempt } from '../attempt.ts'
+import { ServerOperations } from '../operations/ServerOperations.tsx'
+import { useCompanyMcpConnection, useConnectionChanges } from './integrations.data.ts'
+import styles from './integrations.module.css'
+import { ToolServerDialog } from './ToolServerDialog.tsx'
+
+/** The company's own tool server: how it is reached, and what it can do. */
+export function CompanyMcpDetail() {
+  const { connection, loading, error, retry } = useCompanyMcpConnection()
+  const [editing, setEditing] = useState(false)
+  return (
+    <ReadState
+      {...{ loading, error, retry }}
+      empty={
+        !connection && (
+          <Empty
+            action={
+              <Button variant="primary" onClick={() => setEditing(true)}>
+                Connect the tool server
+              </Button>
+            }
+          >
+            Your own software can offer operations here over the Model Context Protocol, such as granting
+            credit or closing an account. They are prepared and proposed; none runs before you approve it.
+          </Empty>
+        )
+      }
+    >
+      {connection && <Connected connection={connection} onEdit={() => setEditing(true)} />}
+      {editing && <ToolServerDialog connection={connection} onClose={() => setEditing(false)} />}
+    </ReadState>
+  )
+}
+
+function Connected({ connection, onEdit }: { connection: CompanyMcpConnection; onEdit(): void }) {
+  const { id, status, url, hasToken, lastCheck } = connection
+  const { checkToolServer, removeToolServer } = useConnectionChanges()
+  const check = useAttempt()
+  const removal = useAttempt()
+  const [removing, setRemoving] = useState(false)
+  return (
+    <div className={styles.detail}>
+      <SettingList>
+        <Setting
+          label={lastCheck.server ?? 'Tool server'}
+          note={
+            <>
+              <code>{url}</code>
+              <br />
+              {hasToken ? 'With an access token, which is never shown again' : 'Without an access token'}
+            </>
+          }
+        >
+          <Chip tone={status === 'Active' ? 'ok' : 'crit'}>{status}</Chip>
+          <Button size="small" onClick={onEdit}>
+            Change…
+          </Button>
+        </Setting>
+        <Setting
+          label="Last check"
+          note={formatDateTime(lastCheck.at)}
+          failure={check.failure ?? lastCheck.error}
+        >
+          <Button
+            size="small"
+            busy={check.busy}
+            onClick={() => void check.attempt(checkToolServer, 'The server could not be checked.')}
+          >
+            Check now
+          </Button>
+        </Setting>
+      </SettingList>
+
+      {lastCheck.operations.length > 0 ? (
+        <ServerOperations connectionId={id} />
+      ) : (
+        <Section label="Operations">
+          <p className={styles.quiet}>Not implemented by this server.</p>
+        </Section>
+      )}
+      {lastCheck.faults.length > 0 && (
+        <details className={styles.faults}>
+          <summary>{counted(lastCheck.faults.length, 'tool')} with an unusable contract</summary>
+          <dl>
+            {lastCheck.faults.map(({ tool, fault }) => (
+              <div key={tool}>
+                <dt>
+                  <code>{tool}</code>
+                </dt>
+                <dd>{fault}</dd>
+              </div>
+            ))}
+          </dl>
+        </details>
+      )}
+
+      <Button variant="quiet" className={styles.disconnect} onClick={() => setRemoving(true)}>
+        Disconnect the tool server…
+      </Button>
+      {removing && (
+        <ConfirmDialog
+          title="Disconnect the tool server?"
+          description="Its address and token are deleted, and so are the operations registered with it. Nothing changes in your company’s systems."
+          confirmLabel="Disconnect"
+          busy={removal.busy}
+          error={removal.failure}
+          onConfirm={() => void removal.attempt(removeToolServer, 'The server could not be disconnected.')}
+          onClose={() => setRemoving(false)}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,62 @@
+import { skipToken, useQuery, useQueryClient } from '@tanstack/react-query'
+import { loadState } from '../../../data/load-state.ts'
+import { type ApiInputs, useTRPC, useTRPCClient } from '../../../lib/api.ts'
+import { apiErrorMessage } from '../../../lib/errors.ts'
+import { useWorkspace } from '../../../lib/workspace.tsx'
+
+/** The company's own tool server, or null while none is connected. */
+export function useCompanyMcpConnection() {
+  const workspaceId = useWorkspace()?.workspaceId
+  const connection = useQuery(
+    useTRPC().getCompanyMcpConnection.queryOptions(workspaceId ? { workspaceId } : skipToken),
+  )
+  return { connection: connection.data ?? null, ...loadState(connection) }
+}
+
+export function usePostgresConnections() {
+  const workspaceId = useWorkspace()?.workspaceId
+  const connections = useQuery(
+    useTRPC().listPostgresConnections.queryOptions(workspaceId ? { workspaceId } : skipToken),
+  )
+  return { workspaceId, items: connections.data ?? [], ...loadState(connections) }
+}
+
+type Given<Name extends keyof ApiInputs> = Omit<ApiInputs[Name], 'workspaceId'>
+
+/** Each resolves once the screens show the change, and fails with a sentence for the founder. */
+export function useConnectionChanges() {
+  const trpc = useTRPC()
+  const api = useTRPCClient()
+  const queryClient = useQueryClient()
+  const workspaceId = useWorkspace()?.workspaceId ?? ''
+
+  async function done(request: Promise<unknown>) {
+    try {
+      await request
+    } catch (cause) {
+      throw new Error(apiErrorMessage(cause), { cause })
+    }
+    // Whatever reads through a connection.
+    await Promise.all(
+      [
+        trpc.getCompanyMcpConnection,
+        trpc.listPostgresConnections,
+        trpc.listWorkspaceOperations,
+        trpc.listWorkspaceOperationCandidates,
+        trpc.getInsights,
+      ].map(read => queryClient.invalidateQueries(read.pathFilter())),
+    )
+  }
+  return {
+    saveToolServer: (given: Given<'saveCompanyMcpConnection'>) =>
+      done(api.saveCompanyMcpConnection.mutate({ workspaceId, ...given })),
+    checkToolServer: () => done(api.checkCompanyMcpConnection.mutate({ workspaceId })),
+    removeToolServer: () => done(api.removeCompanyMcpConnection.mutate({ workspaceId })),
+    saveDatabase: (given: Given<'savePostgresConnection'>) =>
+      done(api.savePostgresConnection.mutate({ workspaceId, ...given })),
+    checkDatabase: (connectionId: string) =>
+      done(api.checkPostgresConnection.mutate({ workspaceId, connectionId })),
+    removeDatabase: (connectionId: string) =>
+      done(api.removePostgresConnection.mutate({ workspaceId, connectionId })),
+  }
+}

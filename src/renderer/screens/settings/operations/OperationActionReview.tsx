@@ -1,0 +1,91 @@
+import type { OperationProposal } from '@quorvane/api-server'
+import { useState } from 'react'
+import { Button } from '../../../components/Button.tsx'
+import { ExecutionStatus } from './ExecutionStatus.tsx'
+import { OperationReview } from './OperationReview.tsx'
+import { useOperatingActions } from './operations.data.ts'
+import styles from './operations.module.css'
+import { usePreparationExpired } from './preparation-expired.ts'
+
+/** One proposed business operation, from the founder's word to what became of it. */
+export function OperationActionReview({
+  action,
+  executionEnabled,
+}: {
+  action: OperationProposal
+  executionEnabled: boolean
+}) {
+  const { id, actionHash, status, preview, execution } = action
+  const { busy, approve, reject, resolve } = useOperatingActions()
+  const [error, setError] = useState<string | null>(null)
+  const [queued, setQueued] = useState(false)
+  const expired = usePreparationExpired(preview?.preparation.expiresAt)
+  const isPending = status === 'Pending' && !queued
+
+  async function send(request: () => Promise<unknown>, refusal: string) {
+    setError(null)
+    try {
+      await request()
+      return true
+    } catch {
+      setError(refusal)
+      return false
+    }
+  }
+  const decide = (request: () => Promise<unknown>) =>
+    send(request, 'This decision could not be saved. Refresh and review the current operation.')
+
+  return (
+    <div className={styles.proposal}>
+      {preview ? (
+        <OperationReview preparation={preview.preparation} showExpiry={isPending} />
+      ) : (
+        <p className={styles.critical}>This proposal could not be validated.</p>
+      )}
+      {execution ? (
+        <ExecutionStatus
+          execution={execution}
+          executionEnabled={executionEnabled}
+          busy={busy}
+          onResolve={applied =>
+            void send(
+              () => resolve(execution.id, applied),
+              'This outcome could not be saved. Refresh and try again.',
+            )
+          }
+        />
+      ) : (
+        !isPending && <p role="status">{waitingWords(status, queued)}</p>
+      )}
+      {isPending && (
+        <>
+          {!executionEnabled && <p className={styles.attention}>Business operation execution is paused.</p>}
+          <div className={styles.buttons}>
+            <Button disabled={busy} onClick={() => void decide(() => reject(id))}>
+              Reject proposal
+            </Button>
+            <Button
+              variant="primary"
+              disabled={busy || expired || !executionEnabled || !preview || !actionHash}
+              onClick={async () => {
+                if (await decide(() => approve(id, actionHash))) setQueued(true)
+              }}
+            >
+              Approve operation
+            </Button>
+          </div>
+        </>
+      )}
+      {error && (
+        <p role="alert" className={styles.critical}>
+          {error}
+        </p>
+      )}
+    </div>
+  )
+}
+
+function waitingWords(status: OperationProposal['status'], queued: boolean): string {
+  if (queued) return 'Queued for execution.'
+  return status === 'Approved' ? 'Awaiting execution status.' : status
+}
