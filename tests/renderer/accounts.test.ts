@@ -53,7 +53,7 @@ test('another account finds nothing of the first, and starts at its own first sc
   expect((await recordedFrames(page)).filter(text => text.includes('Tidewater'))).toEqual([])
   await page.keyboard.type('Newcomers')
   await page.keyboard.press('Enter')
-  await heading(page, 'Set up this workspace')
+  await heading(page, 'Set up Newcomers')
 
   // Even where everything else is locked there is a way out.
   await page.getByRole('button', { name: 'newcomer@example.com' }).click()
@@ -61,6 +61,19 @@ test('another account finds nothing of the first, and starts at its own first sc
   await sample.enter(page, 'founder@quorvane.example')
   await heading(page, 'CIC')
   expect(await page.evaluate(() => location.hash)).toBe('#/')
+})
+
+test('a new founder without any agent tool comes to a first initiative', async () => {
+  const page = await sample.browser.newPage()
+  await sample.signIn(page, 'alone@example.com')
+  await page.getByLabel('Company name').fill('Harbour')
+  await page.getByRole('button', { name: 'Create workspace' }).click()
+  await page.getByLabel(/^What does the company offer/).fill('Tea for offices')
+  await page.getByLabel(/^What matters most/).fill('Ten offices that reorder')
+  await page.getByRole('button', { name: 'Finish setup' }).click()
+  await page.getByRole('button', { name: 'Start without an agent' }).click()
+  await heading(page, 'Ten offices that reorder')
+  await page.getByText('No agent has read this initiative yet.').waitFor()
 })
 
 test('a lost server is named, not taken for a sign-out, and the work goes on when it is back', async () => {

@@ -4,6 +4,7 @@ import type { MissionStage } from '../initiatives/records.ts'
 import type { Engine } from '../records.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { saveWords, speak } from '../turns/speak.ts'
+import { touchConversation } from '../turns/touch-conversation.ts'
 import { rememberWorkingDirectory } from '../workspaces/working-directories.ts'
 import { conversationById } from './conversation.ts'
 import type { ConversationKind } from './rooms.ts'
@@ -54,12 +55,22 @@ export function openConversation(
     mediaIds?: string[]
     /** What Quorvane says first. */
     foreword?: string
+    /** Nobody answers yet. */
+    silent?: boolean | undefined
   },
 ): string {
   const id = createConversation(store, conversation)
-  const { userId, objective, mediaIds, workspaceId, workingDirectory, foreword } = conversation
+  const { userId, objective, mediaIds, workspaceId, workingDirectory, foreword, silent } = conversation
   if (workingDirectory) rememberWorkingDirectory(store, touch, workspaceId, workingDirectory)
   if (foreword) saveWords(store, conversationById(store, id), { userId: null, content: foreword })
-  speak(store, touch, id, { userId, content: objective, mediaIds })
+  const said = { userId, content: objective, mediaIds }
+  if (!silent) {
+    speak(store, touch, id, said)
+    return id
+  }
+  const opened = conversationById(store, id)
+  // It waits for no turn; still, the first one hears it.
+  store.run('UPDATE messages SET queued = 0 WHERE id = ?', saveWords(store, opened, said))
+  touchConversation(store, touch, opened)
   return id
 }

@@ -115,3 +115,20 @@ it('is marked released once, while it waits for that', async () => {
   ])
   await expect(at.founder.markInitiativeReleased({ missionId })).rejects.toThrow(/not waiting/)
 })
+
+it('lets a founder begin alone, and tells the first agent what it is about', async () => {
+  const { founder, workspaceSlug, services } = at
+  const { sessionId } = await founder.startMission({
+    workspaceSlug,
+    objective: 'Sell tea',
+    withoutAgent: true,
+  })
+  const alone = await founder.getMission({ sessionId })
+  expect(alone).toMatchObject({ run: null, queued: [], messages: [{ content: 'Sell tea' }] })
+
+  await founder.steerMission({ sessionId, content: 'Plan it.' })
+  const { run } = await founder.getMission({ sessionId })
+  expect(services.store.all('SELECT content FROM messages WHERE run_id = ? ORDER BY rowid', run!.id)).toEqual(
+    [{ content: 'Sell tea' }, { content: 'Plan it.' }],
+  )
+})

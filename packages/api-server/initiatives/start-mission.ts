@@ -27,6 +27,8 @@ const startInput = z.object({
   surface: z.literal('growth').optional(),
   /** The same request sent again starts no second initiative. */
   discussionRequestId: madeId.optional(),
+  /** The founder begins alone: an agent reads the objective once the founder speaks to it. */
+  withoutAgent: z.boolean().optional(),
   ...origin.shape,
   ...startOptions,
 })
@@ -43,6 +45,7 @@ export const startMission = inWorkspace
           workspaceId: workspace.id,
           userId: account.id,
           kind: input.surface ?? 'initiative',
+          silent: input.withoutAgent,
         })
         for (const link of links) addLink(store, { id: sessionId, workspace_id: workspace.id }, link)
         return { sessionId }

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { addVersion, createArtifact } from '../artifacts/save-artifact.ts'
+import { Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 
@@ -13,18 +14,22 @@ export function completeWorkspaceSetup(store: Store, touch: Touch, workspaceId: 
   touch({ workspaceId, entity: 'workspace', id: workspaceId })
 }
 
-/** Setup by hand: the founder says in their own words what every agent is told of the company. */
+/**
+ * Setup by hand: the founder says in their own words what every agent is told of the company, or is content with what
+ * an agent wrote down.
+ */
 export const finishWorkspaceSetup = inWorkspace
-  .input(z.object({ profile: z.string().trim().min(1, 'Say what the company does.').max(100_000) }))
+  .input(z.object({ profile: z.string().trim().max(100_000).optional() }))
   .mutation(({ ctx: { store, workspace }, input: { profile } }): void =>
     store.write(touch => {
       const known = store.get<{ id: string }>(
         `SELECT id FROM artifacts WHERE workspace_id = ? AND type = 'company_profile' ORDER BY rowid DESC`,
         workspace.id,
       )
-      const text = { content: profile, source: 'founder' as const }
-      if (known) addVersion(store, touch, { id: known.id, workspace_id: workspace.id }, text)
-      else
+      if (!profile && !known) throw new Refusal('BAD_REQUEST', 'Say what the company does.')
+      const text = profile && { content: profile, source: 'founder' as const }
+      if (text && known) addVersion(store, touch, { id: known.id, workspace_id: workspace.id }, text)
+      else if (text)
         createArtifact(store, touch, workspace.id, {
           title: `About ${workspace.name}`,
           type: 'company_profile',

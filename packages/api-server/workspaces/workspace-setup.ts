@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { type ConversationRow, findConversationIn } from '../conversations/conversation.ts'
+import { type ConversationRow, findConversationIn, isClosed } from '../conversations/conversation.ts'
 import { openConversation } from '../conversations/open-conversation.ts'
 import { endWork } from '../initiatives/end-work.ts'
 import { Refusal } from '../refusal.ts'
@@ -9,6 +9,7 @@ import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { WorkspaceSetup } from './records.ts'
 import { setupBriefs, setupBuilds } from './setup-briefs.ts'
+import { rememberWorkingDirectory, workingDirectoriesOf } from './working-directories.ts'
 import type { WorkspaceRow } from './workspace.ts'
 
 const OPENING =
@@ -36,14 +37,31 @@ export const getWorkspaceSetup = inWorkspace
     }
   })
 
-/** Goes on with the intake that is open already, so a second press starts no second one. */
-export const startWorkspaceSetup = inWorkspace.mutation(({ ctx }): { sessionId: string } => {
-  const { store, workspace } = ctx
-  return store.write(touch => {
-    const open = intakes(store, workspace.id).find(intake => !intake.intake_completed_at)
-    return { sessionId: open?.id ?? openIntake(store, touch, workspace, setupEngine(ctx, ctx.account.id)) }
-  })
+/** What the founder lets the agent read before it asks. */
+const connected = z.object({
+  website: z.string().trim().max(500).optional(),
+  workingDirectories: z.array(z.string().trim().min(1).max(4096)).max(20).default([]),
 })
+
+/** Goes on with the intake that is open already, so a second press starts no second one. */
+export const startWorkspaceSetup = inWorkspace
+  .input(connected)
+  .mutation(({ ctx, input: { website, workingDirectories } }): { sessionId: string } => {
+    const { store, workspace } = ctx
+    return store.write(touch => {
+      for (const folder of workingDirectories) rememberWorkingDirectory(store, touch, workspace.id, folder)
+      const open = intakes(store, workspace.id).find(
+        intake => !intake.intake_completed_at && !isClosed(intake),
+      )
+      if (open) return { sessionId: open.id }
+      const objective = [
+        OPENING,
+        ...(website ? [`Our website: ${website}`] : []),
+        ...(workingDirectories.length > 0 ? [`Our folders: ${workingDirectories.join(', ')}`] : []),
+      ].join('\n\n')
+      return { sessionId: openIntake(store, touch, workspace, objective, setupEngine(ctx, ctx.account.id)) }
+    })
+  })
 
 /** Drops what the old intake learned and begins anew; its conversation stays readable. */
 export const restartWorkspaceSetup = inWorkspace
@@ -63,7 +81,10 @@ export const restartWorkspaceSetup = inWorkspace
       store.run(`DELETE FROM artifacts WHERE workspace_id = ? AND type = 'company_profile'`, workspace.id)
       store.run('UPDATE workspaces SET setup_completed_at = NULL WHERE id = ?', workspace.id)
       touch({ workspaceId: workspace.id, entity: 'artifact' })
-      return { stopped, sessionId: openIntake(store, touch, workspace, setupEngine(ctx, account.id)) }
+      return {
+        stopped,
+        sessionId: openIntake(store, touch, workspace, intake.objective, setupEngine(ctx, account.id)),
+      }
     })
     runners.cancel(account.id, stopped)
     return { sessionId }
@@ -73,13 +94,15 @@ const openIntake = (
   store: Store,
   touch: Touch,
   workspace: WorkspaceRow,
+  objective: string,
   chosen: ReturnType<typeof setupEngine>,
 ) =>
   openConversation(store, touch, {
     workspaceId: workspace.id,
     userId: null,
     title: `Set up ${workspace.name}`,
-    objective: OPENING,
+    objective,
     kind: 'setup',
+    workingDirectory: workingDirectoriesOf(store, workspace.id)[0],
     ...chosen,
   })

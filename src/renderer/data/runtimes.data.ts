@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { useEffect } from 'react'
 import { useTRPC } from '../lib/api.ts'
 import { isOffline } from './runtimes.model.ts'
 
@@ -13,5 +14,13 @@ export function useNativeRuntimes() {
       refetchInterval: query => isOffline(query.state.data) && OFFLINE_CHECK,
     }),
   )
+  const lacksTool = data !== undefined && !data.default && !isOffline(data)
+  useEffect(() => {
+    if (!lacksTool) return
+    // Whoever comes back to the window may have installed one meanwhile.
+    const lookAgain = () => void refetch({ cancelRefetch: false })
+    window.addEventListener('focus', lookAgain)
+    return () => window.removeEventListener('focus', lookAgain)
+  }, [lacksTool, refetch])
   return { data: data ?? null, loading: isPending, error: isError, refetch }
 }

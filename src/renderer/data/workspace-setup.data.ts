@@ -27,9 +27,12 @@ export function useWorkspaceSetup(conversationId?: string, revision?: unknown, w
     readFor.current = revision
     void refetch()
   }, [revision, refetch])
+  const state = loadState(query)
   return {
     data: data && !query.error ? { ...data, discussionId: data.conversationId } : null,
-    ...loadState(query),
+    ...state,
+    // That there is none may be from before it was started.
+    loading: state.loading || (data === null && query.isFetching),
   }
 }
 

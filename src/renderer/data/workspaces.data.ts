@@ -35,10 +35,13 @@ export function useWorkspaceActions() {
       await remove.mutateAsync({ workspaceSlug })
     },
     /** The new intake conversation's id. */
-    startSetup: async (workspaceSlug: string) => (await startSetup.mutateAsync({ workspaceSlug })).sessionId,
-    /** Setup by hand: what every agent is told of the company. */
-    finishSetup: (workspaceSlug: string, profile: string) =>
-      finishSetup.mutateAsync({ workspaceSlug, profile }),
+    startSetup: async (
+      workspaceSlug: string,
+      connected: { website?: string; workingDirectories?: string[] } = {},
+    ) => (await startSetup.mutateAsync({ workspaceSlug, ...connected })).sessionId,
+    /** Setup by hand: what every agent is told of the company; without it, what an agent wrote down stands. */
+    finishSetup: (workspaceSlug: string, profile?: string) =>
+      finishSetup.mutateAsync({ workspaceSlug, ...(profile && { profile }) }),
     finishingSetup: finishSetup.isPending,
     creating: create.isPending,
     removing: remove.isPending,

@@ -5,6 +5,7 @@ import { setZen } from '../lib/zen.ts'
 import { AppRoutes } from '../routes.tsx'
 import type { Answers } from '../testing/api-stub.ts'
 import { stubDesktop } from '../testing/desktop-stub.ts'
+import { READY_RUNTIMES } from '../testing/records.ts'
 import { renderScreen, WORKSPACE } from '../testing/render-screen.tsx'
 import { initiative, SHELL_ANSWERS } from '../testing/shell-answers.ts'
 import { founderInitials } from './AccountMenu.tsx'
@@ -55,15 +56,19 @@ describe('a workspace whose setup is unfinished', () => {
   const listWorkspaces = [{ ...WORKSPACE, setupCompletedAt: null }]
 
   test('keeps to its setup screens', async () => {
-    const { user, address } = open('/decisions', { listWorkspaces })
-    expect(await screen.findByRole('heading', { level: 1, name: 'Set up this workspace' })).toBeVisible()
-    expect(address()).toBe('/setup')
+    const { user, address } = open('/decisions', {
+      listWorkspaces,
+      getWorkspaceSetup: () => null,
+      getNativeRuntimes: READY_RUNTIMES,
+    })
+    expect(await screen.findByRole('heading', { level: 1, name: 'Set up Northwind' })).toBeVisible()
+    expect(address()).toBe('/connect')
     const entries = within(await rail())
     expect(entries.getAllByRole('link').map(link => link.getAttribute('aria-label'))).toEqual(['Setup'])
     expect(entries.getByRole('button', { name: 'Decisions' })).toBeDisabled()
     await user.keyboard('{Control>}ki{/Control}')
     expect(screen.queryByRole('dialog')).toBeNull()
-    expect(address()).toBe('/setup')
+    expect(address()).toBe('/connect')
   })
 })
 

@@ -158,6 +158,11 @@ export function SessionComposer({
               Retry
             </Button>
           )}
+          {form.canStartAlone && (
+            <Button size="small" onClick={() => void form.start(true)}>
+              Start without an agent
+            </Button>
+          )}
         </p>
       )}
       {form.error && (

@@ -13,6 +13,7 @@ export interface SessionStartInput extends SessionSelection {
   objective: string
   mediaIds?: string[]
   workingDirectory?: string
+  withoutAgent?: true
 }
 
 export interface SessionStart {
@@ -24,6 +25,8 @@ export interface SessionStart {
   starting: boolean
   initialObjective?: string
   draftId?: string
+  /** Makes sense before any agent works on it, so a missing agent tool keeps nobody from starting. */
+  startsAlone?: boolean
   /** Creates the conversation, and opens it only while `isCurrent()` holds. Rejects with the sentence to show. */
   onStart(input: SessionStartInput, isCurrent: () => boolean): Promise<unknown>
 }
@@ -38,17 +41,19 @@ export function useSessionStart({
   starting,
   initialObjective = '',
   draftId = 'new',
+  startsAlone = false,
   onStart,
 }: SessionStart) {
   const asks = START_KINDS[kind]
   const draft = useComposerDraft(`new-${kind}`, draftId, initialObjective)
   const attachments = useAttachments({ allowDocuments: asks.documents, place: `new-${kind} ${draftId}` })
   const upload = useScreenshotUpload()
-  const [selection, setSelection] = useState<SessionSelection>(() => sessionDefaults('claude'))
+  const [chosen, setSelection] = useState<SessionSelection | null>(null)
   const [chosenFolder, setChosenFolder] = useState<string | null>(null)
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const runtimes = useNativeRuntimes()
+  const selection = chosen ?? sessionDefaults(runtimes.data?.default?.engine ?? 'claude')
   const runtime = engineRuntimeLine(runtimes.data, selection.engine, runtimes.loading, runtimes.error)
 
   const underWay = useRef<object | null>(null)
@@ -70,10 +75,12 @@ export function useSessionStart({
   const text = draft.value.trim()
   const hasWords = text !== '' || (asks.filesAlone && attachments.shots.length > 0)
   const atWork = starting || busy
-  const canStart = !atWork && runtime.ready && hasWords && (asks.folder !== 'required' || folder !== '')
+  const isComplete = !atWork && hasWords && (asks.folder !== 'required' || folder !== '')
+  const canStart = isComplete && runtime.ready
+  const canStartAlone = startsAlone && isComplete && runtime.retry
 
-  async function start() {
-    if (!canStart || underWay.current) return
+  async function start(withoutAgent = false) {
+    if (!(withoutAgent ? canStartAlone : canStart) || underWay.current) return
     const token = {}
     underWay.current = token
     const isLatest = () => underWay.current === token
@@ -90,6 +97,7 @@ export function useSessionStart({
         objective: text || FILES_ALONE,
         ...(mediaIds.length > 0 && { mediaIds }),
         ...(asks.folder !== 'none' && folder && { workingDirectory: folder }),
+        ...(withoutAgent && { withoutAgent }),
       }
       await onStart(input, isCurrent)
       // The new conversation may be open by now, and this form gone.
@@ -128,6 +136,7 @@ export function useSessionStart({
     error,
     atWork,
     canStart,
+    canStartAlone,
     start,
   }
 }

@@ -1,4 +1,137 @@
-import { Navigate } from 'react-router'
+// Before the first talk with an agent: what it may read of the company. Whoever has no agent tool sets up by hand.
+import { X } from 'lucide-react'
+import { type FormEvent, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { Button, IconButton } from '../../components/Button.tsx'
+import { TextField } from '../../components/fields/TextField.tsx'
+import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
+import { Setting, SettingList } from '../../components/layout/SettingList.tsx'
+import { PageTitle } from '../../components/PageTitle.tsx'
+import { Section } from '../../components/Section.tsx'
+import { useNativeRuntimes } from '../../data/runtimes.data.ts'
+import { isOffline } from '../../data/runtimes.model.ts'
+import { pickWorkingDirectory } from '../../data/working-directory.ts'
+import { useWorkspaceSettings } from '../../data/workspace-settings.data.ts'
+import { useWorkspaceActions } from '../../data/workspaces.data.ts'
+import { companyBridge } from '../../lib/desktop.ts'
+import { failureMessage } from '../../lib/errors.ts'
+import { useWorkspace } from '../../lib/workspace.tsx'
+import { AgentTool } from './AgentTool.tsx'
+import { ByHand } from './ByHand.tsx'
+import styles from './setup.module.css'
 
-/** Folders and tools are connected from the setup page and the settings; older links still lead here. */
-export const ConnectSources = () => <Navigate to="/setup" replace />
+export function ConnectSources() {
+  const workspace = useWorkspace()
+  const runtimes = useNativeRuntimes()
+  if (runtimes.loading) return <LoadingIndicator label="Checking native runtimes…" />
+  const ready = Boolean(runtimes.data?.default) && !isOffline(runtimes.data)
+  return (
+    <div className={styles.page}>
+      <PageTitle title={`Set up ${workspace?.workspaceName ?? 'this workspace'}`} />
+      {ready ? (
+        <>
+          <Connect runtimes={runtimes} />
+          <ByHand />
+        </>
+      ) : (
+        <>
+          <ByHand alone />
+          <Section label="Or let an agent get to know the company">
+            <AgentTool runtimes={runtimes} />
+          </Section>
+        </>
+      )}
+    </div>
+  )
+}
+
+function Connect({ runtimes }: { runtimes: ReturnType<typeof useNativeRuntimes> }) {
+  const workspace = useWorkspace()
+  const navigate = useNavigate()
+  const { startSetup, startingSetup } = useWorkspaceActions()
+  const [website, setWebsite] = useState('')
+  const folders = useFolders()
+  const [error, setError] = useState<string | null>(null)
+
+  async function start(event: FormEvent) {
+    event.preventDefault()
+    if (!workspace || startingSetup) return
+    setError(null)
+    try {
+      const connected = { ...(website.trim() && { website }), workingDirectories: folders.chosen }
+      navigate(`/initiatives/${await startSetup(workspace.workspaceSlug, connected)}`)
+    } catch (cause) {
+      setError(failureMessage(cause, 'Setup could not start. Try again.'))
+    }
+  }
+
+  return (
+    <Section label="Let an agent get to know the company">
+      <form className={styles.form} onSubmit={start}>
+        <p>
+          It reads what you name here, asks a few questions and writes down what every later agent should
+          know. You can leave at any time and come back.
+        </p>
+        <TextField
+          label="Website · optional"
+          placeholder="example.com"
+          value={website}
+          onChange={event => setWebsite(event.target.value)}
+        />
+        {companyBridge() && <Folders {...folders} />}
+        <div className={styles.action}>
+          <Button type="submit" variant="primary" busy={startingSetup} busyLabel="Starting…">
+            Start intake
+          </Button>
+          <AgentTool runtimes={runtimes} />
+        </div>
+        {error && (
+          <p role="alert" className={styles.error}>
+            {error}
+          </p>
+        )}
+      </form>
+    </Section>
+  )
+}
+
+/** The workspace's folders, and those that the founder adds here. */
+function useFolders() {
+  const known = useWorkspaceSettings().data?.workingDirectories
+  const [changed, setChanged] = useState<string[] | null>(null)
+  const [error, setError] = useState<string | null>(null)
+  const chosen = changed ?? known ?? []
+  return {
+    chosen,
+    error,
+    async add() {
+      setError(null)
+      try {
+        const folder = await pickWorkingDirectory()
+        if (folder) setChanged([...new Set([...chosen, folder])])
+      } catch (cause) {
+        setError(failureMessage(cause, 'Could not choose a folder.'))
+      }
+    },
+    remove: (folder: string) => setChanged(chosen.filter(one => one !== folder)),
+  }
+}
+
+const Folders = ({ chosen, error, add, remove }: ReturnType<typeof useFolders>) => (
+  <SettingList>
+    <Setting
+      label="Folders · optional"
+      note="Code, documents or notes. Agents on this device work there."
+      failure={error}
+    >
+      <Button onClick={add}>Add a folder…</Button>
+    </Setting>
+    {chosen.map(folder => (
+      <Setting key={folder} label={folder}>
+        <IconButton label={`Leave out ${folder}`} onClick={() => remove(folder)}>
+          <X size={14} aria-hidden="true" />
+        </IconButton>
+      </Setting>
+    ))}
+  </SettingList>
+)

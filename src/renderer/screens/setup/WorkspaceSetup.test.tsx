@@ -1,50 +1,57 @@
 import { screen, waitFor } from '@testing-library/react'
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
+import { forgetDrafts } from '../../conversation/drafts/draft-store.ts'
 import { refusal } from '../../testing/api-stub.ts'
-import { renderScreen } from '../../testing/render-screen.tsx'
+import { stubDesktop } from '../../testing/desktop-stub.ts'
+import { missionRecord, READY_RUNTIMES, runPrompt } from '../../testing/records.ts'
+import { renderScreen, WORKSPACE } from '../../testing/render-screen.tsx'
+import { ConnectSources } from './ConnectSources.tsx'
 import { WorkspaceSetup } from './WorkspaceSetup.tsx'
 
-const READY = {
-  availability: 'online' as const,
-  executionDevice: { kind: 'desktop' as const, name: 'Mac' },
-  default: { engine: 'claude' as const, model: 'claude-opus-5-5' },
-  probes: null,
-  claude: true,
-  codex: false,
-  deepseek: false,
-}
-const ALONE = {
-  ...READY,
-  availability: 'offline' as const,
-  executionDevice: null,
-  default: null,
-  claude: false,
-}
+beforeEach(forgetDrafts)
 
-test('starts the conversation that sets the workspace up', async () => {
-  const { address, user } = renderScreen(<WorkspaceSetup />, {
-    getNativeRuntimes: READY,
-    getWorkspaceSetup: () => null,
-    startWorkspaceSetup: { sessionId: 'intake-1' },
-    listMissionBoard: [],
+const READY = { ...READY_RUNTIMES, default: { engine: 'claude' as const, model: 'claude-opus-5-5' } }
+const NO_TOOL = { ...READY_RUNTIMES, default: null, claude: false, codex: false }
+const UNFINISHED = { listWorkspaces: [{ ...WORKSPACE, setupCompletedAt: null }] }
+const INTAKE = { conversationId: 'intake-1', intakeId: 'intake-1', completedAt: null, briefs: [], builds: [] }
+const intake = (own: object) =>
+  missionRecord({
+    id: 'intake-1',
+    engineOptions: { ...missionRecord().engineOptions, surface: 'company_setup' },
+    ...own,
   })
-  await screen.findByText(/^Setup runs on/)
-  await user.click(screen.getByRole('button', { name: 'Start the conversation' }))
+
+test('starts the intake with what the founder lets it read', async () => {
+  stubDesktop({ company: { chooseWorkingDirectory: async () => '/code/tea' } })
+  const { address, called, user } = renderScreen(<ConnectSources />, {
+    getNativeRuntimes: READY,
+    getWorkspace: { ...WORKSPACE, workingDirectories: ['/notes'] },
+    startWorkspaceSetup: { sessionId: 'intake-1' },
+  })
+  await user.type(await screen.findByLabelText(/^Website/), 'harbour.example')
+  await user.click(await screen.findByRole('button', { name: 'Leave out /notes' }))
+  await user.click(screen.getByRole('button', { name: 'Add a folder…' }))
+  await screen.findByText('/code/tea')
+  await user.click(screen.getByRole('button', { name: 'Start intake' }))
   await waitFor(() => expect(address()).toBe('/initiatives/intake-1'))
+  expect(called('startWorkspaceSetup')[0]?.input).toEqual({
+    workspaceSlug: 'northwind',
+    website: 'harbour.example',
+    workingDirectories: ['/code/tea'],
+  })
 })
 
 test('a founder without agent tools sets it up by hand, and loses no word to a refusal', async () => {
   let refused = true
-  const { address, called, user } = renderScreen(<WorkspaceSetup />, {
-    getNativeRuntimes: ALONE,
-    getWorkspaceSetup: () => null,
+  const { address, called, user } = renderScreen(<ConnectSources />, {
+    getNativeRuntimes: NO_TOOL,
     finishWorkspaceSetup: () => {
       if (refused) throw refusal('CONFLICT', 'Not now.')
       return undefined as never
     },
   })
-  expect(screen.getByRole('button', { name: 'Start the conversation' })).toBeDisabled()
-  await user.type(screen.getByLabelText(/^What does the company offer/), 'Tea for offices')
+  await user.type(await screen.findByLabelText(/^What does the company offer/), 'Tea for offices')
+  expect(screen.queryByRole('button', { name: 'Start intake' })).toBeNull()
   await user.click(screen.getByRole('button', { name: 'Finish setup' }))
   expect(await screen.findByRole('alert')).toHaveTextContent('Not now.')
   refused = false
@@ -54,4 +61,34 @@ test('a founder without agent tools sets it up by hand, and loses no word to a r
     workspaceSlug: 'northwind',
     profile: '## What it offers, and to whom\n\nTea for offices',
   })
+})
+
+test('a founder who left the intake finds where it stands, and may be content with what it wrote', async () => {
+  const { address, called, user } = renderScreen(<WorkspaceSetup />, {
+    ...UNFINISHED,
+    getWorkspaceSetup: INTAKE,
+    getMission: intake({ pendingPrompts: [runPrompt()] }),
+    listWorkspaceArtifacts: [{ id: 'profile', title: 'About us', type: 'company_profile' }] as never,
+    finishWorkspaceSetup: () => undefined as never,
+  })
+  expect(await screen.findByText('The agent has a question for you.')).toBeVisible()
+  expect(screen.getByRole('link', { name: 'Continue the conversation' })).toHaveAttribute(
+    'href',
+    '/initiatives/intake-1',
+  )
+  await user.click(await screen.findByRole('button', { name: 'Finish setup' }))
+  await waitFor(() => expect(address()).toBe('/initiatives/new'))
+  expect(called('finishWorkspaceSetup')[0]?.input).toEqual({ workspaceSlug: 'northwind' })
+})
+
+test.each([
+  ['was never started', null],
+  ['was archived', INTAKE],
+])('an intake that %s begins with what it may read', async (_, setup) => {
+  const { address } = renderScreen(<WorkspaceSetup />, {
+    ...UNFINISHED,
+    getWorkspaceSetup: () => setup,
+    getMission: intake({ stage: 'Resolved' }),
+  })
+  await waitFor(() => expect(address()).toBe('/connect'))
 })

@@ -1,117 +1,139 @@
-// From an empty workspace to one that agents know: by a talk with an agent, or in the founder's own words.
-import { type FormEvent, useState } from 'react'
-import { useNavigate } from 'react-router'
-import { Button } from '../../components/Button.tsx'
-import { TextArea } from '../../components/fields/TextField.tsx'
+// Where the setup of this workspace stands, and how to go on with it.
+import { Navigate, useNavigate } from 'react-router'
+import { Button, LinkButton } from '../../components/Button.tsx'
+import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
+import { Failed } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
-import { useNativeRuntimes } from '../../data/runtimes.data.ts'
-import { runtimeLine } from '../../data/runtimes.model.ts'
+import { useCompanyDocument } from '../../data/company-docs.data.ts'
+import type { MissionDetail } from '../../data/initiative-room.model.ts'
+import { useMission } from '../../data/initiatives.data.ts'
 import { useWorkspaceSetup } from '../../data/workspace-setup.data.ts'
-import { useWorkspaceActions } from '../../data/workspaces.data.ts'
-import { failureMessage } from '../../lib/errors.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
-import { type CompanyWords, profileOf, QUESTIONS } from './company-words.ts'
-import styles from './WorkspaceSetup.module.css'
+import { WorkspaceSetupPanel } from '../initiatives/embed.ts'
+import { ByHand } from './ByHand.tsx'
+import { useFinishSetup } from './finish-setup.ts'
+import styles from './setup.module.css'
 
 export const WorkspaceSetup = () => (
-  <div className={styles.page}>
-    <PageTitle title="Set up this workspace" />
-    <Talk />
-    <ByHand />
+  <div className={styles.own}>
+    <Setup />
   </div>
 )
 
-/** Can be left at any time: the conversation stays, and goes on from here. */
-function Talk() {
+function Setup() {
   const workspace = useWorkspace()
-  const navigate = useNavigate()
-  const runtimes = useNativeRuntimes()
   const setup = useWorkspaceSetup()
-  const { startSetup, startingSetup } = useWorkspaceActions()
-  const [error, setError] = useState<string | null>(null)
-  const isReady = Boolean(runtimes.data?.default) && runtimes.data?.availability !== 'offline'
+  const talk = useMission(setup.data?.intakeId)
+  const error = setup.error ?? talk.error
+  if (error)
+    return (
+      <Failed
+        error={error}
+        retry={() => {
+          setup.retry()
+          talk.retry()
+        }}
+        retryLabel="Retry"
+      />
+    )
+  if (!workspace || setup.loading || talk.loading)
+    return <LoadingIndicator label="Loading workspace setup…" />
 
-  async function start() {
-    if (!workspace) return
-    setError(null)
-    try {
-      navigate(`/initiatives/${await startSetup(workspace.workspaceSlug)}`)
-    } catch (cause) {
-      setError(failureMessage(cause, 'Setup could not start. Try again.'))
-    }
-  }
-
+  const { mission } = talk
+  const name = workspace.workspaceName
+  if (workspace.setupComplete)
+    return (
+      <div className={styles.page}>
+        <PageTitle title={`${name} is set up`} />
+        <Section label="What comes next">
+          <p>Every agent now knows the company. Say what should happen, and follow it to the end.</p>
+          <div className={styles.action}>
+            <LinkButton variant="primary" to="/initiatives/new">
+              Start an initiative
+            </LinkButton>
+          </div>
+        </Section>
+        <Knowledge />
+        {mission && <SetupWork talk={mission} />}
+        <Section label="The setup conversation">
+          <div className={styles.action}>
+            {mission ? (
+              <LinkButton to={`/initiatives/${mission.id}`}>Open the conversation</LinkButton>
+            ) : (
+              <LinkButton to="/connect">Let an agent get to know the company</LinkButton>
+            )}
+          </div>
+        </Section>
+      </div>
+    )
+  if (!mission || mission.closed) return <Navigate to="/connect" replace />
   return (
-    <Section label="Talk it through">
+    <div className={styles.page}>
+      <PageTitle title={`Set up ${name}`} />
+      <Section label="The conversation">
+        <p>{stateOf(mission)}</p>
+        <div className={styles.action}>
+          <LinkButton variant="primary" to={`/initiatives/${mission.id}`}>
+            Continue the conversation
+          </LinkButton>
+        </div>
+      </Section>
+      <Knowledge unfinished />
+      <SetupWork talk={mission} />
+    </div>
+  )
+}
+
+function stateOf({ pendingPrompts, runStatus, latestFailure }: MissionDetail): string {
+  if (pendingPrompts.length > 0) return 'The agent has a question for you.'
+  if (runStatus === 'Running' || runStatus === 'Queued') return 'The agent is getting to know the company.'
+  if (latestFailure) return `The agent stopped: ${latestFailure.message}`
+  return 'The agent has answered and waits for you.'
+}
+
+/** What every agent is told of the company; as soon as there is something, the founder may be content with it. */
+function Knowledge({ unfinished = false }: { unfinished?: boolean }) {
+  const { document, loading, error, retry } = useCompanyDocument()
+  const { finish, finishing, error: refused } = useFinishSetup()
+  const navigate = useNavigate()
+  if (error) return <Failed error={error} retry={retry} retryLabel="Retry" />
+  if (loading) return null
+  if (!document) return unfinished ? <ByHand /> : null
+  return (
+    <Section label="What agents know">
       <p>
-        An agent reads your website and folders, asks what it can’t find, and writes down what every later
-        agent should know. It takes a few minutes, and you can leave and come back.
+        {unfinished
+          ? 'The agent wrote down what it learned. Once it is right you can go on; the Library lets you change it later.'
+          : 'You can change it in the Library at any time.'}
       </p>
       <div className={styles.action}>
-        <Button
-          variant="primary"
-          disabled={!isReady}
-          busy={startingSetup}
-          busyLabel="Starting…"
-          onClick={start}
-        >
-          {setup.data ? 'Continue the conversation' : 'Start the conversation'}
-        </Button>
-        <span>{runtimeLine(runtimes.data, runtimes.loading, runtimes.error)}</span>
+        <LinkButton to={`/artifacts/${encodeURIComponent(document.id)}`}>Company document</LinkButton>
+        {unfinished && (
+          <Button
+            busy={finishing}
+            busyLabel="Saving…"
+            onClick={async () => {
+              if (await finish()) navigate('/initiatives/new')
+            }}
+          >
+            Finish setup
+          </Button>
+        )}
       </div>
-      {error && (
+      {refused && (
         <p role="alert" className={styles.error}>
-          {error}
+          {refused}
         </p>
       )}
     </Section>
   )
 }
 
-function ByHand() {
-  const workspace = useWorkspace()
-  const navigate = useNavigate()
-  const { finishSetup, finishingSetup } = useWorkspaceActions()
-  const [words, setWords] = useState<CompanyWords>({})
-  const [error, setError] = useState<string | null>(null)
-
-  async function finish(event: FormEvent) {
-    event.preventDefault()
-    if (!workspace || finishingSetup) return
-    setError(null)
-    try {
-      await finishSetup(workspace.workspaceSlug, profileOf(words))
-      navigate('/initiatives/new')
-    } catch (cause) {
-      setError(failureMessage(cause, 'Setup could not be saved. Try again.'))
-    }
-  }
-
-  return (
-    <Section label="Or say it in your own words">
-      <form className={styles.form} onSubmit={finish}>
-        {QUESTIONS.map(({ id, label, ...question }) => (
-          <TextArea
-            key={id}
-            label={label}
-            hint={'hint' in question ? question.hint : undefined}
-            value={words[id] ?? ''}
-            onChange={event => setWords({ ...words, [id]: event.target.value })}
-          />
-        ))}
-        <div className={styles.action}>
-          <Button type="submit" disabled={!words.offer?.trim()} busy={finishingSetup} busyLabel="Saving…">
-            Finish setup
-          </Button>
-          <span>You can change all of this later in the Library.</span>
-        </div>
-        {error && (
-          <p role="alert" className={styles.error}>
-            {error}
-          </p>
-        )}
-      </form>
+/** Builds that would connect what the company has of its own. */
+const SetupWork = ({ talk: { id, setupWork, closed } }: { talk: MissionDetail }) =>
+  setupWork > 0 && (
+    <Section label="Builds for this setup">
+      <WorkspaceSetupPanel conversationId={id} setupWork={setupWork} closed={closed} />
     </Section>
   )
-}

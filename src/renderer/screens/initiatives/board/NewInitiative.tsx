@@ -96,6 +96,7 @@ function StartForm({ slot, objective: initialObjective, from }: StartFormProps) 
     <SessionComposer
       kind="initiative"
       expanded
+      startsAlone
       draftId={slot}
       initialObjective={initialObjective}
       workingDirectories={settings?.workingDirectories ?? []}

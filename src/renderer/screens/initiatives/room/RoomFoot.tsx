@@ -1,6 +1,7 @@
 import type { Ref } from 'react'
 import { Link } from 'react-router'
-import { Button } from '../../../components/Button.tsx'
+import { Button, LinkButton } from '../../../components/Button.tsx'
+import { Notice } from '../../../components/Notice.tsx'
 import { AttachButton } from '../../../conversation/attachments/AttachButton.tsx'
 import { AttachmentStrip } from '../../../conversation/attachments/AttachmentStrip.tsx'
 import { pasteShots } from '../../../conversation/attachments/use-attachments.ts'
@@ -17,6 +18,9 @@ import { RunningBuilds } from './builds/RunningBuilds.tsx'
 import { SWITCH_LABEL } from './device-offer.ts'
 import { useComposing, useInRoom } from './in-room.ts'
 import styles from './room.module.css'
+
+/** What an initiative that the founder began alone says to its first agent. */
+const PLAN = 'Plan this initiative.'
 
 function placeholderOf({ surface, pendingPrompts, awaitingFounder }: MissionDetail): string {
   const inDiscussion = isDiscussion(surface)
@@ -67,7 +71,7 @@ export function RoomFoot({ inputRef }: { inputRef: Ref<HTMLTextAreaElement> }) {
       onPaste={event => pasteShots(event, attachments.addShots, true)}
       onDropFiles={attachments.addShots}
       error={room.error}
-      above={<AboveInput />}
+      above={<AboveInput runtimeReady={!runtime} />}
     >
       {author && (
         <>
@@ -91,7 +95,7 @@ export function RoomFoot({ inputRef }: { inputRef: Ref<HTMLTextAreaElement> }) {
   )
 }
 
-function AboveInput() {
+function AboveInput({ runtimeReady }: { runtimeReady: boolean }) {
   const { mission, openBuild } = useInRoom()
   const room = useComposing()
   const { offer, attachments } = room
@@ -107,6 +111,29 @@ function AboveInput() {
           </Link>{' '}
           to continue.
         </p>
+      )}
+      {mission.surface === 'company_setup' && mission.intakeCompletedAt && !mission.closed && (
+        <Notice
+          tone="ok"
+          actions={
+            <LinkButton variant="primary" size="small" to="/initiatives/new">
+              Start an initiative
+            </LinkButton>
+          }
+        >
+          Setup is complete. Say what should happen next.
+        </Notice>
+      )}
+      {!inDiscussion && !mission.runStatus && !mission.closed && mission.graph.length > 0 && (
+        <Notice
+          actions={
+            <Button size="small" disabled={waiting || !runtimeReady} onClick={() => room.resend(PLAN)}>
+              Let an agent plan it
+            </Button>
+          }
+        >
+          No agent has read this initiative yet.
+        </Notice>
       )}
       {inDiscussion ? (
         mission.pendingPrompts.length > 0 && (

@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest'
+import { calls } from '../sample/sample-agent.ts'
+import { founderAtWork } from '../testing/founder-at-work.ts'
+
+it('takes a founder from the first answer to an open workspace, over an archived and a restarted intake', async () => {
+  const { founder, agent, workspaceSlug, close } = await founderAtWork()
+  const connected = { workspaceSlug, website: 'harbour.example', workingDirectories: ['/code', '/notes'] }
+  const start = async () => (await founder.startWorkspaceSetup(connected)).sessionId
+  const first = await start()
+  expect(await start()).toBe(first)
+  const { objective, engineOptions } = await founder.getMission({ sessionId: first })
+  expect(objective).toMatch(/harbour\.example.*\/code, \/notes/s)
+  expect(engineOptions.workingDirectory).toBe('/code')
+  expect((await founder.getWorkspace({ slug: workspaceSlug })).workingDirectories).toEqual([
+    '/code',
+    '/notes',
+  ])
+
+  await agent.ends(first)
+  await founder.updateWorkspaceDiscussion({
+    workspaceSlug,
+    sessionId: first,
+    expectedUpdatedAt: (await founder.getMission({ sessionId: first })).updatedAt,
+    archived: true,
+  })
+  const second = await start()
+  expect(second).not.toBe(first)
+  const { sessionId } = await founder.restartWorkspaceSetup({ workspaceSlug, sessionId: second })
+  expect((await founder.getMission({ sessionId })).objective).toBe(objective)
+
+  const finish = () => founder.finishWorkspaceSetup({ workspaceSlug })
+  await expect(finish()).rejects.toThrow('Say what the company does.')
+  const profile = { title: 'Harbour', type: 'company_profile', content: 'Sells tea.' }
+  await agent.reports(sessionId, calls('save_document', profile))
+  await finish()
+  const [workspace] = await founder.listWorkspaces()
+  expect(workspace!.setupCompletedAt).not.toBeNull()
+  await close()
+})

@@ -1,0 +1,1 @@
+export { WorkspaceSetupPanel } from './closing/WorkspaceSetupPanel.tsx'

@@ -1,0 +1,37 @@
+import { Button } from '../../components/Button.tsx'
+import type { useNativeRuntimes } from '../../data/runtimes.data.ts'
+import { isOffline, runtimeLine } from '../../data/runtimes.model.ts'
+import styles from './setup.module.css'
+
+const TOOLS = [
+  { name: 'Claude Code', install: 'npm install -g @anthropic-ai/claude-code', signIn: 'claude' },
+  { name: 'Codex', install: 'npm install -g @openai/codex', signIn: 'codex login' },
+]
+
+/** What setup will run on, or how to come by an agent tool. */
+export function AgentTool({ runtimes }: { runtimes: ReturnType<typeof useNativeRuntimes> }) {
+  const { data, loading, error, refetch } = runtimes
+  const line = runtimeLine(data, loading, error)
+  if (!data || data.default || isOffline(data)) return <p className={styles.line}>{line}</p>
+  return (
+    <div className={styles.tools}>
+      <p>{line}</p>
+      <p>One of them is enough. In a terminal, install it and sign in:</p>
+      <dl>
+        {TOOLS.map(({ name, install, signIn }) => (
+          <div key={name}>
+            <dt>{name}</dt>
+            <dd>
+              <code>
+                {install} && {signIn}
+              </code>
+            </dd>
+          </div>
+        ))}
+      </dl>
+      <Button size="small" onClick={() => void refetch()}>
+        Check again
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,57 @@
+import { type FormEvent, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { Button } from '../../components/Button.tsx'
+import { TextArea } from '../../components/fields/TextField.tsx'
+import { Section } from '../../components/Section.tsx'
+import { useComposerDraft } from '../../conversation/drafts/composer-draft.ts'
+import { type CompanyWords, profileOf, QUESTIONS } from './company-words.ts'
+import { useFinishSetup } from './finish-setup.ts'
+import styles from './setup.module.css'
+
+/** Setup without an agent. What matters next is what the first initiative begins with. */
+export function ByHand({ alone = false }: { alone?: boolean }) {
+  const navigate = useNavigate()
+  const { finish, finishing, error } = useFinishSetup()
+  const objective = useComposerDraft('new-initiative', 'new')
+  const [words, setWords] = useState<CompanyWords>({})
+
+  async function submit(event: FormEvent) {
+    event.preventDefault()
+    if (!(await finish(profileOf(words)))) return
+    if (words.next?.trim() && !objective.value) objective.setValue(words.next.trim())
+    navigate('/initiatives/new')
+  }
+
+  return (
+    <Section label={alone ? 'Say it in your own words' : 'Or say it in your own words'}>
+      <form className={styles.form} onSubmit={submit}>
+        {QUESTIONS.map(({ id, label, ...question }) => (
+          <TextArea
+            key={id}
+            label={label}
+            hint={'hint' in question ? question.hint : undefined}
+            value={words[id] ?? ''}
+            onChange={event => setWords({ ...words, [id]: event.target.value })}
+          />
+        ))}
+        <div className={styles.action}>
+          <Button
+            type="submit"
+            variant={alone ? 'primary' : 'secondary'}
+            disabled={!words.offer?.trim()}
+            busy={finishing}
+            busyLabel="Saving…"
+          >
+            Finish setup
+          </Button>
+          <span>You can change all of this later in the Library.</span>
+        </div>
+        {error && (
+          <p role="alert" className={styles.error}>
+            {error}
+          </p>
+        )}
+      </form>
+    </Section>
+  )
+}
