@@ -35,9 +35,7 @@ export function PagesMenu({ screen }: { screen: DesignScreen }) {
             locked ? 'Return to the page before switching or managing pages' : (current?.name ?? 'Pages')
           }
         >
-          <span className={styles.current}>{current?.name ?? 'Pages'}</span>
-          <span>{` · ${entries.length}`}</span>
-          <Caret />
+          <span className={styles.current}>{current?.name ?? 'Pages'}</span> · {entries.length} <Caret />
         </Button>
       }
     >

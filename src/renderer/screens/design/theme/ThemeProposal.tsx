@@ -40,7 +40,7 @@ export function ThemeProposal({ proposal, busy, onApply, onDiscard }: Props) {
         {changes.map(({ name, from, to }) => (
           <p key={name} className={styles.change}>
             <span>{name}</span>
-            {from && <del>{from}</del>} <ins>{to}</ins>
+            {from && from !== 'unset' && <del>{from}</del>} <ins>{to}</ins>
           </p>
         ))}
       </Group>
@@ -54,7 +54,7 @@ export function ThemeProposal({ proposal, busy, onApply, onDiscard }: Props) {
           {warning}
         </p>
       ))}
-      <div className={styles.buttons}>
+      <div className={styles.decide}>
         <Button size="small" disabled={busy} onClick={onDiscard}>
           Discard
         </Button>
