@@ -3,12 +3,16 @@
 import { accountFor } from '../auth/sessions.ts'
 import { rescheduleAll } from '../automations/schedule.ts'
 import type { Services } from '../context.ts'
+import { setNextCheck } from '../observations/next-check.ts'
 import { appRouter } from '../router.ts'
 import { createCaller } from '../trpc.ts'
 import { findWorkspace } from '../workspaces/workspace.ts'
 import { sampleBuilds } from './builds.ts'
+import { sampleCustomers } from './customers.ts'
 import { sampleDecisions } from './decisions.ts'
 import { sampleInitiatives } from './initiatives.ts'
+import { sampleMetrics } from './metrics.ts'
+import { sampleObservations } from './observations.ts'
 import { putInOrder } from './put-in-order.ts'
 import { connectSampleDevice, sampleAgent } from './sample-agent.ts'
 import type { SampleClock } from './sample-clock.ts'
@@ -35,13 +39,19 @@ export async function createSample(services: Services, clock: SampleClock) {
       await sampleInitiatives({ ...scene, workspaceSlug })
       await sampleBuilds({ ...scene, workspaceSlug })
       await sampleDecisions({ ...scene, workspaceSlug })
+      await sampleObservations({ ...scene, workspaceSlug }, await sampleMetrics({ ...scene, workspaceSlug }))
+      await sampleCustomers({ ...scene, workspaceSlug })
       putInOrder(store, account.id)
       const { id: workspaceId } = findWorkspace(store, account.id, workspaceSlug)
       const { items } = await founder.listNotifications({ workspaceId })
       for (const { id } of items.slice(8)) await founder.markNotificationRead({ id })
+      const { observations } = await founder.listObservations({ workspaceSlug })
       clock.present()
       // They were set from the past in which the sample began.
-      store.write(touch => rescheduleAll(store, touch, account.id))
+      store.write(touch => {
+        rescheduleAll(store, touch, account.id)
+        for (const { id } of observations) setNextCheck(store, id)
+      })
     })
   const inHand = store.all<{ id: string }>(
     `SELECT id FROM runs WHERE finished_at IS NULL AND device_id = 'sample'

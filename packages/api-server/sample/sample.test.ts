@@ -22,6 +22,15 @@ it('makes a company with something to look at on every screen, once', async () =
     expect(times).toEqual([...times].sort().reverse())
     const queue = await founder.listDecisionQueue({ workspaceSlug })
     expect(new Set(queue.map(row => row.kind))).toEqual(new Set(['prompt', 'action', 'design']))
+    const { observations } = await founder.listObservations({ workspaceSlug, attention: true })
+    expect(observations.map(one => one.config.name)).toEqual([
+      'Do boaters pay before they arrive?',
+      'Where do boaters give up?',
+    ])
+    const refunds = observations[0]!.latestCheck!.criteria.at(-1)
+    expect(refunds?.status, 'what the finding says must be what was read').toBe('not_met')
+    expect(await founder.listLatestReadings({ workspaceSlug })).toHaveLength(5)
+    expect((await founder.listSalesRecords({ workspaceSlug })).leads.length).toBeGreaterThan(5)
   } finally {
     await close()
   }
