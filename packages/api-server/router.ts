@@ -92,11 +92,11 @@ import {
 } from './operating-documents/operating-documents.ts'
 import { prepareWorkspaceOperation } from './operations/prepare-operation.ts'
 import { listWorkspaceOperationActions, proposeWorkspaceOperation } from './operations/propose-operation.ts'
+import { registerWorkspaceOperation } from './operations/register-operation.ts'
 import {
   disableWorkspaceOperation,
   listWorkspaceOperationCandidates,
   listWorkspaceOperations,
-  registerWorkspaceOperation,
 } from './operations/registered-operations.ts'
 import { listOutcomes } from './outcomes/outcomes.ts'
 import { deliverRunnerDesign, getRunnerDesignJob } from './runner/design-work.ts'

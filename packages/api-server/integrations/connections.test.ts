@@ -68,6 +68,7 @@ it('connects databases, and keeps their passwords to itself', async () => {
   await expect(save({ label: 'x', address: 'postgres://a:b@127.0.0.1:1/c' })).rejects.toThrow(
     'No database answers',
   )
+  await expect(save({ label: 'x', address: `${address}?sslmode=require` })).rejects.toThrow('encrypted')
   const { id } = await save({ label: 'Harbour', address })
   await save({ label: 'Second', address })
   const renamed = await save({ connectionId: id, label: 'Main' })

@@ -247,7 +247,7 @@ it.each([
   ['SELECT m.id, m.name FROM marinas m WHERE m.id = $1', /columns id and label/],
   ['SELECT m.id, m.name AS label FROM marina m WHERE m.id = $1', /"marina" does not exist/],
   ['DELETE FROM marinas WHERE id = $1', /only read/],
-  [`SELECT m.id, m.name AS label FROM marinas m WHERE m.id = 'marina-2'`, /refused/],
+  [`SELECT m.id, m.name AS label FROM marinas m WHERE m.id = 'marina-2'`, /look for \$1/],
 ])('registers no target query such as %s', async (statement, refusal) => {
   await expect(register(statement)).rejects.toThrow(refusal)
   expect(await client.listWorkspaceOperations.query(place)).toEqual([])

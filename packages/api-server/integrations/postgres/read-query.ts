@@ -30,6 +30,8 @@ export async function readQuery(text: string): Promise<string> {
   const [statement] = stmts ?? []
   if (!statement || stmts!.length > 1) throw refuse('write exactly one SELECT.')
   check(statement.stmt)
+  if (!JSON.stringify(statement.stmt).includes('"ParamRef"'))
+    throw new Refusal('BAD_REQUEST', 'The target query must look for $1, which stands for the target’s ID.')
   const start = statement.stmt_location ?? 0
   return Buffer.from(text)
     .subarray(start, statement.stmt_len ? start + statement.stmt_len : undefined)

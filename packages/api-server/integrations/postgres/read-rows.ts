@@ -92,6 +92,8 @@ function sentence(cause: unknown): string {
   const { code = '', message } = cause as Error & { code?: string }
   const known = KNOWN[code]
   if (known) return known
+  if (/CERT|SIGNATURE/.test(code))
+    return 'The certificate of this database can’t be verified. To trust it all the same, end the address with ?sslmode=require.'
   // Five letters and digits are Postgres' own codes: its message says what is wrong with the query.
   return /^[0-9A-Z]{5}$/.test(code)
     ? `The database refused: ${message}.`.slice(0, 500)

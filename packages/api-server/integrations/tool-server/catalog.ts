@@ -22,27 +22,26 @@ export interface Catalog {
 
 export function catalogOf(tools: Tool[]): Catalog {
   const catalog: Catalog = { operations: [], faults: [] }
-  for (const { name, inputSchema, _meta } of tools) {
-    const given = _meta?.[CONTRACT]
-    if (given === undefined) continue
-    const contract = operationContractSchema.safeParse(given)
-    const fault = !/^[a-z][A-Za-z0-9_]{0,63}$/.test(name)
-      ? 'The name of the tool must be a lower-case letter, then letters, digits and underscores.'
-      : !contract.success
-        ? faultOf(contract.error)
-        : hasHidden(JSON.stringify(contract.data))
-          ? 'The contract holds characters that can’t be seen.'
-          : catalog.operations.some(known => known.contract.key === contract.data.key)
-            ? 'Another tool offers an operation of the same key.'
-            : null
-    if (fault || !contract.success)
-      catalog.faults.push({ tool: name.slice(0, 64), fault: (fault ?? '').slice(0, 300) })
-    else
-      catalog.operations.push({
-        contract: contract.data,
-        tool: name,
-        schemaHash: actionHash({ contract: contract.data, name, inputSchema }),
+  for (const tool of tools) {
+    if (tool._meta?.[CONTRACT] === undefined) continue
+    const operation = offeredBy(tool)
+    if (typeof operation === 'string') catalog.faults.push({ tool: tool.name.slice(0, 64), fault: operation })
+    else if (catalog.operations.some(known => known.contract.key === operation.contract.key))
+      catalog.faults.push({
+        tool: operation.tool,
+        fault: 'Another tool offers an operation of the same key.',
       })
+    else catalog.operations.push(operation)
   }
   return catalog
+}
+
+/** The operation, or what is wrong with it. */
+function offeredBy({ name, inputSchema, _meta }: Tool): OfferedOperation | string {
+  if (!/^[a-z][A-Za-z0-9_]{0,63}$/.test(name))
+    return 'The name of the tool must be a lower-case letter, then letters, digits and underscores.'
+  const { data: contract, error } = operationContractSchema.safeParse(_meta?.[CONTRACT])
+  if (error) return faultOf(error).slice(0, 300)
+  if (hasHidden(JSON.stringify(contract))) return 'The contract holds characters that can’t be seen.'
+  return { contract, tool: name, schemaHash: actionHash({ contract, name, inputSchema }) }
 }

@@ -1,6 +1,7 @@
 // What is known of the company's tool server, and what it offers at this moment.
 import type { Services } from '../../context.ts'
 import { type ConnectionRow, saveCheck, secretOf } from '../connection.ts'
+import { plainText } from '../plain-text.ts'
 import type { CompanyMcpConnection, ToolServerCheck } from '../records.ts'
 import { type Catalog, catalogOf } from './catalog.ts'
 import { type ToolServerAddress, withToolServer } from './connect.ts'
@@ -31,7 +32,7 @@ export const addressOf = (services: Services, row: ConnectionRow): ToolServerAdd
 
 export async function look({ store }: Services, address: ToolServerAddress) {
   const { name, catalog } = await withToolServer(address, async server => ({
-    name: server.name,
+    name: plainText(server.name, 160),
     catalog: catalogOf(await server.tools()),
   }))
   const { operations, faults } = catalog

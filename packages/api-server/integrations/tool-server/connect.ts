@@ -73,7 +73,7 @@ export async function withToolServer<Result>(
   try {
     await reading(() => client.connect(transport, limit()))
     return await work({
-      name: client.getServerVersion()?.name.slice(0, 160) ?? '',
+      name: client.getServerVersion()?.name ?? '',
       tools: () => reading(everyTool),
       // Not by the client's own method, which compiles what the server says about its answers.
       call: (name, given, requestKey) =>
