@@ -5,7 +5,7 @@ import { readCatalog } from '../integrations/tool-server/company-server.ts'
 import { requireCurrent } from '../store/current.ts'
 import { fieldOf, idOf } from '../store/record-id.ts'
 import { inWorkspaceById } from '../trpc.ts'
-import { definitionOf, findOperation, operationRecord, operationsOf, targetOf } from './operation.ts'
+import { definitionOf, findOperation, operationRecord, operationsOf } from './operation.ts'
 import type { OperationCatalog, WorkspaceOperation } from './records.ts'
 
 export const listWorkspaceOperations = inWorkspaceById.query(
