@@ -55,10 +55,22 @@ export async function sampleDecisions({ founder, agent, clock, workspaceSlug }: 
       reason: 'The letter goes out two weeks earlier.',
     }),
     proposal,
+    calls('propose_rule_change', {
+      slug: 'write-for-customers',
+      changes: [{ find: LAST_STEP, replace: `${LAST_STEP}\n${LEARNT_STEP}` }],
+      reason: 'You sent the plan back because harbour masters only read their e-mail on Fridays.',
+    }),
     says('The letter now goes out on **6 March**, a Friday. Everything else is as before.'),
   )
   await agent.ends(sessionId)
+
+  clock.minutesAgo(5 * HOUR)
+  await founder.saveCxNotes({ workspaceSlug, content: SUPPORT_NOTES, expectedRevision: '', reason: '' })
 }
+
+const LAST_STEP = '5. Read it aloud, and cut what you would not say to someone across a table.'
+const LEARNT_STEP =
+  '6. Send letters to harbour masters on a Friday: many of them are at the office on no other day.'
 
 const document = (title: string, content: string): Entry =>
   calls('save_document', { title, content, type: 'plan' })
@@ -104,4 +116,14 @@ opening hours and the account we pay out to.
 
 ## After the letter
 Answers go to support. Whoever hasn’t opened the checklist after ten days gets a call.
+`
+
+const SUPPORT_NOTES = `# What support should know
+
+- **Refunds**: boaters get their money back until 24 hours before arrival. After that the marina decides, not we.
+- **Double bookings**: the boater who paid first keeps the berth. Offer the other one the nearest marina, and tell Maren.
+- **Beam unknown**: ask for the boat’s model; the beam is in the list that Jonas keeps.
+
+## Words
+We say *berth*, never *slot*, and *harbour master*, never *admin*.
 `

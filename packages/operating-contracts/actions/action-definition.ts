@@ -17,9 +17,14 @@ export interface ActionDefinition<Payload extends z.ZodType = z.ZodType> {
   payload: Payload
   /** The one-line name of one such action; it must read any payload. */
   title(payload: StoredPayload, initiativeTitle: string | null): string
+  /** What an approval does, in plain words and with the numbers; absent where the card's own review says it. */
+  effect?(payload: z.output<Payload>): string
 }
 
 export const defineAction = <Payload extends z.ZodType>(definition: ActionDefinition<Payload>) => definition
+
+export const counted = (count: number, one: string, many = `${one}s`) =>
+  `${count} ${count === 1 ? one : many}`
 
 /** A text with something in it. */
 export const wordsOf = (value: unknown): string | null => (typeof value === 'string' && value ? value : null)

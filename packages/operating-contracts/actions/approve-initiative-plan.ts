@@ -41,4 +41,6 @@ export const approvePlanAction = defineAction({
     trees: z.array(taskTree),
   }),
   title: (payload, initiativeTitle) => `Review Initiative Plan — ${initiativeName(payload, initiativeTitle)}`,
+  effect: () =>
+    'Approving lets the agent carry out this plan. Its tasks are locked and change only with your yes; each Build still asks you first.',
 })

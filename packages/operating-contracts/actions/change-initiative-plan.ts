@@ -1,7 +1,9 @@
 import { z } from 'zod'
-import { defineAction, initiativeName } from './action-definition.ts'
+import { counted, defineAction, initiativeName } from './action-definition.ts'
 
 const changes = z.record(z.string(), z.object({ before: z.unknown(), after: z.unknown() }))
+
+const VERB = { update: 'changes', create: 'adds', archive: 'archives' }
 
 export const changePlanAction = defineAction({
   type: 'change_initiative_plan',
@@ -23,4 +25,11 @@ export const changePlanAction = defineAction({
     titles: z.record(z.string(), z.string()),
   }),
   title: (payload, initiativeTitle) => `Review plan change — ${initiativeName(payload, initiativeTitle)}`,
+  effect({ edits }) {
+    const parts = (['update', 'create', 'archive'] as const).flatMap(op => {
+      const count = edits.filter(edit => edit.op === op).length
+      return count ? `${VERB[op]} ${counted(count, 'task')}` : []
+    })
+    return `Approving ${parts.join(', ')} of a plan that you approved, and locks it again.`
+  },
 })

@@ -23,6 +23,13 @@ const definitionOf = (type: string) => DEFINITIONS.find(definition => definition
 /** What kind of thing is decided, for the middle of a sentence. */
 export const actionName = (type: string) => definitionOf(type)?.name ?? `“${type.replaceAll('_', ' ')}”`
 
+/** What an approval of this very payload does; null where its card must show that in another way. */
+export function actionEffect(type: string, payload: StoredPayload | null | undefined): string | null {
+  const definition = definitionOf(type)
+  const read = definition?.effect && definition.payload.safeParse(payload)
+  return read?.success ? definition!.effect!(read.data) : null
+}
+
 const recordOf = (value: unknown) =>
   typeof value === 'object' && value !== null ? (value as StoredPayload) : {}
 

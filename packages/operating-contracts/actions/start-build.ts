@@ -14,4 +14,6 @@ export const startBuildAction = defineAction({
     workingDirectory: z.string().nullable(),
   }),
   title: payload => `Build — ${wordsOf(payload.title) ?? 'Untitled'}`,
+  effect: ({ workingDirectory }) =>
+    `Approving starts an agent that changes code in ${workingDirectory ?? 'the working folder of this Initiative'} until this task is done. It uses your own model plan.`,
 })

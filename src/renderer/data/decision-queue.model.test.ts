@@ -79,10 +79,9 @@ it('gives each type what its card needs', () => {
   const request = { studioProjectId: 'p/1', studioSceneId: 's 2' }
   expect(item('generate_media', { request }).reviewPath).toBe('/video/p%2F1?scene=s%202&generation=action-1')
   expect(item('generate_media', {}).reviewPath).toBe('/assets?generation=action-1')
-  expect(item('start_build', { workItemId: 'w' }, { failure: 'No folder' }).buildProposal).toMatchObject({
+  expect(item('start_build', { workItemId: 'w' }).buildProposal).toMatchObject({
     workItemId: 'w',
     outcome: '',
-    failure: 'No folder',
   })
   expect(item('start_build', {}).buildProposal).toBeUndefined()
   expect(item('update_operating_document', { slug: 's', title: 'T' }).ruleChange).toMatchObject({

@@ -1,5 +1,5 @@
 import type { ActionRecord, ActionType, DesignReviewRow, JsonObject, Risk } from '@quorvane/api-server'
-import { type OperationAction, operationActionSchema } from '@quorvane/operating-contracts'
+import { actionEffect, type OperationAction, operationActionSchema } from '@quorvane/operating-contracts'
 import { counted } from '../lib/counted.ts'
 import { actionTitle } from './action-title.ts'
 import { listOf, numberOf, recordOf, textOf, wordsOf } from './loose.ts'
@@ -49,7 +49,6 @@ export interface BuildProposal {
   outcome: string
   acceptanceCriteria: string
   workingDirectory: string | null
-  failure: string | null
 }
 
 export interface RuleChange {
@@ -72,12 +71,16 @@ export interface QueueItem {
   risk: Risk
   title: string
   detail: string
+  /** What an approval does, in one plain sentence. */
+  effect: string | null
   missionId: string | null
   missionTitle: string | null
   /** An age such as "4h". */
   requestedAt: string
   riskLabel: RiskLabel
   blockedBy: string | null
+  /** Why it didn't happen although the founder approved it. */
+  failure: string | null
   operation?: OperationAction
   operationActionHash?: string
   operationExecutionEnabled?: boolean
@@ -89,6 +92,8 @@ export interface QueueItem {
 }
 
 const BLOCKED = 'Business operation execution is paused or this proposal is unavailable.'
+/** An approval must name what it covers. */
+export const UNIDENTIFIED = 'This proposal doesn’t say what exactly it covers, so it can’t be approved.'
 const DOLLARS = new Intl.NumberFormat('en-US', { style: 'currency', currency: 'USD' })
 
 function detailOf(type: ActionType, payload: JsonObject): string {
@@ -166,7 +171,7 @@ const planChange = (payload: JsonObject, missionTitle: string | null): PlanChang
       }
     : undefined
 
-function buildProposal(payload: JsonObject, failure: string | null): BuildProposal | undefined {
+function buildProposal(payload: JsonObject): BuildProposal | undefined {
   const workItemId = wordsOf(payload.workItemId)
   if (!workItemId) return undefined
   return {
@@ -175,7 +180,6 @@ function buildProposal(payload: JsonObject, failure: string | null): BuildPropos
     outcome: textOf(payload.outcome) ?? '',
     acceptanceCriteria: textOf(payload.acceptanceCriteria) ?? '',
     workingDirectory: wordsOf(payload.workingDirectory),
-    failure,
   }
 }
 
@@ -216,7 +220,7 @@ function ownParts(row: ActionRecord, payload: JsonObject): Partial<QueueItem> {
     case 'change_initiative_plan':
       return { planChange: planChange(payload, row.missionTitle) }
     case 'start_build':
-      return { buildProposal: buildProposal(payload, row.failure) }
+      return { buildProposal: buildProposal(payload) }
     case 'update_operating_document':
       return { ruleChange: ruleChange(payload) }
     default:
@@ -235,11 +239,13 @@ export function mapQueueItem(row: ActionRecord): QueueItem {
     risk: row.risk,
     title: actionTitle(row.type, payload, row.missionTitle),
     detail: detailOf(row.type, payload),
+    effect: actionEffect(row.type, payload),
     missionId: row.missionId,
     missionTitle: row.missionTitle,
     requestedAt: age(row.createdAt),
     riskLabel: RISK_LABEL.get(row.risk) ?? 'HIGH',
-    blockedBy: null,
+    blockedBy: row.actionHash ? null : UNIDENTIFIED,
+    failure: row.failure,
     ...ownParts(row, payload),
   }
 }

@@ -1,16 +1,28 @@
 import type { QueueRow } from '@quorvane/api-server'
 import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { type ApiInputs, useTRPC } from '../lib/api.ts'
 import { apiErrorMessage } from '../lib/errors.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
-import { mapQueueDesign, mapQueueItem, type QueueDesign, type QueueItem } from './decision-queue.model.ts'
+import {
+  mapQueueDesign,
+  mapQueueItem,
+  type QueueDesign,
+  type QueueItem,
+  UNIDENTIFIED,
+} from './decision-queue.model.ts'
 import { loadState } from './load-state.ts'
 import { readPutOff, writePutOff } from './put-off.ts'
 import { useRefresh } from './refresh.ts'
 import { mapRunPrompt, type RunPrompt } from './run-prompt.model.ts'
 
 export type DecisionMark = 'APPROVE' | 'REVISE' | 'REJECT'
+
+interface Decided {
+  mark: DecisionMark
+  /** When the server had accepted the decision. */
+  acceptedAt?: number
+}
 
 interface Queue {
   all: QueueItem[]
@@ -35,36 +47,59 @@ export function useDecisionQueue() {
       select: sorted,
     }),
   )
-  const [decided, setDecided] = useState<ReadonlyMap<string, DecisionMark>>(new Map())
+  const [marks, setMarks] = useState<ReadonlyMap<string, Decided>>(new Map())
   const [putOff, setPutOff] = useState(readPutOff)
   const [error, setError] = useState<string | null>(null)
 
   const decision = useMutation(
     trpc.decideAction.mutationOptions({
       onError(cause, { actionId }) {
-        setDecided(marks => new Map([...marks].filter(([id]) => id !== actionId)))
+        setMarks(now => new Map([...now].filter(([id]) => id !== actionId)))
         setError(cause.message ? apiErrorMessage(cause) : 'The decision was refused')
       },
-      onSettled: () => refresh(trpc.listDecisionQueue.pathFilter(), trpc.listMissionBoard.pathFilter()),
+      onSuccess(_, { actionId }) {
+        const acceptedAt = Date.now()
+        setMarks(
+          now =>
+            new Map([...now].map(([id, known]) => [id, id === actionId ? { ...known, acceptedAt } : known])),
+        )
+      },
+      onSettled: () =>
+        refresh(
+          trpc.listDecisionQueue.pathFilter(),
+          trpc.listMissionBoard.pathFilter(),
+          // An approved rule change gives one of them its new text.
+          trpc.listOperatingDocuments.pathFilter(),
+          trpc.getOperatingDocument.pathFilter(),
+        ),
     }),
   )
 
   function decide(mark: DecisionMark, input: ApiInputs['decideAction']) {
     setError(null)
-    setDecided(marks => new Map(marks).set(input.actionId, mark))
+    setMarks(now => new Map(now).set(input.actionId, { mark }))
     decision.mutate(input)
   }
 
   const { all, prompts, designs } = queue.data ?? EMPTY
+  const { dataUpdatedAt } = queue
+
+  const decided = useMemo(() => {
+    // Listed again with a failure, an approved action waits anew.
+    const waitsAnew = ([id, { acceptedAt }]: [string, Decided]) =>
+      acceptedAt !== undefined &&
+      acceptedAt <= dataUpdatedAt &&
+      all.some(item => item.id === id && item.failure)
+    return new Map(
+      [...marks].flatMap(entry => (waitsAnew(entry) ? [] : [[entry[0], entry[1].mark] as const])),
+    )
+  }, [marks, all, dataUpdatedAt])
 
   /** Approves exactly the payload that the founder was shown. */
   function approve(actionId: string, expectedHash?: string) {
     const expectedActionHash = expectedHash || all.find(item => item.id === actionId)?.actionHash
-    decide('APPROVE', {
-      actionId,
-      decision: 'approve',
-      ...(expectedActionHash && { expectedActionHash }),
-    })
+    if (expectedActionHash) decide('APPROVE', { actionId, decision: 'approve', expectedActionHash })
+    else setError(UNIDENTIFIED)
   }
 
   const { error: loadError, ...state } = loadState(queue)

@@ -1,10 +1,12 @@
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
 import { MarkdownLite } from '../../components/markdown/Markdown.tsx'
-import type { BuildProposal, QueueItem } from '../../data/decision-queue.model.ts'
+import type { BuildProposal, PlanBundle, QueueItem } from '../../data/decision-queue.model.ts'
+import { recordOf, textOf } from '../../data/loose.ts'
 import { OperationActionReview } from '../settings/embed.ts'
 import styles from './actions.module.css'
 import { canonical } from './canonical.ts'
+import { PlanEdits } from './PlanEdits.tsx'
 import { RuleChangeDiff } from './RuleChangeDiff.tsx'
 
 /** Exactly what approving an action covers. */
@@ -25,9 +27,12 @@ export function ActionPayload({ item }: { item: QueueItem }) {
     )
   if (planBundle && missionId)
     return (
-      <Link to={`/initiatives/${missionId}/plan/${item.id}`} className={styles.review}>
-        Review the full plan →
-      </Link>
+      <>
+        <PlanOutline bundle={planBundle} />
+        <Link to={`/initiatives/${missionId}/plan/${item.id}`} className={styles.review}>
+          Review the full plan →
+        </Link>
+      </>
     )
   if (reviewPath)
     return (
@@ -39,10 +44,8 @@ export function ActionPayload({ item }: { item: QueueItem }) {
   if (planChange)
     shown = (
       <>
-        <p>{planChange.summary}</p>
-        {planChange.edits.map((edit, index) => (
-          <Json key={index} value={edit} />
-        ))}
+        {planChange.summary && <MarkdownLite md={planChange.summary} />}
+        <PlanEdits change={planChange} whole />
       </>
     )
   else if (ruleChange)
@@ -57,6 +60,12 @@ export function ActionPayload({ item }: { item: QueueItem }) {
   return (
     <>
       {shown}
+      {planChange && (
+        <details className={styles.exact}>
+          <summary>Exact record</summary>
+          <Json value={planChange.edits} />
+        </details>
+      )}
       {item.actionHash && <code className={styles.hash}>{item.actionHash}</code>}
     </>
   )
@@ -69,23 +78,72 @@ const Json = ({ value }: { value: unknown }) => (
   </pre>
 )
 
+function PlanOutline({ bundle: { contract, plans } }: { bundle: PlanBundle }) {
+  const { target, closeCondition } = recordOf(contract)
+  const isTask = ({ versionId }: PlanBundle['plans'][number]) => !versionId
+  const facts: [string, ReactNode][] = [
+    ['Goal', textOf(target)],
+    ['Done when', textOf(closeCondition)],
+    ['Documents', <Titles key="documents" of={plans.filter(plan => !isTask(plan))} />],
+    ['Tasks', <Titles key="tasks" of={plans.filter(isTask)} />],
+  ]
+  return (
+    <dl className={styles.facts}>
+      {facts.map(([label, value]) => (
+        <div key={label}>
+          <dt>{label}</dt>
+          <dd>{value || '—'}</dd>
+        </div>
+      ))}
+    </dl>
+  )
+}
+
+const Titles = ({ of }: { of: { title: string }[] }) =>
+  of.length ? (
+    <ul>
+      {of.map(({ title }, index) => (
+        <li key={index}>{title}</li>
+      ))}
+    </ul>
+  ) : (
+    '—'
+  )
+
 const BuildBrief = ({ proposal }: { proposal: BuildProposal }) => (
   <>
-    {proposal.failure && <p className={styles.error}>Did not start: {proposal.failure}</p>}
-    <MarkdownLite md={proposal.description} />
-    {proposal.outcome.trim() && (
-      <section>
-        <h4>Outcome</h4>
-        <MarkdownLite md={proposal.outcome} />
-      </section>
-    )}
-    <section>
-      <h4>Acceptance criteria</h4>
-      <MarkdownLite md={proposal.acceptanceCriteria} />
-    </section>
-    <p className={styles.place}>
-      <Link to={`/product/${encodeURIComponent(proposal.workItemId)}`}>Open the item</Link>
-      {proposal.workingDirectory && <code>{proposal.workingDirectory}</code>}
-    </p>
+    <dl className={styles.facts}>
+      <div>
+        <dt>Task</dt>
+        <dd>
+          <MarkdownLite md={proposal.description} />
+        </dd>
+      </div>
+      {proposal.outcome.trim() && (
+        <div>
+          <dt>Outcome</dt>
+          <dd>
+            <MarkdownLite md={proposal.outcome} />
+          </dd>
+        </div>
+      )}
+      <div>
+        <dt>Acceptance criteria</dt>
+        <dd>
+          <MarkdownLite md={proposal.acceptanceCriteria || '—'} />
+        </dd>
+      </div>
+      {proposal.workingDirectory && (
+        <div>
+          <dt>Folder</dt>
+          <dd>
+            <code>{proposal.workingDirectory}</code>
+          </dd>
+        </div>
+      )}
+    </dl>
+    <Link to={`/product/${encodeURIComponent(proposal.workItemId)}`} className={styles.review}>
+      Open the item
+    </Link>
   </>
 )

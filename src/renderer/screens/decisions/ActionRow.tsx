@@ -1,11 +1,11 @@
-import { useEffect, useRef, useState } from 'react'
 import { Button } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
-import { ComposerTextarea } from '../../components/ComposerTextarea.tsx'
 import type { QueueItem, RiskLabel } from '../../data/decision-queue.model.ts'
+import type { useDecisionQueue } from '../../data/decisions.data.ts'
 import { displayCase } from '../../lib/display-case.ts'
 import type { Tone } from '../../lib/tone.ts'
 import { ActionPayload } from './ActionPayload.tsx'
+import { AnswerForm, type AnswerKind } from './AnswerForm.tsx'
 import styles from './actions.module.css'
 
 const RISK_TONE: Record<RiskLabel, Tone> = { HIGH: 'crit', MED: 'amb', LOW: 'dim' }
@@ -16,30 +16,20 @@ export const APPROVE = 'data-approve'
 export interface ActionRowProps {
   item: QueueItem
   focused?: boolean
-  /** Its rejection form is open. */
-  rejecting: boolean
-  setRejecting(open: boolean): void
-  deciding: boolean
-  onApprove(): void
-  onReject(reason: string): void
-  onLater(): void
+  /** The form that is open in this row. */
+  answering: AnswerKind | null
+  setAnswering(kind: AnswerKind | null): void
+  decisions: Pick<ReturnType<typeof useDecisionQueue>, 'approve' | 'revise' | 'reject' | 'later' | 'deciding'>
 }
 
 /** One action that waits for the founder. */
-export function ActionRow({ item, focused = false, ...decisions }: ActionRowProps) {
-  const { id, title, missionTitle, requestedAt, risk, riskLabel, detail } = item
-  const row = useRef<HTMLElement>(null)
-  useEffect(() => {
-    if (!focused) return
-    // The keyboard's place too, so that Tab goes on to what the row itself offers.
-    row.current?.focus({ preventScroll: true })
-    row.current?.scrollIntoView({ block: 'nearest' })
-  }, [focused])
+export function ActionRow({ item, focused = false, ...answer }: ActionRowProps) {
+  const { id, title, missionTitle, requestedAt, risk, riskLabel, detail, effect, failure } = item
   return (
     <article
-      ref={row}
-      tabIndex={-1}
       id={`action-${id}`}
+      // The keyboard's place while one goes through the queue, so that Tab reaches what this row offers.
+      tabIndex={-1}
       aria-label={title}
       aria-current={focused || undefined}
       className={styles.action}
@@ -49,57 +39,61 @@ export function ActionRow({ item, focused = false, ...decisions }: ActionRowProp
         <Chip tone={RISK_TONE[riskLabel]}>{displayCase(risk)}</Chip>
         <span>{[missionTitle, requestedAt].filter(Boolean).join(' · ')}</span>
       </header>
-      {detail && !item.planChange && !item.ruleChange && <p>{detail}</p>}
+      {failure && (
+        <p className={styles.error}>
+          {item.buildProposal ? 'Did not start' : 'Did not happen'}: {failure}
+        </p>
+      )}
+      {effect && <p className={styles.effect}>{effect}</p>}
+      {detail && !hasOwnWords(item) && <p>{detail}</p>}
       <ActionPayload item={item} />
       {/* A business operation is decided in its review, which also says what stands in the way. */}
       {!item.operation && (
         <>
           {item.blockedBy && <p className={styles.error}>{item.blockedBy}</p>}
-          <Controls item={item} {...decisions} />
+          <Controls item={item} {...answer} />
         </>
       )}
     </article>
   )
 }
 
-function Controls({
-  item,
-  rejecting,
-  setRejecting,
-  deciding,
-  onApprove,
-  onReject,
-  onLater,
-}: Omit<ActionRowProps, 'focused'>) {
-  const [reason, setReason] = useState('')
-  const words = reason.trim()
-  if (rejecting)
+const hasOwnWords = ({ planBundle, planChange, ruleChange }: QueueItem) =>
+  Boolean(planBundle ?? planChange ?? ruleChange)
+
+function Controls({ item, answering, setAnswering, decisions }: Omit<ActionRowProps, 'focused'>) {
+  const { id, actionHash, blockedBy, failure } = item
+  const { approve, revise, reject, later, deciding } = decisions
+  if (answering)
     return (
-      <div className={styles.rejecting}>
-        <ComposerTextarea
-          autoFocus
-          aria-label="Rejection reason"
-          placeholder="Why this is rejected"
-          value={reason}
-          onChange={event => setReason(event.target.value)}
-        />
-        <footer>
-          <Button onClick={() => setRejecting(false)}>Keep it</Button>
-          <Button variant="danger" disabled={!words || deciding} onClick={() => onReject(words)}>
-            Reject this
-          </Button>
-        </footer>
-      </div>
+      <AnswerForm
+        actionId={id}
+        kind={answering}
+        deciding={deciding}
+        onClose={() => setAnswering(null)}
+        onSend={(kind, words) => (kind === 'revise' ? revise(id, words) : reject(id, words))}
+      />
     )
   return (
     <footer>
-      <Button variant="quiet" onClick={onLater}>
+      <Button variant="quiet" aria-keyshortcuts="l" onClick={() => later(id)}>
         Later
       </Button>
-      <Button onClick={() => setRejecting(true)}>Reject</Button>
-      {!item.blockedBy && (
-        <Button variant="primary" disabled={deciding} onClick={onApprove} {...{ [APPROVE]: '' }}>
-          {item.buildProposal?.failure ? 'Try again' : 'Approve'}
+      <Button aria-keyshortcuts="r" onClick={() => setAnswering('reject')}>
+        Reject
+      </Button>
+      <Button aria-keyshortcuts="v" onClick={() => setAnswering('revise')}>
+        Revise
+      </Button>
+      {!blockedBy && (
+        <Button
+          variant="primary"
+          aria-keyshortcuts="a"
+          disabled={deciding}
+          onClick={() => approve(id, actionHash)}
+          {...{ [APPROVE]: '' }}
+        >
+          {failure ? 'Try again' : 'Approve'}
         </Button>
       )}
     </footer>

@@ -4,55 +4,102 @@ import { Link } from 'react-router'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Empty, Failed } from '../../components/ReadState.tsx'
 import { PromptCard } from '../../conversation/prompts/PromptCard.tsx'
-import type { QueueDesign } from '../../data/decision-queue.model.ts'
+import type { QueueDesign, QueueItem } from '../../data/decision-queue.model.ts'
 import { useDecisionQueue, useRunPromptActions } from '../../data/decisions.data.ts'
 import { useKeys } from '../../lib/keys.ts'
-import { ActionRow, APPROVE } from './ActionRow.tsx'
+import { ActionRow, type ActionRowProps, APPROVE } from './ActionRow.tsx'
+import type { AnswerKind } from './AnswerForm.tsx'
 import styles from './queue.module.css'
 import { inScope, isNarrow, type QueueScope } from './queue-scope.ts'
 
-export function DecisionQueue({ scope }: { scope?: QueueScope }) {
+export interface DecisionQueueProps {
+  scope?: QueueScope
+  /** The screen is there for its decisions: the first one is at hand for the keys at once. */
+  leads?: boolean
+}
+
+export function DecisionQueue({ scope, leads = false }: DecisionQueueProps) {
   const queue = useDecisionQueue()
   const answers = useRunPromptActions()
   const panel = useRef<HTMLElement>(null)
   const [focusedId, setFocusedId] = useState<string | null>(null)
-  const [rejectingId, setRejectingId] = useState<string | null>(null)
+  const [answering, setAnswering] = useState<{ id: string; kind: AnswerKind } | null>(null)
 
   const shows = inScope(scope)
   const actions = queue.pending.filter(shows.action)
   const prompts = queue.prompts.filter(shows.prompt)
   const designs = queue.designs.filter(shows.design)
   const at = actions.findIndex(({ id }) => id === focusedId)
-  const focused = actions[at]
+  const focused = actions[at] ?? (leads ? actions[0] : undefined)
 
+  const rowOf = (id: string) => panel.current?.querySelector<HTMLElement>(`#action-${CSS.escape(id)}`)
+
+  /** With the keyboard's place, so that Enter can't press a button of the row before. */
+  function focus(item: QueueItem | undefined) {
+    setFocusedId(item?.id ?? null)
+    const row = item && rowOf(item.id)
+    row?.focus({ preventScroll: true })
+    row?.scrollIntoView({ block: 'nearest' })
+  }
   function move(step: number) {
     if (!actions.length) return false
-    setFocusedId(actions[at < 0 ? 0 : Math.min(Math.max(at + step, 0), actions.length - 1)]!.id)
+    const from = at < 0 ? 0 : at + step
+    focus(actions[Math.min(Math.max(from, 0), actions.length - 1)])
+  }
+  /** Whoever works through the queue goes on with its neighbour. */
+  function leave(id: string) {
+    setAnswering(null)
+    if (id !== focused?.id) return
+    const index = actions.indexOf(focused)
+    focus(actions[index + 1] ?? actions[index - 1])
+  }
+  const decisions: ActionRowProps['decisions'] = {
+    deciding: queue.deciding,
+    approve(id, hash) {
+      queue.approve(id, hash)
+      leave(id)
+    },
+    revise(id, reason) {
+      queue.revise(id, reason)
+      leave(id)
+    },
+    reject(id, reason) {
+      queue.reject(id, reason)
+      leave(id)
+    },
+    later(id) {
+      queue.later(id)
+      leave(id)
+    },
+  }
+  const answer = (kind: AnswerKind) => () => {
+    if (!focused || focused.operation) return false
+    setAnswering({ id: focused.id, kind })
   }
   useKeys({
     j: () => move(1),
     k: () => move(-1),
     a() {
       if (!focused || focused.blockedBy || focused.operation) return false
-      const row = panel.current?.querySelector(`#action-${CSS.escape(focused.id)}`)
-      row?.querySelector<HTMLElement>(`[${APPROVE}]`)?.focus()
+      rowOf(focused.id)?.querySelector<HTMLElement>(`[${APPROVE}]`)?.focus()
     },
-    r() {
-      if (!focused || focused.operation) return false
-      setRejectingId(focused.id)
-    },
+    r: answer('reject'),
+    v: answer('revise'),
     l() {
       if (!focused) return false
-      queue.later(focused.id)
+      decisions.later(focused.id)
     },
   })
 
   const count = actions.length + prompts.length + designs.length
   if (isNarrow(scope) && (queue.loading || (!count && !queue.loadError))) return null
   if (queue.loading) return <LoadingIndicator label="Loading decisions…" />
-  if (queue.loadError) return <Failed error={queue.loadError} retry={queue.retry} retryLabel="Retry" />
+  // What was read before can still be decided: each approval names what it covers.
+  const failed = queue.loadError && <Failed error={queue.loadError} retry={queue.retry} retryLabel="Retry" />
+  if (failed && !count) return failed
   return (
     <section ref={panel} aria-label="Decisions" className={styles.queue}>
+      {failed}
       {count === 0 && <Empty>Nothing waiting on you.</Empty>}
       {prompts.map(prompt => (
         <div key={prompt.id} className={styles.prompt}>
@@ -70,13 +117,10 @@ export function DecisionQueue({ scope }: { scope?: QueueScope }) {
             <li key={item.id}>
               <ActionRow
                 item={item}
-                focused={item.id === focusedId}
-                rejecting={item.id === rejectingId}
-                setRejecting={open => setRejectingId(open ? item.id : null)}
-                deciding={queue.deciding}
-                onApprove={() => queue.approve(item.id, item.actionHash)}
-                onReject={reason => queue.reject(item.id, reason)}
-                onLater={() => queue.later(item.id)}
+                focused={item.id === focused?.id}
+                answering={answering?.id === item.id ? answering.kind : null}
+                setAnswering={kind => setAnswering(kind && { id: item.id, kind })}
+                decisions={decisions}
               />
             </li>
           ))}

@@ -1,10 +1,29 @@
+import { KeyHint } from '../../components/KeyHint.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
 import { DecisionQueue } from './DecisionQueue.tsx'
 import styles from './queue.module.css'
 
 export const Decisions = () => (
   <div className={styles.page}>
-    <PageTitle title="Decisions" />
-    <DecisionQueue />
+    <PageTitle title="Decisions" right={<Keys />} />
+    <DecisionQueue leads />
   </div>
+)
+
+const KEYS = [
+  ['J K', 'move'],
+  ['A', 'approve'],
+  ['V', 'revise'],
+  ['R', 'reject'],
+  ['L', 'later'],
+] as const
+
+const Keys = () => (
+  <ul aria-label="Keys" className={styles.keys}>
+    {KEYS.map(([keys, does]) => (
+      <li key={keys}>
+        <KeyHint keys={keys} /> {does}
+      </li>
+    ))}
+  </ul>
 )

@@ -2,11 +2,10 @@ import { useState } from 'react'
 import { Button } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
 import { DecisionFooter, type DecisionWords } from '../../components/DecisionFooter.tsx'
-import { MarkdownLite } from '../../components/markdown/Markdown.tsx'
 import type { PlanChange } from '../../data/decision-queue.model.ts'
 import type { DecisionMark } from '../../data/decisions.data.ts'
 import styles from './changes.module.css'
-import { isBrief, previewOf, type ShownEdit, shownEdits } from './plan-change.ts'
+import { PlanEdits } from './PlanEdits.tsx'
 
 const DECIDED: Record<DecisionMark, string> = {
   APPROVE: '✓ Change approved',
@@ -50,14 +49,7 @@ export function PlanChangeCard({
         <Chip tone="amb">Awaiting your approval</Chip>
       </header>
       {change.summary && <p>{change.summary}</p>}
-      <ul className={styles.edits}>
-        {shownEdits(change).map((edit, index) => (
-          <li key={index}>
-            <Chip>{edit.label}</Chip> {edit.title}
-            {whole ? <EditDetail edit={edit} /> : <p className={styles.preview}>{previewOf(edit)}</p>}
-          </li>
-        ))}
-      </ul>
+      <PlanEdits change={change} whole={whole} />
       <Button variant="quiet" size="small" aria-expanded={whole} onClick={() => setWhole(!whole)}>
         {whole ? 'Hide full change' : 'Show full change'}
       </Button>
@@ -74,24 +66,3 @@ export function PlanChangeCard({
     </section>
   )
 }
-
-const EditDetail = ({ edit }: { edit: ShownEdit }) => (
-  <dl className={styles.detail}>
-    {edit.fields.map(({ name, label, before, after }) => (
-      <div key={name}>
-        <dt>{label}</dt>
-        {before !== null && (
-          <dd>
-            Before: <Value text={before} />
-          </dd>
-        )}
-        <dd>
-          {before !== null && 'After: '}
-          <Value text={after} />
-        </dd>
-      </div>
-    ))}
-  </dl>
-)
-
-const Value = ({ text }: { text: string }) => (isBrief(text) ? text : <MarkdownLite md={text} />)

@@ -30,10 +30,14 @@ const rows = (...ids: string[]) => waitFor(() => expect(shown()).toEqual(ids))
 const shown = () => screen.queryAllByRole('article').flatMap(row => /^action-(.+)/.exec(row.id)?.[1] ?? [])
 
 test('shows exactly what each approval covers, and cites it', async () => {
+  let listed = [build({ failure: 'No device' }), reply]
   const { called, user } = renderScreen(<Decisions />, {
-    listDecisionQueue: [build({ failure: 'No device' }), reply],
+    listDecisionQueue: () => listed,
     listMissionBoard: [],
-    decideAction: () => ({ dispatch: null }) as never,
+    decideAction: () => {
+      listed = [reply]
+      return { status: 'Executed' }
+    },
   })
   await rows('build-1', 'reply-1')
   const [first, second] = screen.getAllByRole('article')
@@ -62,22 +66,60 @@ test('from a glance to a sure yes in two keys, and to a no with its reason', asy
     },
   })
   await rows('build-1', 'reply-1', 'third')
-  await user.keyboard('ja{Enter}')
+  await user.keyboard('a{Enter}')
   await rows('reply-1', 'third')
-  await user.keyboard('jjr')
+  // The approve button of the row before must not answer for the next one.
+  await user.keyboard('aj{Enter}')
+  await user.keyboard('r')
   await user.type(await screen.findByRole('textbox', { name: 'Rejection reason' }), '  ')
   expect(screen.getByRole('button', { name: 'Reject this' })).toBeDisabled()
   await user.keyboard('too dear ')
-  await user.click(screen.getByRole('button', { name: 'Reject this' }))
+  await user.keyboard('{Tab}{Tab}{Enter}')
   expect(await screen.findByRole('alert')).toHaveTextContent('This was decided elsewhere.')
-  expect(called('decideAction')[1]?.input).toEqual({
-    actionId: 'third',
-    decision: 'reject',
-    reason: 'too dear',
-  })
+  expect(called('decideAction').map(({ input }) => input)).toEqual([
+    { actionId: 'build-1', decision: 'approve', expectedActionHash: 'b'.repeat(64) },
+    { actionId: 'third', decision: 'reject', reason: 'too dear' },
+  ])
   await rows('reply-1', 'third')
-  await user.click(screen.getByRole('button', { name: 'Keep it' }))
-  await user.keyboard('l')
+  await user.keyboard('jv')
+  expect(await screen.findByRole('textbox', { name: 'What must change' })).toHaveValue('  too dear ')
+  await user.keyboard('{Escape}l')
+  await rows('reply-1')
+})
+
+test('an action that failed after its approval waits anew, and one without its hash can’t be approved', async () => {
+  let listed = [build(), actionRecord({ id: 'bare', actionHash: null as never })]
+  const { called, user } = renderScreen(<Decisions />, {
+    listDecisionQueue: () => listed,
+    listMissionBoard: [],
+    decideAction: () => {
+      listed = [build({ failure: 'No device' }), ...listed.slice(1)]
+      return { status: 'Pending' } as never
+    },
+  })
+  await rows('build-1', 'bare')
+  expect(within(screen.getAllByRole('article')[1]!).queryByRole('button', { name: 'Approve' })).toBeNull()
+  await user.click(screen.getByRole('button', { name: 'Approve' }))
+  await user.click(await screen.findByRole('button', { name: 'Try again' }))
+  expect(called('decideAction')).toHaveLength(2)
+})
+
+test('a read that fails after a decision keeps the rest at hand', async () => {
+  let fails = false
+  const { user } = renderScreen(<Decisions />, {
+    listDecisionQueue: () => {
+      if (fails) throw refusal('INTERNAL_SERVER_ERROR', 'Out of reach.')
+      return [build(), reply]
+    },
+    listMissionBoard: [],
+    decideAction: () => {
+      fails = true
+      return { status: 'Executed' }
+    },
+  })
+  await rows('build-1', 'reply-1')
+  await user.keyboard('a{Enter}')
+  expect(await screen.findByRole('alert')).toHaveTextContent('Out of reach.')
   await rows('reply-1')
 })
 

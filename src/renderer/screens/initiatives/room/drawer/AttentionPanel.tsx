@@ -3,7 +3,7 @@ import { Button } from '../../../../components/Button.tsx'
 import { PromptCard } from '../../../../conversation/prompts/PromptCard.tsx'
 import type { QueueItem } from '../../../../data/decision-queue.model.ts'
 import { useRunPromptActions } from '../../../../data/decisions.data.ts'
-import { ActionRow, PlanChanges } from '../../../decisions/embed.ts'
+import { ActionRow, type AnswerKind, PlanChanges } from '../../../decisions/embed.ts'
 import { useInRoom } from '../in-room.ts'
 import { DesignTiles } from './DesignTiles.tsx'
 import styles from './drawer.module.css'
@@ -13,7 +13,7 @@ import { blockedTasks } from './panels.ts'
 export function AttentionPanel({ decisions, count }: { decisions: readonly QueueItem[]; count: number }) {
   const { mission, queue, openBuild } = useInRoom()
   const { answer, deciding } = useRunPromptActions()
-  const [rejecting, setRejecting] = useState<string | null>(null)
+  const [answering, setAnswering] = useState<{ id: string; kind: AnswerKind } | null>(null)
   const blocked = blockedTasks(mission)
   return (
     <>
@@ -42,12 +42,9 @@ export function AttentionPanel({ decisions, count }: { decisions: readonly Queue
           <ActionRow
             key={item.id}
             item={item}
-            rejecting={rejecting === item.id}
-            setRejecting={open => setRejecting(open ? item.id : null)}
-            deciding={queue.deciding}
-            onApprove={() => queue.approve(item.id, item.actionHash)}
-            onReject={reason => queue.reject(item.id, reason)}
-            onLater={() => queue.later(item.id)}
+            answering={answering?.id === item.id ? answering.kind : null}
+            setAnswering={kind => setAnswering(kind && { id: item.id, kind })}
+            decisions={queue}
           />
         ),
       )}

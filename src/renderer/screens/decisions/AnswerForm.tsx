@@ -1,0 +1,62 @@
+import type { KeyboardEvent } from 'react'
+import { Button } from '../../components/Button.tsx'
+import { ComposerTextarea } from '../../components/ComposerTextarea.tsx'
+import { unsavedTexts } from '../../lib/unsaved.ts'
+import { useWorkspace } from '../../lib/workspace.tsx'
+import styles from './actions.module.css'
+
+export type AnswerKind = 'revise' | 'reject'
+
+const WORDS = {
+  revise: { label: 'What must change', asks: 'What must change in this proposal', send: 'Request revision' },
+  reject: { label: 'Rejection reason', asks: 'Why this is rejected', send: 'Reject this' },
+}
+
+/** A refused answer brings its row back, with what was written. */
+const answers = unsavedTexts<string>('answers')
+
+export interface AnswerFormProps {
+  actionId: string
+  kind: AnswerKind
+  deciding: boolean
+  onClose(): void
+  onSend(kind: AnswerKind, words: string): void
+}
+
+/** Another answer than yes needs its reason. Only a press sends; Enter breaks the line. */
+export function AnswerForm({ actionId, kind, deciding, onClose, onSend }: AnswerFormProps) {
+  const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
+  const text = answers.useAll(workspaceSlug).get(actionId) ?? ''
+  const { label, asks, send } = WORDS[kind]
+  const words = text.trim()
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    event.stopPropagation()
+    event.currentTarget.closest('article')?.focus()
+    onClose()
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of what it holds
+    <div className={styles.answer} onKeyDown={onKeyDown}>
+      <ComposerTextarea
+        autoFocus
+        aria-label={label}
+        placeholder={asks}
+        value={text}
+        onChange={event => answers.keep(workspaceSlug, actionId, event.target.value)}
+      />
+      <footer>
+        <Button onClick={onClose}>Keep it</Button>
+        <Button
+          variant={kind === 'reject' ? 'danger' : 'primary'}
+          disabled={!words || deciding}
+          onClick={() => onSend(kind, words)}
+        >
+          {send}
+        </Button>
+      </footer>
+    </div>
+  )
+}
