@@ -182,7 +182,12 @@ describe('a run', () => {
   it('of the brief agent leaves a brief, and talk about it leaves none', async () => {
     const { client, workspaceSlug } = founder
     const device = await connectDevice(client)
-    await client.startMission.mutate({ workspaceSlug, objective: 'Sell in Denmark' })
+    const { sessionId } = await client.startMission.mutate({ workspaceSlug, objective: 'Sell in Denmark' })
+    await until(() => device.turns.length)
+    const asking = (await client.getMission.query({ sessionId })).run!.id
+    const input = { questions: [{ question: 'Which city first?' }] }
+    const prompt = { kind: 'prompt', id: 'p1', asks: 'question', toolName: 'Ask', input } as const
+    await client.reportRunnerTurn.mutate({ executionId: asking, entries: [prompt] })
     const { id } = (await list()).automations.find(one => one.config.name === 'Brief')!
     const { runId } = await client.runAutomation.mutate({ workspaceSlug, id })
     const say = async (executionId: string, message: string, content: string) => {
@@ -193,9 +198,18 @@ describe('a run', () => {
       })
       await finish(executionId)
     }
-    await say(runId, 'b1', '# Two things need you')
+    const text = '[Denmark](/initiatives/1) needs you'
+    await say(runId, 'b1', text)
     const given = device.turns.find(turn => turn.conversation === 'automation')
-    expect(given?.situation).toContain('Sell in Denmark')
+    expect(given?.situation).toContain(`[Sell in Denmark](/initiatives/${sessionId})`)
+    expect(given?.situation).toContain(
+      `The agent has a question: Which city first?, for [Sell in Denmark](/initiatives/${sessionId}), since Wed 4 Mar, 05:00`,
+    )
+    const { items } = await client.listNotifications.query({ workspaceId: founder.workspace.id })
+    expect(items.find(item => item.kind === 'run_finished')).toMatchObject({
+      body: 'Denmark needs you',
+      route: '/brief',
+    })
     const next = await client.replyToAutomation.mutate({ workspaceSlug, runId, message: 'Which?' })
     await say(next.runId, 'b2', 'These.')
     expect(await client.listBriefs.query({ workspaceSlug })).toHaveLength(1)
@@ -203,11 +217,15 @@ describe('a run', () => {
     const post = briefPost(server.server.services.store, async (...mail) => void sent.push(mail.join(' | ')))
     await post()
     await post()
-    expect(sent).toEqual(['ada@example.com | Your brief | # Two things need you'])
+    expect(sent).toEqual(['ada@example.com | Your brief | Denmark needs you'])
     expect(await client.getBrief.query({ workspaceSlug })).toMatchObject({
       cadence: 'daily',
-      text: '# Two things need you',
+      text,
     })
+    const tomorrow = await client.runAutomation.mutate({ workspaceSlug, id })
+    await until(() => device.turns.at(-1)!.messages[0]!.content.startsWith('Write my brief'))
+    expect(device.turns.at(-1)!.situation).toMatch(/run before this one said.*\nThese\./)
+    await finish(tomorrow.runId)
   })
 })
 

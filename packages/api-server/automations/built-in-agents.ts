@@ -15,7 +15,7 @@ const AGENTS: AutomationConfig[] = [
     kind: 'scheduled',
     cronExpression: '0 6 * * 1',
     library: { version: 1 },
-    guidance: `Keep the company's documents true. Compare them with what was decided, finished and learned since the last run. Where a document is out of date, save a new version of it with the reason; where two contradict each other and you can't tell which holds, name both. Write nothing new that nobody will look for. Say in a few lines what you changed.`,
+    guidance: `Keep the company's documents true. Compare them with what was decided, finished and learned since the last run. Where a document is out of date, save a new version of it with the reason; where two contradict each other and you can't tell which holds, name both. Where the guidance for agents itself is out of date, propose the change. Write nothing new that nobody will look for. Say in a few lines what you changed and why, or that everything still holds.`,
   },
   {
     ...common,
@@ -32,7 +32,7 @@ const AGENTS: AutomationConfig[] = [
     kind: 'scheduled',
     cronExpression: cronOfBrief(brief),
     brief,
-    guidance: `Write my brief. First what needs me today, the most urgent first, each with the one decision it asks for. Then what moved since the last brief, and what is stuck and why. Leave out what I can't act on or need not know. It should read in two minutes.`,
+    guidance: `Write my brief; your last message is the brief itself, so save no document for it. Begin with what needs me today, the most urgent first: one line each, with its link, the decision it asks for and what you would choose. Then what moved since the last brief, and what is stuck and why. What has not changed since then comes again only if it still waits for me. Leave out what I can't act on or need not know. When nothing needs me, say so in the first line. It should read in two minutes.`,
   },
 ]
 

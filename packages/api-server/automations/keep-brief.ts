@@ -3,21 +3,21 @@ import type { ConversationRow } from '../conversations/conversation.ts'
 import type { Store } from '../store/store.ts'
 import { type AutomationRow, configOf } from './automation.ts'
 
-/** What the brief agent says at the end of a run is the brief; talk about it afterwards is none. */
+/** What the brief agent says at the end of a run is the brief; talk about it afterwards is none. Answers whether it was. */
 export function keepBrief(
   store: Store,
   conversation: ConversationRow,
   runId: string,
   text: string | undefined,
-) {
-  if (conversation.kind !== 'automation' || !text) return
+): boolean {
+  if (conversation.kind !== 'automation' || !text) return false
   const automation = store.get<AutomationRow>(
     'SELECT a.* FROM automations a JOIN conversations c ON c.automation_id = a.id WHERE c.id = ?',
     conversation.id,
   )
   const config = automation && configOf(automation)
-  if (!config || builtInOf(config) !== 'brief' || config.kind !== 'scheduled') return
-  store.run(
+  if (!config || builtInOf(config) !== 'brief' || config.kind !== 'scheduled') return false
+  return !!store.run(
     `INSERT INTO briefs (id, workspace_id, cadence, text, to_mail, created_at) SELECT ?, ?, ?, ?, ?, ?
      WHERE NOT EXISTS (SELECT 1 FROM runs WHERE conversation_id = ? AND id <> ? AND status = 'Completed')`,
     runId,

@@ -17,7 +17,7 @@ export function briefPost(store: Store, send: BriefMailer): () => Promise<void> 
         new Date(store.now().getTime() - GIVEN_UP).toISOString(),
       )
       for (const { id, email, text, cadence } of waiting) {
-        await send(email, cadence === 'weekly' ? 'Your weekly brief' : 'Your brief', text)
+        await send(email, cadence === 'weekly' ? 'Your weekly brief' : 'Your brief', forMail(text))
         store.write(() => store.run('UPDATE briefs SET to_mail = 0 WHERE id = ?', id))
       }
     } catch (cause) {
@@ -27,3 +27,6 @@ export function briefPost(store: Store, send: BriefMailer): () => Promise<void> 
     }
   }
 }
+
+/** Addresses inside the application lead nowhere in a mail. */
+const forMail = (text: string) => text.replace(/\[([^\]]+)\]\(\/[^)]*\)/g, '$1')

@@ -33,4 +33,8 @@ export const roomOf = (kind: ConversationKind): Room => ROOMS[kind]
 export const routeOf = (row: { id: string; kind: ConversationKind; automation_id: string | null }) =>
   `${roomOf(row.kind).path}/${row.kind === 'observation' ? row.automation_id : row.id}`
 
+/** Where the founder answers what waits for them; `review` opens it in the rooms that show it themselves. */
+export const decisionRouteOf = (row: Parameters<typeof routeOf>[0], review = '') =>
+  roomOf(row.kind).waits ? '/decisions' : `${routeOf(row)}${review}`
+
 export const surfaceOf = (kind: ConversationKind): Surface | null => roomOf(kind).surface ?? null

@@ -3,7 +3,7 @@ import { type ActionDefinition, actionTitle, type StoredPayload } from '@quorvan
 import type { z } from 'zod'
 import type { Services } from '../context.ts'
 import { conversationById, nameOf } from '../conversations/conversation.ts'
-import { roomOf, routeOf } from '../conversations/rooms.ts'
+import { decisionRouteOf, roomOf } from '../conversations/rooms.ts'
 import { notify, settle } from '../notifications/notify.ts'
 import { checked, Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -50,7 +50,7 @@ export function propose<Payload extends z.ZodType>(
     kind: 'approval_pending',
     title: actionTitle(type, payload, mission),
     body: mission ?? '',
-    route: conversation ? `${routeOf(conversation)}?review=action-${id}` : '/decisions',
+    route: conversation ? decisionRouteOf(conversation, `?review=action-${id}`) : '/decisions',
     waitsFor: id,
   })
   return { id, actionHash: hash }

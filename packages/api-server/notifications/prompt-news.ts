@@ -18,6 +18,6 @@ export function promptNews(
       : firstText(input.description, input.command, input.file_path, toolName)
   return {
     title: asks === 'question' ? 'The agent has a question' : 'The agent asks for permission',
-    body: matter ? `${matter} · ${room}` : room,
+    body: [matter, room].filter(Boolean).join(' · '),
   }
 }

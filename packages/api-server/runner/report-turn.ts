@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { nextMoment } from '../conversations/moment.ts'
-import { routeOf } from '../conversations/rooms.ts'
+import { decisionRouteOf } from '../conversations/rooms.ts'
 import { notify } from '../notifications/notify.ts'
 import { promptNews } from '../notifications/prompt-news.ts'
 import { owned } from '../store/owned.ts'
@@ -126,7 +126,7 @@ function askFounder({ store, touch, run, conversation }: Reported, prompt: Entry
   notify(store, touch, run.workspace_id, {
     kind: 'prompt_pending',
     ...promptNews(prompt, title ?? objective),
-    route: routeOf(conversation),
+    route: decisionRouteOf(conversation),
     waitsFor: prompt.id,
   })
 }

@@ -59,13 +59,14 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
   )
   const conversation = conversationById(store, run.conversation_id)
   withdrawPrompts(store, touch, run)
-  if (end.status === 'Completed') keepBrief(store, conversation, runId, lastReply(store, conversation.id))
+  const isBrief =
+    end.status === 'Completed' && keepBrief(store, conversation, runId, lastReply(store, conversation.id))
   if (!(end.status === 'Stopped' && end.by === 'close') && !isQuiet(store, runId, end))
     notify(store, touch, run.workspace_id, {
       kind: KIND[end.status],
       title: `${WORDS[end.status]}${nameOf(conversation)}`,
       body: error ?? firstLine(lastReply(store, conversation.id)),
-      route: routeOf(conversation),
+      route: isBrief ? '/brief' : routeOf(conversation),
     })
   const waiting = store.get(
     'SELECT 1 FROM messages WHERE conversation_id = ? AND queued = 1',

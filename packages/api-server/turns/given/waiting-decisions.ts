@@ -1,0 +1,55 @@
+import { actionTitle } from '@quorvane/operating-contracts'
+import { type ConversationRow, nameOf } from '../../conversations/conversation.ts'
+import { roomOf, routeOf } from '../../conversations/rooms.ts'
+import { promptNews } from '../../notifications/prompt-news.ts'
+import type { JsonObject } from '../../records.ts'
+import type { Store } from '../../store/store.ts'
+
+type Matter = {
+  kind: 'question' | 'permission' | 'design' | 'action'
+  /** The type of an action, the tool of a prompt, the title of a design. */
+  name: string
+  content: string
+  since: string
+}
+type Room = Pick<ConversationRow, 'id' | 'title' | 'objective' | 'automation_id'> & {
+  room: ConversationRow['kind'] | null
+}
+
+/** What stands still until the founder decides, one line each, the longest waiting first. */
+export const waitingDecisions = (
+  store: Store,
+  workspaceId: string,
+  clock: (at: string) => string,
+): string[] =>
+  store
+    .all<Matter & Room>(
+      `SELECT w.kind, w.name, w.content, w.since, c.id, c.kind AS room, c.title, c.objective, c.automation_id
+       FROM (
+         SELECT workspace_id, mission_id AS place, 'action' AS kind, type AS name, payload AS content,
+           created_at AS since FROM actions WHERE status = 'Pending'
+         UNION ALL SELECT workspace_id, conversation_id, kind, tool_name, input, created_at
+           FROM prompts WHERE answered_at IS NULL
+         UNION ALL SELECT workspace_id, mission_id, 'design', title, '{}', updated_at
+           FROM design_jobs WHERE status = 'review'
+       ) w LEFT JOIN conversations c ON c.id = w.place WHERE w.workspace_id = ? ORDER BY w.since LIMIT 40`,
+      workspaceId,
+    )
+    .map(
+      row =>
+        `${matterOf(row)}${row.room ? `, for ${linked({ ...row, kind: row.room })}` : ''}, since ${clock(row.since)}`,
+    )
+
+function matterOf({ kind, name, content, ...room }: Matter & Room): string {
+  const given = JSON.parse(content) as JsonObject
+  if (kind === 'action') return actionTitle(name, given, room.room && nameOf(room))
+  if (kind === 'design') return `Design to review: ${name}`
+  const { title, body } = promptNews({ asks: kind, toolName: name, input: given }, '')
+  return `${title}: ${body}`
+}
+
+/** A conversation's name, with its address where the founder's texts may hold one. */
+export const linked = (row: Parameters<typeof routeOf>[0] & Parameters<typeof nameOf>[0]) =>
+  ['mission', 'automation_run'].includes(roomOf(row.kind).entity)
+    ? `[${nameOf(row)}](${routeOf(row)})`
+    : nameOf(row)
