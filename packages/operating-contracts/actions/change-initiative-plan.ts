@@ -30,6 +30,6 @@ export const changePlanAction = defineAction({
       const count = edits.filter(edit => edit.op === op).length
       return count ? `${VERB[op]} ${counted(count, 'task')}` : []
     })
-    return `Approving ${parts.join(', ')} of a plan that you approved, and locks it again.`
+    return `Approving ${parts.join(' and ')} in the plan that you approved, and locks it again.`
   },
 })

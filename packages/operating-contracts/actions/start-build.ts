@@ -14,6 +14,6 @@ export const startBuildAction = defineAction({
     workingDirectory: z.string().nullable(),
   }),
   title: payload => `Build — ${wordsOf(payload.title) ?? 'Untitled'}`,
-  effect: ({ workingDirectory }) =>
-    `Approving starts an agent that changes code in ${workingDirectory ?? 'the working folder of this Initiative'} until this task is done. It uses your own model plan.`,
+  effect: () =>
+    'Approving starts an agent that changes code on your device until this task is done. It works on your own model plan.',
 })

@@ -1,8 +1,10 @@
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
+import { Fact, Facts } from '../../components/Facts.tsx'
 import { MarkdownLite } from '../../components/markdown/Markdown.tsx'
 import type { BuildProposal, PlanBundle, QueueItem } from '../../data/decision-queue.model.ts'
 import { recordOf, textOf } from '../../data/loose.ts'
+import { counted } from '../../lib/counted.ts'
 import { OperationActionReview } from '../settings/embed.ts'
 import styles from './actions.module.css'
 import { canonical } from './canonical.ts'
@@ -44,14 +46,14 @@ export function ActionPayload({ item }: { item: QueueItem }) {
   if (planChange)
     shown = (
       <>
-        {planChange.summary && <MarkdownLite md={planChange.summary} />}
+        {planChange.summary && <p className={styles.reason}>{planChange.summary}</p>}
         <PlanEdits change={planChange} whole />
       </>
     )
   else if (ruleChange)
     shown = (
       <>
-        {ruleChange.reason && <p>{ruleChange.reason}</p>}
+        {ruleChange.reason && <p className={styles.reason}>{ruleChange.reason}</p>}
         <RuleChangeDiff before={ruleChange.before} after={ruleChange.after} />
       </>
     )
@@ -80,70 +82,56 @@ const Json = ({ value }: { value: unknown }) => (
 
 function PlanOutline({ bundle: { contract, plans } }: { bundle: PlanBundle }) {
   const { target, closeCondition } = recordOf(contract)
-  const isTask = ({ versionId }: PlanBundle['plans'][number]) => !versionId
-  const facts: [string, ReactNode][] = [
-    ['Goal', textOf(target)],
-    ['Done when', textOf(closeCondition)],
-    ['Documents', <Titles key="documents" of={plans.filter(plan => !isTask(plan))} />],
-    ['Tasks', <Titles key="tasks" of={plans.filter(isTask)} />],
-  ]
+  // Tasks have no saved version of their own.
+  const documents = plans.filter(plan => plan.versionId)
+  const tasks = plans.filter(plan => !plan.versionId)
   return (
-    <dl className={styles.facts}>
-      {facts.map(([label, value]) => (
-        <div key={label}>
-          <dt>{label}</dt>
-          <dd>{value || '—'}</dd>
-        </div>
-      ))}
-    </dl>
+    <Facts>
+      <Fact label="Goal">{textOf(target) || '—'}</Fact>
+      <Fact label="Done when">{textOf(closeCondition) || '—'}</Fact>
+      <Fact label={counted(documents.length, 'document')}>
+        <Titles of={documents} />
+      </Fact>
+      <Fact label={counted(tasks.length, 'task')}>
+        <Titles of={tasks} />
+      </Fact>
+    </Facts>
   )
 }
 
-const Titles = ({ of }: { of: { title: string }[] }) =>
-  of.length ? (
-    <ul>
-      {of.map(({ title }, index) => (
-        <li key={index}>{title}</li>
-      ))}
-    </ul>
-  ) : (
-    '—'
-  )
-
-const BuildBrief = ({ proposal }: { proposal: BuildProposal }) => (
-  <>
-    <dl className={styles.facts}>
-      <div>
-        <dt>Task</dt>
-        <dd>
-          <MarkdownLite md={proposal.description} />
-        </dd>
-      </div>
-      {proposal.outcome.trim() && (
-        <div>
-          <dt>Outcome</dt>
-          <dd>
-            <MarkdownLite md={proposal.outcome} />
-          </dd>
-        </div>
-      )}
-      <div>
-        <dt>Acceptance criteria</dt>
-        <dd>
-          <MarkdownLite md={proposal.acceptanceCriteria || '—'} />
-        </dd>
-      </div>
-      {proposal.workingDirectory && (
-        <div>
-          <dt>Folder</dt>
-          <dd>
-            <code>{proposal.workingDirectory}</code>
-          </dd>
-        </div>
-      )}
-    </dl>
-    <Link to={`/product/${encodeURIComponent(proposal.workItemId)}`} className={styles.review}>
-      Open the item
-    </Link>
-  </>
+const Titles = ({ of }: { of: { title: string }[] }) => (
+  <ul>
+    {of.map(({ title }, index) => (
+      <li key={index}>{title}</li>
+    ))}
+  </ul>
 )
+
+const BuildBrief = ({ proposal }: { proposal: BuildProposal }) => {
+  const { description, outcome, acceptanceCriteria, workingDirectory, workItemId } = proposal
+  return (
+    <>
+      <Facts>
+        <Fact label="Task">
+          <MarkdownLite md={description || '—'} />
+        </Fact>
+        {outcome.trim() && (
+          <Fact label="Outcome">
+            <MarkdownLite md={outcome} />
+          </Fact>
+        )}
+        <Fact label="Acceptance criteria">
+          <MarkdownLite md={acceptanceCriteria || '—'} />
+        </Fact>
+        {workingDirectory && (
+          <Fact label="Folder">
+            <code>{workingDirectory}</code>
+          </Fact>
+        )}
+      </Facts>
+      <Link to={`/product/${encodeURIComponent(workItemId)}`} className={styles.review}>
+        Open the item
+      </Link>
+    </>
+  )
+}

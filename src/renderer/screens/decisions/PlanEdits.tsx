@@ -1,4 +1,5 @@
 import { Chip } from '../../components/Chip.tsx'
+import { Fact, Facts } from '../../components/Facts.tsx'
 import { MarkdownLite } from '../../components/markdown/Markdown.tsx'
 import type { PlanChange } from '../../data/decision-queue.model.ts'
 import styles from './changes.module.css'
@@ -17,23 +18,22 @@ export const PlanEdits = ({ change, whole }: { change: PlanChange; whole: boolea
 )
 
 const EditDetail = ({ edit }: { edit: ShownEdit }) => (
-  <dl className={styles.detail}>
+  <Facts>
     {edit.fields.map(({ name, label, before, after }) => (
-      <div key={name}>
-        <dt>{label}</dt>
+      <Fact key={name} label={label}>
         {before !== null && (
-          <dd data-before="">
+          <div className={styles.value} data-before="">
             <span>Before: </span>
             <Value text={before} />
-          </dd>
+          </div>
         )}
-        <dd>
+        <div className={styles.value}>
           {before !== null && <span>After: </span>}
           <Value text={after} />
-        </dd>
-      </div>
+        </div>
+      </Fact>
     ))}
-  </dl>
+  </Facts>
 )
 
 const Value = ({ text }: { text: string }) => (isBrief(text) ? text : <MarkdownLite md={text} />)
