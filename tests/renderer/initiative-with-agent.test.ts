@@ -24,7 +24,7 @@ function answered(results: string[], field: string): string {
   return found.at(-1)!
 }
 
-test('stated, asked back, planned, approved, built and closed', async () => {
+test('stated, asked back, planned, approved, built, released and closed', async () => {
   const { agents } = sample
   const options = [
     { label: 'Offices', description: 'A few large orders' },
@@ -124,5 +124,17 @@ test('stated, asked back, planned, approved, built and closed', async () => {
   // A key says nothing while the room still asks whether a device is there; a press waits for it.
   await press(page, /^(Send|Steer)$/)
   await page.getByText('Ten offices buy tea.').first().waitFor()
+  await press(page, 'Mark released')
+  await page.getByText('Release', { exact: true }).first().waitFor()
+
+  await press(page, 'Close initiative')
+  await page.getByRole('menuitem', { name: 'Resolve…' }).click()
+  await page.getByRole('combobox', { name: 'Verdict' }).click()
+  await page.getByRole('option', { name: 'Met', exact: true }).click()
+  await page.getByRole('textbox', { name: 'Verdict summary' }).fill('Ten orders are paid.')
+  await press(page, 'Record verdict')
+  await page.getByText('Outcome met').waitFor()
+  await goTo(page, '/initiatives?view=closed')
+  await page.getByRole('link', { name: /Tea for offices/ }).waitFor()
   expect(failures).toEqual([])
 })

@@ -1,5 +1,6 @@
 import { keepBrief } from '../automations/keep-brief.ts'
 import { mayBegin } from '../builds/may-begin.ts'
+import { tellInitiative } from '../builds/tell-initiative.ts'
 import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { routeOf } from '../conversations/rooms.ts'
 import { notify, settle } from '../notifications/notify.ts'
@@ -74,7 +75,11 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
   )
   if (waiting && end.status !== 'Stopped' && mayBegin(store, conversation))
     startTurn(store, touch, conversation, 'queued message')
-  else touchConversation(store, touch, conversation)
+  else {
+    touchConversation(store, touch, conversation)
+    if (end.status === 'Completed')
+      tellInitiative(store, touch, conversation, lastReply(store, conversation.id))
+  }
   return true
 }
 

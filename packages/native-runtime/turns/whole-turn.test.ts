@@ -1,41 +1,23 @@
 // Whole turns of the founder's real agent tools, through a real server; only the models are played.
 import { existsSync } from 'node:fs'
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readFile, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { startTestServer, type TestServer } from '../../api-server/testing/test-server.ts'
-import type { DesktopRunner } from '../runtime.ts'
-import { startDevice } from '../testing/start-device.ts'
-import { startTestAgents, type TestAgents } from '../testing/test-agents.ts'
+import { eventually, type FounderWithAgents, founderWithAgents } from '../testing/founder-with-agents.ts'
 
 vi.setConfig({ testTimeout: 90_000, hookTimeout: 30_000 })
 
-let server: TestServer
-let founder: Awaited<ReturnType<TestServer['founder']>>
-let agents: TestAgents
-let runner: DesktopRunner
-let root: string
+let at: FounderWithAgents
+let founder: FounderWithAgents['founder']
+let agents: FounderWithAgents['agents']
 
 beforeEach(async () => {
-  agents = await startTestAgents()
-  vi.stubEnv('PATH', agents.searchPath)
-  vi.stubEnv('HOME', agents.home)
   vi.stubEnv('SECRET_OF_THIS_MACHINE', 'hunter2')
-  root = await mkdtemp(path.join(tmpdir(), 'quorvane-whole-'))
-  server = await startTestServer({ runnerGraceMs: 20_000 })
-  founder = await server.founder('ada@example.com')
-  runner = startDevice({ apiUrl: server.address, sessionToken: founder.token, root })
+  at = await founderWithAgents()
+  founder = at.founder
+  agents = at.agents
 })
-afterEach(async () => {
-  await runner.stop()
-  await server.close()
-  vi.unstubAllEnvs()
-  await agents.close()
-  await rm(root, { recursive: true, force: true })
-})
-
-const eventually = <T>(look: () => Promise<T>) => vi.waitFor(look, { timeout: 60_000, interval: 50 })
+afterEach(() => at.close())
 
 async function build(engine: 'claude' | 'codex', objective: string) {
   const { client, workspaceSlug } = founder
@@ -107,7 +89,7 @@ describe.each(['claude', 'codex'] as const)('%s', engine => {
     await eventually(async () => expect((await read(sessionId)).events.length).toBeGreaterThan(0))
     const began = Date.now()
     await founder.client.stopMission.mutate({ sessionId })
-    await vi.waitFor(() => expect(runner.isBusy()).toBe(false), 6000)
+    await vi.waitFor(() => expect(at.runner.isBusy()).toBe(false), 6000)
     expect(Date.now() - began).toBeLessThan(5000)
     await new Promise(resolve => setTimeout(resolve, 4500))
     expect(existsSync(mark)).toBe(false)

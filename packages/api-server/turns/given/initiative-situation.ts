@@ -16,7 +16,8 @@ export const initiativeSituation: GivenSource = (store, conversation) => {
     list(
       'Builds',
       initiativeBuilds(store, id).map(
-        build => `${build.title} (${build.id}): ${build.status === 'COMPLETED' ? 'done' : build.runStatus}`,
+        build =>
+          `${build.title} (${build.id}): ${build.status === 'COMPLETED' ? 'done' : (build.runStatus ?? 'waits to begin')}`,
       ),
     ),
     list(
