@@ -1,7 +1,7 @@
 // The import directions of the house: downwards only, in no circle.
 const FOUNDATION = '^src/renderer/(lib|data|components)/'
 const CONVERSATION = '^src/renderer/conversation/'
-const TEST = '[.]test[.]tsx?$|^src/renderer/testing/'
+const TEST = '[.]test[.]tsx?$|/testing/'
 
 /** @type {import('dependency-cruiser').IConfiguration} */
 module.exports = {
