@@ -5,6 +5,7 @@ import {
   actionTitle,
   type OperationExecution,
   type OperationExecutionState,
+  operationAction,
   operationExecutionStatus,
 } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
@@ -137,7 +138,7 @@ export function settle(
       kind: state === 'failed' ? 'run_failed' : 'approval_pending',
       title: `${label}: ${actionTitle(action.type, JSON.parse(action.payload), null)}`,
       body: summary,
-      route: action.mission_id ? `/initiatives/${action.mission_id}` : '/decisions',
+      route: placeOf(action),
       waitsFor: state === 'unconfirmed' ? executionId : undefined,
     })
   return true
@@ -167,6 +168,12 @@ const actionOf = (store: Store, executionId: string) =>
     'SELECT a.* FROM executions e JOIN actions a ON a.id = e.action_id WHERE e.id = ?',
     executionId,
   )!
+
+/** Where the founder sees what became of it, and settles it. */
+function placeOf(action: ActionRow): string {
+  if (action.type === operationAction.type) return '/settings/integrations?open=company-mcp'
+  return action.mission_id ? `/initiatives/${action.mission_id}` : '/decisions'
+}
 
 const ownerOf = (store: Store, action: ActionRow) =>
   store.get<{ owner_id: string }>('SELECT owner_id FROM workspaces WHERE id = ?', action.workspace_id)!

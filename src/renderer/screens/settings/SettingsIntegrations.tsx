@@ -40,7 +40,7 @@ export function SettingsIntegrations() {
         <ListRow
           {...row('company-mcp')}
           lead={<Server size={16} aria-hidden="true" />}
-          detail="What your own software can do for you, such as granting credit"
+          detail="Operations that your own software offers"
           cells={[
             stateOf(
               toolServer,
@@ -51,7 +51,7 @@ export function SettingsIntegrations() {
         <ListRow
           {...row('postgres')}
           lead={<Database size={16} aria-hidden="true" />}
-          detail="Where your company’s records are read; never written"
+          detail="Your company’s records, only read"
           cells={[
             stateOf(
               postgres,

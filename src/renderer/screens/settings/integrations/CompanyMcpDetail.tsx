@@ -19,26 +19,28 @@ export function CompanyMcpDetail() {
   const { connection, loading, error, retry } = useCompanyMcpConnection()
   const [editing, setEditing] = useState(false)
   return (
-    <ReadState
-      {...{ loading, error, retry }}
-      empty={
-        !connection && (
-          <Empty
-            action={
-              <Button variant="primary" onClick={() => setEditing(true)}>
-                Connect the tool server
-              </Button>
-            }
-          >
-            Your own software can offer operations here over the Model Context Protocol, such as granting
-            credit or closing an account. They are prepared and proposed; none runs before you approve it.
-          </Empty>
-        )
-      }
-    >
-      {connection && <Connected connection={connection} onEdit={() => setEditing(true)} />}
+    <>
+      <ReadState
+        {...{ loading, error, retry }}
+        empty={
+          !connection && (
+            <Empty
+              action={
+                <Button variant="primary" onClick={() => setEditing(true)}>
+                  Connect the tool server
+                </Button>
+              }
+            >
+              Your own software can offer operations here over the Model Context Protocol, such as granting
+              credit or closing an account. They are prepared and proposed; none runs before you approve it.
+            </Empty>
+          )
+        }
+      >
+        {connection && <Connected connection={connection} onEdit={() => setEditing(true)} />}
+      </ReadState>
       {editing && <ToolServerDialog connection={connection} onClose={() => setEditing(false)} />}
-    </ReadState>
+    </>
   )
 }
 

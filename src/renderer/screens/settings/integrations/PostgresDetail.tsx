@@ -15,38 +15,37 @@ export function PostgresDetail() {
   const { items, loading, error, retry } = usePostgresConnections()
   const [adding, setAdding] = useState(false)
   return (
-    <ReadState
-      {...{ loading, error, retry }}
-      empty={
-        items.length === 0 &&
-        !adding && (
-          <Empty
-            action={
-              <Button variant="primary" onClick={() => setAdding(true)}>
-                Add a database
-              </Button>
-            }
-          >
-            Before an operation changes a customer or a booking, you see the record as it stands now. It is
-            read here.
-          </Empty>
-        )
-      }
-    >
-      <div className={styles.detail}>
-        {items.length > 0 && (
+    <>
+      <ReadState
+        {...{ loading, error, retry }}
+        empty={
+          items.length === 0 && (
+            <Empty
+              action={
+                <Button variant="primary" onClick={() => setAdding(true)}>
+                  Add a database
+                </Button>
+              }
+            >
+              Before an operation changes a customer or a booking, you see the record as it stands now. It is
+              read here.
+            </Empty>
+          )
+        }
+      >
+        <div className={styles.detail}>
           <SettingList>
             {items.map(database => (
               <DatabaseRow key={database.id} database={database} />
             ))}
           </SettingList>
-        )}
-        <Button className={styles.add} onClick={() => setAdding(true)}>
-          Add a database
-        </Button>
-      </div>
+          <Button className={styles.add} onClick={() => setAdding(true)}>
+            Add a database
+          </Button>
+        </div>
+      </ReadState>
       {adding && <DatabaseDialog onClose={() => setAdding(false)} />}
-    </ReadState>
+    </>
   )
 }
 

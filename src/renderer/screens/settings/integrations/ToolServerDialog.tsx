@@ -17,10 +17,11 @@ export function ToolServerDialog({
   const saved = connection?.url ?? ''
   const [url, setUrl] = useState(saved)
   const [token, setToken] = useState('')
-  const [withoutToken, setWithoutToken] = useState(false)
+  const [deletes, setDeletes] = useState(false)
   const { saveToolServer } = useConnectionChanges()
   const { busy, failure, attempt } = useAttempt()
   const keepsToken = Boolean(connection?.hasToken) && url.trim() === saved
+  const withoutToken = keepsToken && deletes
 
   async function save() {
     const given = withoutToken ? null : token.trim()
@@ -64,7 +65,7 @@ export function ToolServerDialog({
         onChange={event => setToken(event.target.value)}
       />
       {keepsToken && (
-        <CheckField label="Delete the saved token" checked={withoutToken} onChange={setWithoutToken} />
+        <CheckField label="Delete the saved token" checked={withoutToken} onChange={setDeletes} />
       )}
     </FormDialog>
   )

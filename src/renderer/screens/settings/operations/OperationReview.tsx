@@ -16,7 +16,7 @@ export function OperationReview({
   return (
     <section aria-label="Operation review" className={styles.review}>
       <div>
-        <b>{title}</b>
+        <b className={styles.title}>{title}</b>
         <p className={styles.about}>{description}</p>
       </div>
       <div className={styles.target}>

@@ -1,0 +1,136 @@
+import type { CompanyMcpConnection, PostgresConnection } from '@quorvane/api-server'
+import { screen, waitFor, within } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import { refusal } from '../../testing/api-stub.ts'
+import { CREDIT } from '../../testing/operations.ts'
+import { renderScreen, WORKSPACE } from '../../testing/render-screen.tsx'
+import { SettingsIntegrations } from './SettingsIntegrations.tsx'
+
+const NOON = '2026-03-02T12:00:00Z'
+const toolServer: CompanyMcpConnection = {
+  id: 'server-1',
+  status: 'Failed',
+  url: 'https://tools.example.com/mcp',
+  hasToken: true,
+  lastCheck: {
+    at: NOON,
+    error: 'The tool server could not be reached.',
+    server: 'Harbour tools',
+    capabilities: [],
+    operations: [],
+    faults: [{ tool: 'run_sql', fault: 'Raw dispatch operations are not supported.' }],
+  },
+}
+const database: PostgresConnection = {
+  id: 'database-1',
+  slug: 'postgres-1',
+  state: 'ready',
+  configuration: { label: 'Production', host: 'db', port: 5432, database: 'school', user: 'reader' },
+  lastCheck: { at: NOON, error: null },
+}
+const connected = { getCompanyMcpConnection: toolServer, listPostgresConnections: [database] }
+const at = (open: string) => ({ route: `/settings/integrations?open=${open}` })
+
+test('the address opens a detail, and a key that names none opens none', async () => {
+  const { user, address } = renderScreen(<SettingsIntegrations />, connected, at('toString'))
+  await user.click(await screen.findByRole('link', { name: /Postgres databases.*1 ready/ }))
+  expect(screen.getByRole('dialog', { name: 'Postgres databases' })).toBeVisible()
+  expect(address()).toBe('/settings/integrations?open=postgres')
+  await user.keyboard('{Escape}')
+  expect(screen.queryByRole('dialog')).toBeNull()
+  expect(address()).toBe('/settings/integrations')
+})
+
+test('a tool server says how it stands, and keeps its token only for its address', async () => {
+  const { user, called } = renderScreen(
+    <SettingsIntegrations />,
+    {
+      ...connected,
+      saveCompanyMcpConnection: () => {
+        throw refusal('BAD_REQUEST', 'The tool server does not accept this token.')
+      },
+    },
+    at('company-mcp'),
+  )
+  const detail = screen.getByRole('dialog')
+  await within(detail).findByText('The tool server could not be reached.')
+  expect(within(detail).getByText('Not implemented by this server.')).toBeVisible()
+  expect(within(detail).getByText('1 tool with an unusable contract')).toBeVisible()
+
+  await user.click(within(detail).getByRole('button', { name: 'Change…' }))
+  const save = screen.getByRole('button', { name: 'Check and save' })
+  await user.click(save)
+  await screen.findByText('The tool server does not accept this token.')
+  await user.click(screen.getByRole('checkbox', { name: 'Delete the saved token' }))
+  await user.click(save)
+  await user.type(screen.getByRole('textbox', { name: 'Address' }), '/2')
+  expect(screen.queryByRole('checkbox')).toBeNull()
+  await user.type(screen.getByLabelText('Access token'), 'secret')
+  await user.click(save)
+  await waitFor(() =>
+    expect(called('saveCompanyMcpConnection').map(call => call.input)).toEqual([
+      { workspaceId: WORKSPACE.id, url: toolServer.url },
+      { workspaceId: WORKSPACE.id, url: toolServer.url, token: null },
+      { workspaceId: WORKSPACE.id, url: `${toolServer.url}/2`, token: 'secret' },
+    ]),
+  )
+})
+
+test('a database is renamed without its address, and removed after a question', async () => {
+  let label = 'Production'
+  const { user, called } = renderScreen(
+    <SettingsIntegrations />,
+    {
+      ...connected,
+      listPostgresConnections: () => [{ ...database, configuration: { ...database.configuration, label } }],
+      savePostgresConnection: given => {
+        label = given.label
+        return database
+      },
+    },
+    at('postgres'),
+  )
+  await user.click(await screen.findByRole('button', { name: 'Change Production' }))
+  await user.type(screen.getByRole('textbox', { name: 'Name' }), ' 2{Enter}')
+  await user.click(await screen.findByRole('button', { name: 'Remove Production 2' }))
+  expect(called('savePostgresConnection')[0]?.input).toEqual({
+    workspaceId: WORKSPACE.id,
+    connectionId: 'database-1',
+    label: 'Production 2',
+  })
+  expect(called('removePostgresConnection')).toEqual([])
+  await user.click(screen.getByRole('button', { name: 'Remove' }))
+  await waitFor(() =>
+    expect(called('removePostgresConnection')[0]?.input).toEqual({
+      workspaceId: WORKSPACE.id,
+      connectionId: 'database-1',
+    }),
+  )
+})
+
+test('Escape leaves a field with words in it before it closes the detail', async () => {
+  const { user } = renderScreen(
+    <SettingsIntegrations />,
+    {
+      ...connected,
+      getCompanyMcpConnection: {
+        ...toolServer,
+        lastCheck: { ...toolServer.lastCheck, operations: ['Grant credit'] },
+      },
+      listWorkspaceOperations: [],
+      listWorkspaceOperationActions: { items: [], executionEnabled: true },
+      listWorkspaceOperationCandidates: {
+        connectionRevision: '',
+        operations: [{ contract: CREDIT, schemaHash: '' }],
+      },
+    },
+    at('company-mcp'),
+  )
+  await user.click(await screen.findByRole('button', { name: 'Add an operation' }))
+  const query = await screen.findByLabelText('Target query')
+  await user.type(query, 'SELECT 1')
+  await user.keyboard('{Escape}')
+  expect(query).toHaveValue('SELECT 1')
+  await user.keyboard('{Escape}')
+  expect(screen.queryByRole('dialog')).toBeNull()
+})
