@@ -14,6 +14,13 @@ const text = z.string()
 /** Read by the turn, which refuses what it can't use. */
 const generationRequest = z.custom<GenerationRequest>()
 
+interface ChannelTurn {
+  handlers: StudioHandlers
+  projectId: string
+  /** How it stands, while it works. */
+  status?: StudioStreamEvent | undefined
+}
+
 export function registerStudioIpc(
   gate: DesktopGate,
   {
@@ -44,6 +51,9 @@ export function registerStudioIpc(
     }
   }
 
+  /** By their request; a design job's turn is nobody's to cancel here. */
+  const turns = new Map<string, ChannelTurn>()
+
   handle('studio:snapshot', [text], slug => ofWorkspace(slug).snapshot())
   handle('studio:setSetting', [z.unknown()], patch => {
     if (z.record(text, z.unknown()).safeParse(patch).success) live.handlersFor(resolve({})).setSetting(patch)
@@ -63,18 +73,26 @@ export function registerStudioIpc(
   handle('studio:renamePage', [text, text, text], (id, page, name) =>
     ofProject(id).renamePage(id, page, name),
   )
-  handle('studio:watchProject', [text], id => watch.open(id, () => resolve({ projectId: id })))
+  handle('studio:watchProject', [text], id => {
+    watch.open(id, () => resolve({ projectId: id }))
+    // A window that comes back to a turn at work sees it at once, however long the author thinks in silence.
+    for (const { projectId, status } of turns.values())
+      if (projectId === id && status) senderFor(resolve({ projectId }))(status)
+  })
   handle('studio:unwatchProject', [text], id => watch.close(id))
 
-  /** Channel turns by their request; a design job's turn is nobody's to cancel here. */
-  const turns = new Map<string, StudioHandlers>()
   async function generate(value: GenerationRequest): Promise<GenerationResult> {
     const request = parseGenerationRequest(value)
     const services = resolve({ projectId: request.projectId })
     const handlers = live.handlersFor(services)
-    turns.set(request.requestId, handlers)
+    const turn: ChannelTurn = { handlers, projectId: request.projectId }
+    const send = senderFor(services)
+    turns.set(request.requestId, turn)
     try {
-      const result = await handlers.generate(request, senderFor(services))
+      const result = await handlers.generate(request, event => {
+        turn.status = event.type === 'workspace-status' ? event : undefined
+        send(event)
+      })
       if (!services.isCurrent()) throw new Error('The account or workspace changed.')
       return result
     } finally {
@@ -83,7 +101,7 @@ export function registerStudioIpc(
   }
   handle('studio:generate', [generationRequest], generate)
   handle('studio:flow', [generationRequest], generate)
-  handle('studio:cancelGeneration', [text], id => turns.get(id)?.cancelGeneration(id) ?? false)
+  handle('studio:cancelGeneration', [text], id => turns.get(id)?.handlers.cancelGeneration(id) ?? false)
 
   handle('studio:importDesign', [text], async slug => {
     const services = resolve({ workspaceSlug: slug })

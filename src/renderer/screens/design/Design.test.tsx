@@ -3,7 +3,7 @@ import type { ProjectSummary } from '@shared/studio/project.ts'
 import { act, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { stubDesktop } from '../../testing/desktop-stub.ts'
-import { pageEntry } from '../../testing/records.ts'
+import { pageEntry, READY_RUNTIMES } from '../../testing/records.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { Design } from './Design.tsx'
 
@@ -29,7 +29,13 @@ function open(snapshot: StudioSnapshot, route = '/design') {
   const { push } = stubDesktop({
     studio: { snapshot: read, readPage, setSetting, conversation: async () => [] },
   })
-  return { ...renderScreen(<Design />, {}, { route }), read, readPage, setSetting, push }
+  return {
+    ...renderScreen(<Design />, { getNativeRuntimes: READY_RUNTIMES }, { route }),
+    read,
+    readPage,
+    setSetting,
+    push,
+  }
 }
 
 test('opens the saved project with its whole page in one document', async () => {

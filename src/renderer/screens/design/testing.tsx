@@ -5,6 +5,7 @@ import type { ProjectSummary } from '@shared/studio/project.ts'
 import { forgetDrafts } from '../../conversation/drafts/draft-store.ts'
 import type { Answers } from '../../testing/api-stub.ts'
 import { stubDesktop } from '../../testing/desktop-stub.ts'
+import { READY_RUNTIMES } from '../../testing/records.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { Design } from './Design.tsx'
 
@@ -65,6 +66,7 @@ export function openDesign({ snapshot: changed, studio, answers }: Given = {}) {
   })
   const shown = renderScreen(<Design />, {
     getStudioCompanyContext: COMPANY,
+    getNativeRuntimes: READY_RUNTIMES,
     listWorkspaceDesigns: [],
     ...answers,
   })

@@ -75,6 +75,7 @@ function LoadedFrame({
   onDrawn,
 }: Loading & { isWaiting: boolean; onDrawn(): void }) {
   const ref = useRef<HTMLIFrameElement>(null)
+  const [isLoaded, setIsLoaded] = useState(false)
   const come = useEffectEvent((frame: HTMLIFrameElement) => frameRef?.(frame))
   const loaded = useEffectEvent((frame: HTMLIFrameElement) => onLoad?.(frame))
   const drawn = useEffectEvent(onDrawn)
@@ -89,6 +90,7 @@ function LoadedFrame({
         page.postMessage({ type: 'quorvane:frame-document', html: document }, '*')
       if (data?.type !== 'quorvane:frame-loaded') return
       loaded(frame)
+      setIsLoaded(true)
       drawing = setTimeout(drawn, DRAWING_MS)
     }
     window.addEventListener('message', hear)
@@ -106,8 +108,8 @@ function LoadedFrame({
       sandbox="allow-scripts"
       referrerPolicy="no-referrer"
       className={classes(styles.frame, className)}
-      // Drawn, but unseen until it stands: a frame that isn't drawn at all never gets there.
-      style={isWaiting ? { ...style, opacity: 0, pointerEvents: 'none' } : style}
+      // Drawn, but unseen until it stands in its place: a frame that isn't drawn at all never gets there.
+      style={isWaiting || !isLoaded ? { ...style, opacity: 0, pointerEvents: 'none' } : style}
     />
   )
 }

@@ -2,6 +2,8 @@ import { studioModelEfforts } from '@shared/agent-models.ts'
 import { ATTACHMENT_ACCEPT, ATTACHMENT_KINDS_SENTENCE } from '@shared/studio/attachment-kinds.ts'
 import { selectionChipLabel } from '@shared/studio/selection.ts'
 import { useMemo } from 'react'
+import { Button } from '../../../components/Button.tsx'
+import { Notice } from '../../../components/Notice.tsx'
 import { FileButton } from '../../../conversation/attachments/FileButton.tsx'
 import { RoomComposer } from '../../../conversation/composer/RoomComposer.tsx'
 import { useComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
@@ -11,7 +13,7 @@ import type { DesignScreen } from '../design-screen.ts'
 import styles from './conversation.module.css'
 import type { DesignTalk } from './design-talk.ts'
 import { FileTiles, Removable } from './FileTiles.tsx'
-import { studioModelGroups } from './studio-models.ts'
+import { studioModelGroups, useMissingTool } from './studio-models.ts'
 
 export function Composer({ screen, talk }: { screen: DesignScreen; talk: DesignTalk }) {
   const { project, generation, snapshot, selections, locked } = screen
@@ -20,6 +22,7 @@ export function Composer({ screen, talk }: { screen: DesignScreen; talk: DesignT
   const groups = useMemo(() => studioModelGroups(snapshot.models), [snapshot.models])
 
   const nameOf = (screenId: string) => screen.pages.find(({ id }) => id === screenId)?.name ?? 'Screen'
+  const missingTool = useMissingTool(author.model)
   const picksAuthor = !generation.busy && !locked
   return (
     <RoomComposer
@@ -48,6 +51,18 @@ export function Composer({ screen, talk }: { screen: DesignScreen; talk: DesignT
       error={files.error}
       above={
         <>
+          {missingTool && (
+            <Notice
+              tone="amb"
+              actions={
+                <Button size="small" onClick={missingTool.lookAgain}>
+                  Check again
+                </Button>
+              }
+            >
+              {missingTool.detail}
+            </Notice>
+          )}
           {selections.length > 0 && (
             <ul aria-label="Selected elements" className={styles.picks}>
               {selections.map((pick, index) => (

@@ -2,7 +2,7 @@ import type { GenerationResult } from '@shared/studio/generation.ts'
 import type { ConversationMessage, ProjectSummary } from '@shared/studio/project.ts'
 import { act, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
-import type { Answers } from '../../../testing/api-stub.ts'
+import { type Answers, refusal } from '../../../testing/api-stub.ts'
 import { COMPANY, openDesign, projectNamed } from '../testing.tsx'
 
 const message = (id: string, more: Partial<ConversationMessage>): ConversationMessage => ({
@@ -86,7 +86,7 @@ test('a company that can’t be read sends nothing and keeps the words', async (
   const { user, generate } = open({
     answers: {
       getStudioCompanyContext: () => {
-        throw new Error('The server is away.')
+        throw refusal('INTERNAL_SERVER_ERROR', 'The server is away.')
       },
     },
   })

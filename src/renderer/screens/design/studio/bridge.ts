@@ -1,7 +1,7 @@
 import { BRIDGE, type DesktopBridge } from '@shared/bridge.ts'
 import { isRecord } from '@shared/studio/record.ts'
 import { desktopBridge } from '../../../lib/desktop.ts'
-import { ipcErrorMessage } from '../../../lib/errors.ts'
+import { apiErrorMessage, ipcErrorMessage } from '../../../lib/errors.ts'
 
 export type StudioBridge = DesktopBridge['studio']
 
@@ -27,4 +27,5 @@ export function requireStudioBridge(value: unknown): StudioBridge {
 export const bridge = () => requireStudioBridge(desktopBridge()?.studio)
 
 /** The sentence that the studio's screens show for any failure. */
-export const safeMessage = (error: unknown) => ipcErrorMessage(error, 'Something went wrong.')
+export const safeMessage = (error: unknown) =>
+  ipcErrorMessage(error instanceof Error ? apiErrorMessage(error) : error, 'Something went wrong.')
