@@ -33,6 +33,8 @@ test('a founder starts a Build, answers it, steers, stops and goes on', async ()
     { run: `touch ${path.join(agents.home, 'made.txt')}`, escalated: true },
     { say: 'Painted **blue**.' },
   )
+  agents.model.on('Oil the planks', { run: 'sleep 4' })
+  agents.model.on('Only the bow', { say: 'The bow is oiled, the rest is as it was.' })
   agents.model.on('Sand the deck', { run: 'sleep 60' })
   agents.model.on('Go on', { say: 'The deck is next.' })
 
@@ -50,6 +52,13 @@ test('a founder starts a Build, answers it, steers, stops and goes on', async ()
     .getByRole('region', { name: /^Working diff/ })
     .getByText('+blue paint')
     .waitFor()
+  await page.getByText('Ready for review').waitFor()
+
+  await say(page, 'Oil the planks')
+  await page.getByText('$ sleep 4').waitFor()
+  await page.getByRole('textbox', { name: 'Message' }).fill('Only the bow')
+  await press(page, 'Steer')
+  await page.getByText('The bow is oiled').waitFor()
   await page.getByText('Ready for review').waitFor()
 
   await say(page, 'Sand the deck')

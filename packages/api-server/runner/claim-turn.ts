@@ -1,3 +1,4 @@
+import { currentSessionModel, sessionEfforts } from '@quorvane/operating-contracts'
 import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
@@ -41,8 +42,9 @@ function turnRequest(
     workspaceSlug: slug,
     ...placeOf(conversation),
     engine: run.engine,
-    model: run.model,
-    effort: conversation.effort,
+    model: currentSessionModel(run.model),
+    // One that was chosen for another model stays with the conversation, but this model would refuse it.
+    effort: sessionEfforts(run.model).find(effort => effort === conversation.effort) ?? null,
     messages: messagesOfTurn(store, run.id),
     isCommand: run.trigger_source === COMMAND,
     resume: conversation.agent_session_device === deviceId ? conversation.agent_session : null,

@@ -106,6 +106,21 @@ describe('with a device', () => {
     expect(device.turns[2]!.messages.map(message => message.content)).toEqual(['Sell more', 'In Denmark'])
   })
 
+  it('runs on the successor of a retired model, with an effort only where the model has it', async () => {
+    const { client } = founder
+    const device = await connectDevice(client)
+    const { sessionId, executionId } = await startOn(device)
+    const { store } = server.server.services
+    const set = (model: string, effort: string) =>
+      store.write(() => store.run('UPDATE conversations SET model = ?, effort = ?', model, effort))
+    set('claude-opus-5', 'ultra')
+    await client.steerMission.mutate({ sessionId, content: 'Go on' })
+    await client.answerRunnerWork.mutate({ executionId, outcome: done })
+    await until(() => device.turns.length === 2)
+    expect(device.turns[1]).toMatchObject({ model: 'claude-opus-5-5', effort: null })
+    expect((await read(sessionId)).engineOptions.effort).toBe('ultra')
+  })
+
   it('keeps a command of the agent tool apart from everything else that is said', async () => {
     const { client } = founder
     const device = await connectDevice(client)

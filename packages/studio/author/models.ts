@@ -1,4 +1,4 @@
-import { type AgentEffort, currentSessionModel, studioModelEfforts } from '@shared/agent-models.ts'
+import { type AgentEffort, currentSessionModel, studioModelEfforts } from '@quorvane/operating-contracts'
 import type { StudioModel } from '@shared/studio/generation.ts'
 import type { AuthorEngine } from './runtime.ts'
 

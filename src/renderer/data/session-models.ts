@@ -1,8 +1,8 @@
 // Which models an agent conversation can use.
 import type { Engine } from '@quorvane/api-server'
-import { currentSessionModel } from '@shared/agent-models.ts'
+import { currentSessionModel } from '@quorvane/operating-contracts'
 
-export { currentSessionModel, RETIRED_MODELS, sessionEfforts } from '@shared/agent-models.ts'
+export { currentSessionModel, RETIRED_MODELS, sessionEfforts } from '@quorvane/operating-contracts'
 
 export interface SessionModel {
   id: string

@@ -1,4 +1,4 @@
-import { studioModelEfforts } from '@shared/agent-models.ts'
+import { studioModelEfforts } from '@quorvane/operating-contracts'
 import { ATTACHMENT_ACCEPT, ATTACHMENT_KINDS_SENTENCE } from '@shared/studio/attachment-kinds.ts'
 import { selectionChipLabel } from '@shared/studio/selection.ts'
 import { useMemo } from 'react'

@@ -1,5 +1,5 @@
 // The founder's turns with the design author: what is sent, what stops it, and what may be tried again.
-import { studioModelEfforts } from '@shared/agent-models.ts'
+import { studioModelEfforts } from '@quorvane/operating-contracts'
 import { STUDIO_DEFAULT_MODEL } from '@shared/studio/default-model.ts'
 import { studioFailureMessage } from '@shared/studio/failure-message.ts'
 import type { StudioAttachment, StudioSelection } from '@shared/studio/generation.ts'

@@ -1,4 +1,4 @@
-// Saved conversations and projects may name retired models; both processes read them by the same table.
+// Saved conversations, automations and projects may name retired models; whoever reads them does so by one table.
 
 export type AgentEffort = 'low' | 'medium' | 'high' | 'xhigh' | 'max' | 'ultra'
 
