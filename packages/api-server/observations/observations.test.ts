@@ -70,6 +70,18 @@ async function check(id: string, measures: Measure[], more: Record<string, unkno
   return { runId: currentRun!.id, turn: turn! }
 }
 
+it('stands in the brief with what its latest check found', async () => {
+  const measures = [measureOf({ label: 'Calls' })]
+  const { id } = await save(measures)
+  await check(id, measures, { attentionReason: 'Nobody counts the calls.' })
+  const { automations } = await at.founder.listAutomations(own)
+  const brief = automations.find(({ config }) => config.name === 'Brief')!
+  const { turn } = await claim((await at.founder.runAutomation({ ...own, id: brief.id })).runId)
+  expect(turn!.situation).toMatch(
+    new RegExp(`/observe/${id}\\), .*: on track; More boaters book; needs a look: Nobody counts the calls.`),
+  )
+})
+
 describe('a check', () => {
   it('reads the measures first, is judged by an agent, and is kept as it was', async () => {
     const { metricId } = await record([

@@ -1,16 +1,19 @@
+import { type AutomationRow, configOf } from '../../automations/automation.ts'
 import { timezoneOf } from '../../automations/schedule.ts'
 import { nameOf } from '../../conversations/conversation.ts'
 import { missionBoard } from '../../initiatives/board.ts'
 import type { MissionSummary } from '../../initiatives/records.ts'
+import { latestChecks } from '../../observations/next-check.ts'
+import { IS_OBSERVATION } from '../../observations/observation.ts'
 import type { Store } from '../../store/store.ts'
-import { localTime, shortened } from '../../text.ts'
+import { localTime } from '../../text.ts'
 import type { GivenSource } from './given.ts'
 import { waitingDecisions } from './waiting-decisions.ts'
 
 const LISTED = 40
 
 /** Where the company's work stands, for agents that report on it or look after it. */
-export const companySituation: GivenSource = (store, { id, kind, workspace_id }) => {
+export const companySituation: GivenSource = (store, { kind, workspace_id }) => {
   if (kind !== 'automation') return null
   const timezone = timezoneOf(store, workspace_id)
   const clock = (at: string) => localTime(at, timezone)
@@ -27,7 +30,6 @@ export const companySituation: GivenSource = (store, { id, kind, workspace_id })
      WHERE b.workspace_id = ? AND b.kind = 'build' AND b.completed_at IS NULL ORDER BY b.changed DESC LIMIT ${LISTED}`,
     workspace_id,
   )
-  const earlier = previousRun(store, id)
   const sections = [
     `It is ${clock(store.now().toISOString())} (${timezone}).`,
     list(
@@ -44,27 +46,17 @@ export const companySituation: GivenSource = (store, { id, kind, workspace_id })
       'Open Builds',
       builds.map(build => `${nameOf(build)}: latest turn ${build.status}, ${clock(build.at)}`),
     ),
-    earlier && `# What your run before this one said, ${clock(earlier.at)}\n${shortened(earlier.text, 6000)}`,
+    list('Observations', observed(store, workspace_id, clock)),
   ]
   return {
-    text: `# Where the company’s work stands\n${sections.filter(Boolean).join('\n\n')}`,
+    text: `# Where the company’s work stands\n${sections.join('\n\n')}`,
     sources: [
       {
         kind: 'workspace_state',
         ref: 'board',
-        includedWhy: 'Decisions, initiatives and Builds',
+        includedWhy: 'Decisions, initiatives, Builds and observations',
         state: 'current',
       },
-      ...(earlier
-        ? [
-            {
-              kind: 'history',
-              ref: `run:${earlier.id}`,
-              includedWhy: 'The run before this one',
-              state: 'current',
-            },
-          ]
-        : []),
     ],
   }
 }
@@ -72,23 +64,32 @@ export const companySituation: GivenSource = (store, { id, kind, workspace_id })
 const list = (title: string, lines: string[]) =>
   lines.length ? `${title}:\n${lines.map(line => `- ${line}`).join('\n')}` : `${title}: nothing.`
 
-/** What the same automation said last in its latest other conversation that came to an end. */
-const previousRun = (store: Store, conversationId: string) =>
-  store.get<{ id: string; text: string; at: string }>(
-    `SELECT r.id, m.content AS text, m.updated_at AS at
-     FROM conversations this JOIN conversations c ON c.automation_id = this.automation_id AND c.rowid < this.rowid
-       JOIN runs r ON r.conversation_id = c.id AND r.status = 'Completed'
-       JOIN messages m ON m.run_id = r.id AND m.role = 'Agent'
-     WHERE this.id = ? ORDER BY c.rowid DESC, m.rowid DESC LIMIT 1`,
-    conversationId,
-  )
+/** What the watched measures say, each observation by its latest check. */
+const observed = (store: Store, workspaceId: string, clock: (at: string) => string) =>
+  store
+    .all<AutomationRow>(
+      `SELECT * FROM automations WHERE workspace_id = ? AND ${IS_OBSERVATION}
+         AND json_extract(config, '$.observation.status') = 'active' ORDER BY rowid DESC LIMIT ${LISTED}`,
+      workspaceId,
+    )
+    .flatMap(row => {
+      const [check] = latestChecks(store, row.id, 1)
+      if (!check) return []
+      const { overall, headline, attention, checkedAt } = check
+      const found = [
+        overall.replaceAll('_', ' '),
+        headline,
+        attention.reason && `needs a look: ${attention.reason}`,
+      ]
+      return `[${configOf(row).name}](/observe/${row.id}), ${clock(checkedAt)}: ${found.filter(Boolean).join('; ')}`
+    })
 
 const stateOf = (row: MissionSummary) =>
   [
     row.stage,
     row.tasks && `${row.tasks.done} of ${row.tasks.total} tasks done, ${row.tasks.blocked} blocked`,
     row.latestRun?.status === 'Failed' && `latest turn failed: ${row.latestRun.errorMessage}`,
-    row.lastReply && `last said: ${shortened(row.lastReply, 200)}`,
+    row.lastReply && `last said: ${row.lastReply.slice(0, 200)}`,
   ]
     .filter(Boolean)
     .join('; ')

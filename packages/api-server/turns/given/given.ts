@@ -17,6 +17,7 @@ import { initiativeSituation } from './initiative-situation.ts'
 import { metricsContext } from './metrics-context.ts'
 import { observationSituation } from './observation-situation.ts'
 import { operatingDocuments } from './operating-documents.ts'
+import { previousRun } from './previous-run.ts'
 import { salesContext } from './sales-context.ts'
 import { supportNotes } from './support-notes.ts'
 import { taskSituation } from './task-situation.ts'
@@ -34,6 +35,7 @@ const SITUATION: GivenSource[] = [
   initiativeSituation,
   taskSituation,
   companySituation,
+  previousRun,
   automationSituation,
   supportNotes,
   observationSituation,

@@ -1,0 +1,26 @@
+import { timezoneOf } from '../../automations/schedule.ts'
+import { localTime, shortened } from '../../text.ts'
+import type { GivenSource } from './given.ts'
+
+const LONGEST = 6000
+
+/** What the same automation said last in its latest other conversation that came to an end. */
+export const previousRun: GivenSource = (store, { id, kind, workspace_id }) => {
+  if (kind !== 'automation') return null
+  const run = store.get<{ id: string; text: string; at: string }>(
+    `SELECT r.id, m.content AS text, m.updated_at AS at
+     FROM conversations this JOIN conversations c ON c.automation_id = this.automation_id AND c.rowid < this.rowid
+       JOIN runs r ON r.conversation_id = c.id AND r.status = 'Completed'
+       JOIN messages m ON m.run_id = r.id AND m.role = 'Agent'
+     WHERE this.id = ? ORDER BY c.rowid DESC, m.rowid DESC LIMIT 1`,
+    id,
+  )
+  if (!run) return null
+  const at = localTime(run.at, timezoneOf(store, workspace_id))
+  return {
+    text: `# What your run before this one said, ${at}\n${shortened(run.text, LONGEST)}`,
+    sources: [
+      { kind: 'history', ref: `run:${run.id}`, includedWhy: 'The run before this one', state: 'current' },
+    ],
+  }
+}
