@@ -5,6 +5,7 @@ import { useWorkItems } from '../../../data/work-items.data.ts'
 import { workBlockers } from '../../../data/work-items.model.ts'
 import { counted } from '../../../lib/counted.ts'
 import styles from './closing.module.css'
+import { SidePanel } from './SidePanel.tsx'
 
 const words = (status: string) => status.charAt(0).toUpperCase() + status.slice(1).replaceAll('_', ' ')
 
@@ -16,23 +17,14 @@ export function InitiativeWork({ missionId }: { missionId: string }) {
   )
   const done = tasks.filter(({ document }) => document.status === 'done').length
   return (
-    <section aria-label="Initiative tasks" className={styles.panel}>
-      <header className={styles.head}>
-        <div>
-          <h3>Tasks</h3>
-          <p className={styles.label}>
-            {tasks.length > 0
-              ? `${done} of ${counted(tasks.length, 'task')} completed`
-              : 'No tasks linked yet'}
-          </p>
-        </div>
-        <Link
-          to={`/product/new?missionId=${encodeURIComponent(missionId)}&kind=task`}
-          className={styles.link}
-        >
-          + Add task
-        </Link>
-      </header>
+    <SidePanel
+      title="Tasks"
+      label="Initiative tasks"
+      note={
+        tasks.length > 0 ? `${done} of ${counted(tasks.length, 'task')} completed` : 'No tasks linked yet'
+      }
+      link={{ to: `/product/new?missionId=${encodeURIComponent(missionId)}&kind=task`, label: '+ Add task' }}
+    >
       {isPending && <LoadingIndicator compact label="Loading tasks…" />}
       {error && (
         <p role="alert" className={styles.failure}>
@@ -59,6 +51,6 @@ export function InitiativeWork({ missionId }: { missionId: string }) {
           )
         })}
       </ul>
-    </section>
+    </SidePanel>
   )
 }

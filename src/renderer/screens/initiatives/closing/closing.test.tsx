@@ -1,4 +1,4 @@
-import type { ClosingReview, SetupItem, WorkItem } from '@quorvane/api-server'
+import type { ClosingReview, InitiativeAd, SetupItem, WorkItem } from '@quorvane/api-server'
 import { emptyWorkDocument } from '@quorvane/operating-contracts'
 import { screen, within } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
@@ -7,6 +7,8 @@ import { READY_RUNTIMES } from '../../../testing/records.ts'
 import { renderAccessor, renderScreen } from '../../../testing/render-screen.tsx'
 import { ClosingReviewCard } from './ClosingReviewCard.tsx'
 import { useInitiativeCloseout } from './closeout.data.ts'
+import { InitiativeAds } from './InitiativeAds.tsx'
+import { InitiativeObservations } from './InitiativeObservations.tsx'
 import { InitiativeWork } from './InitiativeWork.tsx'
 import { connectRoute, setupBuildStatus } from './setup-builds.ts'
 import { WorkspaceSetupPanel } from './WorkspaceSetupPanel.tsx'
@@ -138,4 +140,47 @@ it.each([
 
 it('shows a status that it doesn’t know as it comes', () => {
   expect(['Resolved', 'Resting'].map(setupBuildStatus)).toEqual(['Finished', 'Resting'])
+})
+
+const ad = { adId: 'a1', name: 'Spring', platform: 'linkedin', status: 'active', currency: 'EUR' }
+
+it.each([
+  [null, '€5.00 a day'],
+  [1234, '€5.00 a day · €12.34 spent'],
+])('tells what an ad costs, with %s cents spent', async (spendCents, words) => {
+  renderScreen(<InitiativeAds missionId="m1" />, {
+    listInitiativeAds: [{ ...ad, dailyBudgetCents: 500, spendCents }] as InitiativeAd[],
+  })
+  expect(await screen.findByText('Spring · LinkedIn')).toBeVisible()
+  expect(screen.getByText(words)).toBeVisible()
+})
+
+it('says nothing of ads where there are none', async () => {
+  const { called, container } = renderScreen(<InitiativeAds missionId="m1" />, { listInitiativeAds: [] })
+  await expect.poll(() => called('listInitiativeAds')).toHaveLength(1)
+  expect(container).toBeEmptyDOMElement()
+})
+
+it('shows what watches this initiative, with the latest finding', async () => {
+  const observe = (name: string, missionId: string, latestCheck: object | null = null) =>
+    ({
+      id: name,
+      config: { name, observation: { missionId, status: 'active', measures: [{}] } },
+      latestCheck,
+    }) as never
+  renderScreen(<InitiativeObservations missionId="m1" />, {
+    listObservations: {
+      observations: [
+        observe('Bookings', 'm1', { overall: 'needs_attention', headline: '', nextAction: 'Ask Kiel.' }),
+        observe('Elsewhere', 'm2'),
+      ],
+    } as never,
+  })
+  const [row, ...others] = await screen.findAllByRole('listitem')
+  expect(others).toEqual([])
+  expect(row).toHaveTextContent('Bookingsactive · 1 measuresneeds attention · Ask Kiel.')
+  expect(screen.getByRole('link', { name: 'New observation' })).toHaveAttribute(
+    'href',
+    '/observe/new?missionId=m1',
+  )
 })

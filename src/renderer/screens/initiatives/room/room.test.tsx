@@ -1,5 +1,6 @@
 import type { MissionRecord } from '@quorvane/api-server'
 import { act, screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
 import { Link } from 'react-router'
 import { beforeEach, expect, it } from 'vitest'
 import { forgetDrafts } from '../../../conversation/drafts/draft-store.ts'
@@ -12,6 +13,7 @@ import {
   runPrompt,
 } from '../../../testing/records.ts'
 import { renderScreen } from '../../../testing/render-screen.tsx'
+import { BuildSteering } from './builds/BuildSteering.tsx'
 import { MissionRoom } from './MissionRoom.tsx'
 
 const accepted = () => null as never
@@ -276,4 +278,60 @@ it('keeps the conversation on the screen when it can’t be read again', async (
   await act(() => queryClient.invalidateQueries())
   expect(await screen.findByText('The disk is full.')).toBeVisible()
   expect(await field()).toBeVisible()
+})
+
+it('leaves nothing of one initiative open in the next', async () => {
+  await openRoom({ builds: [failedBuild] })
+  const { click } = userEvent.setup({ pointerEventsCheck: 0 })
+  await click(button('Close initiative'))
+  await click(await screen.findByRole('menuitem', { name: 'Resolve…' }))
+  await screen.findByRole('button', { name: 'Record verdict' })
+  await click(button('Close initiative'))
+  await click(await screen.findByRole('menuitem', { name: 'Abandon…' }))
+  await screen.findByRole('dialog', { name: 'Abandon initiative' })
+  await click(screen.getByRole('link', { name: 'Next', hidden: true }))
+  await screen.findByRole('heading', { name: 'm2' })
+  expect(screen.queryByRole('dialog')).toBeNull()
+  expect(screen.queryByRole('button', { name: 'Record verdict' })).toBeNull()
+})
+
+it('stops once, however often it is pressed, and sends nothing meanwhile', async () => {
+  let answer = (_: { discarded: ReturnType<typeof queued>[] }) => {}
+  const stopped = new Promise<{ discarded: ReturnType<typeof queued>[] }>(resolve => {
+    answer = resolve
+  })
+  const { user, called } = await openRoom({ run: run('Running') }, { stopMission: () => stopped as never })
+  await user.type(await field(), 'Wait')
+  await user.dblClick(button('Stop'))
+  await user.type(await field(), '{Control>}{Enter}{/Control}')
+  await act(async () => answer({ discarded: [queued('a')] }))
+  expect(await field()).toHaveValue('a\n\nWait')
+  expect(called('stopMission')).toHaveLength(1)
+  expect(called('steerMission')).toEqual([])
+})
+
+it('counts a design that waits for review once, though the queue holds it too', async () => {
+  const result = { projectId: 'p', checkpoint: 1, artifactId: 'a', versionId: 'v', contentHash: 'h' }
+  const inReview = missionLink({ ...design, metadata: { status: 'review', result } })
+  const waits = { kind: 'design', id: 'j1', jobId: 'j1', missionId: 'm1', missionTitle: 'm1', title: 'Board' }
+  const { user } = await openRoom(
+    { links: [inReview] },
+    { listDecisionQueue: [{ ...waits, ...result, createdAt: '' }] as never, getInitiativeDesignScreens: [] },
+  )
+  await user.click(await screen.findByRole('button', { name: '1 need attention' }))
+  const drawer = await screen.findByRole('dialog', { name: 'Needs attention' })
+  expect(within(drawer).getAllByText('Board')).toHaveLength(1)
+})
+
+it('steers a Build once, however often it is pressed', async () => {
+  const { user, called } = renderScreen(<BuildSteering buildId="b1" session={null} />, {
+    steerMission: () => new Promise(() => {}) as never,
+  })
+  await user.type(screen.getByRole('textbox', { name: 'Message the Build' }), 'Faster')
+  const send = button('Send')
+  act(() => {
+    send.click()
+    send.click()
+  })
+  await waitFor(() => expect(called('steerMission')).toHaveLength(1))
 })

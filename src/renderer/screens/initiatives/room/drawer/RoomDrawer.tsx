@@ -18,6 +18,7 @@ import { ConversationGoalsPanel } from '../../../../conversation/goals/Conversat
 import { useConversationGoals } from '../../../../conversation/goals/conversation-goals.ts'
 import type { QueueItem } from '../../../../data/decision-queue.model.ts'
 import { isDiscussion } from '../../../../data/initiatives.model.ts'
+import { InitiativeObservations } from '../../closing/InitiativeObservations.tsx'
 import { InitiativeWork } from '../../closing/InitiativeWork.tsx'
 import { WorkspaceSetupPanel } from '../../closing/WorkspaceSetupPanel.tsx'
 import { DiscussionNotes } from '../../discussions/DiscussionNotes.tsx'
@@ -27,7 +28,6 @@ import { AttentionPanel } from './AttentionPanel.tsx'
 import { BuildsPanel } from './BuildsPanel.tsx'
 import { DecisionsPanel } from './DecisionsPanel.tsx'
 import styles from './drawer.module.css'
-import { ObservationsPanel } from './ObservationsPanel.tsx'
 import type { Panel } from './panels.ts'
 import { StatusPanel } from './StatusPanel.tsx'
 import { SummaryPanel } from './SummaryPanel.tsx'
@@ -148,7 +148,7 @@ function PanelContent({ panel, decisions, count, verdict, onArchive }: RoomDrawe
     case 'Builds':
       return <BuildsPanel />
     case 'Observations':
-      return <ObservationsPanel />
+      return <InitiativeObservations missionId={mission.id} />
     case 'Artifacts':
       return <ArtifactsPanel />
     case 'Decisions':
