@@ -1,3 +1,4 @@
+import { operationAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { sha256 } from '../decisions/action-hash.ts'
 import { Refusal } from '../refusal.ts'
@@ -62,6 +63,15 @@ export const checkCompanyMcpConnection = inWorkspaceById.mutation(
   },
 )
 
-export const removeCompanyMcpConnection = inWorkspaceById.mutation(({ ctx }): void =>
-  removeConnection(ctx, findConnection(ctx.store, ctx.workspace.id, KIND)),
-)
+export const removeCompanyMcpConnection = inWorkspaceById.mutation(({ ctx }): void => {
+  const connection = findConnection(ctx.store, ctx.workspace.id, KIND)
+  const isOpen = ctx.store.get(
+    `SELECT 1 FROM executions e JOIN actions a ON a.id = e.action_id
+     WHERE e.workspace_id = ? AND a.type = ? AND e.state IN ('queued', 'running', 'unconfirmed')`,
+    ctx.workspace.id,
+    operationAction.type,
+  )
+  // What became of it is settled where the server stands; without the server nobody could.
+  if (isOpen) throw new Refusal('CONFLICT', 'An operation has no confirmed outcome yet. Settle it first.')
+  removeConnection(ctx, connection)
+})

@@ -235,6 +235,7 @@ it('leaves to the founder what was under way when the server ended, and never re
   client = connect(server.address, token)
   const { execution } = await proposal()
   expect(execution).toMatchObject({ state: 'unconfirmed', attempts: 1 })
+  await expect(client.removeCompanyMcpConnection.mutate(place)).rejects.toThrow(/Settle it first/)
   await client.resolveWorkspaceOperation.mutate({ ...place, executionId: execution!.id, applied: true })
   expect(await proposal()).toMatchObject({
     status: 'Executed',

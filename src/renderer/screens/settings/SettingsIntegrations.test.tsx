@@ -2,7 +2,7 @@ import type { CompanyMcpConnection, PostgresConnection } from '@quorvane/api-ser
 import { screen, waitFor, within } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { refusal } from '../../testing/api-stub.ts'
-import { CREDIT } from '../../testing/operations.ts'
+import { CREDIT, execution, proposal, TOOL_SERVER } from '../../testing/operations.ts'
 import { renderScreen, WORKSPACE } from '../../testing/render-screen.tsx'
 import { SettingsIntegrations } from './SettingsIntegrations.tsx'
 
@@ -74,6 +74,21 @@ test('a tool server says how it stands, and keeps its token only for its address
       { workspaceId: WORKSPACE.id, url: `${toolServer.url}/2`, token: 'secret' },
     ]),
   )
+})
+
+test('what is unconfirmed can be settled although the server stopped offering it', async () => {
+  const lost = proposal({ status: 'Approved', execution: execution({ state: 'unconfirmed' }) })
+  renderScreen(
+    <SettingsIntegrations />,
+    {
+      ...connected,
+      getCompanyMcpConnection: { ...toolServer, id: TOOL_SERVER },
+      listWorkspaceOperations: [],
+      listWorkspaceOperationActions: { items: [lost], executionEnabled: true },
+    },
+    at('company-mcp'),
+  )
+  expect(await screen.findByRole('button', { name: 'Applied' })).toBeEnabled()
 })
 
 test('a database is renamed without its address, and removed after a question', async () => {

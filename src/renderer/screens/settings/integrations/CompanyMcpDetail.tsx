@@ -9,6 +9,7 @@ import { Section } from '../../../components/Section.tsx'
 import { counted } from '../../../lib/counted.ts'
 import { formatDateTime } from '../../../lib/dates.ts'
 import { useAttempt } from '../attempt.ts'
+import { useOperationProposals } from '../operations/operations.data.ts'
 import { ServerOperations } from '../operations/ServerOperations.tsx'
 import { useCompanyMcpConnection, useConnectionChanges } from './integrations.data.ts'
 import styles from './integrations.module.css'
@@ -46,6 +47,9 @@ export function CompanyMcpDetail() {
 
 function Connected({ connection, onEdit }: { connection: CompanyMcpConnection; onEdit(): void }) {
   const { id, status, url, hasToken, lastCheck } = connection
+  const proposals = useOperationProposals()
+  // A server may stop offering what was already asked of it; the founder must still be able to settle that.
+  const isUnsettled = proposals.items.some(({ execution }) => execution?.state === 'unconfirmed')
   const { checkToolServer, removeToolServer } = useConnectionChanges()
   const check = useAttempt()
   const removal = useAttempt()
@@ -83,7 +87,7 @@ function Connected({ connection, onEdit }: { connection: CompanyMcpConnection; o
         </Setting>
       </SettingList>
 
-      {lastCheck.operations.length > 0 ? (
+      {lastCheck.operations.length > 0 || isUnsettled ? (
         <ServerOperations connectionId={id} />
       ) : (
         <Section label="Operations">
