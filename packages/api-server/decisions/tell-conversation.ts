@@ -1,6 +1,7 @@
 import { actionName } from '@quorvane/operating-contracts'
 import { conversationById, isClosed } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
+import { roomOf } from '../conversations/rooms.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { tellDecision } from '../turns/tell-decision.ts'
 import type { ActionRow } from './actions.ts'
@@ -27,5 +28,5 @@ export function tellConversation(
   const mission = conversationById(store, missionId)
   if (goesOn && !isClosed(mission)) return tellDecision(store, touch, mission, { title, description: text })
   addEvent(store, mission, { type: 'approval', title, description: text })
-  touch({ workspaceId, entity: 'mission', id: missionId })
+  touch({ workspaceId, entity: roomOf(mission.kind).entity, id: missionId })
 }

@@ -11,6 +11,7 @@ import { recordReading } from '../insights/record-reading-tool.ts'
 import { planObservation } from '../observations/plan-observation-tool.ts'
 import { reportCheck } from '../observations/report-check-tool.ts'
 import { proposeRuleChange } from '../operating-documents/propose-rule-change-tool.ts'
+import { listOperations, prepareOperationTool, proposeOperationTool } from '../operations/operation-tools.ts'
 import { readSales } from '../sales/read-sales-tool.ts'
 import { saveSupportNotes } from '../support-notes/save-support-notes-tool.ts'
 import { proposePlanChange } from '../work/propose-plan-change-tool.ts'
@@ -41,6 +42,9 @@ export const HOST_TOOLS: AgentTool[] = [
   reportCheck,
   readSales,
   readCases,
+  listOperations,
+  prepareOperationTool,
+  proposeOperationTool,
 ]
 
 export const hostToolsOf = (kind: ConversationKind) => HOST_TOOLS.filter(tool => tool.kinds.includes(kind))

@@ -7,7 +7,14 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { MARINA_QUERY } from '../testing/company-database.ts'
 import { type CompanySystems, CREDIT_MARINA, startCompanySystems } from '../testing/company-tool-server.ts'
 import { serverProgram } from '../testing/server-process.ts'
-import { type Client, connect, startTestServer, type TestServer, until } from '../testing/test-server.ts'
+import {
+  type Client,
+  connect,
+  connectDevice,
+  startTestServer,
+  type TestServer,
+  until,
+} from '../testing/test-server.ts'
 
 let folder: string
 let server: TestServer
@@ -15,6 +22,7 @@ let systems: CompanySystems
 let client: Client
 let token: string
 let place: { workspaceId: string }
+let workspaceSlug: string
 let clock = 0
 
 const start = () =>
@@ -43,6 +51,7 @@ beforeEach(async () => {
   const founder = await server.founder(`founder-${++founders}@example.com`)
   ;({ client, token } = founder)
   place = { workspaceId: founder.workspace.id }
+  workspaceSlug = founder.workspaceSlug
 })
 
 async function connectSystems() {
@@ -134,6 +143,35 @@ it('goes the whole way: registered, prepared, proposed, approved, done once and 
     },
   })
   expect(systems.toolServer.state.calls).toEqual([execution!.id])
+})
+
+it('lets an agent ask for it in its conversation, and tells it what came of it', async () => {
+  await register()
+  await connectDevice(client)
+  const { sessionId } = await client.startMission.mutate({ workspaceSlug, objective: 'Thank the marinas' })
+  const executionId = (await client.getMission.query({ sessionId })).run!.id
+  let calls = 0
+  const use = async (name: string, input: object) =>
+    (await client.callRunnerTool.mutate({ executionId, callId: `${calls++}`, name, input })).answer
+  const [operation] = (await use('list_operations', {})) as { fields: { key: string }[] }[]
+  expect(operation!.fields.map(field => field.key)).toEqual(['marina', 'cents', 'reason'])
+  const { operationId, versionId } = await listed()
+  const prepareWith = (given: object) =>
+    use('prepare_operation', { operationId, versionId, arguments: { marina: 'marina-1', ...given } })
+  await expect(prepareWith({ cents: 5, request: 'mine' })).rejects.toThrow(/request/)
+  const { preparationId, target } = (await prepareWith({ cents: 250 })) as {
+    preparationId: string
+    target: object
+  }
+  expect(target).toMatchObject({ label: 'Ærø Harbour', facts: { credit_cents: '500' } })
+  const proposed = await use('propose_operation', { preparationId })
+  expect(await use('propose_operation', { preparationId })).toEqual(proposed)
+  expect(await client.listDecisionQueue.query({ workspaceSlug })).toMatchObject([{ missionId: sessionId }])
+  expect(await credit()).toBe(500)
+  await approve()
+  expect(await credit()).toBe(750)
+  const { queued } = await client.getMission.query({ sessionId })
+  expect(queued.at(-1)!.content).toContain('The tool server made the change.')
 })
 
 it('does nothing to a record that changed after the review', async () => {

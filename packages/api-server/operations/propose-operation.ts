@@ -1,11 +1,13 @@
 import { operationAction, operationActionSchema } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import type { Services } from '../context.ts'
 import { findConversationIn } from '../conversations/conversation.ts'
 import type { ActionRow } from '../decisions/actions.ts'
 import { type ExecutionRow, executionRecord } from '../decisions/execution.ts'
 import { propose } from '../decisions/propose.ts'
 import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
+import type { Touch } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
 import { requireFresh } from './operation.ts'
 import type { OperationProposal } from './records.ts'
@@ -17,7 +19,6 @@ interface PreparationRow {
   action_id: string | null
 }
 
-/** Puts the prepared operation before the founder; a repeated request finds it there. */
 export const proposeWorkspaceOperation = inWorkspaceById
   .input(
     z.object({
@@ -25,29 +26,39 @@ export const proposeWorkspaceOperation = inWorkspaceById
       discussionId: idOf('conversations').optional(),
     }),
   )
-  .mutation(({ ctx, input }): void =>
+  .mutation(({ ctx, input: { preparationId, discussionId } }): void =>
     ctx.store.write(touch => {
       const { store, workspace } = ctx
-      const row = store.get<PreparationRow>(
-        'SELECT * FROM operation_preparations WHERE workspace_id = ? AND id = ?',
-        workspace.id,
-        input.preparationId,
-      )
-      if (!row) throw notFound('review')
-      const missionId = input.discussionId
-        ? findConversationIn(store, workspace, input.discussionId).id
-        : null
-      if (row.action_id) return
-      const preparation = JSON.parse(row.document)
-      requireFresh(store, preparation)
-      const action = propose(ctx, touch, { workspaceId: workspace.id, missionId }, operationAction, {
-        preparationId: row.id,
-        preparationVersionId: row.version_id,
-        preparation,
-      })
-      store.run('UPDATE operation_preparations SET action_id = ? WHERE id = ?', action.id, row.id)
+      const missionId = discussionId ? findConversationIn(store, workspace, discussionId).id : null
+      proposeOperation(ctx, touch, { workspaceId: workspace.id, missionId }, preparationId)
     }),
   )
+
+/** Puts the prepared operation before the founder; a repeated request finds it there. */
+export function proposeOperation(
+  services: Services,
+  touch: Touch,
+  place: { workspaceId: string; missionId: string | null },
+  preparationId: string,
+): { actionId: string } {
+  const { store } = services
+  const row = store.get<PreparationRow>(
+    'SELECT * FROM operation_preparations WHERE workspace_id = ? AND id = ?',
+    place.workspaceId,
+    preparationId,
+  )
+  if (!row) throw notFound('review')
+  if (row.action_id) return { actionId: row.action_id }
+  const preparation = JSON.parse(row.document)
+  requireFresh(store, preparation)
+  const action = propose(services, touch, place, operationAction, {
+    preparationId: row.id,
+    preparationVersionId: row.version_id,
+    preparation,
+  })
+  store.run('UPDATE operation_preparations SET action_id = ? WHERE id = ?', action.id, row.id)
+  return { actionId: action.id }
+}
 
 const MOST_PROPOSALS = 100
 

@@ -1,0 +1,58 @@
+// How agents come to a business operation: they see what is registered, prepare one on one record, and ask the founder.
+import { fieldsToFill } from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import type { ConversationKind } from '../conversations/rooms.ts'
+import { agentTool } from '../host-tools/agent-tool.ts'
+import { idOf } from '../store/record-id.ts'
+import { operationRecord, operationsOf } from './operation.ts'
+import { preparationInput, prepareOperation } from './prepare-operation.ts'
+import { proposeOperation } from './propose-operation.ts'
+
+const kinds: ConversationKind[] = ['initiative', 'growth', 'discussion', 'automation']
+
+export const listOperations = agentTool({
+  name: 'list_operations',
+  description:
+    'The business operations that the founder registered, such as a refund or a credit, each with the fields of its arguments. “targetField” names the one that holds the ID of the one record it changes.',
+  kinds,
+  readOnly: true,
+  input: z.object({}),
+  run: ({ services: { store }, conversation }) =>
+    operationsOf(store, conversation.workspace_id).flatMap(row => {
+      const { operationId, versionId, available, definition } = operationRecord(store, row)
+      if (!definition?.enabled) return []
+      const { title, description, effects, targetField } = definition.contract
+      const fields = fieldsToFill(definition.contract)
+      return { operationId, versionId, available, title, description, effects, targetField, fields }
+    }),
+})
+
+export const prepareOperationTool = agentTool({
+  name: 'prepare_operation',
+  description:
+    'Check the arguments of a business operation and read the record that it would change, as it is now. Changes nothing. Compare the record with what you know before you propose.',
+  kinds,
+  // It keeps a review that nobody sees until it is proposed.
+  readOnly: true,
+  input: preparationInput,
+  async run({ services, conversation }, input) {
+    const { preparationId, document } = await prepareOperation(services, conversation.workspace_id, input)
+    const { arguments: given, target, expiresAt } = document
+    return { preparationId, arguments: given, target, expiresAt }
+  },
+})
+
+export const proposeOperationTool = agentTool({
+  name: 'propose_operation',
+  description:
+    'Ask the founder to carry out a prepared business operation, exactly as prepared. You are told here what became of it.',
+  kinds,
+  input: z.object({ preparationId: idOf('operation_preparations') }),
+  run: ({ services, touch, conversation }, { preparationId }) =>
+    proposeOperation(
+      services,
+      touch,
+      { workspaceId: conversation.workspace_id, missionId: conversation.id },
+      preparationId,
+    ),
+})
