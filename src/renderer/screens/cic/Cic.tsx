@@ -8,15 +8,19 @@ import { PageTitle } from '../../components/PageTitle.tsx'
 import { Empty, Failed } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import type { BoardMission } from '../../data/initiatives.model.ts'
+import { counted } from '../../lib/counted.ts'
 import { DecisionQueue } from '../decisions/embed.ts'
 import { CicAutomationBrief } from './AgentUpdates.tsx'
 import { AttentionRow } from './AttentionRow.tsx'
 import styles from './Cic.module.css'
+import { CicInsights } from './Insights.tsx'
+import { CicObservations } from './Observations.tsx'
 import { useCicOverview } from './overview.data.ts'
+import { SinceYesterday } from './SinceYesterday.tsx'
 
-/** Home: what waits for the founder, then what moves on without them. */
+/** Home in one look: what waits for the founder, what moves on without them, and what changed since yesterday. */
 export function Cic() {
-  const { attention, inProgress, loading, failed, retry } = useCicOverview()
+  const { attention, waiting, inProgress, news, loading, failed, retry } = useCicOverview()
   return (
     <div className={styles.page}>
       <PageTitle title="CIC" right={<LinkButton to="/initiatives">All initiatives</LinkButton>} />
@@ -26,25 +30,62 @@ export function Cic() {
         <LoadingIndicator label="Loading your overview…" />
       ) : (
         <>
-          <Section label="Needs your attention">
-            <div className={styles.attention}>
-              <DecisionQueue />
-              {attention.length > 0 && (
-                <ul aria-label="Also waiting">
-                  {attention.map(item => (
-                    <AttentionRow key={item.id} item={item} />
-                  ))}
-                </ul>
-              )}
+          <Summary
+            parts={[
+              [WAITING, waiting ? `${counted(waiting, 'thing')} for you to decide` : 'Nothing waits for you'],
+              [MOVING, `${counted(inProgress.length, 'initiative')} in progress`],
+              [CHANGED, `${counted(news?.length ?? 0, 'change')} since yesterday`],
+            ]}
+          />
+          <div className={styles.overview}>
+            <div className={styles.column}>
+              <div id={WAITING}>
+                <Section label="Needs your attention">
+                  <div className={styles.attention}>
+                    <DecisionQueue />
+                    {attention.length > 0 && (
+                      <ul aria-label="Also waiting">
+                        {attention.map(item => (
+                          <AttentionRow key={item.id} item={item} />
+                        ))}
+                      </ul>
+                    )}
+                  </div>
+                </Section>
+              </div>
             </div>
-          </Section>
-          <CicAutomationBrief />
-          <InProgress missions={inProgress} />
+            <div className={styles.column}>
+              <div id={MOVING}>
+                <InProgress missions={inProgress} />
+              </div>
+              <div id={CHANGED}>{news && <SinceYesterday news={news} />}</div>
+              <CicObservations />
+              <CicInsights />
+              <CicAutomationBrief />
+            </div>
+          </div>
         </>
       )}
     </div>
   )
 }
+
+const [WAITING, MOVING, CHANGED] = ['home-waiting', 'home-moving', 'home-changed']
+
+/** The whole company in one line; each part leads to its place on the page. */
+const Summary = ({ parts }: { parts: [place: string, words: string][] }) => (
+  <p className={styles.summary}>
+    {parts.map(([place, words]) => (
+      <button
+        key={place}
+        type="button"
+        onClick={() => document.getElementById(place)?.scrollIntoView({ block: 'start' })}
+      >
+        {words}
+      </button>
+    ))}
+  </p>
+)
 
 const SHOWN = 5
 
@@ -63,12 +104,11 @@ const InProgress = ({ missions }: { missions: BoardMission[] }) => (
       <Empty>No initiatives in preparation or implementation.</Empty>
     ) : (
       <List columns="64px 64px">
-        {missions.slice(0, SHOWN).map(({ id, title, summary, stage, activity }) => (
+        {missions.slice(0, SHOWN).map(({ id, title, stage, activity }) => (
           <ListRow
             key={id}
             to={`/initiatives/${id}`}
             title={title}
-            detail={summary}
             cells={[<Chip>{stage}</Chip>, activity]}
           />
         ))}

@@ -4,6 +4,7 @@ import type { Answers } from '../../testing/api-stub.ts'
 import { actionRecord, missionSummary } from '../../testing/records.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { Cic } from './Cic.tsx'
+import { newsSinceYesterday } from './news.ts'
 import { buildCicOverview } from './overview.ts'
 
 const design = { jobId: 'j/1', title: 'Map', status: 'review', summary: null }
@@ -110,4 +111,72 @@ it('shows the rest of the home without the agents’ updates', async () => {
   home({})
   expect(await screen.findByText('The latest agent update couldn’t be loaded.')).toBeVisible()
   expect(screen.getByText('Nothing waiting on you.')).toBeVisible()
+})
+
+it('tells what changed since yesterday, each place once, without what waits', () => {
+  const at = (day: number, hour: number) => new Date(2026, 2, day, hour).toISOString()
+  const row = (id: string, own: object) =>
+    ({ id, kind: 'run_finished', title: id, body: '', route: `/build/${id}`, readAt: null, ...own }) as never
+  const news = newsSinceYesterday(
+    [
+      row('newest', { createdAt: at(3, 9), route: '/build/b1?review=x' }),
+      row('older of the same', { createdAt: at(3, 8), route: '/build/b1' }),
+      row('asks', { createdAt: at(3, 8), kind: 'approval_pending' }),
+      row('yesterday morning', { createdAt: at(2, 0) }),
+      row('the day before', { createdAt: at(1, 23) }),
+    ],
+    new Date(2026, 2, 3, 10),
+  )
+  expect(news.map(({ title }) => title)).toEqual(['newest', 'yesterday morning'])
+})
+
+const check = {
+  runId: 'check-1',
+  checkedAt: '2026-03-02T12:00:00.000Z',
+  overall: 'needs_attention',
+  attention: { reason: '' },
+}
+const failedRun = {
+  id: 'run-9',
+  status: 'Failed',
+  createdAt: '2026-03-03T12:00:00.000Z',
+  errorMessage: 'No catalogue.',
+}
+it.each([
+  [
+    'a finding',
+    { latestCheck: { ...check, headline: 'Refunds rise' } },
+    'check-1',
+    'needs attention · Refunds rise',
+  ],
+  ['a later failure', { latestCheck: check, latestRun: failedRun }, 'run-9', 'No catalogue.'],
+  ['nothing yet', {}, null, 'No completed check'],
+])('leads to what an observation found: %s', async (_, own, run, words) => {
+  const observation = {
+    id: 'o1',
+    config: { name: 'Refunds' },
+    latestCheck: null,
+    latestRun: null,
+    currentRun: null,
+  }
+  home({ listObservations: { observations: [{ ...observation, ...own }] } as never })
+  const row = await screen.findByRole('link', { name: /^Refunds/ })
+  expect(row).toHaveAttribute('href', `/observe/o1${run ? `?check=${run}` : ''}`)
+  expect(row).toHaveTextContent(words)
+})
+
+it('shows the first six readings, each as it is counted', async () => {
+  const reading = { currency: null, unit: null, source: 'Books', observedAt: '2026-03-02T12:00:00.000Z' }
+  home({
+    listLatestReadings: Array.from({ length: 7 }, (_, n) => ({
+      ...reading,
+      id: `r${n}`,
+      metric: `Metric ${n}`,
+      value: 1234.5,
+      format: n ? 'percentage' : 'currency',
+      currency: n ? null : 'EUR',
+    })) as never,
+  })
+  expect(await screen.findByText('1,234.5 EUR')).toBeVisible()
+  expect(screen.getAllByText('1,234.5%')).toHaveLength(5)
 })

@@ -1,7 +1,9 @@
 import { skipToken, useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
+import { readPutOff } from '../../data/put-off.ts'
 import { useTRPC } from '../../lib/api.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
+import { newsSinceYesterday } from './news.ts'
 import { buildCicOverview } from './overview.ts'
 
 export function useCicOverview() {
@@ -11,17 +13,29 @@ export function useCicOverview() {
   const board = useQuery(trpc.listMissionBoard.queryOptions(input))
   const queue = useQuery(trpc.listDecisionQueue.queryOptions(input))
   const documents = useQuery(trpc.listWorkspaceArtifacts.queryOptions(input))
+  const workspaceId = useWorkspace()?.workspaceId
+  const news = useQuery(
+    trpc.listNotifications.queryOptions(workspaceId ? { workspaceId } : skipToken, {
+      select: ({ items }) => newsSinceYesterday(items),
+    }),
+  )
   const overview = useMemo(() => {
     const company = documents.data && {
       hasProfile: documents.data.some(({ type }) => type === 'company_profile'),
     }
     return buildCicOverview(board.data ?? [], queue.data ?? [], company ?? null)
   }, [board.data, queue.data, documents.data])
+  const putOff = readPutOff()
+  const decisions = (queue.data ?? []).filter(row => row.kind !== 'action' || !putOff.includes(row.id))
   const reads = [board, queue, documents]
   return {
     ...overview,
+    waiting: decisions.length + overview.attention.length,
+    /** None until they are known. */
+    news: news.data ?? null,
     loading: reads.some(read => read.isPending),
-    failed: reads.some(read => read.isError),
+    // What was read before stays when a later read fails.
+    failed: reads.some(read => read.isLoadingError),
     retry: () => reads.forEach(read => void read.refetch()),
   }
 }

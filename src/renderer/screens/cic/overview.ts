@@ -28,8 +28,13 @@ export function buildCicOverview(
 ): CicOverview {
   const open = missions.filter(row => !isClosed(row.stage) && !isDiscussion(row.surface))
   const decides = new Set(queue.flatMap(row => (row.kind === 'action' && row.missionId) || []))
+  // The queue shows them itself.
+  const designs = new Set(queue.flatMap(row => (row.kind === 'design' ? `design-${row.jobId}` : [])))
   return {
-    attention: [...setup(missions, company), ...open.flatMap(row => attentionOf(row, decides.has(row.id)))],
+    attention: [
+      ...setup(missions, company),
+      ...open.flatMap(row => attentionOf(row, decides.has(row.id))).filter(({ id }) => !designs.has(id)),
+    ],
     inProgress: open.filter(row => row.latestRun?.status !== 'Failed').map(mapBoardMission),
   }
 }
