@@ -3,6 +3,7 @@ import { Button } from '../components/Button.tsx'
 import { ConfirmDialog } from '../components/ConfirmDialog.tsx'
 import { FormDialog } from '../components/FormDialog.tsx'
 import { CheckField, RadioField } from '../components/fields/choices.tsx'
+import { DocumentField } from '../components/fields/DocumentField.tsx'
 import { Field } from '../components/fields/Field.tsx'
 import { MoneyField } from '../components/fields/MoneyField.tsx'
 import { SelectField } from '../components/fields/SelectField.tsx'
@@ -19,6 +20,7 @@ export function Forms() {
   const [place, setPlace] = useState('here')
   const [agreed, setAgreed] = useState(true)
   const [cents, setCents] = useState<number | null>(125000)
+  const [page, setPage] = useState('The harbour master sees **every late boat** before it calls.')
   return (
     <>
       <Section label="Fields">
@@ -40,6 +42,7 @@ export function Forms() {
             )}
           </Field>
           <TextArea label="Outcome" defaultValue="A skipper finds a berth in one minute." />
+          <DocumentField label="Requirements" value={page} onChange={setPage} />
           <RadioField label="Applies to" options={PLACES} value={place} onChange={setPlace} />
           <div>
             <CheckField label="Tell me when it is done" checked={agreed} onChange={setAgreed} />

@@ -1,0 +1,49 @@
+import { fireEvent, screen } from '@testing-library/react'
+import { useState } from 'react'
+import { expect, test } from 'vitest'
+import { renderScreen } from '../../testing/render-screen.tsx'
+import { DocumentField } from './DocumentField.tsx'
+
+const Outcome = ({ start, readOnly }: { start: string; readOnly?: boolean }) => {
+  const [value, setValue] = useState(start)
+  return (
+    <>
+      <DocumentField label="Outcome" value={value} onChange={setValue} readOnly={readOnly} />
+      <button type="button">After</button>
+    </>
+  )
+}
+const area = () => screen.queryByRole('textbox', { name: 'Outcome' })
+
+test('reads as a page, is written as plain text, and a text that was emptied stays open', async () => {
+  const { user } = renderScreen(<Outcome start="**Ship** it" />)
+  expect(screen.getByText('Ship').tagName).toBe('STRONG')
+  await user.tab()
+  await user.keyboard('{Enter}')
+  expect(area()).toHaveFocus()
+  expect(area()).toHaveValue('**Ship** it')
+  await user.keyboard(' now')
+  await user.tab()
+  expect(area()).toBeNull()
+  await user.click(screen.getByText('Ship'))
+  await user.clear(area()!)
+  await user.tab()
+  expect(area()).toBeVisible()
+  await user.type(area()!, 'New words')
+  expect(area()).toHaveFocus()
+})
+
+test('a link in the text is followed and doesn’t open it for writing', () => {
+  renderScreen(<Outcome start="[here](https://example.com)" />)
+  fireEvent.click(screen.getByRole('link', { name: 'here' }))
+  expect(area()).toBeNull()
+})
+
+test('locked, it can only be read', () => {
+  const { rerender } = renderScreen(<Outcome start="Fixed" readOnly />)
+  fireEvent.click(screen.getByText('Fixed'))
+  expect(area()).toBeNull()
+  rerender(<Outcome key="blank" start=" " readOnly />)
+  expect(screen.getAllByRole('button')).toHaveLength(1)
+  expect(area()).toBeNull()
+})

@@ -1,0 +1,61 @@
+import { Pencil } from 'lucide-react'
+import { type MouseEvent, useEffect, useRef, useState } from 'react'
+import { IconButton } from '../Button.tsx'
+import { ComposerTextarea } from '../ComposerTextarea.tsx'
+import { MarkdownLite } from '../markdown/Markdown.tsx'
+import styles from './DocumentField.module.css'
+
+export interface DocumentFieldProps {
+  /** Its name. A visible heading above it is the screen's. */
+  label: string
+  value: string
+  onChange(value: string): void
+  readOnly?: boolean
+  placeholder?: string
+}
+
+/** A long text that reads as a page until it is pressed, and is then written as plain text. */
+export function DocumentField({ label, value, onChange, readOnly = false, placeholder }: DocumentFieldProps) {
+  const [editing, setEditing] = useState(false)
+  const area = useRef<HTMLTextAreaElement>(null)
+  const edit = useRef<HTMLButtonElement>(null)
+  useEffect(() => {
+    if (editing) area.current?.focus()
+  }, [editing])
+
+  const isBlank = !value.trim()
+  if (readOnly)
+    return isBlank ? null : (
+      <div className={styles.text}>
+        <MarkdownLite md={value} />
+      </div>
+    )
+  if (editing || isBlank)
+    return (
+      <ComposerTextarea
+        ref={area}
+        aria-label={label}
+        placeholder={placeholder}
+        value={value}
+        className={styles.area}
+        onChange={event => onChange(event.target.value)}
+        onFocus={() => setEditing(true)}
+        onBlur={() => setEditing(false)}
+      />
+    )
+
+  // Following a link or selecting some words is no wish to write. Through the button, so that a disabled form stays shut.
+  const onPress = ({ target }: MouseEvent) => {
+    if (!(target as Element).closest('a, button') && !window.getSelection()?.toString()) edit.current?.click()
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: a larger target for the button inside
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the button inside has the keys
+    <div className={styles.written} onClick={onPress}>
+      <MarkdownLite md={value} />
+      <IconButton ref={edit} label={`Edit ${label}`} className={styles.edit} onClick={() => setEditing(true)}>
+        <Pencil aria-hidden="true" />
+      </IconButton>
+    </div>
+  )
+}
