@@ -78,7 +78,9 @@ it('stands in the brief with what its latest check found', async () => {
   const brief = automations.find(({ config }) => config.name === 'Brief')!
   const { turn } = await claim((await at.founder.runAutomation({ ...own, id: brief.id })).runId)
   expect(turn!.situation).toMatch(
-    new RegExp(`/observe/${id}\\), .*: on track; More boaters book; needs a look: Nobody counts the calls.`),
+    new RegExp(
+      `/observe/${id}\\), .*: measurement failed; More boaters book; needs a look: Nobody counts the calls.`,
+    ),
   )
 })
 
