@@ -142,11 +142,11 @@ async function marinas(scene: WorkspaceScene, metrics: MetricIds) {
   })
   for (const [ago, headline, takeaways] of [
     [
-      14,
+      13,
       'One marina more than last week',
       ['60 marinas, one more than the week before', 'Up by one contract'],
     ],
-    [7, 'All 61 marinas are still here', ['61 marinas: nobody left, one joined', 'Up by one contract']],
+    [6, 'All 61 marinas are still here', ['61 marinas: nobody left, one joined', 'Up by one contract']],
   ] as const) {
     clock.minutesAgo(ago * DAY - HOUR)
     await check(scene, id, measures, {
