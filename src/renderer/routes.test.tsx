@@ -12,7 +12,7 @@ test.each([
   ['/', 'CIC'],
   ['/initiatives/new', 'New initiative'],
   ['/initiatives/new-idea', 'Initiative'],
-  ['/observe/new', 'Observation'],
+  ['/observe/new', 'New observation'],
   ['/product/backlog/7', 'Product'],
   ['/settings/agents', 'Agents'],
 ])('%s shows the screen %s', async (route, title) => {

@@ -1,9 +1,179 @@
-import { LaterScreen } from '../../components/LaterScreen.tsx'
+import type { ObservationConfig } from '@quorvane/api-server'
+import { cronOfChecks } from '@quorvane/operating-contracts'
+import { useRef, useState } from 'react'
+import { Link, useNavigate, useParams, useSearchParams } from 'react-router'
+import { Button } from '../../components/Button.tsx'
+import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
+import { Editor, Room } from '../../components/layout/Room.tsx'
+import { TopBar } from '../../components/layout/TopBar.tsx'
+import { Failed } from '../../components/ReadState.tsx'
+import { Section } from '../../components/Section.tsx'
+import { useAccountTimezone } from '../../data/account.data.ts'
+import { useObservation, useObservations } from '../../data/observations.data.ts'
+import { failureMessage } from '../../lib/errors.ts'
+import styles from './editor/editor.module.css'
+import { MeasureEditor } from './editor/MeasureEditor.tsx'
+import { QuestionFields, ScheduleSide } from './editor/ObservationForm.tsx'
+import { missing, newConfig, newMeasure, withVersions } from './editor/observation-draft.ts'
 
 export function ObservationEditor() {
+  const { id } = useParams()
+  const [query] = useSearchParams()
+  const { data, loading, error, workspaceSlug } = useObservation(id)
+  const { timezone } = useAccountTimezone()
+  const back = id
+    ? { to: `/observe/${id}`, label: 'Back to observation' }
+    : { to: '/observe', label: 'Back to Observe' }
+  const title = id ? 'Edit observation' : 'New observation'
+  const ended = data?.config.observation.status === 'ended'
+  if (id && (!data || ended))
+    return (
+      <Room bar={<TopBar back={back} title={title} />}>
+        {loading ? (
+          <LoadingIndicator label="Loading observation…" />
+        ) : (
+          <>
+            {ended ? (
+              <p>This observation has ended.</p>
+            ) : (
+              <Failed error={error ?? 'Observation not found.'} />
+            )}
+            <Link to={ended ? back.to : '/observe'} className={styles.link}>
+              {ended ? 'Back to observation' : 'Back to Observe'}
+            </Link>
+          </>
+        )}
+      </Room>
+    )
   return (
-    <LaterScreen title="Observation">
-      What to measure, and how often, will be written here; this version can’t save it yet.
-    </LaterScreen>
+    <OpenEditor
+      key={`${workspaceSlug} ${id}`}
+      id={id}
+      title={title}
+      back={back}
+      saved={data?.config ?? newConfig(query.get('missionId'), query.get('metricId'))}
+      timezone={id ? null : timezone}
+    />
+  )
+}
+
+interface OpenProps {
+  id: string | undefined
+  title: string
+  back: { to: string; label: string }
+  /** As it was when the screen opened; what changes elsewhere meanwhile is not taken over. */
+  saved: ObservationConfig
+  /** Of the account, for a new observation. */
+  timezone: string | null
+}
+
+function OpenEditor({ id, title, back, saved, timezone }: OpenProps) {
+  const { data: list, error, save, saving } = useObservations()
+  const [first] = useState(saved)
+  const [draft, setDraft] = useState<ObservationConfig | null>(null)
+  const [failure, setFailure] = useState<string | null>(null)
+  const form = useRef<HTMLFormElement>(null)
+  const navigate = useNavigate()
+  const config = withVersions({ ...(draft ?? first), ...(timezone && { timezone }) }, list?.metricCatalog)
+  const { observation } = config
+  const { measures, status, missionId } = observation
+  const lacks = missing(config)
+  const isBlank = !config.name.trim() || !config.guidance.trim()
+  const signals = list?.initiatives.find(one => one.id === missionId)?.signals ?? []
+
+  async function saveAs(status: typeof observation.status) {
+    if (saving) return
+    setFailure(null)
+    try {
+      const answer = await save({
+        ...(id && { id, expectedRevision: observation.revision }),
+        config: {
+          ...config,
+          cronExpression: cronOfChecks(observation.checkTime),
+          observation: { ...observation, status },
+        },
+      })
+      navigate(`/observe/${answer.id}`)
+    } catch (cause) {
+      setFailure(failureMessage(cause, 'The observation could not be saved.'))
+    }
+  }
+  const setMeasures = (next: typeof measures) =>
+    setDraft({ ...config, observation: { ...observation, measures: next } })
+
+  return (
+    <form
+      ref={form}
+      className={styles.form}
+      onSubmit={event => {
+        event.preventDefault()
+        void saveAs(id ? status : 'planned')
+      }}
+    >
+      <Editor
+        bar={
+          <TopBar
+            back={back}
+            title={title}
+            right={
+              <>
+                <Link to={id ? `/observe/${id}` : '/observe'} className={styles.cancel}>
+                  Cancel
+                </Link>
+                <Button type="submit" disabled={isBlank} busy={saving} busyLabel="Saving…">
+                  {id ? 'Save changes' : 'Save as planned'}
+                </Button>
+                {status === 'planned' && (
+                  <Button
+                    variant="primary"
+                    disabled={saving || isBlank || lacks.length > 0}
+                    onClick={() => form.current!.reportValidity() && saveAs('active')}
+                  >
+                    Start observing
+                  </Button>
+                )}
+              </>
+            }
+          />
+        }
+        notices={(failure ?? error) && <Failed error={(failure ?? error)!} />}
+        side={<ScheduleSide config={config} list={list} onChange={setDraft} />}
+      >
+        <QuestionFields config={config} list={list} onChange={setDraft} />
+        <Section
+          label="Measures"
+          right={
+            <Button size="small" onClick={() => setMeasures([...measures, newMeasure(measures.length)])}>
+              Add measure
+            </Button>
+          }
+        >
+          <div className={styles.measures}>
+            {measures.map((measure, index) => (
+              <MeasureEditor
+                key={measure.id}
+                measure={measure}
+                index={index}
+                catalog={list?.metricCatalog ?? []}
+                signals={signals}
+                cadence={observation.cadence}
+                onChange={next => setMeasures(measures.map(one => (one.id === next.id ? next : one)))}
+              />
+            ))}
+          </div>
+        </Section>
+        {lacks.length > 0 && (
+          <div className={styles.lacks}>
+            <h3>Before you start</h3>
+            <ul>
+              {lacks.map(item => (
+                <li key={item}>{item}</li>
+              ))}
+            </ul>
+          </div>
+        )}
+        <p className={styles.dim}>Edits apply to future checks.</p>
+      </Editor>
+    </form>
   )
 }

@@ -1,0 +1,175 @@
+import type { Measure, MetricDefinition, ObservationSettings } from '@quorvane/api-server'
+import { MEASURE_ROLES } from '@quorvane/operating-contracts'
+import { useState } from 'react'
+import { SelectField } from '../../../components/fields/SelectField.tsx'
+import { TextArea, TextField } from '../../../components/fields/TextField.tsx'
+import styles from './editor.module.css'
+import { MeasureDetails } from './MeasureDetails.tsx'
+
+export interface MeasureEditorProps {
+  measure: Measure
+  index: number
+  catalog: MetricDefinition[]
+  /** What the linked initiative promised. */
+  signals: { id: string; name: string }[]
+  cadence: ObservationSettings['cadence']
+  onChange(measure: Measure): void
+}
+
+const same = (values: readonly string[]) => values.map(value => ({ value, label: value }))
+const NONE = ''
+
+/** Keeps no copy: each change is the whole changed measure. */
+export function MeasureEditor(props: MeasureEditorProps) {
+  const { measure, index, catalog, signals, onChange } = props
+  const n = index + 1
+  const change = (fields: Partial<Measure>) => onChange({ ...measure, ...fields })
+  return (
+    <fieldset className={styles.measure} aria-label={`Measure ${n}`}>
+      <legend>Measure {n}</legend>
+      <div className={styles.pair}>
+        <TextField
+          label="Name"
+          aria-label={`Measure name ${n}`}
+          required
+          maxLength={160}
+          value={measure.label}
+          onChange={event => change({ label: event.target.value })}
+        />
+        <SelectField
+          label={<Named words="Metric" name={`Measure metric ${n}`} />}
+          value={measure.metricId ?? NONE}
+          options={[
+            { value: NONE, label: 'Choose a metric' },
+            ...catalog.map(metric => ({ value: metric.id, label: metric.label })),
+          ]}
+          onChange={id =>
+            change({
+              metricId: id || null,
+              definitionVersion: catalog.find(metric => metric.id === id)?.version ?? null,
+            })
+          }
+        />
+        <SelectField
+          label={<Named words="Role" name={`Measure role ${n}`} />}
+          value={measure.role}
+          options={same(MEASURE_ROLES)}
+          onChange={role => change({ role: role as Measure['role'] })}
+        />
+        <SelectField
+          label={<Named words="Status" name={`Measure status ${n}`} />}
+          value={measure.status}
+          options={same(['active', 'paused', 'ended'])}
+          onChange={status => change({ status: status as Measure['status'] })}
+        />
+      </div>
+      <TextArea
+        label="Why this matters"
+        aria-label={`Measure purpose ${n}`}
+        rows={2}
+        maxLength={4000}
+        value={measure.purpose}
+        onChange={event => change({ purpose: event.target.value })}
+      />
+      <Target {...props} />
+      {signals.length > 0 && (
+        <SelectField
+          label={<Named words="Contract signal" name={`Contract signal ${n}`} />}
+          value={measure.signalId ?? NONE}
+          options={[
+            { value: NONE, label: 'Not bound to a signal' },
+            ...signals.map(({ id, name }) => ({ value: id, label: name })),
+          ]}
+          onChange={id => change({ signalId: id || null })}
+        />
+      )}
+      <MeasureDetails {...props} />
+      {!measure.metricId && (
+        <p className={styles.amb}>Needs a source. This measure can be saved in a plan.</p>
+      )}
+    </fieldset>
+  )
+}
+
+/** A short label to see, and a whole name to hear: the same controls stand once for each measure. */
+export const Named = ({ words, name }: { words: string; name: string }) => (
+  <>
+    <span aria-hidden="true">{words}</span>
+    <span className="only-read-aloud">{name}</span>
+  </>
+)
+
+interface Threshold {
+  kind: 'threshold'
+  of: 'value' | 'denominator'
+  comparator: 'at_least' | 'at_most'
+  /** As typed. */
+  value: string
+}
+
+/** The target that is being typed stays on the screen while it says nothing yet. */
+function Target({ measure, index, onChange }: MeasureEditorProps) {
+  const n = index + 1
+  const { criterion } = measure
+  const [typed, setTyped] = useState<Threshold | null>(null)
+  const shown: Threshold | null =
+    criterion.kind === 'threshold' && (!typed || Number(typed.value) !== criterion.value)
+      ? { ...criterion, value: String(criterion.value) }
+      : typed
+  function change(fields: Partial<Threshold>) {
+    const next = { ...shown!, ...fields }
+    setTyped(next)
+    const isNumber = next.value.trim() !== '' && Number.isFinite(Number(next.value))
+    onChange({ ...measure, criterion: isNumber ? { ...next, value: Number(next.value) } : { kind: 'none' } })
+  }
+  return (
+    <div className={styles.pair}>
+      <SelectField
+        label={<Named words="Target" name={`Measure criterion ${n}`} />}
+        value={shown ? 'threshold' : 'none'}
+        options={[
+          { value: 'none', label: 'No target' },
+          { value: 'threshold', label: 'Threshold' },
+        ]}
+        onChange={kind => {
+          if (kind === 'threshold')
+            setTyped({ kind: 'threshold', of: 'value', comparator: 'at_least', value: '' })
+          else {
+            setTyped(null)
+            onChange({ ...measure, criterion: { kind: 'none' } })
+          }
+        }}
+      />
+      {shown && (
+        <>
+          <SelectField
+            label={<Named words="Reads" name={`Criterion reads ${n}`} />}
+            value={shown.of}
+            options={[
+              { value: 'value', label: 'The metric value' },
+              { value: 'denominator', label: 'The count of answers' },
+            ]}
+            onChange={of => change({ of: of as Threshold['of'] })}
+          />
+          <SelectField
+            label={<Named words="Comparison" name={`Criterion comparator ${n}`} />}
+            value={shown.comparator}
+            options={[
+              { value: 'at_least', label: 'At least' },
+              { value: 'at_most', label: 'At most' },
+            ]}
+            onChange={comparator => change({ comparator: comparator as Threshold['comparator'] })}
+          />
+          <TextField
+            label="Value"
+            aria-label={`Criterion value ${n}`}
+            type="number"
+            step="any"
+            value={shown.value}
+            onChange={event => change({ value: event.target.value })}
+          />
+        </>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,85 @@
+import type { Measure, MetricDefinition, ObservationConfig } from '@quorvane/api-server'
+import { cronOfChecks, dayIn, startOfDay } from '@quorvane/operating-contracts'
+import { sessionDefaults } from '../../../data/session-models.ts'
+
+/** With a metric it begins with a measure of it. */
+export const newConfig = (missionId: string | null, metricId: string | null = null): ObservationConfig => ({
+  version: 2,
+  kind: 'scheduled',
+  name: '',
+  guidance: '',
+  ...sessionDefaults('claude', 'basic'),
+  timezone: 'UTC',
+  cronExpression: cronOfChecks('09:00'),
+  observation: {
+    revision: 0,
+    status: 'planned',
+    missionId,
+    startedAt: null,
+    checkTime: '09:00',
+    cadence: { everyDays: 1, mode: 'adaptive' },
+    notifications: 'important',
+    successCriteria: '',
+    decideBy: null,
+    measures: metricId ? [{ ...newMeasure(0), metricId }] : [],
+    closingNote: null,
+  },
+})
+
+export const newMeasure = (index: number): Measure => ({
+  id: crypto.randomUUID(),
+  label: `Measure ${index + 1}`,
+  purpose: '',
+  role: 'outcome',
+  status: 'active',
+  metricId: null,
+  definitionVersion: null,
+  filters: {},
+  window: { kind: 'rolling', days: 7 },
+  baseline: { kind: 'previous_period' },
+  criterion: { kind: 'none' },
+  signalId: null,
+  maturityNote: '',
+  cadence: null,
+})
+
+/** Names the definition under which a metric was chosen, also when the catalog came later than the choice. */
+export function withVersions(config: ObservationConfig, catalog: MetricDefinition[] = []): ObservationConfig {
+  const { measures } = config.observation
+  const completed = measures.map((measure, index) => {
+    const metric = catalog.find(one => one.id === measure.metricId)
+    if (!metric || measure.definitionVersion !== null) return measure
+    const isUnnamed = measure.label === `Measure ${index + 1}`
+    return { ...measure, definitionVersion: metric.version, ...(isUnnamed && { label: metric.label }) }
+  })
+  return { ...config, observation: { ...config.observation, measures: completed } }
+}
+
+/** What an observation lacks before it can start. */
+export function missing({ observation: { startedAt, measures } }: ObservationConfig): string[] {
+  const active = measures.filter(measure => measure.status === 'active')
+  return [
+    !startedAt && 'Choose the observation start or launch date.',
+    !active.length && 'Add at least one active measure.',
+    active.some(({ metricId, definitionVersion }) => !metricId || definitionVersion === null) &&
+      'Choose a metric for every active measure, or pause measures that are not ready.',
+  ].filter(item => item !== false)
+}
+
+export const startOf = (day: string, timezone: string) => startOfDay(day, timezone).toISOString()
+
+/** The day on which it started, as its own time zone counts. */
+export const startDay = ({ timezone, observation: { startedAt } }: ObservationConfig) =>
+  startedAt ? dayIn(new Date(startedAt), timezone) : null
+
+/** The id in a link to a saved measurement; any other text is taken for the id itself. */
+export const snapshotIdIn = (text: string) => /[?&]snapshot=([0-9a-f-]+)/i.exec(text)?.[1] ?? text
+
+export type FilterKind = 'string' | 'number' | 'boolean'
+
+/** The filter as it would be saved; nothing while it can't be. */
+export function filterValue(kind: FilterKind, text: string): string | number | boolean | null {
+  if (kind === 'string') return text
+  if (kind === 'boolean') return text === 'true'
+  return text.trim() && Number.isFinite(Number(text)) ? Number(text) : null
+}

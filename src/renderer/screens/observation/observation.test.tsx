@@ -1,0 +1,221 @@
+import type { ObservationCheck, ObservationDetail, ObservationRun } from '@quorvane/api-server'
+import { screen, waitFor, within } from '@testing-library/react'
+import { expect, it } from 'vitest'
+import type { Answers } from '../../testing/api-stub.ts'
+import { refusal } from '../../testing/api-stub.ts'
+import { renderScreen } from '../../testing/render-screen.tsx'
+import { newConfig, newMeasure } from './editor/observation-draft.ts'
+import { ObservationEditor } from './ObservationEditor.tsx'
+import { ObservationRoom } from './ObservationRoom.tsx'
+import { Observe } from './Observe.tsx'
+
+const definition = {
+  id: 'paid',
+  label: 'Paid bookings',
+  group: 'Boaters',
+  description: '',
+  version: '3',
+  format: 'count',
+  goodDirection: 'up' as const,
+  aggregation: 'total',
+}
+const measure = {
+  ...newMeasure(0),
+  id: '0f4b1c52-7a55-4c1e-9d3e-0a3f6f1f7a10',
+  label: 'Paid',
+  role: 'guardrail' as const,
+  metricId: 'paid',
+  criterion: { kind: 'threshold' as const, of: 'value' as const, comparator: 'at_least' as const, value: 50 },
+}
+const fresh = newConfig(null)
+const config = {
+  ...fresh,
+  name: 'Do they pay?',
+  guidance: 'Look.',
+  observation: { ...fresh.observation, revision: 4, status: 'active' as const, measures: [measure] },
+}
+const run = (id: string, more: Partial<ObservationRun> = {}): ObservationRun => ({
+  id,
+  status: 'Completed',
+  createdAt: '2026-03-01T08:00:00.000Z',
+  errorMessage: null,
+  transcript: { messages: [{ role: 'agent', text: `Said in ${id}`, at: '' }], activity: '', evidenceIds: [] },
+  ...more,
+})
+const check = (runId: string, headline: string): ObservationCheck => ({
+  runId,
+  kind: 'scheduled',
+  checkedAt: '2026-03-01T08:10:00.000Z',
+  revision: 4,
+  definition: config,
+  overall: 'needs_attention',
+  headline,
+  summary: 'Long words',
+  attention: { reason: '' },
+  findings: [{ measureId: measure.id, state: 'worsening', explanation: 'Fewer', evidenceIds: [] }],
+  criteria: [{ measureId: measure.id, status: 'not_met' }],
+  sourceErrors: [],
+  appliedCadences: [],
+})
+const record: ObservationDetail = {
+  id: 'o1',
+  config,
+  latestCheck: check('r2', 'Fewer pay'),
+  latestRun: run('r2'),
+  currentRun: null,
+  readings: [
+    {
+      measureId: measure.id,
+      state: 'worsening',
+      definition,
+      reading: { metricId: 'paid', value: 41, status: 'complete', series: [] },
+    },
+  ],
+  nextCheckAt: null,
+  sourceAvailable: true,
+  mission: null,
+  runs: [run('r1'), run('r2')],
+  checks: { items: [check('r2', 'Fewer pay')], nextCursor: '1' },
+  measureChecks: [check('r2', 'Fewer pay')],
+}
+const list = { observations: [record], initiatives: [], metricCatalog: [definition] }
+
+it('lists observations by their state, and says why there is none', async () => {
+  const { user, called } = renderScreen(<Observe />, {
+    listObservations: input => (input.status === 'active' ? list : { ...list, observations: [] }),
+  })
+  const entry = await screen.findByRole('link', { name: 'Do they pay?' })
+  expect(entry).toHaveAttribute('href', '/observe/o1')
+  for (const words of ['Fewer pay', '41', 'Guardrail breached', 'At least 50'])
+    expect(screen.getByText(words)).toBeVisible()
+  await user.click(screen.getByRole('button', { name: 'Needs attention' }))
+  expect(await screen.findByText('No observations need attention')).toBeVisible()
+  expect(called('listObservations').map(call => call.input)).toEqual([
+    { workspaceSlug: 'northwind', status: 'active' },
+    { workspaceSlug: 'northwind', attention: true },
+  ])
+})
+
+const room = (answers: Answers = {}, query = '') =>
+  renderScreen(
+    <ObservationRoom />,
+    { getObservation: record, ...answers },
+    { route: `/observe/o1${query}`, path: '/observe/:id' },
+  )
+
+it('checks the measures that were chosen, and says what went wrong', async () => {
+  const { user, called } = room({
+    checkObservation: () => {
+      throw refusal('CONFLICT', 'This agent is still at its last run.')
+    },
+  })
+  await user.click(await screen.findByRole('checkbox', { name: 'Check Paid' }))
+  await user.click(screen.getByRole('button', { name: 'Check now' }))
+  expect(await screen.findByText('This agent is still at its last run.')).toBeVisible()
+  expect(called('checkObservation')[0]?.input).toMatchObject({ id: 'o1', measureIds: [measure.id] })
+})
+
+it('ends with a note, and pauses one measure by the revision on screen', async () => {
+  const { user, called } = room({ saveObservation: { id: 'o1' }, setObservationStatus: undefined as never })
+  await user.click(await screen.findByRole('button', { name: 'Pause Paid' }))
+  await waitFor(() => expect(called('saveObservation')).toHaveLength(1))
+  expect(called('saveObservation')[0]?.input).toMatchObject({
+    expectedRevision: 4,
+    config: { observation: { measures: [{ status: 'paused' }] } },
+  })
+  await user.click(screen.getByRole('button', { name: 'End' }))
+  await user.type(screen.getByRole('textbox', { name: 'Closing note' }), 'Enough')
+  await user.click(screen.getByRole('button', { name: 'Keep observing' }))
+  await user.click(screen.getByRole('button', { name: 'End' }))
+  await user.click(screen.getByRole('button', { name: 'End observation' }))
+  await waitFor(() =>
+    expect(called('setObservationStatus')[0]?.input).toMatchObject({
+      status: 'ended',
+      closingNote: 'Enough',
+    }),
+  )
+})
+
+it('turns the pages to a past check and shows it as it was', async () => {
+  const { called } = room(
+    {
+      getObservation: input =>
+        input.cursor ? { ...record, checks: { items: [check('r1', 'All pay')] } } : record,
+    },
+    '?check=r1',
+  )
+  expect(await screen.findByText(/^Saved scheduled check/)).toBeVisible()
+  expect(screen.getAllByText('All pay')[0]).toBeVisible()
+  expect(called('getObservation')).toHaveLength(2)
+  const measures = within(screen.getByRole('region', { name: 'Measures' }))
+  expect(measures.getByText('No reading cited')).toBeVisible()
+  expect(measures.queryByRole('checkbox')).toBeNull()
+  expect(screen.getByText('Said in r1')).toBeVisible()
+  expect(screen.queryByText('Said in r2')).toBeNull()
+})
+
+it('steers a running check, and keeps what could not be sent', async () => {
+  const working = run('r3', { status: 'Running' })
+  const { user, called } = room({
+    getObservation: { ...record, latestRun: working, currentRun: working, runs: [...record.runs, working] },
+    sendObservationMessage: () => {
+      throw refusal('CONFLICT', 'Not now.')
+    },
+  })
+  const box = await screen.findByRole('textbox', { name: 'Observation message' })
+  await user.type(box, 'Look at March')
+  await user.click(screen.getByRole('button', { name: 'Steer' }))
+  expect(await screen.findByText('Not now.')).toBeVisible()
+  expect(called('sendObservationMessage')[0]?.input).toMatchObject({ runId: 'r3', message: 'Look at March' })
+  expect(box).toHaveValue('Look at March')
+  await user.clear(box)
+})
+
+/** The catalog is here once the measure has its name. */
+const named = () =>
+  waitFor(() => expect(screen.getByRole('textbox', { name: 'Measure name 1' })).toHaveValue('Paid bookings'))
+
+it('starts an observation once nothing is missing', async () => {
+  const { user, called, address } = renderScreen(
+    <ObservationEditor />,
+    {
+      listObservations: list,
+      getAccountSettings: { timezone: 'Europe/Copenhagen' } as never,
+      saveObservation: { id: 'o9' },
+    },
+    { route: '/observe/new?metricId=paid', path: '/observe/new' },
+  )
+  await named()
+  const start = screen.getByRole('button', { name: 'Start observing' })
+  await user.type(screen.getByRole('textbox', { name: 'Observation title' }), 'Do they pay?')
+  await user.type(screen.getByRole('textbox', { name: 'Observation question' }), 'Look.')
+  expect(screen.getByText('Choose the observation start or launch date.')).toBeVisible()
+  expect(start).toBeDisabled()
+  await user.click(screen.getByRole('button', { name: 'Choose start date' }))
+  await user.click(screen.getByRole('button', { name: 'Apply' }))
+  await user.click(start)
+  await waitFor(() => expect(address()).toBe('/observe/o9'))
+  await waitFor(() => expect(called('saveObservation')).toHaveLength(1))
+  expect(called('saveObservation')[0]?.input).toMatchObject({
+    config: {
+      timezone: 'Europe/Copenhagen',
+      observation: { status: 'active', measures: [{ metricId: 'paid', definitionVersion: '3' }] },
+    },
+  })
+})
+
+it('keeps a target on the screen while it says nothing yet', async () => {
+  const { user } = renderScreen(
+    <ObservationEditor />,
+    { listObservations: list, getAccountSettings: { timezone: 'UTC' } as never },
+    { route: '/observe/new?metricId=paid', path: '/observe/new' },
+  )
+  await named()
+  await user.click(screen.getByRole('combobox', { name: 'Measure criterion 1' }))
+  await user.click(screen.getByRole('option', { name: 'Threshold' }))
+  const value = screen.getByRole('spinbutton', { name: 'Criterion value 1' })
+  await user.type(value, '2.50')
+  expect(value).toHaveValue(2.5)
+  await user.clear(value)
+  expect(value).toBeVisible()
+})
