@@ -1,13 +1,23 @@
-import type { Measure } from '@quorvane/api-server'
+import type { Measure, MetricDefinition, ObservationSettings } from '@quorvane/api-server'
 import { useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { SelectField } from '../../../components/fields/SelectField.tsx'
 import { TextArea, TextField } from '../../../components/fields/TextField.tsx'
 import styles from './editor.module.css'
-import { type MeasureEditorProps, Named } from './MeasureEditor.tsx'
+import { Named } from './Named.tsx'
 import { type FilterKind, filterValue, snapshotIdIn } from './observation-draft.ts'
 
-export const CADENCE_MODES = [
+export interface MeasureEditorProps {
+  measure: Measure
+  index: number
+  catalog: MetricDefinition[]
+  /** What the linked initiative promised. */
+  signals: { id: string; name: string }[]
+  cadence: ObservationSettings['cadence']
+  onChange(measure: Measure): void
+}
+
+const CADENCE_MODES = [
   { value: 'adaptive', label: 'Agent can adjust with a reason' },
   { value: 'manual', label: 'Keep this interval' },
 ]

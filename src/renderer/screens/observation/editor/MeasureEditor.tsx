@@ -1,20 +1,11 @@
-import type { Measure, MetricDefinition, ObservationSettings } from '@quorvane/api-server'
+import type { Measure } from '@quorvane/api-server'
 import { MEASURE_ROLES } from '@quorvane/operating-contracts'
 import { useState } from 'react'
 import { SelectField } from '../../../components/fields/SelectField.tsx'
 import { TextArea, TextField } from '../../../components/fields/TextField.tsx'
 import styles from './editor.module.css'
-import { MeasureDetails } from './MeasureDetails.tsx'
-
-export interface MeasureEditorProps {
-  measure: Measure
-  index: number
-  catalog: MetricDefinition[]
-  /** What the linked initiative promised. */
-  signals: { id: string; name: string }[]
-  cadence: ObservationSettings['cadence']
-  onChange(measure: Measure): void
-}
+import { MeasureDetails, type MeasureEditorProps } from './MeasureDetails.tsx'
+import { Named } from './Named.tsx'
 
 const same = (values: readonly string[]) => values.map(value => ({ value, label: value }))
 const NONE = ''
@@ -90,14 +81,6 @@ export function MeasureEditor(props: MeasureEditorProps) {
     </fieldset>
   )
 }
-
-/** A short label to see, and a whole name to hear: the same controls stand once for each measure. */
-export const Named = ({ words, name }: { words: string; name: string }) => (
-  <>
-    <span aria-hidden="true">{words}</span>
-    <span className="only-read-aloud">{name}</span>
-  </>
-)
 
 interface Threshold {
   kind: 'threshold'

@@ -9,7 +9,7 @@ import { TextArea, TextField } from '../../../components/fields/TextField.tsx'
 import { TimeSelect } from '../../../components/fields/TimeSelect.tsx'
 import { SessionModelPicker } from '../../../conversation/pickers/ModelPicker.tsx'
 import styles from './editor.module.css'
-import { Named } from './MeasureEditor.tsx'
+import { Named } from './Named.tsx'
 import { startDay, startOf } from './observation-draft.ts'
 
 export interface FormProps {
