@@ -1,7 +1,7 @@
 import { defineConfig } from 'vitest/config'
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
-const DRIVES_AGENT_TOOLS = /native-runtime\/(engines|turns)\/|run-native-creator|design-turn/
+const DRIVES_AGENT_TOOLS = /native-runtime\/(engines|turns)\/|run-native-creator|design-(turn|day)/
 
 /** A fresh clone doesn't know yet which files take longest, and one of them started last would keep all waiting. */
 class AgentToolsFirst extends BaseSequencer {
