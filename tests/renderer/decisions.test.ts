@@ -1,0 +1,89 @@
+// The decision queue of the sample company, worked through by keyboard alone.
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/create-sample.ts'
+import { connect, connectDevice } from '../../packages/api-server/testing/test-server.ts'
+import { heading, type Sample, startSample } from './sample-window.ts'
+
+const current = (page: Page) => page.locator('article[aria-current]')
+const focused = (page: Page) => page.evaluate(() => document.activeElement?.textContent ?? '')
+
+/** Tab reaches it from where the keyboard is. */
+async function tabTo(page: Page, label: string) {
+  for (let steps = 0; steps < 20; steps++) {
+    if ((await focused(page)) === label) return
+    await page.keyboard.press('Tab')
+  }
+  throw new Error(`Tab doesn’t reach “${label}”.`)
+}
+
+async function answer(page: Page, key: string, field: string, send: string) {
+  await page.keyboard.press(key)
+  await page.getByRole('textbox', { name: field }).waitFor()
+  await page.keyboard.type('Wait until the season is over.')
+  await tabTo(page, send)
+  await page.keyboard.press('Enter')
+}
+
+const VERDICTS = {
+  async approve(page: Page) {
+    await page.keyboard.press('a')
+    expect(await focused(page)).toBe('Approve')
+    await page.keyboard.press('Enter')
+  },
+  revise: (page: Page) => answer(page, 'v', 'What must change', 'Request revision'),
+  reject: (page: Page) => answer(page, 'r', 'Rejection reason', 'Reject this'),
+}
+
+let sample: Sample
+let device: Awaited<ReturnType<typeof connectDevice>>
+beforeAll(async () => {
+  sample = await startSample()
+  // A Build starts only where agents can run.
+  const { address, signIn } = sample.server
+  device = await connectDevice(connect(address, await signIn(SAMPLE_FOUNDER)))
+})
+afterAll(async () => {
+  device?.disconnect()
+  await sample?.close()
+})
+
+// Approving comes last: only it changes what the proposals are about.
+test.each([
+  ['reject', 'Rejected'],
+  ['revise', 'Revising'],
+  ['approve', 'Executed'],
+] as const)(
+  'every kind of proposal says what it does, and is decided by keyboard: %s',
+  async (verdict, status) => {
+    const { store } = sample.server.server.services
+    // A business operation has a review of its own.
+    const OURS = `type <> 'execute_workspace_mcp' AND status IN ('Pending', 'Rejected', 'Revising')`
+    const proposals = store.all<{ id: string; type: string }>(
+      `SELECT max(rowid), id, type FROM actions WHERE ${OURS} GROUP BY type`,
+    )
+    expect(proposals.length).toBeGreaterThan(3)
+    for (const { id } of proposals)
+      store.write(() =>
+        store.run(`UPDATE actions SET status = 'Pending', decided_at = NULL WHERE id = ?`, id),
+      )
+
+    const { page, failures } = await sample.open()
+    await page.keyboard.press('Control+i')
+    await heading(page, 'Decisions')
+    for (const _ of proposals) {
+      await current(page).waitFor()
+      const id = (await current(page).getAttribute('id'))!.replace('action-', '')
+      // In words, not as a record.
+      expect(await current(page).innerText()).toMatch(/\nApproving [^{]+$/)
+      await VERDICTS[verdict](page)
+      await page.locator(`#action-${id}`).waitFor({ state: 'detached' })
+      await expect
+        .poll(() => store.get<{ status: string }>('SELECT status FROM actions WHERE id = ?', id)!.status)
+        .toBe(status)
+    }
+    expect(await page.getByRole('alert').allInnerTexts()).toEqual([])
+    expect(failures).toEqual([])
+    await page.context().close()
+  },
+)
