@@ -13,6 +13,7 @@ import { sampleDecisions } from './decisions.ts'
 import { sampleInitiatives } from './initiatives.ts'
 import { sampleMetrics } from './metrics.ts'
 import { sampleObservations } from './observations.ts'
+import { sampleProductWork } from './product-work.ts'
 import { putInOrder } from './put-in-order.ts'
 import { connectSampleDevice, sampleAgent } from './sample-agent.ts'
 import type { SampleClock } from './sample-clock.ts'
@@ -41,6 +42,7 @@ export async function createSample(services: Services, clock: SampleClock) {
       await sampleDecisions({ ...scene, workspaceSlug })
       await sampleObservations({ ...scene, workspaceSlug }, await sampleMetrics({ ...scene, workspaceSlug }))
       await sampleCustomers({ ...scene, workspaceSlug })
+      await sampleProductWork({ ...scene, workspaceSlug })
       putInOrder(store, account.id)
       const { id: workspaceId } = findWorkspace(store, account.id, workspaceSlug)
       const { items } = await founder.listNotifications({ workspaceId })

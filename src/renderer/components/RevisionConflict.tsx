@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { type ReactNode, useMemo, useState } from 'react'
 import { Button } from './Button.tsx'
 import { diffLines } from './diff/text-diff.ts'
 import { Notice } from './Notice.tsx'
@@ -11,6 +11,9 @@ export function RevisionConflict(props: {
   mine: string
   theirs: string
   busy: boolean
+  takeLabel?: string
+  /** What happened, in the words of the thing that is edited. */
+  children?: ReactNode
   onKeepMine(): void
   onTakeTheirs(): void
 }) {
@@ -25,7 +28,7 @@ export function RevisionConflict(props: {
               {comparing ? 'Hide comparison' : 'Compare'}
             </Button>
             <Button size="small" disabled={props.busy} onClick={props.onTakeTheirs}>
-              Take latest
+              {props.takeLabel ?? 'Take latest'}
             </Button>
             <Button size="small" disabled={props.busy} onClick={props.onKeepMine}>
               Keep mine
@@ -33,7 +36,7 @@ export function RevisionConflict(props: {
           </>
         }
       >
-        This document changed while you were editing. Your draft is still here.
+        {props.children ?? 'This document changed while you were editing. Your draft is still here.'}
       </Notice>
       {comparing && <Comparison mine={props.mine} theirs={props.theirs} />}
     </div>

@@ -3,6 +3,7 @@ import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
 import { type ApiInputs, useTRPC } from '../lib/api.ts'
 import { apiErrorMessage } from '../lib/errors.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
+import { loadState } from './load-state.ts'
 import { useRefresh } from './refresh.ts'
 
 const NO_RECORDS: WorkItem[] = []
@@ -14,6 +15,17 @@ export function useWorkItems() {
     useTRPC().listWorkItems.queryOptions(workspaceSlug ? { workspaceSlug } : skipToken, { retry: false }),
   )
   return { records: data ?? NO_RECORDS, workspaceSlug, isPending, error, refetch }
+}
+
+/** One work item; null once it is known that the workspace has no such item. */
+export function useWorkItem(recordId: string | null | undefined) {
+  const workspaceSlug = useWorkspace()?.workspaceSlug
+  const read = useQuery(
+    useTRPC().getWorkItem.queryOptions(workspaceSlug && recordId ? { workspaceSlug, recordId } : skipToken, {
+      retry: false,
+    }),
+  )
+  return { record: read.data, ...loadState(read) }
 }
 
 export function useWorkActions() {

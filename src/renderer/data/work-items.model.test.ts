@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { safeEvidenceHref } from './work-items.model.ts'
+import { workItem } from '../testing/records.ts'
+import { safeEvidenceHref, workBlockers } from './work-items.model.ts'
 
 const known = { buildIds: new Set(['b', 'both']), missionIds: new Set(['m', 'both']) }
 
@@ -17,3 +18,13 @@ it.each([
 ] as const)('links %s evidence %j to %j', (kind, ref, href) =>
   expect(safeEvidenceHref({ kind, ref }, known)).toBe(href),
 )
+
+it('names what a task waits for in its own order, and skips what is done or unknown', () => {
+  const records = [
+    workItem({ id: 'done', status: 'done' }),
+    workItem({ id: 'map', title: 'Map' }),
+    workItem({ id: 'off', title: '', status: 'cancelled' }),
+  ]
+  const task = workItem({ dependencyIds: ['off', 'done', 'gone', 'map'] })
+  expect(workBlockers(task, records)).toEqual(['Untitled dependency', 'Map'])
+})

@@ -1,9 +1,24 @@
 // Product work and conversation goals are the same records: a goal is a work item that carries a `goal`.
 import type { WorkItem } from '@quorvane/api-server'
 import type { WorkDocument } from '@quorvane/operating-contracts'
+import type { Tone } from '../lib/tone.ts'
 
 export type GoalRecord = NonNullable<WorkDocument['goal']>
 export type WorkEvidence = WorkDocument['evidence'][number]
+export type WorkStatus = WorkDocument['status']
+
+/** A stored word as it is read: "in_progress" is "In progress". */
+export const workLabel = (value: string) =>
+  value.charAt(0).toUpperCase() + value.slice(1).replaceAll('_', ' ')
+
+const TONES: Partial<Record<WorkStatus, Tone>> = {
+  done: 'ok',
+  blocked: 'crit',
+  in_progress: 'amb',
+  in_review: 'amb',
+  cancelled: 'dim',
+}
+export const workStatusTone = (status: WorkStatus) => TONES[status]
 
 /** Framed by an agent, and not yet kept or dropped by the founder. */
 export const isProposedGoal = (goal: GoalRecord | undefined) =>
@@ -31,10 +46,13 @@ export function safeEvidenceHref(
   return url && isWeb && !url.username && !url.password ? url.href : null
 }
 
-/** The titles of what must be done before a task can go on. */
+/** The titles of what must be done before a task can go on, in the order in which it names them. */
 export function workBlockers(task: WorkItem, records: readonly WorkItem[]): string[] {
-  const needed = new Set(task.document.dependencyIds)
-  return records
-    .filter(({ id, document }) => needed.has(id) && document.status !== 'done')
-    .map(({ document }) => document.title || 'Untitled dependency')
+  const { dependencyIds } = task.document
+  if (!dependencyIds.length) return []
+  const needed = new Map(records.filter(({ id }) => dependencyIds.includes(id)).map(item => [item.id, item]))
+  return dependencyIds.flatMap(id => {
+    const { title, status } = needed.get(id)?.document ?? { status: 'done' }
+    return status === 'done' ? [] : [title || 'Untitled dependency']
+  })
 }

@@ -11,7 +11,9 @@ import type {
   NativeRuntimes,
   NotificationRecord,
   RunPromptRecord,
+  WorkItem,
 } from '@quorvane/api-server'
+import { emptyWorkDocument, type WorkDocument } from '@quorvane/operating-contracts'
 import type { WorkspacePageEntry } from '@shared/studio/project.ts'
 
 const NOON = '2026-03-02T12:00:00.000Z'
@@ -187,4 +189,18 @@ export const pageEntry = (id: string, own: Partial<WorkspacePageEntry> = {}): Wo
   projectionKind: 'checkpoint-document',
   versions: [],
   ...own,
+})
+
+/** The fields of its document, beside those of the record itself. */
+export const workItem = ({
+  id = 'work-1',
+  locked = false,
+  ...document
+}: Partial<WorkDocument> & Partial<Pick<WorkItem, 'id' | 'locked'>> = {}): WorkItem => ({
+  id,
+  locked,
+  document: { ...emptyWorkDocument(), revision: 1, title: 'Late boats on the map', ...document },
+  sourceDiscussionId: null,
+  createdAt: NOON,
+  updatedAt: NOON,
 })

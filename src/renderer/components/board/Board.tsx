@@ -21,6 +21,8 @@ import { boardStep } from './board-keys.ts'
 export interface BoardColumn<Item> {
   id: string
   title: string
+  /** Before the title: the column's icon. */
+  lead?: ReactNode
   items: readonly Item[]
 }
 
@@ -162,6 +164,7 @@ function Column<Item>({ column, over, drag, children }: ColumnProps<Item>) {
       {...drag}
     >
       <h2 id={heading}>
+        {column.lead}
         {column.title} <span>{column.items.length}</span>
       </h2>
       <ul>{column.items.slice(0, drawn).map(children)}</ul>

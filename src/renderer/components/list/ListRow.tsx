@@ -7,6 +7,8 @@ export interface ListRowProps {
   /** Where the row leads. With `onOpen` as well, a plain press opens here and any other press follows the link. */
   to?: string
   onOpen?(): void
+  /** Beside the link, at its start: what folds the rows beneath, or the room that it takes on other rows. */
+  before?: ReactNode
   /** A dot, icon or logo, 16 px wide. */
   lead?: ReactNode
   title: string
@@ -16,6 +18,8 @@ export interface ListRowProps {
   /** Shown in the detail beside the list. */
   current?: boolean
   unread?: boolean
+  /** Over and done with: still there to be read, but stepping back. */
+  quiet?: boolean
   /** Buttons of the row's own, beside the link. */
   actions?: ReactNode
   /** Under the row: a small form of its own, or why a change of it was refused. */
@@ -26,6 +30,7 @@ export interface ListRowProps {
 
 export const ListRow = memo(function ListRow(props: ListRowProps) {
   const { to, onOpen, lead, title, detail, cells = [], current, unread, actions, below, id } = props
+  const { before, quiet } = props
   const words = (
     <>
       {lead && <span className={styles.lead}>{lead}</span>}
@@ -55,7 +60,8 @@ export const ListRow = memo(function ListRow(props: ListRowProps) {
     'aria-current': current || undefined,
   }
   return (
-    <li id={id} className={styles.row} data-unread={unread || undefined}>
+    <li id={id} className={styles.row} data-unread={unread || undefined} data-quiet={quiet || undefined}>
+      {before}
       {to === undefined ? (
         <button type="button" {...shared} onClick={onOpen}>
           {words}

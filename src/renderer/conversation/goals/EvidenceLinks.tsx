@@ -1,21 +1,10 @@
-import { useMemo } from 'react'
 import { Link } from 'react-router'
-import { useBuildSessions } from '../../data/builds.data.ts'
-import { useMissions } from '../../data/mission-board.data.ts'
+import { useSessionDestinations } from '../../data/session-destinations.ts'
 import { safeEvidenceHref, type WorkEvidence } from '../../data/work-items.model.ts'
 import styles from './goals.module.css'
 
 export function EvidenceLinks({ evidence }: { evidence: readonly WorkEvidence[] }) {
-  const active = useBuildSessions()
-  const completed = useBuildSessions(true)
-  const missions = useMissions()
-  const destinations = useMemo(
-    () => ({
-      buildIds: new Set([...active, ...completed].map(({ id }) => id)),
-      missionIds: new Set(missions.map(({ id }) => id)),
-    }),
-    [active, completed, missions],
-  )
+  const destinations = useSessionDestinations()
   return (
     <ul className={styles.links}>
       {evidence.map((row, index) => (
@@ -27,8 +16,22 @@ export function EvidenceLinks({ evidence }: { evidence: readonly WorkEvidence[] 
   )
 }
 
-function EvidenceLink({ label, href }: { label: string; href: string | null }) {
-  if (!href) return <span className={styles.unavailable}>{label} (unavailable)</span>
+/** `otherwise` says why its label leads nowhere. */
+export function EvidenceLink({
+  label,
+  href,
+  otherwise = '(unavailable)',
+}: {
+  label: string
+  href: string | null
+  otherwise?: string
+}) {
+  if (!href)
+    return (
+      <span className={styles.unavailable}>
+        {label} {otherwise}
+      </span>
+    )
   if (href.startsWith('/')) return <Link to={href}>{label}</Link>
   return (
     <a href={href} target="_blank" rel="noopener noreferrer">

@@ -11,6 +11,7 @@ import { Failed } from '../../components/ReadState.tsx'
 import { SessionModelPicker } from '../../conversation/pickers/ModelPicker.tsx'
 import { useAutomations } from '../../data/automations.data.ts'
 import { failureMessage } from '../../lib/errors.ts'
+import { useScope } from '../../lib/scope.ts'
 import styles from './AutomationEditor.module.css'
 import { AutomationSettings, AutomationWords } from './AutomationForm.tsx'
 import {
@@ -22,7 +23,6 @@ import {
   toConfig,
 } from './automation-draft.ts'
 import { type EventSetup, EventSetupPanel } from './EventSetupPanel.tsx'
-import { useScope } from './scope.ts'
 
 const BACK = { to: '/automations', label: 'Automations' }
 

@@ -11,9 +11,9 @@ import { useComposerDraft } from '../../conversation/drafts/composer-draft.ts'
 import { useAutomationConversation } from '../../data/automations.data.ts'
 import { sessionAgentLabel, sessionModelLabel } from '../../data/session-models.ts'
 import { failureMessage } from '../../lib/errors.ts'
+import { useScope } from '../../lib/scope.ts'
 import styles from './AutomationRoom.module.css'
 import { isActive, RunTurn } from './RunTurn.tsx'
-import { useScope } from './scope.ts'
 
 const BACK = { to: '/automations', label: 'Automations' }
 const NEAR_END = 80

@@ -1,9 +1,11 @@
-import { LaterScreen } from '../../components/LaterScreen.tsx'
+import { Route, Routes } from 'react-router'
+import { ProductIndex } from './ProductIndex.tsx'
+import { RoutedWorkEditor } from './WorkEditor.tsx'
 
-export function Product() {
-  return (
-    <LaterScreen title="Product">
-      Backlog, roadmap and tasks will be kept here; this version can’t show them yet.
-    </LaterScreen>
-  )
-}
+export const Product = () => (
+  <Routes>
+    <Route index element={<ProductIndex />} />
+    <Route path="new" element={<RoutedWorkEditor />} />
+    <Route path=":recordId" element={<RoutedWorkEditor />} />
+  </Routes>
+)

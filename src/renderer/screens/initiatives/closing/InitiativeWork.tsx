@@ -2,12 +2,10 @@ import { Check } from 'lucide-react'
 import { Link } from 'react-router'
 import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
 import { useWorkItems } from '../../../data/work-items.data.ts'
-import { workBlockers } from '../../../data/work-items.model.ts'
+import { workBlockers, workLabel } from '../../../data/work-items.model.ts'
 import { counted } from '../../../lib/counted.ts'
 import styles from './closing.module.css'
 import { SidePanel } from './SidePanel.tsx'
-
-const words = (status: string) => status.charAt(0).toUpperCase() + status.slice(1).replaceAll('_', ' ')
 
 /** The tasks of one initiative. */
 export function InitiativeWork({ missionId }: { missionId: string }) {
@@ -45,7 +43,7 @@ export function InitiativeWork({ missionId }: { missionId: string }) {
                   <span>{title || 'Untitled task'}</span>
                   {blockers.length > 0 && <small>Blocked by {blockers.join(', ')}</small>}
                 </span>
-                <span className={styles.label}>{words(status)}</span>
+                <span className={styles.label}>{workLabel(status)}</span>
               </Link>
             </li>
           )

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
 import { useLocation } from 'react-router'
-import { useWorkspace } from '../../lib/workspace.tsx'
+import { useWorkspace } from './workspace.tsx'
 
 /** An answer that comes after the founder went elsewhere must neither move nor mark what they see then. */
 export function useScope() {

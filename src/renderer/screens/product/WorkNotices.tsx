@@ -1,0 +1,79 @@
+import { useState } from 'react'
+import { Link, useNavigate } from 'react-router'
+import { Button } from '../../components/Button.tsx'
+import { Notice } from '../../components/Notice.tsx'
+import { Failed } from '../../components/ReadState.tsx'
+import { RevisionConflict } from '../../components/RevisionConflict.tsx'
+import { useBuildActions } from '../../data/builds.data.ts'
+import { useWorkItems } from '../../data/work-items.data.ts'
+import { failureMessage } from '../../lib/errors.ts'
+import { DecisionQueue } from '../decisions/embed.ts'
+import styles from './editor.module.css'
+import type { WorkEditorState } from './work-editor.ts'
+import { workText } from './work-text.ts'
+
+/** What the founder should know or decide before they go on with an item. */
+export function WorkNotices({ editor }: { editor: WorkEditorState }) {
+  const { item, document, newer, error, saving } = editor
+  const { records } = useWorkItems()
+  return (
+    <>
+      {item && <DecisionQueue scope={{ workItemId: item.id }} />}
+      {newer && (
+        <RevisionConflict
+          mine={workText(document, records)}
+          theirs={workText(newer, records)}
+          takeLabel="Load server version"
+          busy={saving}
+          onKeepMine={editor.keepMine}
+          onTakeTheirs={editor.takeServerVersion}
+        >
+          A newer revision arrived. Your unsaved draft is still here.
+        </RevisionConflict>
+      )}
+      {error && !newer && !saving && <Failed error={`${error} Your draft was kept.`} />}
+      {item?.locked && <ApprovedPlan editor={editor} />}
+    </>
+  )
+}
+
+/** Its Build is started here; what it asks for changes only in its initiative. */
+function ApprovedPlan({ editor: { item, document } }: { editor: WorkEditorState }) {
+  const { missionId, parentId, kind, title } = document
+  const { startTaskBuild, starting } = useBuildActions()
+  const navigate = useNavigate()
+  const [failure, setFailure] = useState<string | null>(null)
+
+  async function start() {
+    setFailure(null)
+    try {
+      const sessionId = await startTaskBuild(missionId!, item!.id, title)
+      if (sessionId) navigate(`/build/${encodeURIComponent(sessionId)}`)
+    } catch (cause) {
+      setFailure(failureMessage(cause, 'The Build could not start.'))
+    }
+  }
+  return (
+    <>
+      <Notice
+        actions={
+          missionId && (
+            <>
+              <Link to={`/initiatives/${encodeURIComponent(missionId)}`} className={styles.notice}>
+                Propose changes in its Initiative →
+              </Link>
+              {kind === 'task' && !parentId && (
+                <Button size="small" busy={starting} busyLabel="Starting…" onClick={() => void start()}>
+                  Start build
+                </Button>
+              )}
+            </>
+          )
+        }
+      >
+        Part of an approved plan, so its requirements are locked. Status, evidence and notes stay editable.
+      </Notice>
+      {failure && <Failed error={failure} />}
+    </>
+  )
+}
