@@ -3,7 +3,7 @@ import { screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import type { ApiInputs } from '../../lib/api.ts'
 import { type Answers, refusal } from '../../testing/api-stub.ts'
-import { missionSummary, workItem } from '../../testing/records.ts'
+import { missionRecord, missionSummary, workItem } from '../../testing/records.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { Product } from './Product.tsx'
 
@@ -28,7 +28,7 @@ function open(route: string, items: WorkItem[], more: Answers = {}) {
       listMissionBoard: [missionSummary({ id: 'mission-1', title: 'Season opening' })],
       listBuildSessions: [],
       listDecisionQueue: [],
-      getMission: null,
+      getMission: missionRecord(),
       ...more,
     },
     { route, path: '/product/*' },
