@@ -6,10 +6,10 @@ import path from 'node:path'
 import type { Page } from 'playwright-core'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { startTestServer, type TestServer } from '../packages/api-server/testing/test-server.ts'
-import { startTestAgents, type TestAgents } from '../packages/native-runtime/testing/test-agents.ts'
-import { exampleTheme } from '../packages/studio/theme/testing/example-theme.ts'
-import { ended, openApplication } from './open-application.ts'
+import { startTestServer, type TestServer } from '../../packages/api-server/testing/test-server.ts'
+import { startTestAgents, type TestAgents } from '../../packages/native-runtime/testing/test-agents.ts'
+import { exampleTheme } from '../../packages/studio/theme/testing/example-theme.ts'
+import { ended, openApplication } from '../open-application.ts'
 
 vi.setConfig({ testTimeout: 240_000, hookTimeout: 120_000 })
 
@@ -104,7 +104,7 @@ test('a project is made, asked about, drawn, changed, restored, themed and expor
 
   await press('Select')
   // The page hears of it a moment later.
-  const cursor = () => drawn('Tea for everyone').evaluate('element => getComputedStyle(element).cursor')
+  const cursor = () => drawn('Tea for everyone').evaluate(element => getComputedStyle(element).cursor)
   await expect.poll(cursor).toBe('crosshair')
   await drawn('Tea for everyone').click()
   await page.getByRole('button', { name: 'Remove Home · Tea for everyone' }).waitFor()
