@@ -1,57 +1,20 @@
 // The canvas as a founder's hands meet it: the built application in a real browser, with a project on disk.
-import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { startTestServer, type TestServer } from '../packages/api-server/testing/test-server.ts'
-import { ended, openApplication } from './open-application.ts'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openDesign } from './open-design.ts'
 
-const email = 'ada@example.com'
-const home = mkdtempSync(path.join(tmpdir(), 'quorvane-canvas-'))
-let server: TestServer
-let application: Awaited<ReturnType<typeof openApplication>>['application']
+let design: Awaited<ReturnType<typeof openDesign>>
 let page: Page
 let tree: string
 
 beforeAll(async () => {
-  server = await startTestServer()
-  await server.founder(email)
-  server.codes.clear()
-  const { store } = server.server.services
-  store.write(() => store.run("UPDATE workspaces SET setup_completed_at = '2026-01-01T00:00:00.000Z'"))
-  ;({ application, page } = await openApplication(home, server.address))
-  await page.getByLabel('Email').fill(email)
-  await page.keyboard.press('Enter')
-  await page.getByLabel(/code/i).fill(await vi.waitUntil(() => server.codes.get(email), { timeout: 10_000 }))
-  await page.getByRole('navigation', { name: 'Screens' }).waitFor()
-  await page.evaluate("location.hash = '#/design'")
-  tree = await vi.waitUntil(() => findTree(), { timeout: 20_000 })
-  const fixtures = 'packages/studio/fixtures/screens'
-  const isUsed = (file: string) => !/screens\/screens\/(?!home|inbox|profile)/.test(file)
-  cpSync(fixtures, tree, { recursive: true, filter: file => isUsed(file) && !file.endsWith('pages.json') })
-  const screens = ['screens/home.tsx', 'screens/inbox.tsx', 'screens/profile.tsx']
-  const manifest = JSON.stringify({ pages: [{ id: 'everyday', name: 'Everyday', screens }] })
-  // What is written before the project is watched is seen with the next change.
-  const written = async () => {
-    writeFileSync(path.join(tree, 'pages.json'), manifest)
-    return figure('Inbox').isVisible()
-  }
-  await vi.waitUntil(written, { timeout: 40_000, interval: 2000 })
+  design = await openDesign({ home: 'home', inbox: 'inbox', profile: 'profile' })
+  ;({ page, tree } = design)
   await document().getByText('Inbox (300)').waitFor()
 })
-afterAll(async () => {
-  application?.kill('SIGTERM')
-  if (application) await ended(application)
-  await server.close()
-  rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
-})
-
-function findTree() {
-  const found = readdirSync(home, { recursive: true, encoding: 'utf8' })
-  const name = found.find(file => /sets\/set-[^/]+\/workspace$/.test(file))
-  return name && path.join(home, name)
-}
+afterAll(() => design?.close())
 
 const figure = (name: string) => page.getByRole('figure', { name, exact: true })
 const boxOf = async (name: string) => (await figure(name).boundingBox())!

@@ -1,3 +1,4 @@
+import type { ScreenRenderStatus } from '@shared/page-bridge.ts'
 import type { StudioBoard } from '@shared/studio/board.ts'
 import { layoutStudioBoard } from '@shared/studio/board-layout.ts'
 import type { StudioSelection } from '@shared/studio/generation.ts'
@@ -48,25 +49,6 @@ export const FeatureCanvas = memo((props: FeatureCanvasProps) => {
   })
   const { activeId, statuses } = canvas
 
-  const statusOf = ({ id }: LaidOutScreen) => (Object.hasOwn(statuses, id) ? statuses[id] : undefined)
-
-  const body = (screen: LaidOutScreen) => {
-    if (isPage) return <PageStatus status={statusOf(screen)} />
-    if (screen.artboard) return <p role="status">Canvas page unavailable</p>
-    if (errors[screen.id]) return <p role="alert">{errors[screen.id]}</p>
-    const document = documents[screen.id]
-    if (document === undefined) return <p>Rendering screen…</p>
-    return (
-      <ScreenFrame
-        projectId={projectId}
-        screen={screen}
-        document={document}
-        addFrame={canvas.addFrame}
-        onLoad={canvas.screenLoaded}
-      />
-    )
-  }
-
   return (
     <section aria-label="Feature canvas" className={styles.canvas}>
       <div
@@ -96,15 +78,18 @@ export const FeatureCanvas = memo((props: FeatureCanvasProps) => {
         >
           <BoardTexts layout={layout} />
           {layout.screens.map(screen => (
-            <BoardScreen
+            <Screen
               key={screen.id}
               screen={screen}
               projectId={projectId}
               isActive={screen.id === activeId}
-              body={isPage ? (statusOf(screen) ? 'page' : 'pending') : 'card'}
-            >
-              {body(screen)}
-            </BoardScreen>
+              isPage={isPage}
+              status={Object.hasOwn(statuses, screen.id) ? statuses[screen.id] : undefined}
+              document={documents[screen.id]}
+              error={errors[screen.id]}
+              addFrame={canvas.addFrame}
+              onLoad={canvas.screenLoaded}
+            />
           ))}
         </div>
       </div>
@@ -121,24 +106,55 @@ export const FeatureCanvas = memo((props: FeatureCanvasProps) => {
   )
 })
 
-function PageStatus({
-  status,
-}: {
-  status: ReturnType<typeof useFeatureCanvas>['statuses'][string] | undefined
-}) {
-  if (!status) return <p>Rendering screen…</p>
-  return status.state === 'error' ? <p role="alert">{status.message}</p> : null
-}
-
-interface ScreenFrameProps {
-  projectId: string | undefined
+interface ScreenProps {
   screen: LaidOutScreen
-  document: string
+  projectId: string | undefined
+  isActive: boolean
+  isPage: boolean
+  /** What the page says of the screen; nothing until it has drawn it. */
+  status: ScreenRenderStatus | undefined
+  document: string | undefined
+  error: string | undefined
   addFrame(frame: HTMLIFrameElement, screenId: string): () => void
   onLoad(): void
 }
 
-function ScreenFrame({ projectId, screen: { id, name }, document, addFrame, onLoad }: ScreenFrameProps) {
+/** Drawn again only with a change of its own: a board has hundreds, and their owner hears of every zoom. */
+const Screen = memo((props: ScreenProps) => {
+  const { screen, projectId, isActive, isPage, status } = props
+  const body = isPage ? (status ? 'page' : 'pending') : 'card'
+  return (
+    <BoardScreen screen={screen} projectId={projectId} isActive={isActive} body={body}>
+      <ScreenBody {...props} />
+    </BoardScreen>
+  )
+})
+
+function ScreenBody({ screen, projectId, isPage, status, document, error, addFrame, onLoad }: ScreenProps) {
+  if (isPage && status) return status.state === 'error' ? <p role="alert">{status.message}</p> : null
+  if (!isPage && screen.artboard) return <p role="status">Canvas page unavailable</p>
+  if (!isPage && error) return <p role="alert">{error}</p>
+  if (isPage || document === undefined) return <p>Rendering screen…</p>
+  const { id, name } = screen
+  return (
+    <ScreenFrame
+      projectId={projectId}
+      id={id}
+      name={name}
+      document={document}
+      addFrame={addFrame}
+      onLoad={onLoad}
+    />
+  )
+}
+
+interface ScreenFrameProps extends Pick<ScreenProps, 'projectId' | 'addFrame' | 'onLoad'> {
+  id: string
+  name: string
+  document: string
+}
+
+function ScreenFrame({ projectId, id, name, document, addFrame, onLoad }: ScreenFrameProps) {
   const wrapped = useMemo(() => canvasGestureDocument(document, id), [document, id])
   return (
     <CanvasFrame

@@ -2,9 +2,10 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { CanvasLayout } from './Board.tsx'
 import { Camera } from './camera.ts'
-import { PageFrames } from './page-frames.ts'
+import styles from './canvas.module.css'
+import { isFar, PageFrames, type Place } from './page-frames.ts'
 import { Press } from './press.ts'
-import { viewTransform } from './view.ts'
+import { type CanvasView, type Size, viewTransform } from './view.ts'
 
 interface Shown {
   layout: CanvasLayout
@@ -20,15 +21,23 @@ const NAME_SCALE = 0.8
 const LARGEST_NAME = 2.5
 
 /**
- * What every element of a large board inherits costs a whole frame to change: only the one ring follows each step
- * of a zoom, the names follow in few steps.
+ * What every element of a large board inherits costs a whole frame to change, and so does the layout of all names.
+ * The one ring follows each step of a zoom; the names in sight follow in few steps, the others once they come near.
  */
-function showScale(world: HTMLElement, scale: number) {
+function showScale(world: HTMLElement, view: CanvasView, size: Size, screens: Iterable<Place>) {
+  const { scale } = view
   world.toggleAttribute('data-far', scale < FAR)
   world.querySelector<HTMLElement>('[data-active]')?.style.setProperty('--canvas-scale', String(scale))
   const grown = Math.min(LARGEST_NAME, Math.max(1, 2 ** (Math.round(Math.log2(NAME_SCALE / scale) * 6) / 6)))
-  const text = grown.toFixed(3)
-  if (world.style.getPropertyValue('--name-scale') !== text) world.style.setProperty('--name-scale', text)
+  const zoom = String(Number(grown.toFixed(3)))
+  // The board shows its screens, and so their names, in the order of the layout.
+  const names = world.getElementsByClassName(styles.label!) as HTMLCollectionOf<HTMLElement>
+  let index = 0
+  for (const screen of screens) {
+    const name = names[index++]
+    // Not a transform: the browser would work each of them out again on every frame of a pan.
+    if (name && name.style.zoom !== zoom && !isFar(screen, view, size)) name.style.zoom = zoom
+  }
 }
 
 export function useBoardView({ layout, zoom, onZoom, activeId }: Shown) {
@@ -55,7 +64,7 @@ export function useBoardView({ layout, zoom, onZoom, activeId }: Shown) {
         const bounds = size()
         if (!bounds || !world.current) return
         world.current.style.transform = viewTransform(view)
-        showScale(world.current, view.scale)
+        showScale(world.current, view, bounds, latest.current.places.values())
         frames.tellPage({ type: 'quorvane:canvas-view', ...view })
         frames.hideFar(view, bounds, latest.current.places, latest.current.activeId)
       },

@@ -70,7 +70,10 @@ export function useFeatureCanvas(owner: Owner) {
   }
 
   // What the page must know again after each change of its own.
-  const tellTheme = () => frames.tellAll({ type: 'quorvane:theme', mode: colorMode })
+  const tellTheme = useCallback(
+    () => frames.tellAll({ type: 'quorvane:theme', mode: colorMode }),
+    [frames, colorMode],
+  )
   const tellView = () => frames.tellPage({ type: 'quorvane:canvas-view', ...camera.view })
   const tellSelecting = () =>
     frames.tellPage({ type: 'quorvane:select-mode', on: selecting, color: accentColor() })

@@ -4,7 +4,7 @@ import type { CanvasView } from './view.ts'
 /** Screens this close to the viewport stay drawn, so that none pops in at the edge. */
 const MARGIN = 400
 
-interface Place {
+export interface Place {
   x: number
   y: number
   width: number
@@ -56,7 +56,7 @@ export class PageFrames {
   }
 }
 
-const isFar = (place: Place, { x, y, scale }: CanvasView, size: { width: number; height: number }) => {
+export const isFar = (place: Place, { x, y, scale }: CanvasView, size: { width: number; height: number }) => {
   const left = x + place.x * scale
   const top = y + place.y * scale
   return (
