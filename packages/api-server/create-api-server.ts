@@ -8,6 +8,7 @@ import { keepTime } from './automations/begin-due-runs.ts'
 import { completeBuiltInAgents } from './automations/built-in-agents.ts'
 import { type BriefMailer, briefPost } from './automations/mail-briefs.ts'
 import { receiveEvent } from './automations/receive-event.ts'
+import { keepCasesCurrent } from './cases/keep-cases-current.ts'
 import type { Context, Services } from './context.ts'
 import { recoverExecutions } from './decisions/execution.ts'
 import { type Executor, executorsOf } from './decisions/executor.ts'
@@ -167,7 +168,13 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
       services.runners.recover()
       recoverExecutions(services)
       completeBuiltInAgents(store)
-      stopClock = keepTime(store, options.mailBrief && briefPost(store, options.mailBrief))
+      const clocks = [
+        keepTime(store, options.mailBrief && briefPost(store, options.mailBrief)),
+        keepCasesCurrent(services),
+      ]
+      stopClock = () => {
+        for (const stop of clocks) stop()
+      }
       return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
     },
     /** Ends streams at once, lets answers under way finish, then closes the records. */

@@ -18,7 +18,12 @@ import {
   startBuildSession,
   updateBuildSession,
 } from './builds/build-sessions.ts'
-import { getCase, listCases } from './cases/list-cases.ts'
+import { proposeCaseAction, updateCaseDraft } from './cases/case-actions.ts'
+import { getCaseCapabilities } from './cases/case-capabilities.ts'
+import { investigateCase, resolveCase } from './cases/close-case.ts'
+import { getCase } from './cases/get-case.ts'
+import { listCases } from './cases/list-cases.ts'
+import { configureCxConnection, getCxConnection, syncCxConnection } from './cases/support-connection.ts'
 import {
   setInitiativeWorkingFolder,
   setMissionEffort,
@@ -208,6 +213,14 @@ export const appRouter = router({
 
   listCases,
   getCase,
+  getCaseCapabilities,
+  updateCaseDraft,
+  proposeCaseAction,
+  resolveCase,
+  investigateCase,
+  getCxConnection,
+  configureCxConnection,
+  syncCxConnection,
 
   listObservations,
   getObservation,

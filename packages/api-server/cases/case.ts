@@ -1,8 +1,5 @@
-import { randomUUID } from 'node:crypto'
-import { builtInOf } from '@quorvane/operating-contracts'
-import { type AutomationRow, configOf } from '../automations/automation.ts'
 import { notFound } from '../refusal.ts'
-import type { Store, Touch } from '../store/store.ts'
+import type { Store } from '../store/store.ts'
 
 export interface CaseRow {
   id: string
@@ -15,9 +12,20 @@ export interface CaseRow {
   source_status: string | null
   state: 'open' | 'resolved'
   outcome: string | null
+  /** Rises with whatever a reply or a change of status could be wrong for. */
   revision: number
   reported_at: string
   updated_at: string
+  /** Address of the system it came from; none for a case that was made here. */
+  source: string | null
+  /** What that system calls the conversation. */
+  external_id: string | null
+  source_revision: string | null
+  synced_at: string | null
+  /** `TriageDigest` as JSON. */
+  triage: string | null
+  /** When the support agent looks again. */
+  check_back_at: string | null
 }
 
 export interface CaseMessageRow {
@@ -35,73 +43,20 @@ export function findCase(store: Store, workspaceId: string, id: string): CaseRow
   return row
 }
 
+/** By its id alone, as its room is opened. */
+export function findOwnCase(store: Store, accountId: string, id: string): CaseRow {
+  const row = store.get<CaseRow>(
+    'SELECT c.* FROM cases c JOIN workspaces w ON w.id = c.workspace_id WHERE c.id = ? AND w.owner_id = ?',
+    id,
+    accountId,
+  )
+  if (!row) throw notFound('case')
+  return row
+}
+
 /** Oldest first. */
 export const messagesOfCase = (store: Store, caseId: string) =>
   store.all<CaseMessageRow>(
     'SELECT * FROM case_messages WHERE case_id = ? ORDER BY written_at, rowid',
     caseId,
   )
-
-interface Reported {
-  title: string
-  customerRef: string
-  topic: string
-  severity?: string
-  messages: { author: 'customer' | 'support'; content: string; at: string }[]
-}
-
-/** A customer has written: the case is kept, and the support agent looks into it. */
-export function receiveCase(store: Store, touch: Touch, workspaceId: string, reported: Reported): string {
-  const id = randomUUID()
-  const at = store.now().toISOString()
-  store.insert('cases', {
-    id,
-    workspace_id: workspaceId,
-    title: reported.title,
-    customer_ref: reported.customerRef,
-    topic: reported.topic,
-    severity: reported.severity,
-    source_status: JSON.stringify({ value: 'open', category: 'open' }),
-    state: 'open',
-    revision: 1,
-    reported_at: reported.messages[0]?.at ?? at,
-    updated_at: at,
-  })
-  for (const { author, content, at: written_at } of reported.messages)
-    store.insert('case_messages', {
-      id: randomUUID(),
-      workspace_id: workspaceId,
-      case_id: id,
-      author,
-      content,
-      written_at,
-    })
-  touch({ workspaceId, entity: 'case', id })
-  wakeSupport(store, workspaceId, { caseId: id, type: 'report.created' })
-  return id
-}
-
-function wakeSupport(store: Store, workspaceId: string, event: { caseId: string; type: string }) {
-  const at = store.now().toISOString()
-  const agents = store
-    .all<AutomationRow>('SELECT * FROM automations WHERE workspace_id = ? AND enabled = 1', workspaceId)
-    .filter(row => {
-      const config = configOf(row)
-      return (
-        builtInOf(config) === 'support' &&
-        config.kind === 'reactive' &&
-        config.eventTypes.includes(event.type)
-      )
-    })
-  for (const agent of agents)
-    store.insert('automation_events', {
-      id: randomUUID(),
-      workspace_id: workspaceId,
-      automation_id: agent.id,
-      idempotency_key: `${event.type} ${event.caseId}`,
-      type: event.type,
-      occurred_at: at,
-      payload: JSON.stringify({ caseId: event.caseId }),
-      created_at: at,
-    })
-}

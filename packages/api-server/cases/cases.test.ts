@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { beginDueRuns } from '../automations/begin-due-runs.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
-import { receiveCase } from './case.ts'
+import { receiveCase } from './receive-case.ts'
 
 let at: FounderAtWork
 let own: { workspaceSlug: string }

@@ -13,6 +13,13 @@ const STATUS: Record<RunStatus, CaseInvestigation['status']> = {
 
 /** How far the support agent is with a case; none when it never looked. */
 export function investigationOf(store: Store, caseId: string): CaseInvestigation | null {
+  const isWaiting = store.get(
+    `SELECT 1 FROM automation_events WHERE conversation_id IS NULL AND json_extract(payload, '$.caseId') = ?
+     AND workspace_id = (SELECT workspace_id FROM cases WHERE id = ?)`,
+    caseId,
+    caseId,
+  )
+  if (isWaiting) return { status: 'queued' }
   const run = store.get<{ id: string; status: RunStatus }>(
     `SELECT r.id, r.status FROM conversations c JOIN runs r ON r.conversation_id = c.id
      WHERE c.case_id = ? ORDER BY r.rowid DESC LIMIT 1`,

@@ -1,11 +1,9 @@
 import { z } from 'zod'
-import { notFound } from '../refusal.ts'
-import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
-import { inWorkspace, signedIn } from '../trpc.ts'
-import { type CaseRow, findCase, messagesOfCase } from './case.ts'
+import { inWorkspace } from '../trpc.ts'
+import { type CaseRow, messagesOfCase } from './case.ts'
 import { investigationOf } from './investigation.ts'
-import type { CasePage, CaseRecord, ListedCase, SourceStatus } from './records.ts'
+import type { CasePage, ListedCase, SourceStatus } from './records.ts'
 
 const cursor = z
   .string()
@@ -61,7 +59,7 @@ export const listCases = inWorkspace
     }
   })
 
-const identity = (store: Store, row: CaseRow) => ({
+export const identityOf = (store: Store, row: CaseRow) => ({
   id: row.id,
   title: row.title,
   customerRef: row.customer_ref,
@@ -75,40 +73,9 @@ function listed(store: Store, row: CaseRow): ListedCase {
   const messages = messagesOfCase(store, row.id)
   const latest = messages.at(-1)
   return {
-    ...identity(store, row),
+    ...identityOf(store, row),
     sources: [{ topic: row.topic, messages: messages.map(({ content }) => ({ content })) }],
     latestMessage: latest ? { author: latest.author, content: latest.content, at: latest.written_at } : null,
     work: { lastUnansweredCustomerAt: latest?.author === 'customer' ? latest.written_at : null },
   }
 }
-
-/** By its id alone, as its room is opened. */
-export const getCase = signedIn
-  .input(z.object({ caseId: idOf('cases') }))
-  .query(({ ctx: { store, account }, input }): CaseRecord => {
-    const owner = store.get<{ id: string }>(
-      'SELECT w.id FROM cases c JOIN workspaces w ON w.id = c.workspace_id WHERE c.id = ? AND w.owner_id = ?',
-      input.caseId,
-      account.id,
-    )
-    if (!owner) throw notFound('case')
-    const row = findCase(store, owner.id, input.caseId)
-    const mission = store.get<{ id: string }>(
-      `SELECT conversation_id AS id FROM links WHERE kind = 'support_case' AND ref = ? AND workspace_id = ?
-       ORDER BY rowid DESC LIMIT 1`,
-      row.id,
-      owner.id,
-    )
-    return {
-      ...identity(store, row),
-      missionId: mission?.id ?? null,
-      source: { topic: row.topic, lastSyncedAt: row.updated_at, unavailableAt: null },
-      work: { revision: row.revision, state: row.state, outcome: row.outcome },
-      messages: messagesOfCase(store, row.id).map(({ id, author, content, written_at }) => ({
-        id,
-        author,
-        content,
-        sourceCreatedAt: written_at,
-      })),
-    }
-  })

@@ -9,6 +9,7 @@ export interface ActionRow {
   id: string
   workspace_id: string
   mission_id: string | null
+  case_id: string | null
   type: ActionType
   risk: Risk
   payload: string
@@ -24,15 +25,16 @@ export interface ActionRow {
 type QueuedRow = ActionRow & {
   title: string | null
   objective: string | null
-  case_id: string | null
+  about_case: string | null
   case_title: string | null
 }
 
 export const pendingActions = (store: Store, executors: Executors, workspaceId: string): ActionRecord[] =>
   store
     .all<QueuedRow>(
-      `SELECT a.*, c.title, c.objective, c.case_id, s.title AS case_title
-       FROM actions a LEFT JOIN conversations c ON c.id = a.mission_id LEFT JOIN cases s ON s.id = c.case_id
+      `SELECT a.*, c.title, c.objective, s.id AS about_case, s.title AS case_title
+       FROM actions a LEFT JOIN conversations c ON c.id = a.mission_id 
+         LEFT JOIN cases s ON s.id = ifnull(a.case_id, c.case_id)
        WHERE a.workspace_id = ? AND a.status = 'Pending' ORDER BY a.rowid`,
       workspaceId,
     )
@@ -45,7 +47,7 @@ export const pendingActions = (store: Store, executors: Executors, workspaceId: 
       risk: row.risk,
       missionId: row.mission_id,
       missionTitle: row.objective === null ? null : nameOf({ title: row.title, objective: row.objective }),
-      caseId: row.case_id,
+      caseId: row.about_case,
       caseTitle: row.case_title,
       createdAt: row.created_at,
       executionEnabled: executors.has(row.type),

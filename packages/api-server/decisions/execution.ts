@@ -172,6 +172,7 @@ const actionOf = (store: Store, executionId: string) =>
 /** Where the founder sees what became of it, and settles it. */
 function placeOf(action: ActionRow): string {
   if (action.type === operationAction.type) return '/settings/integrations?open=company-mcp'
+  if (action.case_id) return `/operations?case=${action.case_id}`
   return action.mission_id ? `/initiatives/${action.mission_id}` : '/decisions'
 }
 

@@ -1,8 +1,16 @@
 import { buildStarter } from '../builds/build-starter.ts'
+import { caseActor } from '../cases/case-actor.ts'
 import { ruleChanger } from '../operating-documents/rule-changer.ts'
 import { operationRunner } from '../operations/operation-runner.ts'
 import { planApprover } from '../work/plan-approver.ts'
 import { planChanger } from '../work/plan-changer.ts'
 import type { Executor } from './executor.ts'
 
-export const EXECUTORS: Executor[] = [planApprover, planChanger, buildStarter, ruleChanger, operationRunner]
+export const EXECUTORS: Executor[] = [
+  planApprover,
+  planChanger,
+  buildStarter,
+  ruleChanger,
+  operationRunner,
+  caseActor,
+]

@@ -12,6 +12,8 @@ import { actionHash, canonicalJson } from './action-hash.ts'
 interface Place {
   workspaceId: string
   missionId: string | null
+  /** The customer's case in which the founder asks for it, and decides at once. */
+  caseId?: string
 }
 
 /**
@@ -21,7 +23,7 @@ interface Place {
 export function propose<Payload extends z.ZodType>(
   { store, executors }: Pick<Services, 'store' | 'executors'>,
   touch: Touch,
-  { workspaceId, missionId }: Place,
+  { workspaceId, missionId, caseId }: Place,
   definition: ActionDefinition<Payload>,
   given: z.input<Payload>,
 ): { id: string; actionHash: string } {
@@ -35,6 +37,7 @@ export function propose<Payload extends z.ZodType>(
     id,
     workspace_id: workspaceId,
     mission_id: missionId,
+    case_id: caseId,
     type,
     risk,
     payload: canonicalJson(payload),
@@ -43,6 +46,10 @@ export function propose<Payload extends z.ZodType>(
     created_at: store.now().toISOString(),
   })
   touch({ workspaceId, entity: 'action', id, missionId })
+  if (caseId) {
+    touch({ workspaceId, entity: 'case', id: caseId })
+    return { id, actionHash: hash }
+  }
   const conversation = missionId ? conversationById(store, missionId) : null
   if (conversation) touch({ workspaceId, entity: roomOf(conversation.kind).entity, id: missionId })
   const mission = conversation && nameOf(conversation)
@@ -63,12 +70,30 @@ export function supersede(
   { workspaceId, missionId }: Place,
   { type }: ActionDefinition,
 ) {
-  const older = store.all<{ id: string }>(
-    `SELECT id FROM actions WHERE mission_id = ? AND type = ? AND status = 'Pending'`,
+  const older = store.all<Waiting>(
+    `SELECT id, mission_id FROM actions WHERE mission_id = ? AND type = ? AND status = 'Pending'`,
     missionId,
     type,
   )
-  for (const { id } of older) {
+  replace(store, touch, workspaceId, older)
+}
+
+/** What waits for a case is void once the case has changed. */
+export function supersedeOfCase(store: Store, touch: Touch, workspaceId: string, caseId: string) {
+  const waiting = store.all<Waiting>(
+    `SELECT id, mission_id FROM actions WHERE case_id = ? AND status = 'Pending'`,
+    caseId,
+  )
+  replace(store, touch, workspaceId, waiting)
+}
+
+interface Waiting {
+  id: string
+  mission_id: string | null
+}
+
+function replace(store: Store, touch: Touch, workspaceId: string, older: Waiting[]) {
+  for (const { id, mission_id: missionId } of older) {
     store.run(
       `UPDATE actions SET status = 'Superseded', decided_at = ? WHERE id = ?`,
       store.now().toISOString(),

@@ -3,6 +3,7 @@ import { readDocument } from '../artifacts/read-document-tool.ts'
 import { saveDocument } from '../artifacts/save-document-tool.ts'
 import { proposeBuild } from '../builds/propose-build-tool.ts'
 import { readCases } from '../cases/read-cases-tool.ts'
+import { reportCase } from '../cases/report-case-tool.ts'
 import type { ConversationKind } from '../conversations/rooms.ts'
 import { requestDesign } from '../designs/request-design-tool.ts'
 import { updateInitiative } from '../initiatives/update-initiative-tool.ts'
@@ -42,6 +43,7 @@ export const HOST_TOOLS: AgentTool[] = [
   reportCheck,
   readSales,
   readCases,
+  reportCase,
   listOperations,
   prepareOperationTool,
   proposeOperationTool,

@@ -5,19 +5,16 @@ import {
   type OperationOutcome,
   type OperationTarget,
   operationAction,
-  operationReplySchema,
 } from '@quorvane/operating-contracts'
 import { type Approved, executor, type Settlement } from '../decisions/executor.ts'
 import { findConnection } from '../integrations/connection.ts'
-import { plainText } from '../integrations/plain-text.ts'
+import { askOnce, type Reply } from '../integrations/tool-server/ask-once.ts'
 import { catalogOf } from '../integrations/tool-server/catalog.ts'
 import { addressOf } from '../integrations/tool-server/company-server.ts'
 import { type ToolServer, withToolServer } from '../integrations/tool-server/connect.ts'
 import { Refusal } from '../refusal.ts'
 import { requireFresh, targetOf } from './operation.ts'
 import { readTarget } from './target.ts'
-
-type Reply = NonNullable<OperationOutcome['reply']>
 
 export const operationRunner = executor(operationAction, {
   check: ({ services }, { preparation }) => void requireFresh(services.store, preparation),
@@ -31,7 +28,9 @@ export const operationRunner = executor(operationAction, {
     const server = findConnection(services.store, workspaceId, 'company-mcp', definition.connectionId)
     const reply = await withToolServer(addressOf(services, server), async toolServer => {
       await requireSameTool(toolServer, preparation)
-      return apply(toolServer, preparation, executionId)
+      const { contract, tools } = definition
+      const requestKey = contract.requestKeyField && { [contract.requestKeyField]: executionId }
+      return askOnce(toolServer, tools.apply, { ...preparation.arguments, ...requestKey }, executionId)
     })
     if (reply?.status === 'rejected')
       return settlement(reply, { reply, before, after: null, confirmation: null })
@@ -51,26 +50,6 @@ async function requireSameTool(toolServer: ToolServer, { definition }: Operation
       'CONFLICT',
       'The tool server changed this operation since you approved it. Nothing was done.',
     )
-}
-
-/** None when no answer came that says what happened. */
-async function apply(
-  toolServer: ToolServer,
-  { definition: { contract, tools }, arguments: given }: OperationAction['preparation'],
-  executionId: string,
-): Promise<Reply | null> {
-  const requestKey = contract.requestKeyField && { [contract.requestKeyField]: executionId }
-  try {
-    const answer = await toolServer.call(tools.apply, { ...given, ...requestKey }, executionId)
-    if (answer.isError) return null
-    const [content] = answer.content
-    const text = content?.type === 'text' ? content.text : 'null'
-    const reply = operationReplySchema.parse(answer.structuredContent ?? JSON.parse(text))
-    return reply.message === undefined ? reply : { ...reply, message: plainText(reply.message, 2000) }
-  } catch {
-    // Nothing of it is logged: a server can put the token that we sent into its answer.
-    return null
-  }
 }
 
 function settlement(reply: Reply | null, outcome: OperationOutcome): Settlement {

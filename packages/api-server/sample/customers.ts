@@ -7,7 +7,7 @@ import {
   type SalesMove,
 } from '@quorvane/operating-contracts'
 import type { AdDocument } from '../ads/initiative-ads.ts'
-import { receiveCase } from '../cases/case.ts'
+import { receiveCase } from '../cases/receive-case.ts'
 import { findWorkspace } from '../workspaces/workspace.ts'
 import { DAY, HOUR, says, type WorkspaceScene } from './scene.ts'
 

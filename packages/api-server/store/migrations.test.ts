@@ -46,6 +46,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'b83df0e3f4e028ed',
     '0e1a22b7193a26af',
     '2c294e19f80e54db',
+    '686017cada81cd59',
   ])
 })
 

@@ -397,4 +397,29 @@ export const MIGRATIONS = [
   ALTER TABLE conversations ADD COLUMN case_id TEXT REFERENCES cases ON DELETE SET NULL;
   CREATE INDEX runs_on_case ON conversations (case_id) WHERE case_id IS NOT NULL;
   `,
+  `
+  ALTER TABLE cases ADD COLUMN source TEXT;
+  ALTER TABLE cases ADD COLUMN external_id TEXT;
+  ALTER TABLE cases ADD COLUMN source_revision TEXT;
+  ALTER TABLE cases ADD COLUMN synced_at TEXT;
+  ALTER TABLE cases ADD COLUMN triage TEXT;
+  ALTER TABLE cases ADD COLUMN check_back_at TEXT;
+  CREATE UNIQUE INDEX case_of_source ON cases (workspace_id, source, external_id) WHERE external_id IS NOT NULL;
+  CREATE INDEX cases_to_check_back ON cases (check_back_at) WHERE check_back_at IS NOT NULL;
+  CREATE TABLE case_events (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    case_id TEXT NOT NULL REFERENCES cases ON DELETE CASCADE, kind TEXT NOT NULL, author TEXT NOT NULL,
+    body TEXT NOT NULL, metadata TEXT NOT NULL, created_at TEXT NOT NULL
+  );
+  CREATE INDEX events_of_case ON case_events (case_id);
+  CREATE INDEX case_events_of_workspace ON case_events (workspace_id);
+  ALTER TABLE actions ADD COLUMN case_id TEXT REFERENCES cases ON DELETE SET NULL;
+  CREATE INDEX actions_of_case ON actions (case_id) WHERE case_id IS NOT NULL;
+  CREATE TABLE support_imports (
+    workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE, source TEXT NOT NULL,
+    cursor TEXT, is_part_way INTEGER NOT NULL DEFAULT 0, initial_scan_done INTEGER NOT NULL DEFAULT 0,
+    paused INTEGER NOT NULL DEFAULT 0, last_completed_at TEXT, last_error TEXT,
+    PRIMARY KEY (workspace_id, source)
+  );
+  `,
 ]

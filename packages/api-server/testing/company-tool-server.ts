@@ -1,12 +1,9 @@
 // A company's own tool server for tests: it credits marinas in the company's real database, once for each request key.
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import { Server } from '@modelcontextprotocol/sdk/server/index.js'
-import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
-import { CallToolRequestSchema, ListToolsRequestSchema, type Tool } from '@modelcontextprotocol/sdk/types.js'
+import type { Tool } from '@modelcontextprotocol/sdk/types.js'
 import type { OperationContract } from '@quorvane/operating-contracts'
 import { CONTRACT } from '../integrations/tool-server/catalog.ts'
 import { type CompanyDatabase, startCompanyDatabase } from './company-database.ts'
+import { startToolServer } from './tool-server.ts'
 
 export const CREDIT_MARINA: OperationContract = {
   schemaVersion: 1,
@@ -33,8 +30,6 @@ const toolOf = (contract: OperationContract): Tool => ({
   _meta: { [CONTRACT]: contract },
 })
 
-const TOKEN = 'tool-server-token'
-
 export async function startCompanyToolServer(database: CompanyDatabase) {
   const state = {
     tools: [toolOf(CREDIT_MARINA)],
@@ -50,27 +45,8 @@ export async function startCompanyToolServer(database: CompanyDatabase) {
       await database.run('UPDATE marinas SET credit_cents = credit_cents + $1 WHERE id = $2', [cents, marina])
     return state.answer ? state.answer() : { status: isRepeated ? 'already_applied' : 'applied' }
   }
-  const http = createServer(async (request, response) => {
-    if (request.headers.authorization !== `Bearer ${TOKEN}`) return response.writeHead(401).end()
-    const server = new Server({ name: 'Harbour tools', version: '1' }, { capabilities: { tools: {} } })
-    server.setRequestHandler(ListToolsRequestSchema, () => ({ tools: state.tools }))
-    server.setRequestHandler(CallToolRequestSchema, async ({ params }) => {
-      const reply = await credit(params.arguments ?? {})
-      return { content: [{ type: 'text', text: JSON.stringify(reply) }] }
-    })
-    const transport = new StreamableHTTPServerTransport({})
-    response.on('close', () => void transport.close())
-    await server.connect(transport as Parameters<typeof server.connect>[0])
-    await transport.handleRequest(request, response)
-  })
-  await new Promise<void>(resolve => http.listen(0, '127.0.0.1', resolve))
-  return {
-    ...{ url: `http://127.0.0.1:${(http.address() as AddressInfo).port}/mcp`, token: TOKEN, state, toolOf },
-    async close() {
-      http.closeAllConnections()
-      await new Promise(resolve => http.close(resolve))
-    },
-  }
+  const server = await startToolServer({ tools: () => state.tools, answer: (_, given) => credit(given) })
+  return { ...server, state, toolOf }
 }
 export type CompanyToolServer = Awaited<ReturnType<typeof startCompanyToolServer>>
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { emptySalesLead } from '@quorvane/operating-contracts'
 import { accountFor } from '../auth/sessions.ts'
-import { receiveCase } from '../cases/case.ts'
+import { receiveCase } from '../cases/receive-case.ts'
 import type { Services } from '../context.ts'
 import { appRouter } from '../router.ts'
 import { calls, sampleAgent } from '../sample/sample-agent.ts'
@@ -59,7 +59,7 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
     workspaceSlug,
     document: { ...emptySalesLead(store.now().toISOString()), title: marker },
   })
-  store.write(touch =>
+  const caseId = store.write(touch =>
     receiveCase(store, touch, workspaceId, {
       title: marker,
       customerRef: marker,
@@ -67,6 +67,12 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
       messages: [{ author: 'customer', content: marker, at: store.now().toISOString() }],
     }),
   )
+  await founder.updateCaseDraft({
+    workspaceSlug,
+    caseId,
+    expectedWorkflowRevision: 1,
+    draft: { kind: 'send_reply', content: marker },
+  })
   await founder.startBuildSession({ workspaceSlug, objective: marker })
   await founder.startWorkspaceSetup({ workspaceSlug })
   const { automations } = await founder.listAutomations({ workspaceSlug })

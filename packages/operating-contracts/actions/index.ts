@@ -1,3 +1,4 @@
+import { caseAction, caseCommandSchema } from './act-on-case.ts'
 import { type ActionDefinition, type StoredPayload, wordsOf } from './action-definition.ts'
 import { approvePlanAction } from './approve-initiative-plan.ts'
 import { changePlanAction } from './change-initiative-plan.ts'
@@ -5,9 +6,18 @@ import { operationAction } from './execute-workspace-mcp.ts'
 import { startBuildAction } from './start-build.ts'
 import { changeRuleAction } from './update-operating-document.ts'
 
+export type { CaseCommand } from './act-on-case.ts'
 export type { ActionDefinition, Risk, StoredPayload } from './action-definition.ts'
 export { defineAction, RISKS } from './action-definition.ts'
-export { approvePlanAction, changePlanAction, changeRuleAction, operationAction, startBuildAction }
+export {
+  approvePlanAction,
+  caseAction,
+  caseCommandSchema,
+  changePlanAction,
+  changeRuleAction,
+  operationAction,
+  startBuildAction,
+}
 
 /** Whoever adds a type of action lists it here. */
 const DEFINITIONS: readonly ActionDefinition[] = [
@@ -16,6 +26,7 @@ const DEFINITIONS: readonly ActionDefinition[] = [
   operationAction,
   startBuildAction,
   changeRuleAction,
+  caseAction,
 ]
 
 const definitionOf = (type: string) => DEFINITIONS.find(definition => definition.type === type)

@@ -5,6 +5,7 @@ import { plainText } from '../plain-text.ts'
 import type { CompanyMcpConnection, ToolServerCheck } from '../records.ts'
 import { type Catalog, catalogOf } from './catalog.ts'
 import { type ToolServerAddress, withToolServer } from './connect.ts'
+import { supportToolsOf } from './support-tools.ts'
 
 /** With what the operations were like, so that a changed one is known without asking again. */
 export interface KeptCheck extends ToolServerCheck {
@@ -31,16 +32,23 @@ export const addressOf = (services: Services, row: ConnectionRow): ToolServerAdd
 })
 
 export async function look({ store }: Services, address: ToolServerAddress) {
-  const { name, catalog } = await withToolServer(address, async server => ({
-    name: plainText(server.name, 160),
-    catalog: catalogOf(await server.tools()),
-  }))
+  const { name, catalog, isSupport } = await withToolServer(address, async server => {
+    const tools = await server.tools()
+    return {
+      name: plainText(server.name, 160),
+      catalog: catalogOf(tools),
+      isSupport: supportToolsOf(tools) !== null,
+    }
+  })
   const { operations, faults } = catalog
   const check: KeptCheck = {
     at: store.now().toISOString(),
     error: null,
     server: name,
-    capabilities: operations.length ? ['operations'] : [],
+    capabilities: [
+      ...(operations.length ? (['operations'] as const) : []),
+      ...(isSupport ? (['support'] as const) : []),
+    ],
     operations: operations.map(({ contract }) => contract.title),
     faults,
     offers: operations.map(({ contract, schemaHash }) => ({ key: contract.key, schemaHash })),

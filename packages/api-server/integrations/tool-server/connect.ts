@@ -93,5 +93,7 @@ function sentence(cause: unknown): string {
   if (code === ErrorCode.RequestTimeout) return 'The tool server took too long to answer.'
   if (inner?.code === 'ECONNREFUSED' || inner?.code === 'ENOTFOUND')
     return 'No tool server answers at this address.'
+  if (inner?.code === 'ECONNRESET' || inner?.code === 'UND_ERR_SOCKET')
+    return 'The connection to the tool server broke off. Try again in a moment.'
   return 'What answers at this address does not speak the Model Context Protocol.'
 }

@@ -1,0 +1,88 @@
+// Carries out what the founder approved for a case: the conversation must still be as the founder read it. Where the
+// answer gets lost, the conversation itself tells whether it happened.
+import { type CaseCommand, caseAction } from '@quorvane/operating-contracts'
+import { executor, type Settlement } from '../decisions/executor.ts'
+import { askOnce } from '../integrations/tool-server/ask-once.ts'
+import { urlOf } from '../integrations/tool-server/company-server.ts'
+import type { SourceConversation } from '../integrations/tool-server/support-tools.ts'
+import { Refusal } from '../refusal.ts'
+import { findCase } from './case.ts'
+import { addCaseEvent } from './case-events.ts'
+import { readConversation } from './read-source.ts'
+import { keepConversation, revisionOf } from './receive-case.ts'
+import { connectionOfCase, type OpenSource, withSupportSource } from './support-source.ts'
+
+export const caseActor = executor(caseAction, {
+  check: ({ services, action }, { toolInput }) =>
+    void connectionOfCase(services.store, findCase(services.store, action.workspace_id, toolInput.caseId)),
+
+  async outside({ services, action, executionId }, { toolInput }): Promise<Settlement> {
+    const { store } = services
+    const { command } = toolInput
+    const row = findCase(store, action.workspace_id, toolInput.caseId)
+    const connection = connectionOfCase(store, row)
+    const place = { workspaceId: row.workspace_id, source: urlOf(connection) }
+    const keep = (conversation: SourceConversation) =>
+      store.write(touch => keepConversation(store, touch, place, conversation, { wakes: false }))
+    return withSupportSource(services, connection, async source => {
+      const id = row.external_id!
+      const { tool, given } = callOf(source, id, command)
+      const before = await readConversation(source, id)
+      if (revisionOf(before) !== toolInput.sourceRevision) {
+        keep(before)
+        throw new Refusal(
+          'CONFLICT',
+          'The conversation changed in the support source, so nothing was sent. Read it again.',
+        )
+      }
+      const reply = await askOnce(source.server, tool, given, executionId)
+      if (reply?.status === 'rejected')
+        return {
+          state: 'failed',
+          summary: `The support source refused.${reply.message ? ` It says: ${reply.message}` : ''}`,
+        }
+      const after = await readConversation(source, id).catch(() => null)
+      if (after) keep(after)
+      if (reply || (after && hasHappened(command, before, after))) return { state: 'succeeded', summary: '' }
+      return {
+        state: 'unconfirmed',
+        summary:
+          'The support source did not say whether it happened. Look there, then say in the case what you found.',
+      }
+    })
+  },
+
+  settled({ services: { store }, action, touch }, { toolInput: { caseId, command } }, state) {
+    const row = findCase(store, action.workspace_id, caseId)
+    touch({ workspaceId: row.workspace_id, entity: 'case', id: row.id })
+    if (state !== 'succeeded') return
+    addCaseEvent(store, touch, row, {
+      kind: 'action_receipt',
+      author: 'system',
+      body: command.kind === 'send_reply' ? 'The reply was delivered.' : 'The status was changed.',
+      metadata: { actionId: action.id },
+    })
+    if (command.kind === 'set_status' && row.state === 'resolved')
+      store.run(`UPDATE cases SET outcome = 'founder_closed' WHERE id = ?`, row.id)
+  },
+})
+
+function callOf({ tools }: OpenSource, conversation: string, command: CaseCommand) {
+  if (command.kind === 'send_reply' && tools.reply)
+    return { tool: tools.reply.tool, given: { conversation, content: command.content } }
+  if (
+    command.kind === 'set_status' &&
+    tools.setStatus?.statuses.some(({ value }) => value === command.status)
+  )
+    return { tool: tools.setStatus.tool, given: { conversation, status: command.status } }
+  throw new Refusal('PRECONDITION_FAILED', 'The support source does not offer this any more.')
+}
+
+function hasHappened(command: CaseCommand, before: SourceConversation, after: SourceConversation): boolean {
+  if (command.kind === 'set_status') return after.status?.value === command.status
+  const known = new Set(before.messages.map(({ id }) => id))
+  return after.messages.some(
+    ({ id, author, content }) =>
+      !known.has(id) && author !== 'customer' && content.trim() === command.content.trim(),
+  )
+}

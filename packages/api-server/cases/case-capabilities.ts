@@ -1,0 +1,33 @@
+import { z } from 'zod'
+import { idOf } from '../store/record-id.ts'
+import { inWorkspace } from '../trpc.ts'
+import { findCase } from './case.ts'
+import type { CaseCapabilities } from './records.ts'
+import { connectionOfCase, unavailableSince, withSupportSource } from './support-source.ts'
+
+const unavailable = (reason: string): CaseCapabilities => ({
+  available: false,
+  reason,
+  statuses: [],
+  reply: { supported: false, maxLength: 5000 },
+})
+
+/** What the case's source allows at this moment. */
+export const getCaseCapabilities = inWorkspace
+  .input(z.object({ caseId: idOf('cases') }))
+  .query(async ({ ctx, input }): Promise<CaseCapabilities> => {
+    const row = findCase(ctx.store, ctx.workspace.id, input.caseId)
+    if (!row.source) return unavailable('This case did not come from a support source.')
+    if (unavailableSince(ctx.store, row))
+      return unavailable('The support source of this case is not connected.')
+    return withSupportSource(
+      ctx,
+      connectionOfCase(ctx.store, row),
+      async ({ tools: { reply, setStatus } }) => ({
+        available: Boolean(reply ?? setStatus),
+        reason: reply || setStatus ? '' : 'This source only lets its conversations be read.',
+        statuses: setStatus?.statuses ?? [],
+        reply: { supported: Boolean(reply), maxLength: reply?.maxLength ?? 5000 },
+      }),
+    )
+  })

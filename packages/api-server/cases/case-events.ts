@@ -1,0 +1,37 @@
+import { randomUUID } from 'node:crypto'
+import type { JsonObject } from '../records.ts'
+import type { Store, Touch } from '../store/store.ts'
+import type { CaseRow } from './case.ts'
+
+export interface CaseEventRow {
+  id: string
+  case_id: string
+  /** "suggestion": an answer that the support agent offers. */
+  kind: 'assessment' | 'decision' | 'draft' | 'action_receipt' | 'receipt' | 'suggestion'
+  author: 'founder' | 'agent' | 'system'
+  body: string
+  metadata: string
+  created_at: string
+}
+
+export function addCaseEvent(
+  store: Store,
+  touch: Touch,
+  { id: caseId, workspace_id }: Pick<CaseRow, 'id' | 'workspace_id'>,
+  { metadata = {}, ...event }: Pick<CaseEventRow, 'kind' | 'author' | 'body'> & { metadata?: JsonObject },
+): string {
+  const id = randomUUID()
+  store.insert('case_events', {
+    ...event,
+    id,
+    workspace_id,
+    case_id: caseId,
+    metadata: JSON.stringify(metadata),
+    created_at: store.now().toISOString(),
+  })
+  touch({ workspaceId: workspace_id, entity: 'case', id: caseId })
+  return id
+}
+
+export const eventsOfCase = (store: Store, caseId: string) =>
+  store.all<CaseEventRow>('SELECT * FROM case_events WHERE case_id = ? ORDER BY rowid', caseId)

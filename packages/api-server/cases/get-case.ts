@@ -1,0 +1,100 @@
+import { z } from 'zod'
+import type { ActionRow } from '../decisions/actions.ts'
+import type { ExecutionRow } from '../decisions/execution.ts'
+import type { JsonObject } from '../records.ts'
+import { idOf } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
+import { signedIn } from '../trpc.ts'
+import { findOwnCase, messagesOfCase } from './case.ts'
+import { eventsOfCase } from './case-events.ts'
+import { identityOf } from './list-cases.ts'
+import type { CaseActionLink, CaseRecord, TriageDigest } from './records.ts'
+import { unavailableSince } from './support-source.ts'
+
+/** By its id alone, as its room is opened. */
+export const getCase = signedIn
+  .input(z.object({ caseId: idOf('cases') }))
+  .query(({ ctx: { store, account }, input }): CaseRecord => {
+    const row = findOwnCase(store, account.id, input.caseId)
+    const mission = store.get<{ id: string }>(
+      `SELECT conversation_id AS id FROM links WHERE kind = 'support_case' AND ref = ? AND workspace_id = ?
+       ORDER BY rowid DESC LIMIT 1`,
+      row.id,
+      row.workspace_id,
+    )
+    const events = eventsOfCase(store, row.id)
+    const replies = events.filter(
+      ({ kind, metadata }) => kind === 'draft' && (JSON.parse(metadata) as JsonObject).kind === 'send_reply',
+    )
+    return {
+      ...identityOf(store, row),
+      missionId: mission?.id ?? null,
+      triage: row.triage ? (JSON.parse(row.triage) as TriageDigest) : null,
+      source: row.source
+        ? { topic: row.topic, lastSyncedAt: row.synced_at, unavailableAt: unavailableSince(store, row) }
+        : null,
+      sourceRevision: row.source_revision,
+      work: {
+        revision: row.revision,
+        state: row.state,
+        outcome: row.outcome,
+        dueReason: row.check_back_at ? 'check_back' : null,
+        dueAt: row.check_back_at,
+        pendingWakeUpId: row.check_back_at && row.id,
+        pendingDraftEventId: replies.at(-1)?.id ?? null,
+      },
+      messages: messagesOfCase(store, row.id).map(({ id, author, content, written_at }) => ({
+        id,
+        author,
+        content,
+        sourceCreatedAt: written_at,
+      })),
+      events: events
+        .filter(({ kind }) => kind !== 'suggestion')
+        .map(({ id, kind, body, author, metadata, created_at }) => ({
+          id,
+          kind,
+          body,
+          authorType: author,
+          metadata: JSON.parse(metadata) as JsonObject,
+          createdAt: created_at,
+        })),
+      ...actionsOfCase(store, row.id),
+      suggestions: events
+        .filter(({ kind }) => kind === 'suggestion')
+        .reverse()
+        .map(({ id, body, created_at }) => ({ id, content: body, createdAt: created_at })),
+    }
+  })
+
+const DISPATCH: Record<ExecutionRow['state'], CaseActionLink['dispatchState']> = {
+  queued: 'approved',
+  running: 'dispatching',
+  unconfirmed: 'reconciling',
+  succeeded: 'succeeded',
+  failed: 'failed',
+}
+
+type Row = ActionRow & { execution_id: string | null; state: ExecutionRow['state'] | null }
+
+function actionsOfCase(store: Store, caseId: string): Pick<CaseRecord, 'actions' | 'actionRows'> {
+  const rows = store.all<Row>(
+    `SELECT a.*, e.id AS execution_id, e.state FROM actions a LEFT JOIN executions e ON e.action_id = a.id
+     WHERE a.case_id = ? ORDER BY a.rowid DESC`,
+    caseId,
+  )
+  return {
+    actions: rows.map(({ id, execution_id, state, created_at, status, result_summary, failure }) => ({
+      actionId: id,
+      dispatchState: state ? DISPATCH[state] : 'proposed',
+      createdAt: created_at,
+      errorMessage: failure ?? (status === 'Failed' || state === 'unconfirmed' ? result_summary : null),
+      executionId: execution_id,
+    })),
+    actionRows: rows.map(({ id, status, payload }) => ({
+      id,
+      status,
+      payload: JSON.parse(payload) as JsonObject,
+    })),
+  }
+}

@@ -1,0 +1,94 @@
+// Customers' conversations come in page by page. The cursor is kept with each page, so an import that was stopped or
+// failed goes on where it was.
+import type { Services } from '../context.ts'
+import { urlOf } from '../integrations/tool-server/company-server.ts'
+import { Refusal } from '../refusal.ts'
+import type { Store } from '../store/store.ts'
+import { readConversations } from './read-source.ts'
+import { keepConversation } from './receive-case.ts'
+import { supportConnectionOf, withSupportSource } from './support-source.ts'
+
+export interface ImportRow {
+  cursor: string | null
+  is_part_way: 0 | 1
+  initial_scan_done: 0 | 1
+  paused: 0 | 1
+  last_completed_at: string | null
+  last_error: string | null
+}
+
+export const importOf = (store: Store, workspaceId: string, source: string) =>
+  store.get<ImportRow>(
+    'SELECT * FROM support_imports WHERE workspace_id = ? AND source = ?',
+    workspaceId,
+    source,
+  )
+
+export function saveImport(
+  store: Store,
+  { workspaceId, source }: { workspaceId: string; source: string },
+  changes: Partial<ImportRow>,
+) {
+  store.run(
+    'INSERT INTO support_imports (workspace_id, source) VALUES (?, ?) ON CONFLICT DO NOTHING',
+    workspaceId,
+    source,
+  )
+  const columns = Object.keys(changes).map(column => `${column} = ?`)
+  store.run(
+    `UPDATE support_imports SET ${columns.join(', ')} WHERE workspace_id = ? AND source = ?`,
+    ...Object.values(changes),
+    workspaceId,
+    source,
+  )
+}
+
+export interface ImportedPage {
+  imported: number
+  more: boolean
+  /** Another import of the same source is at it, and this one did nothing. */
+  skipped: boolean
+}
+
+/** By workspace: two readers with one cursor would bring the same page twice. */
+const underWay = new Set<string>()
+
+export async function importPage(services: Services, workspaceId: string): Promise<ImportedPage> {
+  const { store } = services
+  const connection = supportConnectionOf(store, workspaceId)
+  if (!connection) throw new Refusal('PRECONDITION_FAILED', 'No support source is connected.')
+  if (underWay.has(workspaceId)) return { imported: 0, more: true, skipped: true }
+  underWay.add(workspaceId)
+  const place = { workspaceId, source: urlOf(connection) }
+  const earlier = importOf(store, workspaceId, place.source)
+  try {
+    const page = await withSupportSource(services, connection, source =>
+      readConversations(source, earlier?.cursor ? { cursor: earlier.cursor } : {}),
+    )
+    if (page.more && (!page.cursor || page.cursor === earlier?.cursor))
+      throw new Refusal('BAD_REQUEST', 'The support source names no next page, so the import can’t go on.')
+    return store.write(touch => {
+      // A backlog is history; only what comes after it is news for the agent.
+      const wakes = earlier?.initial_scan_done === 1
+      const kept = page.conversations.filter(conversation =>
+        keepConversation(store, touch, place, conversation, { wakes }),
+      )
+      saveImport(store, place, {
+        cursor: page.cursor ?? earlier?.cursor ?? null,
+        is_part_way: page.more ? 1 : 0,
+        last_error: null,
+        ...(!page.more && { initial_scan_done: 1, last_completed_at: store.now().toISOString() }),
+      })
+      return { imported: kept.length, more: page.more, skipped: false }
+    })
+  } catch (cause) {
+    if (cause instanceof Refusal)
+      store.write(touch => {
+        saveImport(store, place, { last_error: cause.message })
+        touch({ workspaceId, entity: 'case' })
+      })
+    throw cause
+  } finally {
+    underWay.delete(workspaceId)
+  }
+}

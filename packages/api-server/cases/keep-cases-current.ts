@@ -1,0 +1,67 @@
+// What changes without the founder: customers write in the support source, and waiting cases come due.
+import type { Services } from '../context.ts'
+import { urlOf } from '../integrations/tool-server/company-server.ts'
+import { Refusal } from '../refusal.ts'
+import type { CaseRow } from './case.ts'
+import { changeCase } from './change-case.ts'
+import { importOf, importPage } from './import-cases.ts'
+import { supportConnectionOf } from './support-source.ts'
+import { wakeSupport } from './wake-support.ts'
+
+const EVERY = 60_000
+/** A source that turns its pages in a circle must not keep the server busy for ever. */
+const MOST_PAGES = 500
+
+export function beginCheckBacks({ store }: Services) {
+  const due = store.all<CaseRow>(
+    `SELECT * FROM cases WHERE check_back_at <= ? AND state = 'open'`,
+    store.now().toISOString(),
+  )
+  for (const row of due)
+    store.write(touch => {
+      wakeSupport(store, row.workspace_id, { caseId: row.id, type: 'check_back', ref: row.check_back_at! })
+      changeCase(store, touch, row, { check_back_at: null })
+    })
+}
+
+async function importNews(services: Services, isStopped: () => boolean) {
+  const { store } = services
+  for (const { id } of store.all<{ id: string }>(
+    `SELECT DISTINCT workspace_id AS id FROM connections WHERE kind = 'company-mcp'`,
+  )) {
+    const connection = supportConnectionOf(store, id)
+    if (!connection || importOf(store, id, urlOf(connection))?.paused) continue
+    try {
+      for (let pages = 0; pages < MOST_PAGES && !isStopped(); pages++) {
+        const { more, skipped } = await importPage(services, id)
+        if (!more || skipped) break
+      }
+    } catch (cause) {
+      // The founder reads in the inbox why it failed.
+      if (!(cause instanceof Refusal) && !isStopped()) console.error('[cases]', cause)
+    }
+  }
+}
+
+export function keepCasesCurrent(services: Services): () => void {
+  let isStopped = false
+  let isAtWork = false
+  async function look() {
+    if (isAtWork) return
+    isAtWork = true
+    try {
+      beginCheckBacks(services)
+      await importNews(services, () => isStopped)
+    } catch (cause) {
+      console.error('[cases]', cause)
+    } finally {
+      isAtWork = false
+    }
+  }
+  void look()
+  const timer = setInterval(look, EVERY).unref()
+  return () => {
+    isStopped = true
+    clearInterval(timer)
+  }
+}

@@ -1,0 +1,147 @@
+// How cases come in: by hand, or with each reading of the support source.
+import { randomUUID } from 'node:crypto'
+import { actionHash } from '../decisions/action-hash.ts'
+import { plainText } from '../integrations/plain-text.ts'
+import type { SourceConversation } from '../integrations/tool-server/support-tools.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { type CaseRow, messagesOfCase } from './case.ts'
+import { changeCase } from './change-case.ts'
+import { wakeSupport } from './wake-support.ts'
+
+export interface Reported {
+  title: string
+  customerRef: string
+  topic: string
+  severity?: string | undefined
+  messages: { id?: string; author: string; content: string; at: string }[]
+}
+
+/** Where a case came from; none for one that was made here. */
+type Origin = Pick<
+  CaseRow,
+  'source' | 'external_id' | 'source_revision' | 'source_status' | 'state' | 'outcome'
+>
+
+/** A customer has written: the case is kept, and the support agent looks into it. */
+export function receiveCase(
+  store: Store,
+  touch: Touch,
+  workspaceId: string,
+  reported: Reported,
+  { origin, wakes = true }: { origin?: Origin; wakes?: boolean } = {},
+): string {
+  const id = randomUUID()
+  const at = store.now().toISOString()
+  store.insert('cases', {
+    id,
+    workspace_id: workspaceId,
+    title: reported.title,
+    customer_ref: reported.customerRef,
+    topic: reported.topic,
+    severity: reported.severity,
+    source_status: JSON.stringify({ value: 'open', category: 'open' }),
+    state: 'open',
+    revision: 1,
+    reported_at: reported.messages[0]?.at ?? at,
+    updated_at: at,
+    ...(origin && { ...origin, synced_at: at }),
+  })
+  writeMessages(store, { id, workspace_id: workspaceId }, reported.messages)
+  touch({ workspaceId, entity: 'case', id })
+  if (wakes) wakeSupport(store, workspaceId, { caseId: id, type: 'report.created' })
+  return id
+}
+
+const writeMessages = (
+  store: Store,
+  { id, workspace_id }: Pick<CaseRow, 'id' | 'workspace_id'>,
+  messages: Reported['messages'],
+) => {
+  for (const message of messages)
+    store.insert('case_messages', {
+      id: message.id ? `${id} ${message.id}` : randomUUID(),
+      workspace_id,
+      case_id: id,
+      author: message.author,
+      content: message.content,
+      written_at: message.at,
+    })
+}
+
+/** Brings a case in line with its conversation in the support source; answers whether anything was new. */
+export function keepConversation(
+  store: Store,
+  touch: Touch,
+  place: { workspaceId: string; source: string },
+  conversation: SourceConversation,
+  { wakes }: { wakes: boolean },
+): boolean {
+  const { workspaceId, source } = place
+  const reported = reportOf(conversation)
+  const known = store.get<CaseRow>(
+    'SELECT * FROM cases WHERE workspace_id = ? AND source = ? AND external_id = ?',
+    workspaceId,
+    source,
+    conversation.id,
+  )
+  const origin: Origin = {
+    source,
+    external_id: conversation.id,
+    source_revision: revisionOf(conversation),
+    source_status: conversation.status ? JSON.stringify(conversation.status) : null,
+    ...stateOf(conversation, known),
+  }
+  const latest = reported.messages.at(-1)
+  const asks = latest?.author === 'customer' && origin.state === 'open'
+  if (!known) {
+    receiveCase(store, touch, workspaceId, reported, { origin, wakes: wakes && asks })
+    return true
+  }
+  const synced_at = store.now().toISOString()
+  if (known.source_revision === origin.source_revision) {
+    store.run('UPDATE cases SET synced_at = ? WHERE id = ?', synced_at, known.id)
+    return false
+  }
+  const isNew = latest && !messagesOfCase(store, known.id).some(({ id }) => id === `${known.id} ${latest.id}`)
+  store.run('DELETE FROM case_messages WHERE case_id = ?', known.id)
+  writeMessages(store, known, reported.messages)
+  changeCase(store, touch, known, {
+    ...origin,
+    title: reported.title,
+    customer_ref: reported.customerRef,
+    topic: reported.topic,
+    severity: reported.severity ?? null,
+    synced_at,
+    // What the case waited for has come.
+    ...(isNew && asks && { check_back_at: null }),
+  })
+  if (wakes && isNew && asks)
+    wakeSupport(store, workspaceId, { caseId: known.id, type: 'customer.replied', ref: latest.id })
+  return true
+}
+
+export const revisionOf = (conversation: SourceConversation) => actionHash(conversation)
+
+const reportOf = ({ subject, customer, topic, severity, messages }: SourceConversation) => ({
+  title: plainText(subject, 500),
+  customerRef: plainText(customer, 200),
+  topic: plainText(topic, 100),
+  severity,
+  messages: messages.toSorted((a, b) => (a.at < b.at ? -1 : a.at > b.at ? 1 : 0)),
+})
+
+/** The source decides, where it keeps a status; else a customer who writes again opens the case. */
+function stateOf(
+  { status, messages }: SourceConversation,
+  known: CaseRow | undefined,
+): Pick<CaseRow, 'state' | 'outcome'> {
+  if (status?.category === 'closed')
+    return {
+      state: 'resolved',
+      outcome: (known?.state === 'resolved' && known.outcome) || 'source_closed_unknown',
+    }
+  const isClosedHere = !status && known?.state === 'resolved'
+  if (isClosedHere && messages.at(-1)?.author !== 'customer')
+    return { state: 'resolved', outcome: known.outcome }
+  return { state: 'open', outcome: null }
+}

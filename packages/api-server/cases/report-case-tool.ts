@@ -1,0 +1,94 @@
+import { z } from 'zod'
+import { agentTool } from '../host-tools/agent-tool.ts'
+import { Refusal } from '../refusal.ts'
+import { findCase } from './case.ts'
+import { addCaseEvent } from './case-events.ts'
+import { handOff } from './hand-off.ts'
+import type { CaseFinding, TriageDigest } from './records.ts'
+
+const words = (longest: number) => z.string().trim().min(1).max(longest)
+
+const finding = z.object({
+  summary: words(2000).describe('What happened and why, for the founder: two or three sentences.'),
+  nextStep: words(500),
+  disposition: z.enum(['ready_to_close', 'needs_reply', 'needs_work', 'waiting']),
+  verification: z.object({
+    status: z.enum(['verified', 'needs_evidence']),
+    notes: z.array(words(500)).max(20).default([]).describe('What is still to be checked.'),
+  }),
+  evidence: z.array(words(1000)).max(20).default([]),
+  founderQuestions: z.array(words(500)).max(5).default([]).describe('Only what the founder alone can know.'),
+  reply: words(5000)
+    .optional()
+    .describe('The answer to the customer, ready to be sent. Not before the cause is verified.'),
+  noReplyReason: words(500).optional(),
+  status: z
+    .object({ value: words(200), reason: words(500) })
+    .optional()
+    .describe('The status that the case should have in the support source, by its value there.'),
+  waitFor: z
+    .object({ on: z.enum(['customer', 'fix']), until: z.iso.datetime(), note: words(500) })
+    .optional()
+    .describe('When to look at the case again, and for what.'),
+  diagnosis: z.enum(['suspected_bug', 'verified_bug']).optional(),
+  productWork: z
+    .object({ title: words(160), description: words(20_000), acceptanceCriteria: words(20_000) })
+    .optional()
+    .describe('What the product should change so that no customer has to write this again.'),
+})
+
+export const reportCase = agentTool({
+  name: 'report_case',
+  description:
+    'Save what you found out about the customer’s case of this run. The founder reads it beside the conversation, with your answer ready in the reply field. Nothing reaches the customer by it.',
+  kinds: ['automation'],
+  input: finding,
+  run({ services, touch, conversation, run }, given) {
+    const { store } = services
+    if (!conversation.case_id) throw new Refusal('PRECONDITION_FAILED', 'This run is not about a case.')
+    const row = findCase(store, conversation.workspace_id, conversation.case_id)
+    const caseIds = [row.id]
+    const isVerified = given.verification.status === 'verified'
+    const earlier = row.triage ? (JSON.parse(row.triage) as TriageDigest) : null
+    const group: CaseFinding = {
+      caseIds,
+      summary: given.summary,
+      disposition: given.disposition,
+      verification: given.verification,
+      evidence: given.evidence.map(detail => ({ caseId: row.id, detail })),
+      founderQuestions: given.founderQuestions,
+      ...(given.diagnosis && { diagnosis: given.diagnosis }),
+      ...(given.status && {
+        statusRecommendations: [{ caseId: row.id, status: given.status.value, reason: given.status.reason }],
+      }),
+      ...(given.noReplyReason && { replyOmissions: [{ caseId: row.id, reason: given.noReplyReason }] }),
+      ...(given.disposition === 'ready_to_close' && { closureReason: given.nextStep }),
+      ...(given.productWork &&
+        handOff(services, touch, {
+          row,
+          conversation,
+          work: given.productWork,
+          diagnosis: given.diagnosis,
+          earlier,
+        })),
+    }
+    const triage: TriageDigest = {
+      automationRunId: run.id,
+      groups: [group],
+      reports: [{ caseId: row.id, sourceRevision: row.source_revision }],
+    }
+    store.run(
+      'UPDATE cases SET triage = ?, check_back_at = ? WHERE id = ?',
+      JSON.stringify(triage),
+      given.waitFor ? new Date(given.waitFor.until).toISOString() : null,
+      row.id,
+    )
+    const say = (event: Omit<Parameters<typeof addCaseEvent>[3], 'author'>) =>
+      addCaseEvent(store, touch, row, { ...event, author: 'agent' })
+    say({ kind: 'assessment', body: given.summary, metadata: { nextStep: given.nextStep } })
+    if (given.waitFor)
+      say({ kind: 'decision', body: given.waitFor.note, metadata: { kind: 'wait', on: given.waitFor.on } })
+    if (given.reply && isVerified) say({ kind: 'suggestion', body: given.reply })
+    return { saved: true, replyOffered: Boolean(given.reply) && isVerified }
+  },
+})

@@ -1,0 +1,266 @@
+// The inbox against a real support desk: what customers write comes in, and what the founder approves goes out once.
+import { randomUUID } from 'node:crypto'
+import type { CaseCommand } from '@quorvane/operating-contracts'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { beginDueRuns } from '../automations/begin-due-runs.ts'
+import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import { type SupportDesk, startSupportDesk } from '../testing/support-tool-server.ts'
+import { beginCheckBacks } from './keep-cases-current.ts'
+
+let at: FounderAtWork
+let desk: SupportDesk
+let own: { workspaceSlug: string }
+let place: { workspaceId: string }
+let connectionId: string
+let clock = 0
+
+beforeAll(async () => {
+  at = await founderAtWork({ now: () => new Date(Date.now() + clock) })
+})
+afterAll(() => at.close())
+
+beforeEach(async () => {
+  desk = await startSupportDesk()
+  const { id, slug } = await at.founder.createWorkspace({ name: 'Harbour', timezone: 'UTC' })
+  own = { workspaceSlug: slug }
+  place = { workspaceId: id }
+  const { url, token } = desk
+  ;({ id: connectionId } = await at.founder.saveCompanyMcpConnection({ ...place, url, token }))
+  return () => desk.close()
+})
+
+const sync = () => at.founder.syncCxConnection({ ...own, connectionId })
+const connection = () => at.founder.getCxConnection(own)
+const listed = async (filter: 'open' | 'resolved' = 'open') =>
+  (await at.founder.listCases({ ...own, filter })).items
+const open = async () => at.founder.getCase({ caseId: (await listed())[0]!.id })
+
+async function act(command: CaseCommand, { before = () => {} }: { before?: () => void } = {}) {
+  const { id: caseId, work } = await open()
+  const { workflowRevision, draftEventId } = await at.founder.updateCaseDraft({
+    ...own,
+    caseId,
+    expectedWorkflowRevision: work.revision,
+    draft: command,
+  })
+  const { id: actionId, actionHash } = await at.founder.proposeCaseAction({
+    ...own,
+    caseId,
+    expectedWorkflowRevision: workflowRevision,
+    draftEventId,
+    kind: command.kind,
+  })
+  before()
+  const { dispatch } = await at.founder.decideAction({
+    actionId,
+    decision: 'approve',
+    expectedActionHash: actionHash,
+  })
+  return { caseId, dispatch: dispatch!, record: await at.founder.getCase({ caseId }) }
+}
+const reply = (content = 'It is on its way.'): CaseCommand => ({ kind: 'send_reply', content })
+
+it('imports a backlog page by page, goes on where it was, and brings nothing twice', async () => {
+  desk.state.pageSize = 2
+  for (const id of ['a', 'b', 'c']) desk.writes(id, `Question ${id}`)
+  expect(await connection()).toMatchObject({ status: 'Active', sync: { initialScanDone: false } })
+  expect(await sync()).toEqual({ imported: 2, more: true, skipped: false })
+  expect(await connection()).toMatchObject({ sync: { cursor: expect.anything(), initialScanDone: false } })
+  const [one, other] = await Promise.all([sync(), sync()])
+  expect([one, other]).toEqual([
+    { imported: 1, more: false, skipped: false },
+    { imported: 0, more: true, skipped: true },
+  ])
+  expect(await sync()).toMatchObject({ imported: 0, more: false })
+  expect(await connection()).toMatchObject({ importedCases: 3, sync: { initialScanDone: true } })
+  expect(await listed()).toHaveLength(3)
+  // A backlog keeps no agent busy; what is written now does.
+  beginDueRuns(at.services.store)
+  expect((await listed()).map(one => one.investigation)).toEqual([null, null, null])
+  desk.writes('a', 'Anybody there?')
+  await sync()
+  const [first] = (await listed()).filter(one => one.investigation)
+  expect(first).toMatchObject({
+    latestMessage: { content: 'Anybody there?' },
+    investigation: { status: 'queued' },
+  })
+})
+
+it('sends exactly the approved answer, and shows it in the conversation', async () => {
+  desk.writes('a', 'Where is my refund?')
+  await sync()
+  const { dispatch, record } = await act(reply())
+  expect(dispatch).toMatchObject({ status: 'Executed' })
+  expect(desk.conversations.get('a')!.messages.map(({ content }) => content)).toEqual([
+    'Where is my refund?',
+    'It is on its way.',
+  ])
+  expect(record.messages.at(-1)).toMatchObject({ author: 'support', content: 'It is on its way.' })
+  expect(record.events.map(({ kind }) => kind)).toEqual(['draft', 'action_receipt'])
+  expect(record.actions).toMatchObject([{ dispatchState: 'succeeded' }])
+  expect(await at.founder.listDecisionQueue(own)).toEqual([])
+})
+
+it('sends nothing when the customer wrote again meanwhile', async () => {
+  desk.writes('a', 'Where is my refund?')
+  await sync()
+  const { dispatch, record } = await act(reply(), { before: () => desk.writes('a', 'Found it, thanks!') })
+  expect(dispatch).toMatchObject({
+    status: 'Failed',
+    resultSummary: expect.stringContaining('nothing was sent'),
+  })
+  expect(record.messages.at(-1)).toMatchObject({ content: 'Found it, thanks!' })
+  expect(desk.conversations.get('a')!.messages).toHaveLength(2)
+})
+
+it('voids what was proposed for a case that changed, and refuses a stale draft', async () => {
+  desk.writes('a', 'Where is my refund?')
+  await sync()
+  const { id: caseId, work } = await open()
+  const draft = { ...own, caseId, expectedWorkflowRevision: work.revision, draft: reply() }
+  const saved = await at.founder.updateCaseDraft(draft)
+  await expect(at.founder.updateCaseDraft(draft)).rejects.toThrow('changed since you opened it')
+  const { id: actionId, actionHash } = await at.founder.proposeCaseAction({
+    ...own,
+    caseId,
+    expectedWorkflowRevision: saved.workflowRevision,
+    draftEventId: saved.draftEventId,
+    kind: 'send_reply',
+  })
+  expect(await at.founder.listDecisionQueue(own)).toMatchObject([{ id: actionId, caseId }])
+  desk.writes('a', 'Found it!')
+  await sync()
+  await expect(
+    at.founder.decideAction({ actionId, decision: 'approve', expectedActionHash: actionHash }),
+  ).rejects.toThrow('already decided')
+  expect((await open()).actionRows).toMatchObject([{ id: actionId, status: 'Superseded' }])
+  expect(desk.conversations.get('a')!.messages).toHaveLength(2)
+})
+
+it.each<[string, NonNullable<SupportDesk['state']['interrupt']>, object]>([
+  [
+    'refuses',
+    async () => ({ status: 'rejected', message: 'Closed by law' }),
+    { status: 'Failed', resultSummary: expect.stringContaining('Closed by law') },
+  ],
+  [
+    'sends, but its answer gets lost',
+    async change => {
+      change()
+      throw new Error('boom')
+    },
+    { status: 'Executed' },
+  ],
+  ['answers nothing that can be understood', async () => 'ok?', { status: 'Approved', error: true }],
+])('tells what became of an answer when the source %s', async (_what, interrupt, dispatch) => {
+  desk.writes('a', 'Where is my refund?')
+  await sync()
+  desk.state.interrupt = interrupt
+  expect((await act(reply())).dispatch).toMatchObject(dispatch)
+})
+
+it('sets a status in the source, and the case follows', async () => {
+  desk.writes('a', 'Where is my refund?')
+  await sync()
+  const capabilities = await at.founder.getCaseCapabilities({ ...own, caseId: (await open()).id })
+  expect(capabilities).toMatchObject({ available: true, reply: { supported: true, maxLength: 2000 } })
+  expect(capabilities.statuses.map(({ value }) => value)).toEqual(['open', 'waiting', 'closed'])
+  const { record } = await act({ kind: 'set_status', status: 'closed' })
+  expect(record).toMatchObject({
+    sourceStatus: { value: 'closed' },
+    work: { state: 'resolved', outcome: 'founder_closed' },
+  })
+  desk.writes('a', 'Once more')
+  desk.conversations.get('a')!.status = { value: 'open', category: 'open' }
+  await sync()
+  expect(await open()).toMatchObject({ work: { state: 'open', outcome: null } })
+})
+
+it('closes a case here where the source keeps no status, until the customer writes again', async () => {
+  desk.state.statuses = null
+  desk.writes('a', 'Where is my refund?')
+  await sync()
+  await at.founder.resolveCase({ ...own, caseId: (await open()).id })
+  expect(await listed()).toEqual([])
+  await sync()
+  expect(await listed('resolved')).toHaveLength(1)
+  desk.writes('a', 'It did not come')
+  await sync()
+  expect(await listed()).toHaveLength(1)
+})
+
+it('says so when the source is gone, and keeps the cases', async () => {
+  desk.writes('a', 'Where is my refund?')
+  await sync()
+  const { id: caseId } = await open()
+  await desk.close()
+  await expect(sync()).rejects.toThrow(/tool server/)
+  expect(await connection()).toMatchObject({ sync: { lastError: expect.stringContaining('tool server') } })
+  await at.founder.removeCompanyMcpConnection(place)
+  expect(await connection()).toBeNull()
+  expect(await at.founder.getCase({ caseId })).toMatchObject({
+    source: { unavailableAt: expect.any(String) },
+  })
+  expect(await at.founder.getCaseCapabilities({ ...own, caseId })).toMatchObject({ available: false })
+})
+
+it('keeps what the support agent found, and looks again when the agent asked for it', async () => {
+  desk.writes('a', 'Two boats on one berth')
+  await sync()
+  const { id: caseId } = await open()
+  await at.founder.investigateCase({ ...own, caseId })
+  const runId = (await open()).investigation!.href!.split('/').at(-1)!
+  await at.founder.claimRunnerWork({ executionId: runId, deviceId: 'sample' })
+  const report = (input: object) =>
+    at.founder.callRunnerTool({
+      executionId: runId,
+      callId: randomUUID(),
+      name: 'report_case',
+      input: {
+        summary: 'Both booked at once.',
+        nextStep: 'Fix the lock.',
+        disposition: 'needs_work',
+        verification: { status: 'verified' },
+        ...input,
+      },
+    })
+  const productWork = {
+    title: 'Lock berths',
+    description: 'One booking a berth.',
+    acceptanceCriteria: 'No doubles.',
+  }
+  await report({ verification: { status: 'needs_evidence' }, reply: 'Too early' })
+  expect((await open()).suggestions).toEqual([])
+  await report({ reply: 'We are on it.', diagnosis: 'verified_bug', productWork })
+  const until = new Date(Date.now() + 60_000).toISOString()
+  await report({
+    diagnosis: 'verified_bug',
+    productWork,
+    waitFor: { on: 'fix', until, note: 'The new lock' },
+  })
+  const found = await open()
+  expect(found).toMatchObject({
+    suggestions: [{ content: 'We are on it.' }],
+    triage: {
+      groups: [
+        {
+          diagnosis: 'verified_bug',
+          productWorkItem: { title: 'Lock berths' },
+          bugBuild: { state: 'proposed' },
+        },
+      ],
+      reports: [{ caseId, sourceRevision: found.sourceRevision }],
+    },
+    work: { dueReason: 'check_back', dueAt: until },
+  })
+  // The second look made no second item and no second Build.
+  expect((await at.founder.listDecisionQueue(own)).map(row => row.kind === 'action' && row.type)).toEqual([
+    'start_build',
+  ])
+  await at.founder.answerRunnerWork({ executionId: runId, outcome: { kind: 'completed' } })
+  beginCheckBacks(at.services)
+  expect((await open()).work.dueAt).toBe(until)
+  clock = 120_000
+  beginCheckBacks(at.services)
+  expect(await open()).toMatchObject({ work: { dueAt: null }, investigation: { status: 'queued' } })
+})

@@ -1,0 +1,29 @@
+import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
+import { type OperationOutcome, operationReplySchema } from '@quorvane/operating-contracts'
+import { plainText } from '../plain-text.ts'
+import type { ToolServer } from './connect.ts'
+
+export type Reply = NonNullable<OperationOutcome['reply']>
+
+/** What a tool answered, as an object or as a text of JSON. */
+export function answerOf({ structuredContent, content: [content] }: CallToolResult): unknown {
+  return structuredContent ?? JSON.parse(content?.type === 'text' ? content.text : 'null')
+}
+
+/** Asks for a change. None when no answer came that says what happened. */
+export async function askOnce(
+  toolServer: ToolServer,
+  tool: string,
+  given: Record<string, unknown>,
+  requestKey: string,
+): Promise<Reply | null> {
+  try {
+    const answer = await toolServer.call(tool, given, requestKey)
+    if (answer.isError) return null
+    const reply = operationReplySchema.parse(answerOf(answer))
+    return reply.message === undefined ? reply : { ...reply, message: plainText(reply.message, 2000) }
+  } catch {
+    // Nothing of it is logged: a server can put the token that we sent into its answer.
+    return null
+  }
+}
