@@ -36,7 +36,8 @@ export const listCases = inWorkspace
     const where = `c.workspace_id = ? AND ${IN[filter]} AND (? IS NULL OR c.topic = ?) AND ${FOUND}`
     const values = [workspace.id, topic ?? null, topic ?? null, search, search, search]
     const rows = store.all<CaseRow>(
-      `SELECT c.* FROM cases c WHERE ${where} ORDER BY c.reported_at ${order === 'newest' ? 'DESC' : 'ASC'}, c.rowid
+      `SELECT c.* FROM cases c WHERE ${where} ORDER BY ifnull((SELECT max(written_at) FROM case_messages WHERE case_id = c.id), c.reported_at)
+         ${order === 'newest' ? 'DESC' : 'ASC'}, c.rowid
        LIMIT ? OFFSET ?`,
       ...values,
       limit + 1,

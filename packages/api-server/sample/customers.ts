@@ -7,14 +7,14 @@ import {
   type SalesMove,
 } from '@quorvane/operating-contracts'
 import type { AdDocument } from '../ads/initiative-ads.ts'
-import { receiveCase } from '../cases/receive-case.ts'
 import { findWorkspace } from '../workspaces/workspace.ts'
-import { DAY, HOUR, says, type WorkspaceScene } from './scene.ts'
+import { sampleCases } from './cases.ts'
+import { DAY, HOUR, type WorkspaceScene } from './scene.ts'
 
 export async function sampleCustomers(scene: WorkspaceScene) {
   await leads(scene)
   ads(scene, await growthMission(scene))
-  await cases(scene)
+  await sampleCases(scene)
 }
 
 async function growthMission({ founder, workspaceSlug }: WorkspaceScene) {
@@ -145,78 +145,3 @@ function ads(scene: WorkspaceScene, missionId: string) {
     })
   })
 }
-
-async function cases(scene: WorkspaceScene) {
-  const { services, accountId, founder, agent, clock, workspaceSlug } = scene
-  const { store } = services
-  const workspace = findWorkspace(store, accountId, workspaceSlug)
-  const { automations } = await founder.listAutomations({ workspaceSlug })
-  const { id: supportId } = automations.find(({ config }) => config.name === 'Support')!
-  const enable = (enabled: boolean) => founder.setAutomationEnabled({ workspaceSlug, id: supportId, enabled })
-  // What was written weeks ago must not wake the agent now.
-  await enable(false)
-  for (const { ago, investigation, answer, ...reported } of CASES) {
-    const written = at(scene, ago)
-    const messages = [{ author: 'customer' as const, content: reported.content, at: written }]
-    const caseId = store.write(touch =>
-      receiveCase(store, touch, workspace.id, {
-        ...reported,
-        messages: answer
-          ? [...messages, { author: 'support' as const, content: answer, at: at(scene, ago - 40) }]
-          : messages,
-      }),
-    )
-    if (!investigation) continue
-    await enable(true)
-    clock.minutesAgo(ago - 5)
-    const { runId } = await founder.runAutomation({ workspaceSlug, id: supportId, caseId })
-    const { conversationId } = await founder.getAutomationConversation({ workspaceSlug, runId })
-    await agent.reports(conversationId, says(investigation))
-    await agent.ends(conversationId)
-    await enable(false)
-  }
-  await enable(true)
-}
-
-interface Told {
-  ago: number
-  title: string
-  customerRef: string
-  topic: string
-  severity: string
-  content: string
-  investigation?: string
-  answer?: string
-}
-
-const CASES: Told[] = [
-  {
-    ago: 6 * DAY,
-    title: 'Old map tiles at Marina Ærø',
-    customerRef: 'Marina Ærø',
-    topic: 'Harbour map',
-    severity: 'low',
-    content: 'The new pier is still missing on our map. Everyone else seems to have it.',
-    answer: 'Please reload the map once while you are online. The pier is there now.',
-  },
-  {
-    ago: 9 * HOUR,
-    title: 'Refund for a stay that I only moved',
-    customerRef: 'Ida Krogh',
-    topic: 'Payments',
-    severity: 'normal',
-    content:
-      'Hello! I moved my stay at Svendborg from Friday to Saturday. Now I paid twice and the refund takes five days? Please help.',
-    investigation:
-      'Ida was charged twice because moving a stay cancels it and books a new one; the refund of 38 € is on its way and arrives within five days.\n\nThis has happened to four boaters since the release. A change of dates that keeps the payment would end it.\n\n**Draft answer:** “Hi Ida, your new stay is booked, and the 38 € for Friday are on their way back. I’m sorry for the double charge: we are changing this, so that a moved stay keeps its payment.”',
-  },
-  {
-    ago: 2 * HOUR,
-    title: 'Two boats on berth 14',
-    customerRef: 'Svendborg Havn',
-    topic: 'Bookings',
-    severity: 'high',
-    content:
-      'It happened again this morning: two boats with a booking for berth 14. One of them is now at the fuel pier.',
-  },
-]

@@ -15,6 +15,8 @@ export interface ListDetailProps {
    */
   nothing: ReactNode
   backLabel: string
+  /** The detail has a column beside it: it takes the list's place sooner. */
+  hasSide?: boolean
   onClose(): void
 }
 
@@ -22,7 +24,15 @@ export interface ListDetailProps {
  * A list that keeps its place, and the chosen thing beside it. Where there is no room for both, the detail covers
  * the list. Escape closes the detail and gives the focus back to its row.
  */
-export function ListDetail({ list, listLabel, detail, nothing, backLabel, onClose }: ListDetailProps) {
+export function ListDetail({
+  list,
+  listLabel,
+  detail,
+  nothing,
+  backLabel,
+  hasSide,
+  onClose,
+}: ListDetailProps) {
   const pane = useRef<HTMLElement>(null)
   const isOpen = Boolean(detail)
   const wasOpen = useRef(isOpen)
@@ -41,7 +51,12 @@ export function ListDetail({ list, listLabel, detail, nothing, backLabel, onClos
   return (
     <div className={styles.area}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of what it holds */}
-      <div className={styles.panes} data-open={isOpen || undefined} onKeyDown={onKeyDown}>
+      <div
+        className={styles.panes}
+        data-open={isOpen || undefined}
+        data-side={hasSide || undefined}
+        onKeyDown={onKeyDown}
+      >
         <section ref={pane} aria-label={listLabel} className={styles.list}>
           {list}
         </section>

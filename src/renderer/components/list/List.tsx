@@ -9,9 +9,9 @@ export interface ListProps {
   columns?: string
   /**
    * `two`: the detail has a line of its own, for rows that are read and not only scanned. `wrapped`: title and
-   * detail may take two lines each.
+   * detail may take two lines each. `under`: the detail has the whole width beneath title and cells.
    */
-  lines?: 'one' | 'two' | 'wrapped'
+  lines?: 'one' | 'two' | 'wrapped' | 'under'
   /** A detail stands open beside the list: the arrows open each row they reach. */
   follow?: boolean
   children: ReactNode

@@ -1,9 +1,8 @@
-import { LaterScreen } from '../../components/LaterScreen.tsx'
+import { useWorkspace } from '../../lib/workspace.tsx'
+import { OperationsInbox } from './OperationsInbox.tsx'
 
+/** What customers wrote; each workspace with views and searches of its own. */
 export function Operations() {
-  return (
-    <LaterScreen title="Operations">
-      Customer support cases will be worked on here; this version can’t show them yet.
-    </LaterScreen>
-  )
+  const workspaceId = useWorkspace()?.workspaceId ?? null
+  return <OperationsInbox key={workspaceId} workspaceId={workspaceId} />
 }

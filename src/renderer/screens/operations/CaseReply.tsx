@@ -1,0 +1,78 @@
+import { Send } from 'lucide-react'
+import { Button } from '../../components/Button.tsx'
+import { ComposerTextarea } from '../../components/ComposerTextarea.tsx'
+import { Notice } from '../../components/Notice.tsx'
+import styles from './reply.module.css'
+import { type CaseReplyProps, useCaseReply } from './use-case-reply.ts'
+
+const figure = new Intl.NumberFormat('en-US')
+
+/** The founder's answer to the customer, under the conversation. */
+export function CaseReply(props: CaseReplyProps) {
+  const { maxLength, disabledReason, pending } = props
+  const { editor, busy, changed, locked, invalid, submit, write, accept } = useCaseReply(props)
+  const { text, dirty, origin, notice, uncertain } = editor
+  const state = dirty ? 'Unsaved changes' : origin === 'agent' && text ? 'Agent draft' : 'Draft'
+  return (
+    <section id="reply" aria-label="Reply to customer" className={styles.reply}>
+      <header>
+        <h2>Reply to customer</h2>
+        <span>{state}</span>
+      </header>
+      <ComposerTextarea
+        aria-label="Reply draft"
+        placeholder="Write a reply…"
+        value={text}
+        maxLength={maxLength}
+        disabled={locked}
+        onChange={event => write(event.target.value)}
+      />
+      {changed && !locked && (
+        <Notice
+          tone="amb"
+          actions={
+            <Button size="small" onClick={accept}>
+              Reviewed latest conversation
+            </Button>
+          }
+        >
+          This case changed while you were editing. Review the latest conversation before continuing.
+        </Notice>
+      )}
+      {notice && (
+        <p role={notice.error ? 'alert' : 'status'} className={notice.error ? styles.error : styles.told}>
+          {notice.text}
+        </p>
+      )}
+      {disabledReason && <p className={styles.told}>{disabledReason}</p>}
+      {pending && !uncertain && !busy && (
+        <p role="status" className={styles.told}>
+          A case action is awaiting confirmation. Check its result before sending another reply.
+        </p>
+      )}
+      <footer>
+        <span className={styles.count} data-over={text.length > maxLength || undefined}>
+          {figure.format(text.length)} / {figure.format(maxLength)}
+        </span>
+        <Button
+          disabled={locked || invalid || changed}
+          busy={busy === 'save'}
+          busyLabel="Saving…"
+          onClick={() => submit('save')}
+        >
+          Save draft
+        </Button>
+        <Button
+          variant="primary"
+          disabled={locked || invalid || changed || Boolean(disabledReason)}
+          busy={busy === 'send'}
+          busyLabel="Sending…"
+          onClick={() => submit('send')}
+        >
+          <Send size={14} aria-hidden="true" />
+          Send reply
+        </Button>
+      </footer>
+    </section>
+  )
+}

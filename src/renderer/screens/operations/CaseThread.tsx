@@ -1,0 +1,65 @@
+import { useLayoutEffect, useRef } from 'react'
+import { Chip } from '../../components/Chip.tsx'
+import { Failed } from '../../components/ReadState.tsx'
+import type { CxCase } from '../../data/cases.model.ts'
+import { formatDateTime } from '../../lib/dates.ts'
+import { displayCase } from '../../lib/display-case.ts'
+import type { CaseNotice } from './use-status-change.ts'
+import styles from './workspace.module.css'
+
+interface Props {
+  record: CxCase
+  notice: CaseNotice | null
+  error: string | null
+  retry(): void
+}
+
+const AUTHORS = new Map([
+  ['customer', { name: 'Customer', mark: 'C' }],
+  ['support', { name: 'Support', mark: 'S' }],
+])
+const SYSTEM = { name: 'System', mark: '·' }
+
+export function CaseThread({ record: { messages, source }, notice, error, retry }: Props) {
+  const thread = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the newest message is what one came for
+  useLayoutEffect(() => {
+    const area = thread.current
+    if (area) area.scrollTop = area.scrollHeight
+  }, [messages.length])
+  return (
+    <div ref={thread} className={styles.thread}>
+      {error && (
+        <Failed
+          error={`${error.replace(/\.$/, '')}. Cached case data is still shown.`}
+          retry={retry}
+          retryLabel="Retry"
+        />
+      )}
+      <p className={styles.origin}>
+        <Chip>{source ? displayCase(source.topic) : 'Manual case'}</Chip>
+        {messages[0] && <span>Reported {formatDateTime(messages[0].at)}</span>}
+      </p>
+      {notice && (
+        <p role={notice.isFault ? 'alert' : 'status'} className={styles.notice} data-fault={notice.isFault}>
+          {notice.message}
+        </p>
+      )}
+      <section aria-label="Customer conversation" className={styles.messages}>
+        {messages.length === 0 && <p className={styles.quiet}>No conversation has been imported yet.</p>}
+        {messages.map(({ id, author, content, at }) => {
+          const { name, mark } = AUTHORS.get(author) ?? SYSTEM
+          return (
+            <article key={id} data-author={author}>
+              <span aria-hidden="true">{mark}</span>
+              <header>
+                <b>{name}</b> <time dateTime={at}>{formatDateTime(at)}</time>
+              </header>
+              <p>{content}</p>
+            </article>
+          )
+        })}
+      </section>
+    </div>
+  )
+}

@@ -1,0 +1,37 @@
+import { useState } from 'react'
+import { readStored, writeStored } from '../../lib/stored.ts'
+
+export const DEFAULT_WIDTH = 32
+const MIN_PANEL_PX = 300
+const RESERVED_LIST_PX = 768
+const MAX_PANEL_PERCENT = 50
+
+/** The details' bounds, in percent of a place that is so many pixels wide. */
+export function limits(width: number): { min: number; max: number } {
+  if (width <= 0) return { min: 20, max: MAX_PANEL_PERCENT }
+  const min = Math.min((MIN_PANEL_PX / width) * 100, 45)
+  const left = ((width - RESERVED_LIST_PX) / width) * 100
+  return { min, max: Math.max(min, Math.min(MAX_PANEL_PERCENT, left)) }
+}
+
+export const within = ({ min, max }: ReturnType<typeof limits>, value: number) =>
+  Math.min(max, Math.max(min, value))
+
+const keyOf = (workspaceId: string) => `qv:cx-case-panel-width:${workspaceId}`
+
+function readWidth(workspaceId: string | null): number {
+  const stored = Number((workspaceId && readStored(keyOf(workspaceId))) || Number.NaN)
+  return stored >= 15 && stored <= MAX_PANEL_PERCENT ? stored : DEFAULT_WIDTH
+}
+
+/** How much of the place the details of a case take, as this device remembers it for the workspace. */
+export function useCasePanelWidth(workspaceId: string | null) {
+  const [width, setWidth] = useState(() => readWidth(workspaceId))
+  return [
+    width,
+    (next: number) => {
+      setWidth(next)
+      if (workspaceId) writeStored(keyOf(workspaceId), String(next))
+    },
+  ] as const
+}
