@@ -11,6 +11,7 @@ type Report = (line: { name: string; value: string; aim?: string }) => void
 const RUNS = 7
 const INITIATIVES = 1000
 const EVENTS = 5000
+const INITIATIVE_EVENTS = 2000
 const RENDERER = path.resolve('dist/renderer')
 const RAIL = 'nav[aria-label="Screens"] a'
 
@@ -84,7 +85,11 @@ const longTask = (longest: number) => (longest === 0 ? 'none over 50 ms' : `${lo
 
 export default async function measure(report: Report) {
   reportSize(report)
-  const server = await serveStub(RENDERER, { initiatives: INITIATIVES, events: EVENTS })
+  const server = await serveStub(RENDERER, {
+    initiatives: INITIATIVES,
+    events: EVENTS,
+    initiativeEvents: INITIATIVE_EVENTS,
+  })
   const browser = await launchPlainBrowser()
   try {
     const page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
@@ -122,14 +127,23 @@ export default async function measure(report: Report) {
     report({ name: 'longest task while the board scrolls', value: longTask(boardTask), aim })
 
     const stream = '[aria-label="Conversation"]'
-    const rooms = await repeat(async () => {
-      await page.reload()
-      await page.evaluate(() => {
-        location.hash = '/build'
+    /** A room opens for the first time, from a screen beside it. */
+    const firstOpenings = (beside: string, room: string) =>
+      repeat(async () => {
+        await page.reload()
+        await page.evaluate(to => {
+          location.hash = to
+        }, beside)
+        await page.waitForSelector('form')
+        return untilPainted(page, { go: room }, `${stream} [data-index]`)
       })
-      await page.waitForSelector('form')
-      return untilPainted(page, { go: '/build/long' }, `${stream} [data-index]`)
+    const initiative = await firstOpenings('/initiatives/new', '/initiatives/long')
+    report({
+      name: `initiative of ${INITIATIVE_EVENTS} events opens`,
+      value: ms(initiative),
+      aim: '≤ 200 ms',
     })
+    const rooms = await firstOpenings('/build', '/build/long')
     report({ name: `conversation of ${EVENTS} rows opens`, value: ms(rooms), aim: '≤ 200 ms' })
     const streamTask = await longestScrollTask(page, -160)
     report({ name: 'longest task while it scrolls', value: longTask(streamTask), aim })

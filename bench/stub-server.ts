@@ -76,11 +76,56 @@ const build = (events: number) => ({
   activity: [],
 })
 
-const answersFor = ({ initiatives, events }: Amounts): Record<string, unknown> => ({
+/** An initiative with as much behind it: words, and between them the agent's working trace. */
+const initiative = (events: number) => ({
+  id: 'long',
+  title: 'Nobody calls to renew',
+  objective: 'Renewals without a phone call.',
+  outcome: null,
+  stage: 'Executing',
+  createdAt: ago(200),
+  updatedAt: ago(1),
+  events: Array.from({ length: events }, (_, index) => ({
+    id: `event-${index}`,
+    type: index % 4 === 0 ? 'verdict' : 'tool_call',
+    title: `**Step ${index}.** ${'It works as it should, and `nothing` else moved. '.repeat(index % 7)}`,
+    description: null,
+    createdAt: ago(100 - index / events),
+    toolName: 'claude/Read',
+    resourceType: null,
+    resourceId: null,
+    metadata: { args: { file_path: `/code/${index}.ts` }, result: 'ok', isError: false },
+  })),
+  messages: [],
+  run: null,
+  contract: null,
+  contractApprovedAt: null,
+  nonGoals: [],
+  decisions: [],
+  artifacts: [],
+  links: [],
+  pendingActionCount: 0,
+  pendingPrompts: [],
+  queued: [],
+  builds: [],
+  setup: [],
+  closingReview: null,
+  engineOptions: {
+    model: null,
+    effort: null,
+    surface: null,
+    intakeCompletedAt: null,
+    workingDirectory: null,
+    buildWorkingDirectory: null,
+  },
+})
+
+const answersFor = ({ initiatives, events, initiativeEvents }: Amounts): Record<string, unknown> => ({
   listWorkspaces: workspaces,
   listMissionBoard: board(initiatives),
   listBuildSessions: [],
   getBuildSession: build(events),
+  getMission: initiative(initiativeEvents),
   listDecisionQueue: [],
   listNotifications: { items: [], unreadCount: 0 },
   listSurfaceCounts: { video: 0, assets: 1, growth: 1, sales: 0 },
@@ -95,6 +140,7 @@ const session = {
 interface Amounts {
   initiatives: number
   events: number
+  initiativeEvents: number
 }
 
 export async function serveStub(renderer: string, amounts: Amounts) {

@@ -117,6 +117,53 @@ test('the row being read stays where it is, and is found again', async () => {
   await page.getByText(`step ${LONG + 32}`).waitFor()
 })
 
+test('an initiative of 2,000 events opens at its end, follows only there, and remembers the place', async () => {
+  const { store } = sample.server.server.services
+  const founder = caller(sample.server.server.services, SAMPLE_FOUNDER)
+  const [workspace] = await founder.listWorkspaces()
+  const { sessionId: id } = await founder.startMission({
+    workspaceSlug: workspace!.slug,
+    objective: 'Long way',
+    withoutAgent: true,
+  })
+  const happens = (from: number, to: number) =>
+    store.write(touch => {
+      for (let index = from; index < to; index++)
+        addEvent(
+          store,
+          { id, workspace_id: workspaceId },
+          {
+            type: index % 4 === 3 ? 'verdict' : 'tool_call',
+            title: `Step ${index}. ${'It works as it should. '.repeat(index % 9)}`,
+          },
+        )
+      touch({ workspaceId, entity: 'mission', id })
+    })
+  happens(0, 2000)
+  const { page } = await sample.open()
+  await goTo(page, `/initiatives/${id}`)
+  await page.getByText('Step 1999').waitFor()
+  await expect.poll(() => distanceFromEnd(page)).toBe(0)
+  happens(2000, 2004)
+  await page.getByText('Step 2003').waitFor()
+  await expect.poll(() => distanceFromEnd(page)).toBe(0)
+
+  await stream(page).hover()
+  await page.mouse.wheel(0, -3000)
+  await expect.poll(() => distanceFromEnd(page)).toBeGreaterThan(2000)
+  await page.waitForTimeout(300)
+  const before = await reading(page)
+  const end = await distanceFromEnd(page)
+  happens(2004, 2024)
+  await expect.poll(() => distanceFromEnd(page)).toBeGreaterThan(end)
+  expect(await reading(page)).toEqual(before)
+  await goTo(page, '/initiatives')
+  await heading(page, 'Initiatives')
+  await goTo(page, `/initiatives/${id}`)
+  await heading(page, 'Long way')
+  await expect.poll(() => reading(page)).toEqual(before)
+})
+
 test('two windows on one draft lose no word, and a reload keeps words and files', async () => {
   const one = await openBuild(short)
   const two = await one.context().newPage()

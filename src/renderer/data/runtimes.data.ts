@@ -14,7 +14,7 @@ export function useNativeRuntimes() {
       refetchInterval: query => isOffline(query.state.data) && OFFLINE_CHECK,
     }),
   )
-  const lacksTool = data !== undefined && !data.default && !isOffline(data)
+  const lacksTool = Boolean(data) && !data?.default && !isOffline(data)
   useEffect(() => {
     if (!lacksTool) return
     // Whoever comes back to the window may have installed one meanwhile.

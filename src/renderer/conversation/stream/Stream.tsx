@@ -168,11 +168,13 @@ function Rows<Row>({
   }, [target, rows, keyOf, list])
 
   const height = list.getTotalSize()
+  // The pane shrinks as the composer grows.
+  const room = list.scrollRect?.height
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever came is the occasion
   useLayoutEffect(() => {
     if (following.current) list.scrollToEnd()
     else following.current = list.isAtEnd(NEAR_END)
-  }, [rows, height, list])
+  }, [rows, height, room, list])
 
   const items = list.getVirtualItems()
   const { startIndex = 0, endIndex = 0 } = list.range ?? {}

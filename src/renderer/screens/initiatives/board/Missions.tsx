@@ -14,6 +14,7 @@ import { useMissionBoard } from '../../../data/mission-board.data.ts'
 import { counted } from '../../../lib/counted.ts'
 import { needs, purpose, shownOnBoard } from './board-row.ts'
 import styles from './Missions.module.css'
+import { useRoomAhead } from './room-ahead.ts'
 
 const VIEWS = [
   { value: 'active', label: 'Active' },
@@ -22,6 +23,7 @@ const VIEWS = [
 
 /** Every initiative, with what each waits on. */
 export function Missions() {
+  useRoomAhead()
   const [query, setQuery] = useSearchParams()
   const navigate = useNavigate()
   if (query.has('measurement')) return <Navigate to={`/initiatives/new?${query}`} replace />

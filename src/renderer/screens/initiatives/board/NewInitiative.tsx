@@ -10,9 +10,11 @@ import { useWorkspaceSettings } from '../../../data/workspace-settings.data.ts'
 import { useDiscussionHandoff } from './discussion-handoff.data.ts'
 import styles from './NewInitiative.module.css'
 import { draftSlot, originOf, prefilledObjective } from './prefill.ts'
+import { useRoomAhead } from './room-ahead.ts'
 
 /** Where a founder says what should happen. */
 export function NewInitiative() {
+  useRoomAhead()
   const [query] = useSearchParams()
   const origin = originOf(query)
   const handoff = useDiscussionHandoff(origin.handoffId)
