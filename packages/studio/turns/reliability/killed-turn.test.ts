@@ -20,6 +20,8 @@ beforeAll(async () => {
     outfile: worker,
     bundle: true,
     packages: 'external',
+    // Our own packages are sources, which Node.js doesn't run as they are.
+    alias: { '@quorvane/operating-contracts': resolve('packages/operating-contracts/index.ts') },
     platform: 'node',
     format: 'esm',
     tsconfig: resolve('tsconfig.node.json'),
