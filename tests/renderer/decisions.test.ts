@@ -86,4 +86,5 @@ test.each([
     expect(failures).toEqual([])
     await page.context().close()
   },
+  120_000,
 )

@@ -40,6 +40,14 @@ export function useSaveOperatingDocument() {
     trpc.saveOperatingDocument.mutationOptions({
       // One after the other: the last choice must arrive last.
       scope: { id: 'operating-documents' },
+      // What was saved stands there even when the reads after it fail.
+      onSuccess(saved, { workspaceSlug }) {
+        if (saved)
+          queryClient.setQueryData(
+            trpc.getOperatingDocument.queryKey({ workspaceSlug, slug: saved.slug }),
+            saved,
+          )
+      },
       onSettled: () =>
         Promise.all([
           queryClient.invalidateQueries(trpc.listOperatingDocuments.pathFilter()),

@@ -19,18 +19,24 @@ export function TextField({ label, hint, error, id, className, scale, ...input }
   )
 }
 
+export interface TextAreaProps extends FieldWords, Omit<ComponentProps<'textarea'>, 'className'> {
+  /** Holds a whole document: as tall as its text, and the page scrolls instead. */
+  isDocument?: boolean
+}
+
 /** Several lines; grows with its text up to a limit. */
-export function TextArea({
-  label,
-  hint,
-  error,
-  id,
-  className,
-  ...area
-}: FieldWords & Omit<ComponentProps<'textarea'>, 'className'>) {
+export function TextArea({ label, hint, error, id, className, isDocument, ...area }: TextAreaProps) {
   return (
     <Field {...{ label, hint, error, id, className }}>
-      {control => <textarea rows={3} {...area} {...control} className={classes(styles.input, styles.area)} />}
+      {control => (
+        <textarea
+          rows={3}
+          {...area}
+          {...control}
+          data-document={isDocument || undefined}
+          className={classes(styles.input, styles.area)}
+        />
+      )}
     </Field>
   )
 }

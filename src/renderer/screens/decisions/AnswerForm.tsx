@@ -23,6 +23,8 @@ export interface AnswerFormProps {
   onSend(kind: AnswerKind, words: string): void
 }
 
+const showWhole = (form: HTMLElement | null) => form?.scrollIntoView({ block: 'nearest' })
+
 /** Another answer than yes needs its reason. Only a press sends; Enter breaks the line. */
 export function AnswerForm({ actionId, kind, deciding, onClose, onSend }: AnswerFormProps) {
   const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
@@ -39,7 +41,7 @@ export function AnswerForm({ actionId, kind, deciding, onClose, onSend }: Answer
   }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of what it holds
-    <div className={styles.answer} onKeyDown={onKeyDown}>
+    <div ref={showWhole} className={styles.answer} onKeyDown={onKeyDown}>
       <ComposerTextarea
         autoFocus
         aria-label={label}

@@ -50,6 +50,33 @@ test('a stale save loses no word: compare, then keep it against the newer versio
   })
 })
 
+test('a save whose reads fail afterwards is still a save', async () => {
+  let fails = false
+  const read = () => {
+    if (fails) throw refusal('INTERNAL_SERVER_ERROR', 'Out of reach.')
+    return about()
+  }
+  const { user } = renderScreen(
+    <Company />,
+    {
+      listCompanyLibrary: () => [read()],
+      getCompanyLibraryDocument: read,
+      listOperatingDocuments: { documents: [], posture: null },
+      saveCompanyLibraryDocument: ({ content }) => {
+        fails = true
+        return about({ content, revision: 'r2' })
+      },
+    },
+    { route: '/company?document=doc-1' },
+  )
+  await user.click(await screen.findByRole('button', { name: 'Edit' }))
+  await user.type(screen.getByLabelText('Document content'), ' And cups.')
+  await user.click(screen.getByRole('button', { name: 'Save changes' }))
+  await screen.findByRole('button', { name: 'Edit' })
+  expect(screen.getByText('We sell tea. And cups.')).toBeVisible()
+  expect(screen.queryByText(/could not be saved/)).toBeNull()
+})
+
 test('a new document needs a title, and a draft waits while another document is read', async () => {
   const { address, called, user } = renderScreen(
     <Company />,

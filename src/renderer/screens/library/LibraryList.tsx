@@ -50,7 +50,7 @@ export function LibraryList({ library, operating, drafts, current, follows, onOp
           title={title}
           current={id === current}
           onOpen={() => onOpen(id, kind)}
-          cells={[mark]}
+          actions={mark}
         />
       ))}
     </List>
@@ -100,7 +100,7 @@ export function LibraryList({ library, operating, drafts, current, follows, onOp
             </LinkButton>
           }
         />
-        <p className={styles.edited}>Shared knowledge and agent guidance</p>
+        <p className={styles.about}>Shared knowledge and agent guidance</p>
       </div>
       {live.length > 0 && rows('Now', live)}
       {section('books', 'Books')}

@@ -123,7 +123,7 @@ export function LibraryPane({ id, onOpen }: { id: string; onOpen(id: string | nu
           />
           <TextArea
             label="Document content"
-            rows={24}
+            isDocument
             value={draft.content}
             disabled={pending}
             onChange={event => change({ content: event.target.value })}

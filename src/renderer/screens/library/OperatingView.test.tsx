@@ -2,6 +2,7 @@ import type { OperatingDocumentWithContent } from '@quorvane/api-server'
 import { screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { refusal } from '../../testing/api-stub.ts'
+import { actionRecord } from '../../testing/records.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { Company } from './Company.tsx'
 
@@ -100,4 +101,33 @@ test('restores an archived document without the line that says so', async () => 
     archived: false,
     expectedRevision: 'r1',
   })
+})
+
+test('an approved change of the guidance is read at once', async () => {
+  let stored = rules()
+  const payload = {
+    slug: 'build-rules',
+    title: 'Building',
+    scope: 'workspace',
+    before: 'Test it.',
+    after: 'Test it twice.',
+  }
+  const { user } = renderScreen(
+    <Company />,
+    {
+      listCompanyLibrary: [],
+      listDecisionQueue: () =>
+        stored.revision ? [] : [actionRecord({ type: 'update_operating_document', payload })],
+      listOperatingDocuments: () => ({ documents: [stored], posture: null }),
+      getOperatingDocument: () => stored,
+      decideAction: () => {
+        stored = rules({ scope: 'workspace', revision: 'r1', content: payload.after })
+        return { status: 'Executed' }
+      },
+    },
+    { route: '/company?section=operating' },
+  )
+  await screen.findByText('Test it.')
+  await user.click(await screen.findByRole('button', { name: 'Approve' }))
+  expect(await screen.findByText('Test it twice.', { selector: 'p' })).toBeVisible()
 })

@@ -168,7 +168,7 @@ export function OperatingView({ slug }: { slug: OperatingSlug }) {
           )}
           <TextArea
             label="Operating document content"
-            rows={24}
+            isDocument
             value={draft.content}
             disabled={pending}
             onChange={event => keep({ ...draft, content: event.target.value })}

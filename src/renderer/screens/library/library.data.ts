@@ -30,6 +30,12 @@ export function useSaveCompanyLibraryDocument() {
   const workspaceSlug = useWorkspace()?.workspaceSlug
   const saving = useMutation(
     trpc.saveCompanyLibraryDocument.mutationOptions({
+      // What was saved stands there even when the reads after it fail.
+      onSuccess: (saved, { workspaceSlug }) =>
+        queryClient.setQueryData(
+          trpc.getCompanyLibraryDocument.queryKey({ workspaceSlug, id: saved.id }),
+          saved,
+        ),
       // Whoever selects the saved document then finds it in the list.
       onSettled: () =>
         Promise.all([

@@ -121,7 +121,7 @@ export function CxNotes() {
       {draft ? (
         <TextArea
           label="CX notes"
-          rows={24}
+          isDocument
           value={draft.content}
           disabled={saving}
           onChange={event => edit({ ...draft, content: event.target.value })}
