@@ -22,6 +22,9 @@ const snapshot = z.looseObject({
   definitions: z.array(metricDefinition),
   result: z.looseObject({ generatedAt: z.string(), readings: z.array(metricReading) }),
 })
+/** Marks what was read for a check: it belongs to its observation, not to the Metrics page. */
+export const EVIDENCE = 'evidence'
+
 type Captured = Omit<InsightSnapshot, 'id' | 'capturedAt'>
 
 export const getInsightSnapshot = inWorkspace
@@ -49,11 +52,13 @@ export function saveSnapshot(
   touch: Touch,
   workspaceId: string,
   captured: Captured,
+  tags: string[] = [],
 ): InsightSnapshot {
   const { artifactId } = createArtifact(store, touch, workspaceId, {
     title: `Metrics, ${insightPeriodLabel(captured.query.period)}`,
     type: SNAPSHOT,
     content: JSON.stringify(captured),
+    tags,
     source: 'agent',
   })
   return findSnapshot(store, workspaceId, artifactId)

@@ -5,7 +5,7 @@ import { notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { findSnapshot, SNAPSHOT, saveSnapshot } from './insight-snapshot.ts'
+import { EVIDENCE, findSnapshot, SNAPSHOT, saveSnapshot } from './insight-snapshot.ts'
 import { metricSource } from './metric-source.ts'
 import type { InsightQuery, InsightSnapshot, InsightsState, MetricReading } from './records.ts'
 
@@ -15,6 +15,7 @@ export const getInsights = inWorkspace.query(({ ctx: { store, workspace } }): In
   const source = metricSource(store, workspace.id)
   const history = store.all<InsightsState['history'][number]>(
     `SELECT id, created_at AS createdAt, title FROM artifacts WHERE workspace_id = ? AND type = '${SNAPSHOT}'
+       AND tags NOT LIKE '%"${EVIDENCE}"%'
      ORDER BY rowid DESC LIMIT ${KEPT_IN_SIGHT}`,
     workspace.id,
   )

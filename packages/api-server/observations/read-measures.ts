@@ -9,7 +9,7 @@ import {
   type ObservationConfig,
   periodOf,
 } from '@quorvane/operating-contracts'
-import { findSnapshot, saveSnapshot } from '../insights/insight-snapshot.ts'
+import { EVIDENCE, findSnapshot, saveSnapshot } from '../insights/insight-snapshot.ts'
 import { readMetrics } from '../insights/insights.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
@@ -80,7 +80,7 @@ async function readTogether(
   let snapshot: ReturnType<typeof saveSnapshot>
   try {
     const captured = await readMetrics(store, workspaceId, { ...question, metricIds })
-    snapshot = store.write(touch => saveSnapshot(store, touch, workspaceId, captured))
+    snapshot = store.write(touch => saveSnapshot(store, touch, workspaceId, captured, [EVIDENCE]))
   } catch (cause) {
     if (!(cause instanceof Refusal)) console.error('[observations]', cause)
     const why = cause instanceof Refusal ? cause.message : 'The metrics source could not be read.'

@@ -1,3 +1,4 @@
+import { completedDays } from '@quorvane/operating-contracts'
 import { calls } from './sample-agent.ts'
 import { DAY, HOUR, says, type WorkspaceScene } from './scene.ts'
 
@@ -124,5 +125,13 @@ export async function sampleMetrics({
   await agent.ends(conversationId)
   for (const metricId of [ids.paidEarly!, ids.bookings!, ids.marinas!])
     await founder.pinInsight({ workspaceSlug, metricId, pinned: true })
+  clock.minutesAgo(6 * HOUR)
+  const metricIds = Object.values(ids)
+  const period = completedDays(7, clock.now(), 'Europe/Copenhagen')
+  await founder.refreshInsights({
+    workspaceSlug,
+    group: 'All',
+    query: { metricIds, period, comparison: { mode: 'previous_period' } },
+  })
   return ids as MetricIds
 }
