@@ -93,7 +93,7 @@ test('a business operation goes from the company’s own software to a settled o
   expect(await credit()).toBe(500)
 
   await approve(page)
-  expect(await credit()).toBe(750)
+  await expect.poll(credit).toBe(750)
   await goTo(page, '/settings/integrations?open=company-mcp')
   const outcome = page.getByRole('status').filter({ hasText: 'Completed' })
   await outcome.getByText('After', { exact: true }).waitFor()
