@@ -78,7 +78,25 @@ test('a changed file shows without the page ever being gone', async () => {
     }
     look()
   })`)
+  const { x, y, width, height } = await boxOf('Inbox')
+  const ring = page.locator('[data-active]')
+  // The first press makes the screen live, the second one is the screen's own and gives it the keys.
+  await page.mouse.click(x + width / 2, y + height / 2)
+  await ring.waitFor()
+  await page.mouse.click(x + width / 2, y + height / 2)
   writeFileSync(file, readFileSync(file, 'utf8').replace('Inbox (300)', 'Letters (300)'))
   expect(await gone).toBe(2)
   await document().getByText('Letters (300)').waitFor()
+
+  await page.keyboard.press('Escape')
+  await ring.waitFor({ state: 'detached' })
+  await page.keyboard.press('ArrowRight')
+  await expect.poll(async () => (await boxOf('Inbox')).x).toBeCloseTo(x - 60, 0)
+})
+
+test('a pinch over the toolbar zooms the board, not the window', async () => {
+  const { width } = await boxOf('Inbox')
+  await page.getByRole('button', { name: 'Fit all' }).hover()
+  await zoom(-20)
+  await expect.poll(async () => (await boxOf('Inbox')).width / width).toBeCloseTo(Math.exp(0.2), 2)
 })

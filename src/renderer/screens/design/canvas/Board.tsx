@@ -5,6 +5,7 @@ import { ROUTE_LABEL } from '@shared/studio/board-routes.ts'
 import { boardTextHeight } from '@shared/studio/board-text.ts'
 import type { WorkspacePageEntry } from '@shared/studio/project.ts'
 import { type CSSProperties, memo, type ReactNode, useId } from 'react'
+import { classes } from '../../../components/classes.ts'
 import { ArtboardExport } from './ArtboardExport.tsx'
 import styles from './canvas.module.css'
 
@@ -121,8 +122,8 @@ export const BoardScreen = ({ screen, projectId, isActive, body, children }: Boa
   <figure
     data-screen={screen.id}
     aria-label={screen.name}
-    className={styles.place}
-    style={at(screen.x, screen.y, screen.width)}
+    className={classes(styles.place, styles.figure)}
+    style={{ ...at(screen.x, screen.y, screen.width), height: screen.height }}
   >
     <div className={styles.label}>
       <span title={screen.name}>{screen.name}</span>

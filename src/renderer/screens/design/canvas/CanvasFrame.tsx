@@ -1,4 +1,4 @@
-import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type CSSProperties, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { classes } from '../../../components/classes.ts'
 import { desktopBridge } from '../../../lib/desktop.ts'
 import styles from './canvas.module.css'
@@ -79,7 +79,8 @@ function LoadedFrame({
   const come = useEffectEvent((frame: HTMLIFrameElement) => frameRef?.(frame))
   const loaded = useEffectEvent((frame: HTMLIFrameElement) => onLoad?.(frame))
   const drawn = useEffectEvent(onDrawn)
-  useEffect(() => {
+  // In time to see whether a frame that goes has the focus.
+  useLayoutEffect(() => {
     const frame = ref.current!
     const go = come(frame)
     let drawing: ReturnType<typeof setTimeout> | undefined

@@ -14,11 +14,11 @@ interface Shown {
   activeId: string | null
 }
 
-/** Labels under this scale are too small for their buttons. */
-const FAR = 0.35
 /** The names of screens grow as the board goes away, as far as the space above a screen allows. */
 const NAME_SCALE = 0.8
 const LARGEST_NAME = 2.5
+/** Names that have grown by more need the room of their buttons. */
+const FAR = 2.2
 
 /**
  * What every element of a large board inherits costs a whole frame to change, and so does the layout of all names.
@@ -26,9 +26,8 @@ const LARGEST_NAME = 2.5
  */
 function showScale(world: HTMLElement, view: CanvasView, size: Size, screens: Iterable<Place>) {
   const { scale } = view
-  world.toggleAttribute('data-far', scale < FAR)
   world.querySelector<HTMLElement>('[data-active]')?.style.setProperty('--canvas-scale', String(scale))
-  const grown = Math.min(LARGEST_NAME, Math.max(1, 2 ** (Math.round(Math.log2(NAME_SCALE / scale) * 6) / 6)))
+  const grown = Math.min(LARGEST_NAME, Math.max(1, 2 ** (Math.round(Math.log2(NAME_SCALE / scale) * 3) / 3)))
   const zoom = String(Number(grown.toFixed(3)))
   // The board shows its screens, and so their names, in the order of the layout.
   const names = world.getElementsByClassName(styles.label!) as HTMLCollectionOf<HTMLElement>
@@ -36,7 +35,9 @@ function showScale(world: HTMLElement, view: CanvasView, size: Size, screens: It
   for (const screen of screens) {
     const name = names[index++]
     // Not a transform: the browser would work each of them out again on every frame of a pan.
-    if (name && name.style.zoom !== zoom && !isFar(screen, view, size)) name.style.zoom = zoom
+    if (!name || name.style.zoom === zoom || isFar(screen, view, size)) continue
+    name.style.zoom = zoom
+    name.toggleAttribute('data-far', grown > FAR)
   }
 }
 
@@ -97,8 +98,10 @@ export function useBoardView({ layout, zoom, onZoom, activeId }: Shown) {
       const wheel = { deltaX, deltaY, shiftKey, zooms: ctrlKey || metaKey }
       camera.wheel(wheel, event.clientX - left, event.clientY - top)
     }
-    element.addEventListener('wheel', turn, { passive: false })
-    return () => element.removeEventListener('wheel', turn)
+    // With the toolbar, over which a pinch would zoom the whole window.
+    const canvas = element.parentElement!
+    canvas.addEventListener('wheel', turn, { passive: false })
+    return () => canvas.removeEventListener('wheel', turn)
   }, [camera])
 
   return { viewport, world, camera, press, frames }

@@ -60,9 +60,10 @@ export function useFeatureCanvas(owner: Owner) {
     return [clientX - left, clientY - top] as const
   }
 
+  const takeFocus = () => viewport.current?.focus({ preventScroll: true })
   const letGo = () => {
     setActiveId(null)
-    viewport.current?.focus({ preventScroll: true })
+    takeFocus()
   }
   const release = (pointerId: number, [x, y]: readonly [number, number]) => {
     const click = press.end(pointerId)
@@ -97,15 +98,21 @@ export function useFeatureCanvas(owner: Owner) {
     } else if (selecting && isElementSelectedIntent(data)) {
       const { screenId, src, tag, label } = data
       onSelect?.({ screenId, src, tag, label })
-    } else if (selecting && isAnyCanvasEscape(data)) onSelecting?.(false)
-    else if (activeId !== null && isCanvasEscapeIntent(data, activeId)) letGo()
+    } else if (selecting && isAnyCanvasEscape(data)) {
+      onSelecting?.(false)
+      if (activeId === null) takeFocus()
+    } else if (activeId !== null && isCanvasEscapeIntent(data, activeId)) letGo()
     else if (activeId !== null && isCanvasWheelIntent(data, activeId))
       camera.wheel({ ...wheelOf(data), zooms: true }, ...placeOf(data))
     else if (isPageWheelIntent(data))
       camera.wheel({ ...wheelOf(data), zooms: data.ctrlKey }, ...placeOf(data))
     else if (isPagePointerIntent(data)) {
-      if (data.kind === 'pointerdown') data.button === 0 && press.begin(data, null)
-      else if (data.kind === 'pointermove') press.move(data)
+      if (data.kind === 'pointerdown') {
+        if (data.button !== 0) return
+        // The page has taken it with the press, and the keys would go to no screen at all.
+        takeFocus()
+        press.begin(data, null)
+      } else if (data.kind === 'pointermove') press.move(data)
       else if (data.kind === 'pointerup') release(data.pointerId, placeOf(data))
       else press.cancel(data.pointerId)
     }
@@ -154,8 +161,15 @@ export function useFeatureCanvas(owner: Owner) {
       owner.onZoom(scale)
     },
     addFrame: useCallback(
-      (frame: HTMLIFrameElement, screenId: string | null) => frames.add(frame, screenId),
-      [frames],
+      (frame: HTMLIFrameElement, screenId: string | null) => {
+        const remove = frames.add(frame, screenId)
+        return () => {
+          remove()
+          // A document that is replaced while one works in it leaves the keys to the board.
+          if (document.activeElement === frame) viewport.current?.focus({ preventScroll: true })
+        }
+      },
+      [frames, viewport],
     ),
     pageLoaded() {
       tellView()
