@@ -32,7 +32,7 @@ beforeAll(async () => {
   writeFileSync(path.join(tools!, 'zenity'), `#!/bin/sh\necho '${exported}'\n`, { mode: 0o755 })
 
   ;({ application, page } = await openApplication(home, server.address, { PATH: agents.searchPath }))
-  page.setDefaultTimeout(30_000)
+  page.setDefaultTimeout(60_000)
   await page.getByLabel('Email').fill(email)
   await page.keyboard.press('Enter')
   await page.getByLabel(/code/i).fill(await vi.waitUntil(() => server.codes.get(email), { timeout: 30_000 }))

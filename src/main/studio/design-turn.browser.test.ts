@@ -145,7 +145,13 @@ test('a founder stops the designer, keeps the draft and goes on', async () => {
   agents.model.on(
     'Design a tea shop',
     ...DESIGN.map(({ write, content }) => ({ write: file(write), content })),
-    () => {
+    async () => {
+      // A window that comes back hears at once that a turn is at work.
+      const before = founder.stream().length
+      await founder.invoke('watchProject', founder.id)
+      expect(founder.stream().slice(before)).toContainEqual(
+        expect.objectContaining({ type: 'workspace-status', requestId: 'request-1' }),
+      )
       void founder.invoke('cancelGeneration', 'request-1')
       return { silent: true as const }
     },

@@ -198,13 +198,17 @@ describe('a cancelled turn', () => {
     const working = new Promise<void>(done => {
       finish = done
     })
-    const { ask, asked, id, studio } = await openProject([{ during: () => working }, {}])
+    const { ask, asked, events, id, studio } = await openProject([{ during: () => working }, {}])
     const first = ask(id)
     await expect.poll(() => asked).toHaveLength(1)
     const second = ask(id, { instruction: 'Second' })
     const third = ask(id, { instruction: 'Third' })
     studio.cancelGeneration('request-2')
     expect(await second).toMatchObject({ ok: false, error: 'cancelled' })
+    expect(events.filter(event => 'requestId' in event && event.requestId === 'request-2')).toMatchObject([
+      { type: 'workspace-status', note: 'Waiting for the design work already under way in this project' },
+      { type: 'workspace-error', stage: 'cancelled' },
+    ])
     expect([asked.length, studio.conversation(id).length]).toEqual([1, 1])
     finish()
     expect(await first).toEqual({ ok: true })

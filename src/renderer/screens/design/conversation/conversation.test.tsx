@@ -3,6 +3,7 @@ import type { ConversationMessage, ProjectSummary } from '@shared/studio/project
 import { act, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { type Answers, refusal } from '../../../testing/api-stub.ts'
+import { READY_RUNTIMES } from '../../../testing/records.ts'
 import { COMPANY, openDesign, projectNamed } from '../testing.tsx'
 
 const message = (id: string, more: Partial<ConversationMessage>): ConversationMessage => ({
@@ -137,10 +138,44 @@ test('answers the author’s questions as one message, and keeps answers until i
   // Refused before it was accepted: the form comes back as it was left.
   await act(async () => settle({ ok: false, error: 'refused' }))
   expect(await screen.findByRole('button', { name: 'Loud' })).toHaveAttribute('aria-pressed', 'true')
+  expect(screen.getByRole('button', { name: 'Remove l.png' })).toBeVisible()
   await user.click(screen.getByRole('button', { name: 'Decide for me' }))
   await waitFor(() => expect(generate).toHaveBeenCalledTimes(2))
   tell('workspace-accepted')
   tell('workspace-questions')
   await act(async () => settle({ ok: true }))
   expect(await screen.findByRole('button', { name: 'Loud' })).toHaveAttribute('aria-pressed', 'false')
+  expect(screen.queryByRole('button', { name: 'Remove l.png' })).toBeNull()
+})
+
+test('says that the designer is at work on another project, and keeps the words', async () => {
+  const generate = vi.fn(() => new Promise<GenerationResult>(() => {}))
+  const { user } = openDesign({
+    snapshot: { projects: [projectNamed('set-a', { name: 'Tea' }), projectNamed('set-b', { name: 'Cake' })] },
+    studio: { generate },
+  })
+  await user.type(await box(), 'A shop')
+  await user.click(screen.getByRole('button', { name: 'Send' }))
+  await waitFor(() => expect(generate).toHaveBeenCalledOnce())
+  await user.click(screen.getByRole('combobox', { name: 'Project' }))
+  await user.click(await screen.findByRole('option', { name: 'Cake' }))
+  await user.type(await box(), 'A bakery')
+  await user.click(screen.getByRole('button', { name: 'Send' }))
+  expect(await screen.findByText(/The designer is still at work on Tea/)).toBeVisible()
+  expect(await box()).toHaveValue('A bakery')
+  expect(generate).toHaveBeenCalledOnce()
+})
+
+test('names an agent tool that is missing on this device', async () => {
+  const missing = { state: 'missing', detail: 'Codex is not installed on this device.' }
+  open({
+    answers: {
+      getNativeRuntimes: {
+        ...READY_RUNTIMES,
+        executionDevice: { kind: 'desktop', name: 'Mac' },
+        probes: { codex: missing },
+      },
+    },
+  })
+  expect(await screen.findByText(missing.detail)).toBeVisible()
 })

@@ -18,12 +18,13 @@ export function PagesMenu({ screen }: { screen: DesignScreen }) {
   const entries = pageMenu(screen.pages, screen.visiblePage)
   const current = entries.find(({ isCurrent }) => isCurrent)
   const [isOpen, setIsOpen] = useState(false)
+  if (isOpen && locked) setIsOpen(false)
   return (
     <PopoverPanel
       label="Pages"
       align="start"
       className={styles.menu}
-      open={isOpen && !locked}
+      open={isOpen}
       onOpenChange={setIsOpen}
       // A name that is being typed is put away first.
       onEscapeKeyDown={press => press.target instanceof HTMLInputElement && press.preventDefault()}

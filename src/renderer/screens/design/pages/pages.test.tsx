@@ -67,3 +67,24 @@ test('names, deletes and restores pages, and says why not', async () => {
   await user.click(await screen.findByRole('button', { name: 'Make current' }))
   expect(restoreProject).toHaveBeenCalledWith('set-a', 3)
 })
+
+test('leads back from a draft to the version that the project stands at', async () => {
+  const restoreProject = vi.fn(async () => ({ ok: true as const }))
+  const draft = {
+    status: 'recoverable' as const,
+    startedAt: '',
+    instruction: 'Blue',
+    lastErrorStage: 'cancelled',
+  }
+  const { user } = openDesign({
+    // The page is as it was at 3; another page changed since.
+    snapshot: {
+      projects: [projectNamed('set-a', { draft, headCheckpoint: 5 })],
+      pages: { 'set-a': [pageEntry('screen-a', { versions: [version(3, true)] })] },
+    },
+    studio: { restoreProject },
+  })
+  await user.click(await screen.findByRole('button', { name: 'History' }))
+  await user.click(await screen.findByRole('button', { name: 'Return to this version' }))
+  expect(restoreProject).toHaveBeenCalledWith('set-a', 5)
+})
