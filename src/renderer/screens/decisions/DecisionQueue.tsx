@@ -86,8 +86,9 @@ export function DecisionQueue({ scope, leads = false }: DecisionQueueProps) {
     r: answer('reject'),
     v: answer('revise'),
     l() {
-      if (!focused) return false
-      decisions.later(focused.id)
+      // What is put off doesn't come back in this window, so it takes a row that the founder went to.
+      if (at < 0) return false
+      decisions.later(actions[at]!.id)
     },
   })
 
