@@ -13,6 +13,8 @@ export interface Services {
   /** How long an approval waits for the answer from outside before it is answered itself. */
   dispatchWaitMs: number
   readWebsite: WebsiteReader
+  /** Where Linear is read. */
+  linearAddress: string
   /** What secrets are made from that no record should hold. */
   serverKey: string
   minimumClientVersion: string

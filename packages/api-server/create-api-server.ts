@@ -19,6 +19,7 @@ import { doorPath, enterByDoor } from './http/door.ts'
 import { blocked, requestOrigin } from './http/origin-rule.ts'
 import { serveRenderer } from './http/renderer-files.ts'
 import { tokenOf } from './http/session-token.ts'
+import { LINEAR_ADDRESS } from './integrations/linear/ask-linear.ts'
 import { dropOrphanedFiles } from './media/orphaned-files.ts'
 import { serveLogo, serveMedia } from './media/serve-media.ts'
 import { receiveUpload } from './media/uploads.ts'
@@ -49,6 +50,7 @@ export interface ApiServerOptions {
   executors?: Executor[]
   dispatchWaitMs?: number
   readWebsite?: WebsiteReader
+  linearAddress?: string
   now?: () => Date
 }
 
@@ -74,6 +76,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
     executors: executorsOf(options.executors ?? EXECUTORS),
     dispatchWaitMs: options.dispatchWaitMs ?? 8000,
     readWebsite: options.readWebsite ?? readCompanyWebsite,
+    linearAddress: options.linearAddress ?? LINEAR_ADDRESS,
     serverKey: key,
     minimumClientVersion: options.minimumClientVersion ?? '0.1.0',
   }

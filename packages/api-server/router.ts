@@ -69,6 +69,12 @@ import {
   saveCompanyMcpConnection,
 } from './integrations/company-tool-server.ts'
 import {
+  checkLinearConnection,
+  listConnectedIntegrations,
+  removeLinearConnection,
+  saveLinearConnection,
+} from './integrations/linear-connection.ts'
+import {
   checkPostgresConnection,
   listPostgresConnections,
   removePostgresConnection,
@@ -120,6 +126,7 @@ import { getSalesRecord, listSalesRecords, saveSalesRecord } from './sales/sales
 import { getCxNotes, saveCxNotes } from './support-notes/support-notes.ts'
 import { router } from './trpc.ts'
 import { getTurnReceipt } from './turns/receipt.ts'
+import { importLinearWork, previewLinearImport } from './work/linear-import.ts'
 import { decideConversationGoal, getWorkItem, listWorkItems, saveWorkItem } from './work/work-items.ts'
 import { changeWorkingDirectories } from './workspaces/change-working-directories.ts'
 import { lookupCompanyWebsite } from './workspaces/company-website.ts'
@@ -251,10 +258,16 @@ export const appRouter = router({
   savePostgresConnection,
   checkPostgresConnection,
   removePostgresConnection,
+  listConnectedIntegrations,
+  saveLinearConnection,
+  checkLinearConnection,
+  removeLinearConnection,
 
   listWorkItems,
   getWorkItem,
   saveWorkItem,
+  previewLinearImport,
+  importLinearWork,
   decideConversationGoal,
 
   getArtifact,

@@ -33,3 +33,16 @@ export interface CompanyMcpConnection {
   hasToken: boolean
   lastCheck: ToolServerCheck
 }
+
+export interface LinearConnection {
+  provider: 'linear'
+  state: 'ready' | 'failed'
+  connectionId: string
+  metadata: {
+    /** The teams whose issues may be read. */
+    resourceIds: string[]
+    teams: { id: string; name: string }[]
+    organization: string
+    lastCheck: Check
+  }
+}

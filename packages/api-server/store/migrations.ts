@@ -422,4 +422,9 @@ export const MIGRATIONS = [
     PRIMARY KEY (workspace_id, source)
   );
   `,
+  `
+  ALTER TABLE work_items ADD COLUMN linear_issue_id TEXT;
+  CREATE UNIQUE INDEX work_of_linear_issue ON work_items (workspace_id, linear_issue_id)
+    WHERE linear_issue_id IS NOT NULL;
+  `,
 ]

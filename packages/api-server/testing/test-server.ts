@@ -19,6 +19,8 @@ export async function startTestServer(options: Partial<ApiServerOptions> = {}) {
     runnerReturnMs: 50,
     mailer: (email, code) => void codes.set(email, code),
     readWebsite: async website => ({ website, name: 'Website', logo: null }),
+    // Nobody listens there: no test talks to the real one.
+    linearAddress: 'http://127.0.0.1:1/',
     ...options,
   })
   const address = await server.listen()

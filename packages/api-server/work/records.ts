@@ -13,3 +13,26 @@ export interface WorkItem {
   createdAt: string
   updatedAt: string
 }
+
+/** A page of what Linear holds, before anything is copied. */
+export interface LinearPreview {
+  issues: {
+    id: string
+    /** The issue's key in Linear. */
+    identifier: string
+    title: string
+    stateType: string
+    /** How much of its description stays behind. */
+    omittedDescriptionCharacters: number
+  }[]
+  connectionRevision: string
+  nextCursor?: string
+}
+
+/** Ids of the issues. */
+export interface LinearImportResult {
+  imported: string[]
+  alreadyImported: string[]
+  /** No longer there, or in a state that work here can't have. */
+  rejected: string[]
+}

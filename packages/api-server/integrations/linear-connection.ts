@@ -1,0 +1,98 @@
+import { z } from 'zod'
+import type { Services } from '../context.ts'
+import { canonicalJson, sha256 } from '../decisions/action-hash.ts'
+import { Refusal } from '../refusal.ts'
+import { inWorkspaceById } from '../trpc.ts'
+import {
+  type ConnectionRow,
+  checkAgain,
+  connectionsOf,
+  findConnection,
+  putConnection,
+  removeConnection,
+  secretOf,
+} from './connection.ts'
+import { linearTeams } from './linear/linear-teams.ts'
+import type { LinearConnection } from './records.ts'
+
+const KIND = 'linear'
+
+function linearRecord({ id, configuration, last_check }: ConnectionRow): LinearConnection {
+  const lastCheck = JSON.parse(last_check)
+  const { organization, teams } = JSON.parse(configuration) as Pick<
+    LinearConnection['metadata'],
+    'organization' | 'teams'
+  >
+  return {
+    provider: KIND,
+    state: lastCheck.error ? 'failed' : 'ready',
+    connectionId: id,
+    metadata: { resourceIds: teams.map(team => team.id), organization, teams, lastCheck },
+  }
+}
+
+const look = ({ linearAddress }: Services, key: string) => linearTeams({ address: linearAddress, key })
+
+/** Keeps a key with what it may read. */
+const keep = (
+  services: Services,
+  workspaceId: string,
+  key: string,
+  { organization, teams }: Awaited<ReturnType<typeof look>>,
+) =>
+  putConnection(
+    services,
+    { workspace_id: workspaceId, kind: KIND, slug: KIND },
+    {
+      configuration: { organization: organization.name, teams },
+      secret: key,
+      revision: sha256(canonicalJson([organization.id, teams.map(team => team.id).sort()])),
+      check: { at: services.store.now().toISOString(), error: null },
+    },
+  )
+
+/** The services that a workspace is connected to, by their provider. */
+export const listConnectedIntegrations = inWorkspaceById.query(({ ctx }): LinearConnection[] =>
+  connectionsOf(ctx.store, ctx.workspace.id, KIND).map(linearRecord),
+)
+
+export const saveLinearConnection = inWorkspaceById
+  .input(z.object({ key: z.string().trim().min(1).max(1000) }))
+  .mutation(
+    async ({ ctx, input: { key } }): Promise<LinearConnection> =>
+      linearRecord(keep(ctx, ctx.workspace.id, key, await look(ctx, key))),
+  )
+
+export const checkLinearConnection = inWorkspaceById.mutation(async ({ ctx }): Promise<LinearConnection> => {
+  const find = () => findConnection(ctx.store, ctx.workspace.id, KIND)
+  const row = find()
+  await checkAgain(ctx, row, async () => {
+    const key = secretOf(ctx, row)!
+    const found = await look(ctx, key)
+    // Disconnected meanwhile, it stays so.
+    find()
+    keep(ctx, ctx.workspace.id, key, found)
+    return { at: ctx.store.now().toISOString(), error: null }
+  })
+  return linearRecord(find())
+})
+
+export const removeLinearConnection = inWorkspaceById.mutation(({ ctx }): void =>
+  removeConnection(ctx, findConnection(ctx.store, ctx.workspace.id, KIND)),
+)
+
+/** Opens the connection for reading these teams; refused when it isn't the one that the founder looked at. */
+export function linearAccess(
+  services: Services,
+  workspaceId: string,
+  teamIds: readonly string[],
+  seenRevision?: string,
+) {
+  const [row] = connectionsOf(services.store, workspaceId, KIND)
+  if (!row || linearRecord(row).state !== 'ready')
+    throw new Refusal('PRECONDITION_FAILED', 'Linear is not connected. Connect it in the settings first.')
+  const { resourceIds } = linearRecord(row).metadata
+  if ((seenRevision ?? row.revision) !== row.revision || teamIds.some(id => !resourceIds.includes(id)))
+    throw new Refusal('CONFLICT', 'The Linear connection changed. Preview the issues again.')
+  return { address: services.linearAddress, key: secretOf(services, row)!, revision: row.revision }
+}
