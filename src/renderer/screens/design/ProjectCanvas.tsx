@@ -12,7 +12,7 @@ export function ProjectCanvas({ screen }: { screen: DesignScreen }) {
   const documents = useDocuments(project?.id ?? '', view, screen.documentRevision)
   return (
     <div className={styles.canvas}>
-      {view.kind === 'page' || !project ? (
+      {view.kind === 'page' || view.pages.length === 0 || !project ? (
         <PagesView screen={screen} documents={documents} />
       ) : (
         <Feature

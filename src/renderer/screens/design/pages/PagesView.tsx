@@ -61,7 +61,13 @@ function Page({ screen, documents }: { screen: DesignScreen; documents: Document
   const error = documents.errors[page.id]
   if (error) return <Message title="Page could not render">{error}</Message>
   if (page.projectionKind === 'empty-page')
-    return <Message title={page.name}>This page is empty. Describe what it should show.</Message>
+    return (
+      <Message title={page.name}>
+        {generation.busy
+          ? 'Its screens appear here as the designer writes them.'
+          : 'This page is empty. Describe what it should show.'}
+      </Message>
+    )
   if (!html) return <Message title="Rendering page…" />
 
   const frame = { projectId: project?.id, document, title: page.name }
