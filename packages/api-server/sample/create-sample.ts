@@ -7,6 +7,7 @@ import { setNextCheck } from '../observations/next-check.ts'
 import { appRouter } from '../router.ts'
 import { createCaller } from '../trpc.ts'
 import { findWorkspace } from '../workspaces/workspace.ts'
+import { sampleAutomations } from './automations.ts'
 import { sampleBuilds } from './builds.ts'
 import { sampleCustomers } from './customers.ts'
 import { sampleDecisions } from './decisions.ts'
@@ -43,6 +44,7 @@ export async function createSample(services: Services, clock: SampleClock) {
       await sampleObservations({ ...scene, workspaceSlug }, await sampleMetrics({ ...scene, workspaceSlug }))
       await sampleCustomers({ ...scene, workspaceSlug })
       await sampleProductWork({ ...scene, workspaceSlug })
+      await sampleAutomations({ ...scene, workspaceSlug })
       putInOrder(store, account.id)
       const { id: workspaceId } = findWorkspace(store, account.id, workspaceSlug)
       const { items } = await founder.listNotifications({ workspaceId })

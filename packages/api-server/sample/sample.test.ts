@@ -30,6 +30,9 @@ it('makes a company with something to look at on every screen, once', async () =
     const refunds = observations[0]!.latestCheck!.criteria.at(-1)
     expect(refunds?.status, 'what the finding says must be what was read').toBe('not_met')
     expect(await founder.listLatestReadings({ workspaceSlug })).toHaveLength(5)
+    expect(await founder.listBriefs({ workspaceSlug })).toHaveLength(3)
+    const { text } = (await founder.getBrief({ workspaceSlug }))!
+    expect(text, 'every link leads somewhere').not.toContain('undefined')
     expect((await founder.listSalesRecords({ workspaceSlug })).leads.length).toBeGreaterThan(5)
   } finally {
     await close()
