@@ -13,8 +13,9 @@ export const planApprover = executor(approvePlanAction, {
         'The tasks of this plan changed since it was proposed. Ask for a new proposal.',
       )
     store.run(
-      `UPDATE conversations SET contract = ?, contract_approved_at = ?, stage = 'Executing' WHERE id = ?`,
+      `UPDATE conversations SET contract = ?, outcome = ?, contract_approved_at = ?, stage = 'Executing' WHERE id = ?`,
       JSON.stringify(contract),
+      contract.target,
       store.now().toISOString(),
       missionId,
     )

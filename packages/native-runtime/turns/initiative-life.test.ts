@@ -106,7 +106,7 @@ it('is planned, changed, designed, built in two steps, released, measured and re
   )
   await decide('To regulars', 'approve')
   const planned = await said('The design is asked for.')
-  expect(planned.stage).toBe('Executing')
+  expect(planned).toMatchObject({ stage: 'Executing', outcome: 'Ten bookings' })
 
   const founder = caller(at.server.server.services, 'ada@example.com')
   const design = planned.links.find(link => link.kind === 'design_request')!

@@ -24,6 +24,8 @@ export function ConnectSources() {
   const workspace = useWorkspace()
   const runtimes = useNativeRuntimes()
   if (runtimes.loading) return <LoadingIndicator label="Checking native runtimes…" />
+  // What is known of a company already isn't asked for again.
+  const unfinished = !workspace?.setupComplete
   const ready = Boolean(runtimes.data?.default) && !isOffline(runtimes.data)
   return (
     <div className={styles.page}>
@@ -31,12 +33,12 @@ export function ConnectSources() {
       {ready ? (
         <>
           <Connect runtimes={runtimes} />
-          <ByHand />
+          {unfinished && <ByHand />}
         </>
       ) : (
         <>
-          <ByHand alone />
-          <Section label="Or let an agent get to know the company">
+          {unfinished && <ByHand alone />}
+          <Section label={`${unfinished ? 'Or let' : 'Let'} an agent get to know the company`}>
             <AgentTool runtimes={runtimes} />
           </Section>
         </>

@@ -44,6 +44,7 @@ test('starts the intake with what the founder lets it read', async () => {
 test('a founder without agent tools sets it up by hand, and loses no word to a refusal', async () => {
   let refused = true
   const { address, called, user } = renderScreen(<ConnectSources />, {
+    ...UNFINISHED,
     getNativeRuntimes: NO_TOOL,
     finishWorkspaceSetup: () => {
       if (refused) throw refusal('CONFLICT', 'Not now.')
