@@ -99,3 +99,28 @@ export function useInvestigateCase() {
     investigate: (caseId: string) => start.mutateAsync({ workspaceSlug, caseId }),
   }
 }
+
+/** One kind of support source, as its settings show it. */
+export function useCxConnection(source: 'company-mcp' | 'gmail') {
+  const { workspaceSlug, enabled } = useCxScope()
+  const read = useQuery(
+    useTRPC().getCxConnection.queryOptions(enabled ? { workspaceSlug, source } : skipToken),
+  )
+  return { data: read.data ?? null, ...loadState(read) }
+}
+
+export function useCxMutations() {
+  const trpc = useTRPC()
+  const { workspaceSlug } = useCxScope()
+  const readAgain = useCasesReadAgain()
+  const change = useMutation(
+    trpc.configureCxConnection.mutationOptions({
+      onSuccess: () => readAgain(trpc.getCxConnection.pathFilter(), trpc.listDecisionQueue.pathFilter()),
+    }),
+  )
+  return {
+    busy: change.isPending,
+    configure: (configuration: ApiInputs['configureCxConnection']['configuration']) =>
+      change.mutateAsync({ workspaceSlug, configuration }),
+  }
+}

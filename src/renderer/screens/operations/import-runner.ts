@@ -22,11 +22,13 @@ const PAUSE_MS = 2000
 /** Ends early when the founder stops the import. */
 const waitForSync = (signal: AbortSignal) =>
   new Promise<void>(resolve => {
-    const timer = setTimeout(resolve, PAUSE_MS)
-    signal.addEventListener('abort', () => {
+    const end = () => {
       clearTimeout(timer)
+      signal.removeEventListener('abort', end)
       resolve()
-    })
+    }
+    const timer = setTimeout(end, PAUSE_MS)
+    signal.addEventListener('abort', end)
   })
 
 export function useCxImportRunner(scopeKey: string | null, importPage: () => Promise<ImportedPage>) {

@@ -13,6 +13,7 @@ import { useOperationProposals } from '../operations/operations.data.ts'
 import { ServerOperations } from '../operations/ServerOperations.tsx'
 import { useCompanyMcpConnection, useConnectionChanges } from './integrations.data.ts'
 import styles from './integrations.module.css'
+import { SupportSetting } from './SupportSetting.tsx'
 import { ToolServerDialog } from './ToolServerDialog.tsx'
 
 /** The company's own tool server: how it is reached, and what it can do. */
@@ -85,6 +86,7 @@ function Connected({ connection, onEdit }: { connection: CompanyMcpConnection; o
             Check now
           </Button>
         </Setting>
+        <SupportSetting />
       </SettingList>
 
       {lastCheck.operations.length > 0 || isUnsettled ? (

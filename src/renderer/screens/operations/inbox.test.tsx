@@ -1,0 +1,129 @@
+import type { CaseRecord, ListedCase } from '@quorvane/api-server'
+import { screen, waitFor } from '@testing-library/react'
+import { beforeEach, expect, test } from 'vitest'
+import { refusal } from '../../testing/api-stub.ts'
+import { renderScreen, WORKSPACE } from '../../testing/render-screen.tsx'
+import { Operations } from './Operations.tsx'
+
+const AT = '2026-03-01T08:00:00Z'
+const shared = (id: string) => ({
+  id,
+  title: `Case ${id}`,
+  customerRef: 'Ida',
+  severity: null,
+  reportedAt: AT,
+  sourceStatus: { value: 'open', category: 'open' },
+  investigation: null,
+})
+const listed = (id: string): ListedCase => ({
+  ...shared(id),
+  sources: [{ topic: 'Payments', messages: [{ content: 'Help' }] }],
+  latestMessage: { author: 'customer', content: 'Help', at: AT },
+  work: { lastUnansweredCustomerAt: AT },
+})
+const record = (id: string): CaseRecord => ({
+  ...shared(id),
+  missionId: null,
+  triage: null,
+  source: { topic: 'Payments', lastSyncedAt: AT, unavailableAt: null },
+  sourceRevision: 'r1',
+  work: {
+    revision: 1,
+    state: 'open',
+    outcome: null,
+    dueReason: null,
+    dueAt: null,
+    pendingWakeUpId: null,
+    pendingDraftEventId: null,
+  },
+  messages: [{ id: 'm1', author: 'customer', content: 'Help', sourceCreatedAt: AT }],
+  events: [],
+  actions: [],
+  actionRows: [],
+  suggestions: [],
+})
+const STATUSES = [
+  { value: 'open', category: 'open' },
+  { value: 'closed', category: 'closed' },
+]
+const answers = {
+  getCxConnection: null,
+  listCases: { items: [listed('a'), listed('b')], total: 2, topics: ['Payments'] },
+  getCase: ({ caseId }: { caseId: string }) => record(caseId),
+  getCaseCapabilities: {
+    available: true,
+    reason: '',
+    statuses: STATUSES,
+    reply: { supported: true, maxLength: 100 },
+  },
+}
+const at = (search = '') => ({ route: `/operations${search}` })
+
+beforeEach(() => {
+  // Not a part of jsdom.
+  globalThis.ResizeObserver ??= class {
+    observe() {}
+    unobserve() {}
+    disconnect() {}
+  }
+})
+
+test('opens cases beside the queue, by pointer and arrows, and Escape leads back to the row', async () => {
+  const { user, address } = renderScreen(<Operations />, answers, at())
+  await user.click(await screen.findByRole('link', { name: /Case a/ }))
+  expect(address()).toBe(`/operations?case=a&caseWorkspace=${WORKSPACE.id}`)
+  await user.keyboard('{ArrowDown}')
+  expect(address()).toContain('case=b')
+  expect(await screen.findByRole('heading', { name: 'Case b' })).toBeVisible()
+  await user.keyboard('{Escape}')
+  expect(address()).toBe('/operations')
+  expect(screen.getByRole('link', { name: /Case b/ })).toHaveFocus()
+})
+
+test('opens no case of another workspace', async () => {
+  renderScreen(<Operations />, answers, at('?case=a&caseWorkspace=other'))
+  expect(await screen.findByText('Select a case to read the conversation.')).toBeVisible()
+})
+
+test('sends through the gate with the hash of what was proposed, and warns when the answer is lost', async () => {
+  const { user, called } = renderScreen(
+    <Operations />,
+    {
+      ...answers,
+      updateCaseDraft: { workflowRevision: 2, draftEventId: 'd1' },
+      proposeCaseAction: { id: 'action', actionHash: 'hash' },
+      decideAction: () => {
+        throw refusal('CONFLICT', 'This was already decided.')
+      },
+    },
+    at('?case=a'),
+  )
+  await screen.findByRole('link', { name: /Case a/ })
+  await user.type(await screen.findByRole('textbox', { name: 'Reply draft' }), 'On its way')
+  await waitFor(() => expect(screen.getByRole('button', { name: 'Send reply' })).toBeEnabled())
+  await user.click(screen.getByRole('button', { name: 'Send reply' }))
+  expect(await screen.findByText(/already decided. Completion is not confirmed/)).toBeVisible()
+  expect(called('proposeCaseAction')[0]!.input).toMatchObject({
+    expectedWorkflowRevision: 2,
+    draftEventId: 'd1',
+  })
+  expect(called('decideAction')[0]!.input).toMatchObject({ actionId: 'action', expectedActionHash: 'hash' })
+  expect(called('getCase').length).toBeGreaterThan(1)
+  expect(screen.getByRole('textbox', { name: 'Reply draft' })).toBeDisabled()
+})
+
+test('lets the founder say what became of an action whose answer got lost', async () => {
+  const lost: CaseRecord = {
+    ...record('a'),
+    actions: [
+      { actionId: 'x', dispatchState: 'reconciling', createdAt: AT, errorMessage: null, executionId: 'run' },
+    ],
+    actionRows: [{ id: 'x', status: 'Approved', payload: {} }],
+  }
+  const { user, called } = renderScreen(<Operations />, { ...answers, getCase: lost }, at('?case=a'))
+  await screen.findByRole('link', { name: /Case a/ })
+  await user.click(await screen.findByRole('button', { name: 'Activity' }))
+  await user.click(screen.getByRole('button', { name: 'It happened' }))
+  expect(called('resolveWorkspaceOperation')[0]!.input).toMatchObject({ executionId: 'run', applied: true })
+  expect(await screen.findByRole('textbox', { name: 'Reply draft' })).toBeDisabled()
+})
