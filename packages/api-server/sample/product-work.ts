@@ -9,33 +9,32 @@ export async function sampleProductWork({ founder, clock, workspaceSlug }: Works
     return (await founder.saveWorkItem({ workspaceSlug, document })).id
   }
 
-  const refunds = await add(21, 'Move a stay without paying twice', {
+  const clubs = await add(21, 'Book berths for a whole sailing club', {
     kind: 'opportunity',
     status: 'in_progress',
     priority: 'urgent',
     horizon: 'now',
     owner: 'Maren',
     description:
-      'Moving a stay cancels it and books a new one. The boater pays twice and waits **five days** for the refund.\n\n- Four boaters wrote to us since the release.\n- Each of them cost about 20 minutes of support.',
-    outcome: 'A boater changes the dates and pays at most the difference.',
-    acceptanceCriteria:
-      '- A cheaper stay is refunded by its difference\n- The marina sees one booking, with its history',
+      'A club cruise arrives with **eight to twenty boats**. Today somebody books them one by one, and half of them end up at another pier.\n\n- Three clubs asked for it last season.\n- Their cruises are planned in March.',
+    outcome: 'One person books and pays for all boats of a cruise.',
+    acceptanceCriteria: '- The boats lie side by side where the marina has room\n- One invoice for the club',
   })
-  const keep = await add(20, 'Keep the payment when the dates change', {
-    parentId: refunds,
+  const together = await add(20, 'Find berths that lie side by side', {
+    parentId: clubs,
     status: 'done',
     capability: 'build',
-    completionSummary: 'A payment now belongs to the stay instead of the night.',
+    completionSummary: 'The map offers neighbouring berths for up to twenty boats.',
     evidence: [{ kind: 'url', label: 'Test run', ref: 'https://ci.tidewater.example/runs/2118' }],
   })
-  const difference = await add(19, 'Charge or refund the difference', {
-    parentId: refunds,
+  await add(19, 'One invoice for the club', {
+    parentId: clubs,
     status: 'in_progress',
     capability: 'build',
     priority: 'high',
-    dependencyIds: [keep],
+    dependencyIds: [together],
   })
-  await add(19, 'Answer the four boaters', { parentId: refunds, capability: 'operations', owner: 'Jonas' })
+  await add(19, 'Try it with the three clubs', { parentId: clubs, capability: 'sales', owner: 'Jonas' })
 
   await add(16, 'Berths by the season', {
     kind: 'opportunity',
@@ -47,7 +46,7 @@ export async function sampleProductWork({ founder, clock, workspaceSlug }: Works
     outcome: 'A marina has all its berths in one place.',
   })
   await add(12, 'Winter storage ashore', { kind: 'opportunity', horizon: 'later', priority: 'low' })
-  await add(11, 'Prices in Swedish kronor', {
+  const kronor = await add(11, 'Prices in Swedish kronor', {
     status: 'ready',
     priority: 'high',
     horizon: 'now',
@@ -58,8 +57,8 @@ export async function sampleProductWork({ founder, clock, workspaceSlug }: Works
     status: 'blocked',
     capability: 'build',
     horizon: 'next',
-    dependencyIds: [difference],
-    description: 'Their contract asks that refunds arrive within a day.',
+    dependencyIds: [kronor],
+    description: 'Swish pays out in kronor only.',
   })
   await add(8, 'Pictures of every pier for the booking page', {
     status: 'in_review',

@@ -65,6 +65,7 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
         'getWorkspaceSetup',
         'getCompanyMcpConnection',
         'listPostgresConnections',
+        'listConnectedIntegrations',
         'listWorkspaceOperations',
         'getCxConnection',
         'getCaseCapabilities',

@@ -1,5 +1,5 @@
 import { WORK_CAPABILITIES, WORK_HORIZONS, WORK_STATUSES } from '@quorvane/operating-contracts'
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { Button } from '../../components/Button.tsx'
 import { FilterBar, SearchField } from '../../components/FilterBar.tsx'
@@ -13,6 +13,7 @@ import { useWorkItems } from '../../data/work-items.data.ts'
 import { workLabel } from '../../data/work-items.model.ts'
 import { usePreference, writePreference } from '../../lib/preference.ts'
 import { useVisitState } from '../../lib/visit-state.ts'
+import { LinearImport } from './LinearImport.tsx'
 import { WorkBoard } from './WorkBoard.tsx'
 import { WorkList } from './WorkList.tsx'
 import { filteredWork, isProductWork, NO_FILTERS, visibleStatuses, workTree } from './work-view.ts'
@@ -37,6 +38,7 @@ export function ProductIndex() {
   const navigate = useNavigate()
   const view = usePreference(VIEW, VIEW_CHANGED) === 'list' ? 'list' : 'board'
   const [filters, setFilters] = useVisitState('work filters', NO_FILTERS)
+  const [importing, setImporting] = useState(false)
   const narrow = (change: Partial<typeof filters>) => setFilters({ ...filters, ...change })
   return (
     <>
@@ -45,6 +47,9 @@ export function ProductIndex() {
         sub="Prioritize opportunities and tasks across every capability."
         right={
           <>
+            <Button aria-pressed={importing} onClick={() => setImporting(!importing)}>
+              Import from Linear
+            </Button>
             <Button onClick={() => navigate('/product/new?kind=opportunity')}>+ Opportunity</Button>
             <Button variant="primary" onClick={() => navigate('/product/new?kind=task')}>
               + Task
@@ -86,6 +91,7 @@ export function ProductIndex() {
         />
         <CheckField label="Archived" checked={filters.archived} onChange={archived => narrow({ archived })} />
       </FilterBar>
+      {importing && <LinearImport />}
       <Work view={view} filters={filters} />
     </>
   )

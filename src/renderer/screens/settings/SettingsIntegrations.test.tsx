@@ -28,7 +28,11 @@ const database: PostgresConnection = {
   configuration: { label: 'Production', host: 'db', port: 5432, database: 'school', user: 'reader' },
   lastCheck: { at: NOON, error: null },
 }
-const connected = { getCompanyMcpConnection: toolServer, listPostgresConnections: [database] }
+const connected = {
+  getCompanyMcpConnection: toolServer,
+  listPostgresConnections: [database],
+  listConnectedIntegrations: [],
+}
 const at = (open: string) => ({ route: `/settings/integrations?open=${open}` })
 
 test('the address opens a detail, and a key that names none opens none', async () => {
@@ -148,4 +152,22 @@ test('Escape leaves a field with words in it before it closes the detail', async
   expect(query).toHaveValue('SELECT 1')
   await user.keyboard('{Escape}')
   expect(screen.queryByRole('dialog')).toBeNull()
+})
+
+test('Linear is connected by a key that Linear accepts', async () => {
+  const { user, called } = renderScreen(
+    <SettingsIntegrations />,
+    {
+      ...connected,
+      saveLinearConnection: () => {
+        throw refusal('PRECONDITION_FAILED', 'Linear does not accept this API key.')
+      },
+    },
+    at('linear'),
+  )
+  await user.click(await screen.findByRole('button', { name: 'Connect Linear' }))
+  await user.type(screen.getByLabelText('API key'), 'lin_api_1')
+  await user.click(screen.getByRole('button', { name: 'Check and connect' }))
+  expect(await screen.findByText('Linear does not accept this API key.')).toBeVisible()
+  expect(called('saveLinearConnection')[0]?.input).toEqual({ workspaceId: WORKSPACE.id, key: 'lin_api_1' })
 })

@@ -1,13 +1,15 @@
-import { Database, Server } from 'lucide-react'
+import { Database, ListChecks, Server } from 'lucide-react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { Chip } from '../../components/Chip.tsx'
 import { Drawer } from '../../components/layout/Drawer.tsx'
 import { List } from '../../components/list/List.tsx'
 import { ListRow } from '../../components/list/ListRow.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
+import { useLinearConnection } from '../../data/linear.data.ts'
 import type { LoadState } from '../../data/load-state.ts'
 import { CompanyMcpDetail } from './integrations/CompanyMcpDetail.tsx'
 import { useCompanyMcpConnection, usePostgresConnections } from './integrations/integrations.data.ts'
+import { LinearDetail } from './integrations/LinearDetail.tsx'
 import { PostgresDetail } from './integrations/PostgresDetail.tsx'
 import styles from './Settings.module.css'
 
@@ -17,6 +19,7 @@ const ROUTE = '/settings/integrations'
 const DETAILS = {
   'company-mcp': { title: 'Company tool server', Detail: CompanyMcpDetail },
   postgres: { title: 'Postgres databases', Detail: PostgresDetail },
+  linear: { title: 'Linear', Detail: LinearDetail },
 }
 type Key = keyof typeof DETAILS
 
@@ -27,6 +30,7 @@ export function SettingsIntegrations() {
   const open = Object.hasOwn(DETAILS, asked) ? (asked as Key) : null
   const { connection, ...toolServer } = useCompanyMcpConnection()
   const { items: databases, ...postgres } = usePostgresConnections()
+  const { connection: linearConnection, ...linear } = useLinearConnection()
   const failed = databases.filter(({ state }) => state === 'failed').length
   const row = (key: Key) => ({
     title: DETAILS[key].title,
@@ -58,6 +62,20 @@ export function SettingsIntegrations() {
               databases.length > 0 && {
                 ok: !failed,
                 words: failed ? `${failed} failed` : `${databases.length} ready`,
+              },
+            ),
+          ]}
+        />
+        <ListRow
+          {...row('linear')}
+          lead={<ListChecks size={16} aria-hidden="true" />}
+          detail="Issues to copy into Product"
+          cells={[
+            stateOf(
+              linear,
+              linearConnection && {
+                ok: linearConnection.state === 'ready',
+                words: linearConnection.state === 'ready' ? 'Ready' : 'Failed',
               },
             ),
           ]}

@@ -41,6 +41,7 @@ export function useConnectionChanges() {
       [
         trpc.getCompanyMcpConnection,
         trpc.listPostgresConnections,
+        trpc.listConnectedIntegrations,
         trpc.listWorkspaceOperations,
         trpc.listWorkspaceOperationCandidates,
         trpc.getInsights,
@@ -52,6 +53,9 @@ export function useConnectionChanges() {
       done(api.saveCompanyMcpConnection.mutate({ workspaceId, ...given })),
     checkToolServer: () => done(api.checkCompanyMcpConnection.mutate({ workspaceId })),
     removeToolServer: () => done(api.removeCompanyMcpConnection.mutate({ workspaceId })),
+    saveLinear: (key: string) => done(api.saveLinearConnection.mutate({ workspaceId, key })),
+    checkLinear: () => done(api.checkLinearConnection.mutate({ workspaceId })),
+    removeLinear: () => done(api.removeLinearConnection.mutate({ workspaceId })),
     saveDatabase: (given: Given<'savePostgresConnection'>) =>
       done(api.savePostgresConnection.mutate({ workspaceId, ...given })),
     checkDatabase: (connectionId: string) =>
