@@ -23,7 +23,7 @@ export const caseActor = executor(caseAction, {
     const connection = connectionOfCase(store, row)
     const place = { workspaceId: row.workspace_id, source: urlOf(connection) }
     const keep = (conversation: SourceConversation) =>
-      store.write(touch => keepConversation(store, touch, place, conversation, { wakes: false }))
+      store.write(touch => keepConversation(store, touch, place, conversation, { wakes: true }))
     return withSupportSource(services, connection, async source => {
       const id = row.external_id!
       const { tool, given } = callOf(source, id, command)

@@ -79,10 +79,12 @@ export async function importPage(services: Services, workspaceId: string): Promi
         last_error: null,
         ...(!page.more && { initial_scan_done: 1, last_completed_at: store.now().toISOString() }),
       })
+      if (earlier?.last_error) touch({ workspaceId, entity: 'case' })
       return { imported: kept.length, more: page.more, skipped: false }
     })
   } catch (cause) {
-    if (cause instanceof Refusal)
+    // Said once: whoever hears of it reads all cases again.
+    if (cause instanceof Refusal && cause.message !== earlier?.last_error)
       store.write(touch => {
         saveImport(store, place, { last_error: cause.message })
         touch({ workspaceId, entity: 'case' })

@@ -84,15 +84,19 @@ export function keepConversation(
     source,
     conversation.id,
   )
+  const latest = reported.messages.at(-1)
+  const isNew =
+    latest !== undefined &&
+    !(known && messagesOfCase(store, known.id).some(({ id }) => id === `${known.id} ${latest.id}`))
+  const hasAsked = isNew && latest.author === 'customer'
   const origin: Origin = {
     source,
     external_id: conversation.id,
     source_revision: revisionOf(conversation),
     source_status: conversation.status ? JSON.stringify(conversation.status) : null,
-    ...stateOf(conversation, known),
+    ...stateOf(conversation, known, hasAsked),
   }
-  const latest = reported.messages.at(-1)
-  const asks = latest?.author === 'customer' && origin.state === 'open'
+  const asks = hasAsked && origin.state === 'open'
   if (!known) {
     receiveCase(store, touch, workspaceId, reported, { origin, wakes: wakes && asks })
     return true
@@ -102,7 +106,6 @@ export function keepConversation(
     store.run('UPDATE cases SET synced_at = ? WHERE id = ?', synced_at, known.id)
     return false
   }
-  const isNew = latest && !messagesOfCase(store, known.id).some(({ id }) => id === `${known.id} ${latest.id}`)
   store.run('DELETE FROM case_messages WHERE case_id = ?', known.id)
   writeMessages(store, known, reported.messages)
   changeCase(store, touch, known, {
@@ -113,9 +116,9 @@ export function keepConversation(
     severity: reported.severity ?? null,
     synced_at,
     // What the case waited for has come.
-    ...(isNew && asks && { check_back_at: null }),
+    ...(asks && { check_back_at: null }),
   })
-  if (wakes && isNew && asks)
+  if (wakes && asks)
     wakeSupport(store, workspaceId, { caseId: known.id, type: 'customer.replied', ref: latest.id })
   return true
 }
@@ -127,21 +130,20 @@ const reportOf = ({ subject, customer, topic, severity, messages }: SourceConver
   customerRef: plainText(customer, 200),
   topic: plainText(topic, 100),
   severity,
-  messages: messages.toSorted((a, b) => (a.at < b.at ? -1 : a.at > b.at ? 1 : 0)),
+  // Some systems repeat a message that was edited.
+  messages: [...new Map(messages.map(message => [message.id, message])).values()].sort((a, b) =>
+    a.at < b.at ? -1 : a.at > b.at ? 1 : 0,
+  ),
 })
 
 /** The source decides, where it keeps a status; else a customer who writes again opens the case. */
 function stateOf(
-  { status, messages }: SourceConversation,
+  { status }: SourceConversation,
   known: CaseRow | undefined,
+  hasAsked: boolean,
 ): Pick<CaseRow, 'state' | 'outcome'> {
-  if (status?.category === 'closed')
-    return {
-      state: 'resolved',
-      outcome: (known?.state === 'resolved' && known.outcome) || 'source_closed_unknown',
-    }
-  const isClosedHere = !status && known?.state === 'resolved'
-  if (isClosedHere && messages.at(-1)?.author !== 'customer')
-    return { state: 'resolved', outcome: known.outcome }
+  const outcome = known?.state === 'resolved' ? known.outcome : null
+  if (status?.category === 'closed') return { state: 'resolved', outcome: outcome ?? 'source_closed_unknown' }
+  if (!status && known?.state === 'resolved' && !hasAsked) return { state: 'resolved', outcome }
   return { state: 'open', outcome: null }
 }

@@ -110,6 +110,7 @@ it('sends nothing when the customer wrote again meanwhile', async () => {
     resultSummary: expect.stringContaining('nothing was sent'),
   })
   expect(record.messages.at(-1)).toMatchObject({ content: 'Found it, thanks!' })
+  expect(record.investigation).toMatchObject({ status: 'queued' })
   expect(desk.conversations.get('a')!.messages).toHaveLength(2)
 })
 
@@ -182,9 +183,13 @@ it('closes a case here where the source keeps no status, until the customer writ
   await sync()
   await at.founder.resolveCase({ ...own, caseId: (await open()).id })
   expect(await listed()).toEqual([])
-  await sync()
+  const conversation = desk.conversations.get('a')!
+  Object.assign(conversation, { topic: 'Refunds', changed: conversation.changed + 100 })
+  expect(await sync()).toMatchObject({ imported: 1 })
   expect(await listed('resolved')).toHaveLength(1)
+  Object.assign(conversation, { messages: [...conversation.messages, conversation.messages[0]!] })
   desk.writes('a', 'It did not come')
+  conversation.changed += 200
   await sync()
   expect(await listed()).toHaveLength(1)
 })

@@ -47,6 +47,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '0e1a22b7193a26af',
     '2c294e19f80e54db',
     '686017cada81cd59',
+    '9c4db6139b26dfb8',
   ])
 })
 
