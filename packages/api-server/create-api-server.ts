@@ -23,6 +23,7 @@ import { LINEAR_ADDRESS } from './integrations/linear/ask-linear.ts'
 import { dropOrphanedFiles } from './media/orphaned-files.ts'
 import { serveLogo, serveMedia } from './media/serve-media.ts'
 import { receiveUpload } from './media/uploads.ts'
+import { keepObserving } from './observations/begin-check.ts'
 import { answerProof } from './own-server/answer.ts'
 import { openKey } from './own-server/key.ts'
 import { appRouter } from './router.ts'
@@ -174,6 +175,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
       const clocks = [
         keepTime(store, options.mailBrief && briefPost(store, options.mailBrief)),
         keepCasesCurrent(services),
+        keepObserving(services),
       ]
       stopClock = () => {
         for (const stop of clocks) stop()

@@ -1,21 +1,17 @@
 // Starts what is due. Whatever came while the server was off or the automation was busy is still due, once.
-import { beginDueCheck } from '../observations/begin-check.ts'
 import type { Store } from '../store/store.ts'
-import { type AutomationRow, configOf } from './automation.ts'
+import { type AutomationRow, IS_AUTOMATION } from './automation.ts'
 import { setNextRun } from './schedule.ts'
 import { isAtWork, startRun } from './start-run.ts'
 
 export function beginDueRuns(store: Store) {
   const due = store.all<AutomationRow>(
-    `SELECT * FROM automations WHERE enabled = 1 AND next_run_at <= ? ORDER BY next_run_at`,
+    `SELECT a.* FROM automations a WHERE a.enabled = 1 AND a.next_run_at <= ? AND ${IS_AUTOMATION}
+     ORDER BY a.next_run_at`,
     store.now().toISOString(),
   )
   for (const automation of due)
     attempt(() => {
-      if ('observation' in configOf(automation)) {
-        beginDueCheck(store, automation).catch(cause => console.error('[observations]', cause))
-        return
-      }
       if (isAtWork(store, automation.id)) return
       store.write(touch => {
         setNextRun(store, automation)

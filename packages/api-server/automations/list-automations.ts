@@ -1,4 +1,6 @@
 import { builtInOf } from '@quorvane/operating-contracts'
+import { supportReviews } from '../cases/support-reviews.ts'
+import { metricSource } from '../insights/metric-source.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { firstLine, lastReply } from '../turns/end-turn.ts'
@@ -17,10 +19,14 @@ export const listAutomations = inWorkspace.query(({ ctx: { store, workspace } })
   return {
     automations,
     templates: { postProgram },
-    // No support source and no metric can be connected yet, and so no support run waits for a review.
+    // Support events come by the company’s tool server, which needs no choice.
     sources: [],
-    metricCatalog: [],
-    supportReviews: [],
+    metricCatalog: (metricSource(store, workspace.id)?.metrics ?? []).map(({ id, label, group }) => ({
+      id,
+      label,
+      group,
+    })),
+    supportReviews: supportReviews(store, workspace.id),
     latestReport: latestReport(store, automations),
     latestBrief: latestBrief(store, workspace.id),
   }

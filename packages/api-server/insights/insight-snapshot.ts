@@ -47,6 +47,17 @@ export const snapshotOf = ({
   capturedAt: created_at,
 })
 
+/** What the founder saved, the newest first. */
+export const latestSnapshots = (store: Store, workspaceId: string, count: number): InsightSnapshot[] =>
+  store
+    .all<ArtifactRow & { content: string }>(
+      `SELECT a.*, v.content FROM artifacts a JOIN artifact_versions v ON v.id = a.version_id
+       WHERE a.workspace_id = ? AND a.type = '${SNAPSHOT}' AND a.tags NOT LIKE '%"${EVIDENCE}"%'
+       ORDER BY a.rowid DESC LIMIT ${count}`,
+      workspaceId,
+    )
+    .map(snapshotOf)
+
 export function saveSnapshot(
   store: Store,
   touch: Touch,

@@ -1,13 +1,13 @@
 // The Metrics page: what can be read, what was saved, and reading it anew.
 import { insightQuery, metricId } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { notFound, Refusal } from '../refusal.ts'
+import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { EVIDENCE, findSnapshot, SNAPSHOT, saveSnapshot } from './insight-snapshot.ts'
-import { metricSource } from './metric-source.ts'
-import type { InsightQuery, InsightSnapshot, InsightsState, MetricReading } from './records.ts'
+import { metricSource, readMetrics } from './metric-source.ts'
+import type { InsightSnapshot, InsightsState, MetricReading } from './records.ts'
 
 const KEPT_IN_SIGHT = 50
 
@@ -21,7 +21,7 @@ export const getInsights = inWorkspace.query(({ ctx: { store, workspace } }): In
   )
   return {
     connection: source && {
-      status: 'Active',
+      status: source.status,
       catalog: { source: { label: source.label }, metrics: source.metrics },
       pinnedMetricIds: pinned(store, workspace.id),
     },
@@ -62,18 +62,11 @@ export const pinInsight = inWorkspace
 /** Reads the metrics and saves what they say as the latest measurement. */
 export const refreshInsights = inWorkspace
   .input(z.object({ query: insightQuery, group: z.string().max(200) }))
-  .mutation(async ({ ctx: { store, workspace }, input }): Promise<InsightSnapshot> => {
-    const captured = await readMetrics(store, workspace.id, input.query)
+  .mutation(async ({ ctx, input }): Promise<InsightSnapshot> => {
+    const { store, workspace } = ctx
+    const captured = await readMetrics(ctx, workspace.id, input.query)
     return store.write(touch => saveSnapshot(store, touch, workspace.id, captured))
   })
-
-export async function readMetrics(store: Store, workspaceId: string, query: InsightQuery) {
-  const source = metricSource(store, workspaceId)
-  if (!source) throw new Refusal('PRECONDITION_FAILED', 'There are no metrics to read yet.')
-  const definitions = source.metrics.filter(metric => query.metricIds.includes(metric.id))
-  if (!definitions.length) throw notFound('metric')
-  return { source: { label: source.label }, query, definitions, result: await source.read(query) }
-}
 
 const records = z.record(
   z.string(),
@@ -93,12 +86,12 @@ export const readInsightMetrics = inWorkspace
       records: records.default({}),
     }),
   )
-  .query(async ({ ctx: { store, workspace }, input }): Promise<{ readings: MetricReading[] }> => {
-    const { query } = findSnapshot(store, workspace.id, input.snapshotId)
-    const { metricIds, splits } = input
-    const { result } = await readMetrics(store, workspace.id, { ...query, metricIds, splits })
+  .query(async ({ ctx, input }): Promise<{ readings: MetricReading[] }> => {
+    const { query } = findSnapshot(ctx.store, ctx.workspace.id, input.snapshotId)
+    const { metricIds, splits, records } = input
+    const { result } = await readMetrics(ctx, ctx.workspace.id, { ...query, metricIds, splits, records })
     return { readings: result.readings }
   })
 
-/** Recorded metrics are always as new as what was recorded. */
+/** What is on record is always as new as its last entry; a connected source is read when it is asked. */
 export const catchUpInsights = inWorkspace.mutation((): void => {})

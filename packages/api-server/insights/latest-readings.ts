@@ -1,5 +1,8 @@
+import { currencyDigits } from '@quorvane/operating-contracts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
+import { connectedMetrics } from './connected-metrics.ts'
+import { latestSnapshots } from './insight-snapshot.ts'
 import { definitionOf, type MetricRow, type ReadingRow } from './recorded-metrics.ts'
 import type { LatestReading } from './records.ts'
 
@@ -7,15 +10,51 @@ export const listLatestReadings = inWorkspace.query(({ ctx: { store, workspace }
   latestReadings(store, workspace.id),
 )
 
-/** One for each metric: those on the home screen first, then in the order in which they were first recorded. */
-export const latestReadings = (store: Store, workspaceId: string): LatestReading[] =>
+/** One for each metric: those on the home screen first. */
+export function latestReadings(store: Store, workspaceId: string): LatestReading[] {
+  const pinned = store
+    .all<{ id: string }>('SELECT metric_id AS id FROM pinned_metrics WHERE workspace_id = ?', workspaceId)
+    .map(row => row.id)
+  const isPinned = ({ metricId }: LatestReading) => pinned.includes(metricId)
+  const all = [...captured(store, workspaceId), ...recorded(store, workspaceId)]
+  return [...all.filter(isPinned), ...all.filter(reading => !isPinned(reading))]
+}
+
+const SEARCHED = 10
+
+/** Of a connected source we know what was last saved of it. */
+function captured(store: Store, workspaceId: string): LatestReading[] {
+  const offered = connectedMetrics(store, workspaceId)
+  if (!offered) return []
+  const snapshots = latestSnapshots(store, workspaceId, SEARCHED)
+  return offered.metrics.flatMap(({ id, label, format, currency, unit }) => {
+    for (const { id: snapshotId, source, result } of snapshots) {
+      const read = result.readings.find(reading => reading.metricId === id)
+      if (typeof read?.value !== 'number') continue
+      const isMoney = format === 'currency' && currency
+      return {
+        id: `${snapshotId} ${id}`,
+        metricId: id,
+        metric: label,
+        value: isMoney ? read.value / 10 ** currencyDigits(currency) : read.value,
+        format,
+        currency: currency ?? null,
+        unit: unit ?? null,
+        source: source.label,
+        observedAt: read.asOf ?? result.generatedAt,
+      }
+    }
+    return []
+  })
+}
+
+const recorded = (store: Store, workspaceId: string): LatestReading[] =>
   store
     .all<ReadingRow & Pick<MetricRow, 'definition'>>(
       `SELECT r.*, m.definition FROM metrics m JOIN readings r ON r.rowid = (
          SELECT rowid FROM readings WHERE metric_id = m.id
          ORDER BY observed_at DESC, rowid DESC LIMIT 1)
-       LEFT JOIN pinned_metrics p ON p.workspace_id = m.workspace_id AND p.metric_id = m.id
-       WHERE m.workspace_id = ? ORDER BY p.metric_id IS NULL, m.rowid`,
+       WHERE m.workspace_id = ? ORDER BY m.rowid`,
       workspaceId,
     )
     .map(row => {

@@ -1,17 +1,45 @@
-import type { InsightQuery, MetricDefinition, MetricReading } from '@quorvane/operating-contracts'
+// Whatever metrics can be read from: the company's tool server, and what agents put on record.
+import type { MetricDefinition } from '@quorvane/operating-contracts'
+import type { Services } from '../context.ts'
+import { notFound, Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
-import { recordedMetrics } from './recorded-metrics.ts'
+import { connectedMetrics, readConnected } from './connected-metrics.ts'
+import type { MetricQuestion } from './metric-question.ts'
+import { readRecorded, recordedMetrics } from './recorded-metrics.ts'
 
-/** Whatever metrics can be read from. */
 export interface MetricSource {
   label: string
+  /** Only "Active" allows reads. */
+  status: 'Active' | 'Failed'
   metrics: MetricDefinition[]
-  /** A reading for each metric that it knows; one that has no value says why in its note. */
-  read(query: InsightQuery): Promise<{ generatedAt: string; readings: MetricReading[] }>
 }
 
 /** None while the company has no metrics. */
 export function metricSource(store: Store, workspaceId: string): MetricSource | null {
   const recorded = recordedMetrics(store, workspaceId)
-  return recorded.metrics.length ? recorded : null
+  const connected = connectedMetrics(store, workspaceId)
+  if (!recorded.length && !connected) return null
+  return {
+    label: connected?.label ?? 'Recorded by your agents',
+    status: connected?.error && !recorded.length ? 'Failed' : 'Active',
+    metrics: [...(connected?.metrics ?? []), ...recorded],
+  }
+}
+
+export async function readMetrics(services: Services, workspaceId: string, question: MetricQuestion) {
+  const { store } = services
+  const source = metricSource(store, workspaceId)
+  if (!source) throw new Refusal('PRECONDITION_FAILED', 'There are no metrics to read yet.')
+  const { records: _, ...query } = question
+  const definitions = source.metrics.filter(metric => query.metricIds.includes(metric.id))
+  if (!definitions.length) throw notFound('metric')
+  const connected = connectedMetrics(store, workspaceId)
+  const asked = definitions.map(metric => metric.id)
+  const outside = asked.filter(id => connected?.metrics.some(metric => metric.id === id))
+  const own = asked.filter(id => !outside.includes(id))
+  const read = outside.length
+    ? await readConnected(services, connected!, { ...question, metricIds: outside })
+    : { generatedAt: store.now().toISOString(), readings: [] }
+  const readings = [...read.readings, ...readRecorded(store, workspaceId, { ...query, metricIds: own })]
+  return { source: { label: source.label }, query, definitions, result: { ...read, readings } }
 }

@@ -1,9 +1,8 @@
 import { insightQuery, METRIC_FORMATS, metricId } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
-import { readMetrics } from './insights.ts'
 import { latestReadings } from './latest-readings.ts'
-import { metricSource } from './metric-source.ts'
+import { metricSource, readMetrics } from './metric-source.ts'
 
 const { period, comparison } = insightQuery.shape
 
@@ -17,14 +16,14 @@ export const readMetricsTool = agentTool({
     period: period.optional(),
     comparison,
   }),
-  async run({ services: { store }, conversation }, { metricIds, period, comparison }) {
+  async run({ services, conversation }, { metricIds, period, comparison }) {
     const workspaceId = conversation.workspace_id
     if (metricIds && period) {
       const query = { metricIds, period, comparison, filters: {}, granularity: 'day' as const }
-      const { definitions, result } = await readMetrics(store, workspaceId, query)
+      const { definitions, result } = await readMetrics(services, workspaceId, query)
       return { definitions, readings: result.readings }
     }
-    const source = metricSource(store, workspaceId)
-    return { metrics: source?.metrics ?? [], latest: latestReadings(store, workspaceId) }
+    const source = metricSource(services.store, workspaceId)
+    return { metrics: source?.metrics ?? [], latest: latestReadings(services.store, workspaceId) }
   },
 })

@@ -1,7 +1,6 @@
 // The metrics that a company keeps in Quorvane itself: numbers that agents found, each with where it is from.
 import {
   addDays,
-  comparisonDates,
   currencyDigits,
   type InsightPeriod,
   type InsightQuery,
@@ -12,7 +11,7 @@ import {
   periodOf,
 } from '@quorvane/operating-contracts'
 import type { Store } from '../store/store.ts'
-import type { MetricSource } from './metric-source.ts'
+import { comparedPeriod } from './metric-question.ts'
 
 export interface MetricRow {
   id: string
@@ -41,22 +40,15 @@ export interface ReadingRow {
 export const definitionOf = (row: Pick<MetricRow, 'definition'>) =>
   JSON.parse(row.definition) as MetricDefinition
 
-export const recordedMetrics = (store: Store, workspaceId: string): MetricSource => {
-  const metrics = store
+export const recordedMetrics = (store: Store, workspaceId: string): MetricDefinition[] =>
+  store
     .all<MetricRow>('SELECT * FROM metrics WHERE workspace_id = ? ORDER BY rowid', workspaceId)
     .map(definitionOf)
-  return {
-    label: 'Recorded by your agents',
-    metrics,
-    async read(query) {
-      const asked = metrics.filter(metric => query.metricIds.includes(metric.id))
-      return {
-        generatedAt: store.now().toISOString(),
-        readings: asked.map(metric => readingOf(store, metric, query)),
-      }
-    },
-  }
-}
+
+export const readRecorded = (store: Store, workspaceId: string, query: InsightQuery): MetricReading[] =>
+  recordedMetrics(store, workspaceId)
+    .filter(metric => query.metricIds.includes(metric.id))
+    .map(metric => readingOf(store, metric, query))
 
 const nothing = (metricId: string, note: string): MetricReading => ({
   metricId,
@@ -84,7 +76,7 @@ function readingOf(
   const rows = within(period)
   const last = rows.at(-1)
   if (!last) return nothing(metric.id, 'Nothing was recorded in this period.')
-  const before = comparison.period ?? comparedPeriod(period, comparison.mode)
+  const before = comparedPeriod(period, comparison)
   const earlier = before && summed(metric, within(before))
   return {
     metricId: metric.id,
@@ -101,11 +93,6 @@ function readingOf(
       },
     }),
   }
-}
-
-function comparedPeriod(period: InsightPeriod, mode: InsightQuery['comparison']['mode']) {
-  const dates = comparisonDates(insightPeriodDates(period), mode)
-  return dates && periodOf(dates, period.timezone)
 }
 
 /** What the numbers of a period come to. */

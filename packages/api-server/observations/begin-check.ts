@@ -2,9 +2,10 @@
 import type { InsightPeriod, Measure } from '@quorvane/operating-contracts'
 import type { AutomationRow } from '../automations/automation.ts'
 import { isAtWork, requireIdle, startRun } from '../automations/start-run.ts'
+import type { Services } from '../context.ts'
 import type { Store } from '../store/store.ts'
 import { dueMeasures, setNextCheck } from './next-check.ts'
-import { observationOf, touchObservation } from './observation.ts'
+import { IS_OBSERVATION, observationOf, touchObservation } from './observation.ts'
 import { readMeasures } from './read-measures.ts'
 import type { ObservationCheck } from './records.ts'
 
@@ -15,10 +16,11 @@ interface Wanted {
 }
 
 /** Refuses while another check is under way. */
-export async function beginCheck(store: Store, row: AutomationRow, { kind, measures, period }: Wanted) {
+export async function beginCheck(services: Services, row: AutomationRow, { kind, measures, period }: Wanted) {
+  const { store } = services
   requireIdle(store, row.id)
   const config = observationOf(row)
-  const readings = await readMeasures(store, { workspaceId: row.workspace_id, config, measures, period })
+  const readings = await readMeasures(services, { workspaceId: row.workspace_id, config, measures, period })
   return store.write(touch => {
     // The founder may have asked twice, or ended it, while the source was answering.
     requireIdle(store, row.id)
@@ -43,7 +45,8 @@ export async function beginCheck(store: Store, row: AutomationRow, { kind, measu
 const beginning = new WeakMap<Store, Set<string>>()
 
 /** By the clock: whatever is due is read, and nothing begins twice. */
-export async function beginDueCheck(store: Store, row: AutomationRow) {
+async function beginDueCheck(services: Services, row: AutomationRow) {
+  const { store } = services
   const underWay = beginning.get(store) ?? new Set()
   beginning.set(store, underWay)
   if (underWay.has(row.id) || isAtWork(store, row.id)) return
@@ -51,8 +54,25 @@ export async function beginDueCheck(store: Store, row: AutomationRow) {
   if (!measures.length) return store.write(() => setNextCheck(store, row.id))
   underWay.add(row.id)
   try {
-    await beginCheck(store, row, { kind: 'scheduled', measures })
+    await beginCheck(services, row, { kind: 'scheduled', measures })
   } finally {
     underWay.delete(row.id)
   }
+}
+
+/** Starts what is due; whatever came while the server was off is still due, once. */
+export function beginDueChecks(services: Services) {
+  const due = services.store.all<AutomationRow>(
+    `SELECT * FROM automations WHERE enabled = 1 AND next_run_at <= ? AND ${IS_OBSERVATION} ORDER BY next_run_at`,
+    services.store.now().toISOString(),
+  )
+  for (const row of due) beginDueCheck(services, row).catch(cause => console.error('[observations]', cause))
+}
+
+const EVERY = 15_000
+
+export function keepObserving(services: Services): () => void {
+  beginDueChecks(services)
+  const timer = setInterval(() => beginDueChecks(services), EVERY).unref()
+  return () => clearInterval(timer)
 }

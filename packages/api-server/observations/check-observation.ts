@@ -20,8 +20,8 @@ export const checkObservation = inWorkspace
       period: insightPeriod.optional(),
     }),
   )
-  .mutation(async ({ ctx: { store, workspace }, input: { id, measureIds, period } }): Promise<void> => {
-    const row = findObservation(store, workspace, id)
+  .mutation(async ({ ctx, input: { id, measureIds, period } }): Promise<void> => {
+    const row = findObservation(ctx.store, ctx.workspace, id)
     const config = observationOf(row)
     const { status } = config.observation
     if (status === 'planned' || status === 'ended')
@@ -31,7 +31,7 @@ export const checkObservation = inWorkspace
       )
     const measures = activeMeasures(config).filter(one => !measureIds || measureIds.includes(one.id))
     if (!measures.length) throw new Refusal('BAD_REQUEST', 'Choose an active measure to read.')
-    await beginCheck(store, row, { kind: period ? 'exploratory' : 'manual', measures, period })
+    await beginCheck(ctx, row, { kind: period ? 'exploratory' : 'manual', measures, period })
   })
 
 /** Steers the check under way; else the agent answers from what was saved. */

@@ -1,11 +1,11 @@
 // An observation from its first reading to its end, with the founder's clock in the test's hand.
 import type { Measure, ObservationSettings } from '@quorvane/operating-contracts'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
-import { beginDueRuns } from '../automations/begin-due-runs.ts'
 import { callHostTool } from '../host-tools/call-host-tool.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { measureOf, observationOfMeasures } from '../testing/observation-config.ts'
 import { until } from '../testing/test-server.ts'
+import { beginDueChecks } from './begin-check.ts'
 
 let time: Date
 let at: FounderAtWork
@@ -213,8 +213,8 @@ describe('a check', () => {
 describe('the schedule', () => {
   const dueAt = async (id: string, moment: string) => {
     time = new Date(moment)
-    beginDueRuns(at.services.store)
-    beginDueRuns(at.services.store)
+    beginDueChecks(at.services)
+    beginDueChecks(at.services)
     await until(async () => (await read(id)).nextCheckAt! > moment, 'the next check to be set')
     return (await read(id)).currentRun
   }

@@ -9,8 +9,9 @@ import {
   type ObservationConfig,
   periodOf,
 } from '@quorvane/operating-contracts'
+import type { Services } from '../context.ts'
 import { EVIDENCE, findSnapshot, saveSnapshot } from '../insights/insight-snapshot.ts'
-import { readMetrics } from '../insights/insights.ts'
+import { readMetrics } from '../insights/metric-source.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import type { ObservationReading } from './records.ts'
@@ -24,15 +25,15 @@ interface Asked {
 }
 
 /** Measures of the same days and people are read together, and saved as one measurement. */
-export async function readMeasures(store: Store, asked: Asked): Promise<ObservationReading[]> {
+export async function readMeasures(services: Services, asked: Asked): Promise<ObservationReading[]> {
   const groups = new Map<string, Measure[]>()
   for (const measure of asked.measures) {
-    const question = JSON.stringify(questionOf(store, asked, measure))
+    const question = JSON.stringify(questionOf(services.store, asked, measure))
     groups.set(question, [...(groups.get(question) ?? []), measure])
   }
   const read = await Promise.all(
     [...groups].map(([question, measures]) =>
-      readTogether(store, asked, JSON.parse(question) as Question, measures),
+      readTogether(services, asked, JSON.parse(question) as Question, measures),
     ),
   )
   const found = new Map(read.flat().map(reading => [reading.measureId, reading]))
@@ -68,18 +69,19 @@ function periodOfWindow(
 }
 
 async function readTogether(
-  store: Store,
+  services: Services,
   { workspaceId }: Asked,
   question: Question,
   measures: Measure[],
 ): Promise<ObservationReading[]> {
+  const { store } = services
   const metricIds = [...new Set(measures.flatMap(measure => measure.metricId ?? []))]
   const { period } = question
   const failed = (measure: Measure, sourceError: string) => ({ measureId: measure.id, period, sourceError })
   if (!metricIds.length) return measures.map(measure => failed(measure, 'This measure has no source yet.'))
   let snapshot: ReturnType<typeof saveSnapshot>
   try {
-    const captured = await readMetrics(store, workspaceId, { ...question, metricIds })
+    const captured = await readMetrics(services, workspaceId, { ...question, metricIds })
     snapshot = store.write(touch => saveSnapshot(store, touch, workspaceId, captured, [EVIDENCE]))
   } catch (cause) {
     if (!(cause instanceof Refusal)) console.error('[observations]', cause)

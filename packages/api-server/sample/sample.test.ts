@@ -29,6 +29,8 @@ it('makes a company with something to look at on every screen, once', async () =
     ])
     const refunds = observations[0]!.latestCheck!.criteria.at(-1)
     expect(refunds?.status, 'what the finding says must be what was read').toBe('not_met')
+    const { supportReviews } = await founder.listAutomations({ workspaceSlug })
+    expect(supportReviews.map(review => review.title)).toContain('Refund for a stay that I only moved')
     expect(await founder.listLatestReadings({ workspaceSlug })).toHaveLength(5)
     expect(await founder.listBriefs({ workspaceSlug })).toHaveLength(3)
     const { text } = (await founder.getBrief({ workspaceSlug }))!

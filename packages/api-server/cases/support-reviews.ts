@@ -1,0 +1,20 @@
+import type { AutomationList } from '../automations/records.ts'
+import type { Store } from '../store/store.ts'
+import { firstLine, lastReply } from '../turns/end-turn.ts'
+
+/** What the support agent found out about customers who still wait for an answer. */
+export const supportReviews = (store: Store, workspaceId: string): AutomationList['supportReviews'] =>
+  store
+    .all<{ runId: string; title: string; conversationId: string }>(
+      `SELECT r.id AS runId, s.title, r.conversation_id AS conversationId
+       FROM cases s JOIN runs r ON r.rowid = (
+         SELECT max(r.rowid) FROM runs r JOIN conversations c ON c.id = r.conversation_id WHERE c.case_id = s.id)
+       WHERE s.workspace_id = ? AND s.state = 'open' AND r.status = 'Completed' AND (
+         SELECT author FROM case_messages WHERE case_id = s.id ORDER BY written_at DESC, rowid DESC LIMIT 1
+       ) = 'customer' ORDER BY r.rowid DESC LIMIT 20`,
+      workspaceId,
+    )
+    .map(({ conversationId, ...review }) => ({
+      ...review,
+      summary: firstLine(lastReply(store, conversationId)),
+    }))

@@ -1,0 +1,62 @@
+import { insightQuery, periodOf } from '@quorvane/operating-contracts'
+import { expect, it } from 'vitest'
+import { METRICS } from '../integrations/tool-server/metric-tools.ts'
+import { founderAtWork } from '../testing/founder-at-work.ts'
+import { startToolServer } from '../testing/tool-server.ts'
+
+const revenue = {
+  id: 'revenue',
+  label: 'Revenue',
+  group: 'Money',
+  description: '',
+  version: '2',
+  format: 'currency',
+  currency: 'EUR',
+  goodDirection: 'up',
+  aggregation: 'total',
+}
+
+it('reads the metrics of the company’s own tool server, and says when it can’t', async () => {
+  const asked: Record<string, unknown>[] = []
+  const generatedAt = '2026-03-08T08:00:00Z'
+  const reading = { metricId: 'revenue', value: 123_450, status: 'complete' }
+  let answer: unknown = { generatedAt, readings: [reading] }
+  const desk = await startToolServer({
+    tools: () => [
+      { name: 'read', inputSchema: { type: 'object' }, _meta: { [METRICS]: { metrics: [revenue] } } },
+    ],
+    async answer(_, given) {
+      asked.push(given)
+      return answer
+    },
+  })
+  const at = await founderAtWork()
+  try {
+    const own = { workspaceSlug: at.workspaceSlug }
+    expect((await at.founder.getInsights(own)).connection).toBeNull()
+    const place = { workspaceId: at.workspace.id, url: desk.url, token: desk.token }
+    const { lastCheck } = await at.founder.saveCompanyMcpConnection(place)
+    expect(lastCheck.capabilities).toEqual(['metrics'])
+    const period = periodOf({ from: '2026-03-01', to: '2026-03-07' }, 'UTC')
+    const query = insightQuery.parse({
+      metricIds: ['revenue'],
+      period,
+      comparison: { mode: 'previous_period' },
+    })
+    const { id } = await at.founder.refreshInsights({ ...own, query, group: 'All' })
+    expect(asked).toMatchObject([
+      { period, comparison: periodOf({ from: '2026-02-22', to: '2026-02-28' }, 'UTC') },
+    ])
+    expect(await at.founder.getInsights(own)).toMatchObject({
+      connection: { status: 'Active', catalog: { source: { label: 'Harbour tools' }, metrics: [revenue] } },
+      snapshot: { id, result: { readings: [reading] } },
+    })
+    expect(await at.founder.listLatestReadings(own)).toMatchObject([{ metric: 'Revenue', value: 1234.5 }])
+    answer = { readings: 'none' }
+    await expect(at.founder.refreshInsights({ ...own, query, group: 'All' })).rejects.toThrow(/no readings/)
+    expect((await at.founder.getInsights(own)).snapshot?.id).toBe(id)
+  } finally {
+    await at.close()
+    await desk.close()
+  }
+})
