@@ -7,5 +7,6 @@ export const Product = () => (
     <Route index element={<ProductIndex />} />
     <Route path="new" element={<RoutedWorkEditor />} />
     <Route path=":recordId" element={<RoutedWorkEditor />} />
+    <Route path="*" element={<ProductIndex />} />
   </Routes>
 )
