@@ -18,9 +18,9 @@ async function until<Value>(find: () => Value | undefined | false | Promise<Valu
   throw new Error('What was waited for never came.')
 }
 
-/** `screens` names the project's files after the fixtures that they are copies of. */
-export async function openDesign(screens: Record<string, string>, environment: Record<string, string> = {}) {
-  const home = mkdtempSync(path.join(tmpdir(), 'quorvane-canvas-'))
+/** The Design screen of a new company. */
+export async function openDesignScreen(environment: Record<string, string> = {}) {
+  const home = mkdtempSync(path.join(tmpdir(), 'quorvane-design-'))
   const server = await startTestServer({ runnerGraceMs: 30_000 })
   await server.founder(EMAIL)
   server.codes.clear()
@@ -32,6 +32,23 @@ export async function openDesign(screens: Record<string, string>, environment: R
   await page.getByLabel(/code/i).fill(await until(() => server.codes.get(EMAIL)))
   await page.getByRole('navigation', { name: 'Screens' }).waitFor()
   await page.evaluate("location.hash = '#/design'")
+  return {
+    home,
+    page,
+    server,
+    async close() {
+      application.kill('SIGTERM')
+      await ended(application)
+      await server.close()
+      rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
+    },
+  }
+}
+
+/** `screens` names the project's files after the fixtures that they are copies of. */
+export async function openDesign(screens: Record<string, string>, environment: Record<string, string> = {}) {
+  const opened = await openDesignScreen(environment)
+  const { home, page } = opened
 
   const tree = await until(() => {
     const found = readdirSync(home, { recursive: true, encoding: 'utf8' })
@@ -55,15 +72,5 @@ export async function openDesign(screens: Record<string, string>, environment: R
     writeFileSync(path.join(tree, 'pages.json'), manifest)
     written = Date.now()
   }
-  return {
-    page,
-    tree,
-    server,
-    async close() {
-      application.kill('SIGTERM')
-      await ended(application)
-      await server.close()
-      rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
-    },
-  }
+  return { ...opened, tree }
 }

@@ -1,49 +1,34 @@
 // A founder's day at the design workbench: the built application in a real browser, with the real Claude Code as the
 // designer. Only its model is played.
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { startTestServer, type TestServer } from '../../packages/api-server/testing/test-server.ts'
 import { startTestAgents, type TestAgents } from '../../packages/native-runtime/testing/test-agents.ts'
 import { exampleTheme } from '../../packages/studio/theme/testing/example-theme.ts'
-import { ended, openApplication } from '../open-application.ts'
+import { openDesignScreen } from '../open-design.ts'
 
 vi.setConfig({ testTimeout: 240_000, hookTimeout: 120_000 })
 
-const home = mkdtempSync(path.join(tmpdir(), 'quorvane-design-day-'))
-const exported = path.join(home, 'Home.png')
-let server: TestServer
 let agents: TestAgents
-let application: Awaited<ReturnType<typeof openApplication>>['application']
+let design: Awaited<ReturnType<typeof openDesignScreen>>
 let page: Page
+let exported: string
 
 beforeAll(async () => {
-  ;[server, agents] = await Promise.all([startTestServer(), startTestAgents()])
-  const email = 'ada@example.com'
-  await server.founder(email)
-  server.codes.clear()
-  const { store } = server.server.services
-  store.write(() => store.run("UPDATE workspaces SET setup_completed_at = '2026-01-01T00:00:00.000Z'"))
+  agents = await startTestAgents()
   // The system's file dialog, in which the founder always takes the same place.
+  exported = path.join(agents.folder, 'Home.png')
   const [tools] = agents.searchPath.split(path.delimiter)
   writeFileSync(path.join(tools!, 'zenity'), `#!/bin/sh\necho '${exported}'\n`, { mode: 0o755 })
-
-  ;({ application, page } = await openApplication(home, server.address, { PATH: agents.searchPath }))
+  design = await openDesignScreen({ PATH: agents.searchPath })
+  ;({ page } = design)
   page.setDefaultTimeout(60_000)
-  await page.getByLabel('Email').fill(email)
-  await page.keyboard.press('Enter')
-  await page.getByLabel(/code/i).fill(await vi.waitUntil(() => server.codes.get(email), { timeout: 30_000 }))
-  await page.getByRole('navigation', { name: 'Screens' }).waitFor()
-  await page.evaluate("location.hash = '#/design'")
 })
 afterAll(async () => {
-  application?.kill('SIGTERM')
-  if (application) await ended(application)
-  await Promise.all([server?.close(), agents?.close()])
-  rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
+  await design?.close()
+  await agents?.close()
 })
 
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
