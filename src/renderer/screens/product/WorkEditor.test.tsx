@@ -65,6 +65,8 @@ test('edits outlive the editor; a newer version is compared, and keeping mine ov
   const comparison = screen.getByRole('region', { name: 'Comparison' })
   expect(comparison).toHaveTextContent('− Chart')
   expect(comparison).toHaveTextContent('+ Map of berths')
+  // It is no part of the edits, so keeping them leaves it alone.
+  expect(comparison).not.toHaveTextContent('Backlog')
   await user.click(screen.getByRole('button', { name: 'Keep mine' }))
   await user.click(save())
   await screen.findByRole('heading', { level: 1, name: 'Map of berths' })

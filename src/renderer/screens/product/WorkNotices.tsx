@@ -12,18 +12,20 @@ import styles from './editor.module.css'
 import type { WorkEditorState } from './work-editor.ts'
 import { workText } from './work-text.ts'
 
+const TAKE = 'Load server version'
+
 /** What the founder should know or decide before they go on with an item. */
 export function WorkNotices({ editor }: { editor: WorkEditorState }) {
-  const { item, document, newer, error, saving } = editor
+  const { item, newer, error, saving } = editor
   const { records } = useWorkItems()
   return (
     <>
       {item && <DecisionQueue scope={{ workItemId: item.id }} />}
       {newer && (
         <RevisionConflict
-          mine={workText(document, records)}
-          theirs={workText(newer, records)}
-          takeLabel="Load server version"
+          mine={workText(newer.mine, records)}
+          theirs={workText(newer.theirs, records)}
+          takeLabel={TAKE}
           busy={saving}
           onKeepMine={editor.keepMine}
           onTakeTheirs={editor.takeServerVersion}
@@ -31,7 +33,13 @@ export function WorkNotices({ editor }: { editor: WorkEditorState }) {
           A newer revision arrived. Your unsaved draft is still here.
         </RevisionConflict>
       )}
-      {error && !newer && !saving && <Failed error={`${error} Your draft was kept.`} />}
+      {error && !newer && !saving && (
+        <Failed
+          error={`${error} Your draft was kept.`}
+          // Edits from before the plan was approved can't be saved or undone one by one any more.
+          {...(item?.locked && editor.isDirty && { retry: editor.takeServerVersion, retryLabel: TAKE })}
+        />
+      )}
       {item?.locked && <ApprovedPlan editor={editor} />}
     </>
   )

@@ -74,7 +74,16 @@ export function WorkPlanning({ editor }: { editor: WorkEditorState }) {
             ]}
             placeholder="Another conversation"
             disabled={locked || parentId !== null}
-            hint={parentId && `Inherited from ${parent?.document.title || 'parent work'}.`}
+            hint={
+              <>
+                {parentId && `Inherited from ${parent?.document.title || 'parent work'}. `}
+                {missionId && (
+                  <Link to={`/initiatives/${encodeURIComponent(missionId)}`} className={styles.link}>
+                    Open the Initiative
+                  </Link>
+                )}
+              </>
+            }
             onChange={id => change({ missionId: id || null })}
           />
           <SelectField

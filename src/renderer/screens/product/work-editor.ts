@@ -39,8 +39,10 @@ export function useWorkEditor({ recordId, draftKey, start, askedStatus }: Opened
     loading,
     readError,
     document,
-    /** What the server holds while the edits start from something older. */
-    newer: isStale ? item!.document : null,
+    /** What the server holds while the edits start from something older, and what keeping them would make of it. */
+    newer: isStale
+      ? { theirs: item!.document, mine: { ...item!.document, ...draft!.edits } as WorkDocument }
+      : null,
     isDirty: draft !== null,
     saving,
     error,
