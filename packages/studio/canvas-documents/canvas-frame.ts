@@ -1,5 +1,6 @@
 // The page that every canvas frame loads first. It holds nothing of a project; it takes one document from the canvas
-// that embeds it and becomes that document, still under the policy that it was served with.
+// that embeds it and becomes that document, still under the policy that it was served with. A page of many screens
+// goes on drawing them after its load; it is drawn once it has nothing left to do.
 import { MEMORY_STORAGE_SCRIPT } from '../page-scripts/built.ts'
 
 export const CANVAS_FRAME_DOCUMENT = `<!doctype html>
@@ -11,7 +12,10 @@ addEventListener('message', function take(event) {
   if (event.source !== parent || message?.type !== 'quorvane:frame-document' || typeof message.html !== 'string') return
   removeEventListener('message', take)
   document.open()
-  addEventListener('load', () => parent.postMessage({ type: 'quorvane:frame-loaded' }, '*'), { once: true })
+  addEventListener('load', () => {
+    parent.postMessage({ type: 'quorvane:frame-loaded' }, '*')
+    requestIdleCallback(() => parent.postMessage({ type: 'quorvane:frame-drawn' }, '*'))
+  }, { once: true })
   document.write(message.html)
   document.close()
 })

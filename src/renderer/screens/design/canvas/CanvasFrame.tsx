@@ -42,26 +42,36 @@ interface Loading extends CanvasFrameProps {
   loader: string
 }
 
-/** Each document gets a frame of its own; the former stays in sight until the next one has drawn itself. */
+interface Numbered {
+  id: number
+  document: string
+}
+
+/**
+ * Each document gets a frame of its own; the former stays in sight until the next one has drawn itself. What comes
+ * meanwhile waits its turn: an author who writes faster than a large page loads would otherwise never be seen.
+ */
 function LoadedFrames({ document, ...props }: Loading) {
-  const [{ shown, newest }, setFrames] = useState(() => {
-    const first = { id: 0, document }
-    return { shown: first, newest: first }
-  })
-  if (newest.document !== document) setFrames({ shown, newest: { id: newest.id + 1, document } })
-  return (shown === newest ? [shown] : [shown, newest]).map(one => (
+  const [{ shown, next }, setFrames] = useState<{ shown: Numbered; next: Numbered | null }>(() => ({
+    shown: { id: 0, document },
+    next: null,
+  }))
+  if (!next && shown.document !== document) setFrames({ shown, next: { id: shown.id + 1, document } })
+  return (next ? [shown, next] : [shown]).map(one => (
     <LoadedFrame
       key={one.id}
       {...props}
       document={one.document}
-      isWaiting={one !== shown}
-      onDrawn={() => setFrames(frames => (frames.newest === one ? { shown: one, newest: one } : frames))}
+      isWaiting={one === next}
+      onDrawn={() => setFrames(frames => (frames.next === one ? { shown: one, next: null } : frames))}
     />
   ))
 }
 
-/** After its load a document still starts its scripts and draws; nobody tells when it has. */
-const DRAWING_MS = 300
+/** What a document has drawn still has to reach the window. */
+const PAINTING_MS = 100
+/** A document that is never done must not keep later ones waiting. */
+const LONGEST_MS = 15_000
 
 function LoadedFrame({
   loader,
@@ -83,16 +93,19 @@ function LoadedFrame({
   useLayoutEffect(() => {
     const frame = ref.current!
     const go = come(frame)
-    let drawing: ReturnType<typeof setTimeout> | undefined
+    let drawing = setTimeout(drawn, LONGEST_MS)
     const hear = ({ source, data }: MessageEvent) => {
       const page = frame.contentWindow
       if (!page || source !== page) return
       if (data?.type === 'quorvane:frame-ready')
         page.postMessage({ type: 'quorvane:frame-document', html: document }, '*')
-      if (data?.type !== 'quorvane:frame-loaded') return
-      loaded(frame)
-      setIsLoaded(true)
-      drawing = setTimeout(drawn, DRAWING_MS)
+      if (data?.type === 'quorvane:frame-loaded') {
+        loaded(frame)
+        setIsLoaded(true)
+      }
+      if (data?.type !== 'quorvane:frame-drawn') return
+      clearTimeout(drawing)
+      drawing = setTimeout(drawn, PAINTING_MS)
     }
     window.addEventListener('message', hear)
     return () => {

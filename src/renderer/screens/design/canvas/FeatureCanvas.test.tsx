@@ -120,9 +120,18 @@ test('a new document waits behind the former until it is drawn', () => {
     )
   say('quorvane:frame-ready')
   expect(post).toHaveBeenCalledWith({ type: 'quorvane:frame-document', html: 'two' }, '*')
+  give({ projectId: 'set-a', pageDocument: 'three' })
+  expect(screen.getAllByTitle('Page')).toEqual([first, next])
   say('quorvane:frame-loaded')
   act(() => vi.advanceTimersByTime(1000))
-  expect(screen.getAllByTitle('Page')).toEqual([next])
+  expect(screen.getAllByTitle('Page')).toEqual([first, next])
+  say('quorvane:frame-drawn')
+  act(() => vi.advanceTimersByTime(1000))
+  const [now, last] = screen.getAllByTitle('Page')
+  expect(now).toBe(next)
+  // One that never says that it has loaded is shown all the same.
+  act(() => vi.advanceTimersByTime(20_000))
+  expect(screen.getAllByTitle('Page')).toEqual([last])
 })
 
 test('exports a screen, and keeps the choice when that fails', async () => {
