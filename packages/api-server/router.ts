@@ -123,6 +123,7 @@ import {
 } from './runner/session-commands.ts'
 import { moveSalesLead } from './sales/move-lead.ts'
 import { getSalesRecord, listSalesRecords, saveSalesRecord } from './sales/sales.ts'
+import { getSalesChat, sendSalesMessage, stopSalesRun } from './sales/sales-agent.ts'
 import { getCxNotes, saveCxNotes } from './support-notes/support-notes.ts'
 import { router } from './trpc.ts'
 import { getTurnReceipt } from './turns/receipt.ts'
@@ -217,6 +218,9 @@ export const appRouter = router({
   getSalesRecord,
   saveSalesRecord,
   moveSalesLead,
+  getSalesChat,
+  sendSalesMessage,
+  stopSalesRun,
 
   listCases,
   getCase,

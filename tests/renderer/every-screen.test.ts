@@ -14,7 +14,8 @@ const ROUTES = `
   /build /build/:build /design
   /assets /assets/new /video /video/runs/:run /video/:video
   /growth /growth/programs/:program /growth/posts/new /growth/posts/:post /growth/inbox/:thread /growth/ads/new
-  /sales /sales/:lead /product /product/new /product/:task
+  /sales /sales?tab=board /sales?tab=leads /sales?tab=insights /sales?tab=audiences /sales?lead=:lead /sales/pipeline
+  /sales/new /sales/:lead /sales/:audience /product /product/new /product/:task
   /insights /observe /observe/new /observe/:observation/edit /observe/:observation
   /automations /automations/new /automations/:automation /automations/runs/:turn
   /operations /operations/notes /operations?case=:case
@@ -37,6 +38,8 @@ const RECORDS: Record<string, string> = {
   closing: 'SELECT id FROM conversations WHERE closing_review IS NOT NULL',
   discussion: conversation('discussion'),
   task: 'SELECT id FROM work_items LIMIT 1',
+  lead: `SELECT id FROM sales_records WHERE kind = 'lead' LIMIT 1`,
+  audience: `SELECT id FROM sales_records WHERE kind = 'audience'`,
 }
 
 /** A normal window, a small one, and 200 % zoom. */

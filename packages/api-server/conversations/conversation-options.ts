@@ -11,7 +11,14 @@ import type { ConversationRow } from './conversation.ts'
 type Changed = Partial<
   Pick<
     ConversationRow,
-    'model' | 'effort' | 'device' | 'build_working_directory' | 'completed_at' | 'agent_session' | 'forgotten'
+    | 'engine'
+    | 'model'
+    | 'effort'
+    | 'device'
+    | 'build_working_directory'
+    | 'completed_at'
+    | 'agent_session'
+    | 'forgotten'
   >
 >
 

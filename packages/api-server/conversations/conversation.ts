@@ -37,6 +37,8 @@ export interface ConversationRow {
   automation_id: string | null
   /** The customer's case that the run is about. */
   case_id: string | null
+  /** The lead or audience that it is about; the pipeline for the talk about all audiences. */
+  sales_record_id: string | null
   completed_at: string | null
   diff: string
   activity: string

@@ -23,15 +23,28 @@ const ROOMS = {
   build: { entity: 'build', path: '/build' },
   automation: { entity: 'automation_run', path: '/automations/runs', waits: true },
   observation: { entity: 'observation', path: '/observe', waits: true },
+  sales: { entity: 'sales', path: '/sales' },
 } satisfies Record<string, Room>
 
 export type ConversationKind = keyof typeof ROOMS
 
 export const roomOf = (kind: ConversationKind): Room => ROOMS[kind]
 
-/** All checks of an observation are shown in its one room. */
-export const routeOf = (row: { id: string; kind: ConversationKind; automation_id: string | null }) =>
-  `${roomOf(row.kind).path}/${row.kind === 'observation' ? row.automation_id : row.id}`
+interface Routed {
+  id: string
+  kind: ConversationKind
+  automation_id: string | null
+  sales_record_id: string | null
+}
+
+/** All checks of an observation are shown in its one room, and the sales agent's words beside their record. */
+export const routeOf = (row: Routed) => {
+  const shownAs = { observation: row.automation_id, sales: row.sales_record_id } as Record<
+    string,
+    string | null
+  >
+  return `${roomOf(row.kind).path}/${shownAs[row.kind] ?? row.id}`
+}
 
 /** Where the founder answers what waits for them; `review` opens it in the rooms that show it themselves. */
 export const decisionRouteOf = (row: Parameters<typeof routeOf>[0], review = '') =>

@@ -14,6 +14,7 @@ import { reportCheck } from '../observations/report-check-tool.ts'
 import { proposeRuleChange } from '../operating-documents/propose-rule-change-tool.ts'
 import { listOperations, prepareOperationTool, proposeOperationTool } from '../operations/operation-tools.ts'
 import { readSales } from '../sales/read-sales-tool.ts'
+import { saveAudienceTool, saveLeadTool } from '../sales/save-sales-tools.ts'
 import { saveSupportNotes } from '../support-notes/save-support-notes-tool.ts'
 import { proposePlanChange } from '../work/propose-plan-change-tool.ts'
 import { proposePlan } from '../work/propose-plan-tool.ts'
@@ -42,6 +43,8 @@ export const HOST_TOOLS: AgentTool[] = [
   planObservation,
   reportCheck,
   readSales,
+  saveLeadTool,
+  saveAudienceTool,
   readCases,
   reportCase,
   listOperations,

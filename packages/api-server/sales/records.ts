@@ -1,5 +1,7 @@
 import type { SalesAudience, SalesLead, SalesPipelineDocument } from '@quorvane/operating-contracts'
-import type { ObservationRun } from '../observations/records.ts'
+import type { AutomationRunStatus } from '../automations/records.ts'
+import type { RunPromptRecord } from '../decisions/records.ts'
+import type { Engine } from '../records.ts'
 
 export type {
   SalesActivity,
@@ -74,12 +76,37 @@ export interface SalesOverview {
   scoutPrompt: string
 }
 
+/** One turn of the sales agent. */
+export interface SalesRun {
+  id: string
+  status: AutomationRunStatus
+  messages: { role: string; text: string; at: string }[]
+  /** What it is doing now. */
+  activity: string
+  error: string | null
+}
+
+/** What was said with the sales agent about one record. */
+export interface SalesTalk {
+  /** Oldest first. */
+  runs: SalesRun[]
+  /** Which agent it was last; null before the first turn. */
+  selection: { engine: Engine; model: string; effort: string | null } | null
+  /** What the agent asks before it goes on. */
+  prompts: RunPromptRecord[]
+}
+
+/** The talk about all audiences, one a workspace. */
+export interface SalesChat {
+  recordId: string
+  talk: SalesTalk
+}
+
 export interface SalesRecordDetail {
   record: SalesRecord
   /** An audience's leads. */
   related: SalesLeadSummary[]
-  /** Turns of the sales agent, oldest first. */
-  runs: ObservationRun[]
+  talk: SalesTalk
   pipeline: SalesPipelineDocument
   today: string
   emailCapability: SalesEmailCapability

@@ -2,6 +2,8 @@ import { randomUUID } from 'node:crypto'
 import {
   dayIn,
   type SalesAudience,
+  type SalesLead,
+  type SalesPipelineDocument,
   salesAudience,
   salesLead,
   salesPipeline,
@@ -18,6 +20,7 @@ import type { WorkspaceRow } from '../workspaces/workspace.ts'
 import { leadSummary } from './lead-summary.ts'
 import type { SalesEmailCapability, SalesOverview, SalesRecord, SalesRecordDetail } from './records.ts'
 import { documentOf, findSalesRow, pipelineOf, type SalesRow, writeSalesRecord } from './sales-record.ts'
+import { talkAbout } from './sales-talk.ts'
 import { scoutPrompt } from './scout-prompt.ts'
 
 const NO_MAILBOX: SalesEmailCapability = {
@@ -30,7 +33,7 @@ const NO_MAILBOX: SalesEmailCapability = {
 export const todayOf = (store: Store, workspaceId: string) =>
   dayIn(store.now(), timezoneOf(store, workspaceId))
 
-const rowsOf = (store: Store, workspaceId: string, kind: 'audience' | 'lead') =>
+export const rowsOf = (store: Store, workspaceId: string, kind: 'audience' | 'lead') =>
   store.all<SalesRow>(
     'SELECT * FROM sales_records WHERE workspace_id = ? AND kind = ? ORDER BY rowid DESC',
     workspaceId,
@@ -57,7 +60,8 @@ export const listSalesRecords = inWorkspace.query(
 
 export const getSalesRecord = inWorkspace
   .input(z.object({ recordId: idOf('sales_records') }))
-  .query(({ ctx: { store, workspace }, input }): SalesRecordDetail => {
+  .query(({ ctx, input }): SalesRecordDetail => {
+    const { store, workspace } = ctx
     const row = findSalesRow(store, workspace.id, input.recordId)
     return {
       record: { id: row.id, document: documentOf(row) },
@@ -65,8 +69,7 @@ export const getSalesRecord = inWorkspace
         row.kind === 'audience'
           ? leadsOf(store, workspace.id).filter(lead => lead.audienceId === row.id)
           : [],
-      // Leads are not talked about with an agent yet.
-      runs: [],
+      talk: talkAbout(ctx, row.id),
       pipeline: pipelineOf(store, workspace.id).document,
       today: todayOf(store, workspace.id),
       emailCapability: NO_MAILBOX,
@@ -89,13 +92,39 @@ export const saveSalesRecord = inWorkspace
       if (known && known.kind !== kind) throw notFound(kind)
       if (!known && kind === 'pipeline')
         throw new Refusal('BAD_REQUEST', 'This workspace has its pipeline already.')
-      const revision = known ? documentOf(known).revision : 0
+      const stored = known && documentOf(known)
+      const revision = stored?.revision ?? 0
       if (known) requireCurrent(revision, expectedRevision)
       requireLinked(store, workspace, document)
+      if (kind === 'pipeline') requireUnused(store, workspace.id, document as SalesPipelineDocument)
       const place = known ?? { id: randomUUID(), workspace_id: workspace.id, kind }
-      return writeSalesRecord(store, touch, place, { ...document, revision })
+      const standing = stored && kind === 'lead' ? standingOf(stored as SalesLead) : {}
+      return writeSalesRecord(store, touch, place, { ...document, ...standing, revision })
     })
   })
+
+/** Where a lead stands changes by moving it alone. */
+const standingOf = ({ stageId, stageSince, status, lostReasonId }: SalesLead) => ({
+  stageId,
+  stageSince,
+  status,
+  lostReasonId,
+})
+
+/** No lead may be left in a stage, or lost for a reason, that is gone. */
+function requireUnused(store: Store, workspaceId: string, { stages, lostReasons }: SalesPipelineDocument) {
+  const has = (all: { id: string }[], id: string) => all.some(one => one.id === id)
+  const before = pipelineOf(store, workspaceId).document
+  for (const { stageId, lostReasonId } of leadsOf(store, workspaceId)) {
+    const stage = !has(stages, stageId) && before.stages.find(({ id }) => id === stageId)
+    if (stage) throw new Refusal('CONFLICT', `Leads stand in ${stage.name}. Move them first.`)
+    const reason =
+      lostReasonId &&
+      !has(lostReasons, lostReasonId) &&
+      before.lostReasons.find(({ id }) => id === lostReasonId)
+    if (reason) throw new Refusal('CONFLICT', `Leads were lost for the reason “${reason.name}”, so it stays.`)
+  }
+}
 
 function requireLinked(store: Store, workspace: WorkspaceRow, document: SalesRecord['document']) {
   if (!('kind' in document)) return

@@ -48,6 +48,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '2c294e19f80e54db',
     '686017cada81cd59',
     '9c4db6139b26dfb8',
+    '10a75cea659b7649',
   ])
 })
 

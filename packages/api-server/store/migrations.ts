@@ -427,4 +427,9 @@ export const MIGRATIONS = [
   CREATE UNIQUE INDEX work_of_linear_issue ON work_items (workspace_id, linear_issue_id)
     WHERE linear_issue_id IS NOT NULL;
   `,
+  `
+  -- The sales agent talks about one record at a time.
+  ALTER TABLE conversations ADD COLUMN sales_record_id TEXT REFERENCES sales_records ON DELETE CASCADE;
+  CREATE UNIQUE INDEX talk_of_sales_record ON conversations (sales_record_id) WHERE sales_record_id IS NOT NULL;
+  `,
 ]

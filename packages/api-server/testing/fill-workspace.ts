@@ -55,10 +55,11 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
     config: observationOfMeasures([measureOf({ label: marker })], { missionId: sessionId }),
   })
   await founder.checkObservation({ workspaceSlug, id: observationId })
-  await founder.saveSalesRecord({
+  const { id: leadId } = await founder.saveSalesRecord({
     workspaceSlug,
     document: { ...emptySalesLead(store.now().toISOString()), title: marker },
   })
+  await founder.sendSalesMessage({ workspaceSlug, recordId: leadId, message: marker })
   const caseId = store.write(touch =>
     receiveCase(store, touch, workspaceId, {
       title: marker,

@@ -7,7 +7,6 @@ import type {
 } from '@quorvane/api-server'
 import { formatDateTime } from '../lib/dates.ts'
 import {
-  type Author,
   failure,
   inTimeOrder,
   messageAuthor,
@@ -25,7 +24,7 @@ export type BuildRow = BuildSessionSummary
 /** One entry of a Build's transcript: something said, or a tool call to unfold. */
 export interface TranscriptEntry {
   id: string
-  who: Author | null
+  who: string | null
   ai: boolean
   at: string
   text: string | null

@@ -1,24 +1,32 @@
 import type { AutomationConfig, SalesAudience, SalesLead } from '@quorvane/operating-contracts'
-import { leadsOf } from '../../sales/sales.ts'
+import type { ConversationRow } from '../../conversations/conversation.ts'
+import { leadsOf, rowsOf } from '../../sales/sales.ts'
 import { documentOf, type SalesRow } from '../../sales/sales-record.ts'
-import type { GivenSource } from './given.ts'
+import type { Store } from '../../store/store.ts'
+import type { Given, GivenSource } from './given.ts'
 
-/** The audience or lead that the founder attached to an automation. */
-export const salesContext: GivenSource = (store, { automation_id, workspace_id }) => {
-  if (!automation_id) return null
+/** The record that the talk is about, or that the founder attached to its automation. */
+function subjectOf(store: Store, { automation_id, sales_record_id }: ConversationRow) {
+  if (!automation_id) return sales_record_id
   const { config } = store.get<{ config: string }>(
     'SELECT config FROM automations WHERE id = ?',
     automation_id,
   )!
-  const { salesRecordId } = JSON.parse(config) as AutomationConfig
+  return (JSON.parse(config) as AutomationConfig).salesRecordId
+}
+
+export const salesContext: GivenSource = (store, conversation) => {
+  const { workspace_id } = conversation
+  const recordId = subjectOf(store, conversation)
   const row =
-    salesRecordId &&
+    recordId &&
     store.get<SalesRow>(
-      `SELECT * FROM sales_records WHERE id = ? AND workspace_id = ? AND kind <> 'pipeline'`,
-      salesRecordId,
+      'SELECT * FROM sales_records WHERE id = ? AND workspace_id = ?',
+      recordId,
       workspace_id,
     )
   if (!row) return null
+  if (row.kind === 'pipeline') return allAudiences(store, workspace_id)
   const document = documentOf<SalesAudience | SalesLead>(row)
   const known =
     row.kind === 'audience' &&
@@ -40,5 +48,24 @@ export const salesContext: GivenSource = (store, { automation_id, workspace_id }
         state: 'current',
       },
     ],
+  }
+}
+
+function allAudiences(store: Store, workspaceId: string): Given {
+  const audiences = rowsOf(store, workspaceId, 'audience')
+    .map(row => ({ id: row.id, ...documentOf<SalesAudience>(row) }))
+    .filter(({ archived }) => !archived)
+  const told = audiences.map(
+    ({ id, title, category, subcategory, brief, offer, status }) =>
+      `- ${JSON.stringify({ recordId: id, title, category, subcategory, status, brief, offer })}`,
+  )
+  return {
+    text: `# Sales context: all audiences\n${told.join('\n') || 'None is on record yet.'}`,
+    sources: audiences.map(({ id, revision, title }) => ({
+      kind: 'sales_record',
+      ref: `sales:${id}@${revision}`,
+      includedWhy: title,
+      state: 'current',
+    })),
   }
 }

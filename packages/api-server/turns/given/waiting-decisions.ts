@@ -12,7 +12,7 @@ type Matter = {
   content: string
   since: string
 }
-type Room = Pick<ConversationRow, 'id' | 'title' | 'objective' | 'automation_id'> & {
+type Room = Pick<ConversationRow, 'id' | 'title' | 'objective' | 'automation_id' | 'sales_record_id'> & {
   room: ConversationRow['kind'] | null
 }
 
@@ -24,7 +24,8 @@ export const waitingDecisions = (
 ): string[] =>
   store
     .all<Matter & Room>(
-      `SELECT w.kind, w.name, w.content, w.since, c.id, c.kind AS room, c.title, c.objective, c.automation_id
+      `SELECT w.kind, w.name, w.content, w.since, c.id, c.kind AS room, c.title, c.objective, c.automation_id,
+         c.sales_record_id
        FROM (
          SELECT workspace_id, mission_id AS place, 'action' AS kind, type AS name, payload AS content,
            created_at AS since FROM actions WHERE status = 'Pending'

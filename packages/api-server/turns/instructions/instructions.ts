@@ -6,6 +6,7 @@ import { build } from './build.ts'
 import { discussion } from './discussion.ts'
 import { initiative } from './initiative.ts'
 import { observation } from './observation.ts'
+import { sales } from './sales.ts'
 import { setup } from './setup.ts'
 import { shared } from './shared.ts'
 
@@ -23,6 +24,7 @@ const OF_ROOM: Record<ConversationKind, Instructions> = {
   build,
   automation,
   observation,
+  sales,
 }
 
 export function instructionsFor(kind: ConversationKind) {

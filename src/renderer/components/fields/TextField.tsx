@@ -40,3 +40,12 @@ export function TextArea({ label, hint, error, id, className, isDocument, ...are
     </Field>
   )
 }
+
+/** For a row that already says what stands in it. */
+export const BareInput = ({
+  label,
+  className,
+  ...input
+}: Omit<ComponentProps<'input'>, 'aria-label'> & { label: string }) => (
+  <input {...input} aria-label={label} className={classes(styles.input, className)} />
+)

@@ -10,6 +10,8 @@ import { TopBar } from '../../components/layout/TopBar.tsx'
 import { Failed } from '../../components/ReadState.tsx'
 import { SessionModelPicker } from '../../conversation/pickers/ModelPicker.tsx'
 import { useAutomations } from '../../data/automations.data.ts'
+import { useSales } from '../../data/sales.data.ts'
+import type { AudienceRecord } from '../../data/sales.model.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import { useScope } from '../../lib/scope.ts'
 import styles from './AutomationEditor.module.css'
@@ -30,6 +32,8 @@ export function AutomationEditor() {
   const { automationId } = useParams()
   const [query] = useSearchParams()
   const automations = useAutomations()
+  const sales = useSales()
+  const audience = sales.data?.audiences.find(({ id }) => id === query.get('salesRecordId'))
   const { data, loading, error, retry, workspaceSlug } = automations
   const scope = `${workspaceSlug} ${automationId}`
   const isHere = useScope()
@@ -37,7 +41,8 @@ export function AutomationEditor() {
   const [kept, setKept] = useState<(Work & { scope: string }) | null>(null)
   const saved = data?.automations.find(({ id }) => id === automationId)
   const missing = data && automationId && !saved
-  if (loading || error || missing || !data)
+  const isPrepared = automationId || !query.has('salesRecordId') || !sales.loading
+  if (loading || error || missing || !data || !isPrepared)
     return (
       <Room bar={<TopBar back={BACK} title="Agent" />}>
         {error || missing ? (
@@ -58,7 +63,12 @@ export function AutomationEditor() {
   const work: Work =
     kept?.scope === scope
       ? kept
-      : { draft: saved ? editDraft(saved) : draftFor(query.get('template'), data), setup: null }
+      : {
+          draft: saved
+            ? editDraft(saved)
+            : draftFor(query.get('template'), data, audience && scoutOf(audience, sales.data!.scoutPrompt)),
+          setup: null,
+        }
   return (
     <OpenEditor
       key={scope}
@@ -81,9 +91,24 @@ interface Work {
   setup: EventSetup | null
 }
 
-function draftFor(template: string | null, { templates }: AutomationList): AutomationDraft {
+/** An agent that looks for an audience's leads. */
+const scoutOf = ({ id, document }: AudienceRecord, guidance: string): Partial<AutomationDraft> => ({
+  salesRecordId: id,
+  name: `Scout ${document.title}`.slice(0, 120),
+  guidance,
+})
+
+function draftFor(
+  template: string | null,
+  { templates }: AutomationList,
+  scout: Partial<AutomationDraft> | undefined,
+): AutomationDraft {
   const { name, prompt } = templates.postProgram
-  return { ...newDraft('scheduled'), ...(template === 'post-program' && { name, guidance: prompt }) }
+  return {
+    ...newDraft('scheduled'),
+    ...(template === 'post-program' && { name, guidance: prompt }),
+    ...scout,
+  }
 }
 
 function OpenEditor({

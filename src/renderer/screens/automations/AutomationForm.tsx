@@ -1,11 +1,14 @@
 import type { AutomationList } from '@quorvane/api-server'
 import { Link } from 'react-router'
 import { CheckField } from '../../components/fields/choices.tsx'
+import { SelectField } from '../../components/fields/SelectField.tsx'
 import { TextArea, TextField } from '../../components/fields/TextField.tsx'
 import { Section } from '../../components/Section.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
 import { Switch } from '../../components/Switch.tsx'
 import { Tabs } from '../../components/Tabs.tsx'
+import { useSales } from '../../data/sales.data.ts'
+import { salesContextOptions } from '../../data/sales.model.ts'
 import styles from './AutomationEditor.module.css'
 import { isBuiltIn } from './automation-draft.ts'
 import { EventFields } from './EventFields.tsx'
@@ -66,11 +69,27 @@ export function AutomationSettings({
           )}
         </div>
       </Section>
+      {!isBuiltIn(draft) && <SalesContext {...props} />}
       {draft.support && <BugBuilds {...props} />}
       {draft.library === undefined && !draft.brief && (
         <MetricsContext {...props} catalog={data.metricCatalog} />
       )}
     </>
+  )
+}
+
+/** The audience or lead that the agent works for. */
+function SalesContext({ draft, onChange }: DraftFieldsProps) {
+  const options = salesContextOptions(useSales().data)
+  if (!options.length && !draft.salesRecordId) return null
+  return (
+    <SelectField
+      label="Sales context"
+      value={draft.salesRecordId}
+      placeholder="A record that is no longer open"
+      options={[{ value: '', label: 'None' }, ...options]}
+      onChange={salesRecordId => onChange({ ...draft, salesRecordId })}
+    />
   )
 }
 

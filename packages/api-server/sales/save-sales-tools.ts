@@ -1,0 +1,133 @@
+// How agents put leads and audiences on record. Where a lead stands, and whatever reaches it, stays with the founder.
+import { randomUUID } from 'node:crypto'
+import {
+  emptySalesAudience,
+  emptySalesLead,
+  type SalesActivity,
+  type SalesAudience,
+  type SalesLead,
+  salesAudience,
+  salesLead,
+} from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import { agentTool, type ToolUse } from '../host-tools/agent-tool.ts'
+import { checked, notFound, Refusal } from '../refusal.ts'
+import { idOf } from '../store/record-id.ts'
+import type { Touch } from '../store/store.ts'
+import { leadsOf, todayOf } from './sales.ts'
+import { documentOf, findSalesRow, type SalesKind, writeSalesRecord } from './sales-record.ts'
+
+const text = z.string().trim().max(50_000)
+const evidence = z
+  .array(
+    z.object({
+      url: z.url().describe('The page that shows it.'),
+      label: text.describe('What the page is, in a few words.'),
+      excerpt: text.max(4000).describe('The words that show it.'),
+    }),
+  )
+  .max(20)
+  .describe('Added to what is on record.')
+
+type Use = ToolUse & { touch: Touch }
+
+function save<Document extends SalesLead | SalesAudience>(
+  { services: { store }, conversation, touch }: Use,
+  kind: SalesKind,
+  schema: z.ZodType,
+  recordId: string | undefined,
+  change: (document: Document | null) => Document,
+) {
+  const known = recordId ? findSalesRow(store, conversation.workspace_id, recordId) : null
+  if (known && known.kind !== kind) throw notFound(kind)
+  const place = known ?? { id: randomUUID(), workspace_id: conversation.workspace_id, kind }
+  const document = checked(schema, change(known && documentOf<Document>(known))) as Document
+  return { recordId: writeSalesRecord(store, touch, place, document).id }
+}
+
+const seen = (added: z.infer<typeof evidence> | undefined, observedAt: string) =>
+  (added ?? []).map(one => ({ ...one, observedAt }))
+
+const given = (fields: object) =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined))
+
+export const saveLeadTool = agentTool({
+  name: 'save_lead',
+  description:
+    'Put a lead on record, or add to one by its recordId; fields that you leave out stay as they are. A draft is the message that the founder would send: it waits for them, and nothing is sent.',
+  kinds: ['sales', 'automation'],
+  input: z.object({
+    recordId: idOf('sales_records').optional(),
+    audienceId: idOf('sales_records').optional().describe('The audience that it was found for.'),
+    title: text.max(200).optional().describe('The person or organization; needed for a new lead.'),
+    company: text.max(200).optional(),
+    contactName: text.max(200).optional(),
+    role: text.max(200).optional(),
+    email: text.max(320).optional(),
+    website: text.max(2000).optional(),
+    source: z
+      .object({ label: text.max(200), url: text.max(2000) })
+      .optional()
+      .describe('Where it was found.'),
+    fit: z.number().min(0).max(100).optional().describe('How well it fits the audience.'),
+    notes: text.optional().describe('Why it fits.'),
+    nextStep: text.max(1000).optional(),
+    evidence: evidence.optional(),
+    draft: z.object({ subject: text.max(300), text }).optional(),
+    note: text.optional().describe('Something that happened or was found out, for its history.'),
+  }),
+  run(use, { recordId, evidence, draft, note, ...fields }) {
+    const { store } = use.services
+    const workspaceId = use.conversation.workspace_id
+    const at = store.now().toISOString()
+    if (fields.audienceId && findSalesRow(store, workspaceId, fields.audienceId).kind !== 'audience')
+      throw notFound('audience')
+    const same = (title: string) => title.trim().toLowerCase() === fields.title?.toLowerCase()
+    const twin = recordId ? null : leadsOf(store, workspaceId).find(lead => same(lead.title))
+    if (twin) throw new Refusal('CONFLICT', `${twin.title} is on record already, as ${twin.id}.`)
+    return save<SalesLead>(use, 'lead', salesLead, recordId, known => {
+      const lead = known ?? emptySalesLead(at, todayOf(store, workspaceId))
+      const written = (kind: SalesActivity['kind'], words: { subject?: string; text: string }) => ({
+        id: randomUUID(),
+        kind,
+        at,
+        ...words,
+      })
+      return {
+        ...lead,
+        ...given(fields),
+        evidence: [...lead.evidence, ...seen(evidence, at)],
+        activities: [
+          ...lead.activities.filter(({ kind }) => !draft || kind !== 'draft'),
+          ...(note ? [written('note', { text: note })] : []),
+          ...(draft ? [written('draft', draft)] : []),
+        ],
+      }
+    })
+  },
+})
+
+export const saveAudienceTool = agentTool({
+  name: 'save_audience',
+  description:
+    'Put an audience on record, whom the company looks for and what it offers them, or change one by its recordId; fields that you leave out stay as they are.',
+  kinds: ['sales'],
+  input: z.object({
+    recordId: idOf('sales_records').optional(),
+    title: text.max(200).optional().describe('Who it is; needed for a new audience.'),
+    brief: text.optional().describe('Who qualifies, what signals to look for, who to leave out, where.'),
+    offer: text.max(4000).optional().describe('The concrete outcome that can credibly be offered.'),
+    category: text.max(100).optional(),
+    subcategory: text.max(100).optional().describe('Only with a category.'),
+    notes: text.optional(),
+    evidence: evidence.optional(),
+  }),
+  run: (use, { recordId, evidence, ...fields }) =>
+    save<SalesAudience>(use, 'audience', salesAudience, recordId, known => {
+      const audience = { ...(known ?? emptySalesAudience()), ...given(fields) }
+      if (audience.subcategory && !audience.category)
+        throw new Refusal('BAD_REQUEST', 'Give the subcategory a category.')
+      const at = use.services.store.now().toISOString()
+      return { ...audience, evidence: [...audience.evidence, ...seen(evidence, at)] }
+    }),
+})

@@ -1,0 +1,79 @@
+import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
+import { type ApiInputs, useTRPC } from '../lib/api.ts'
+import { apiErrorMessage } from '../lib/errors.ts'
+import { useWorkspace } from '../lib/workspace.tsx'
+import { loadState } from './load-state.ts'
+import { useRefresh } from './refresh.ts'
+
+/** The one read that the whole index is computed from. */
+export function useSales() {
+  const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
+  const read = useQuery(
+    useTRPC().listSalesRecords.queryOptions(workspaceSlug ? { workspaceSlug } : skipToken, { retry: false }),
+  )
+  return { data: read.data, workspaceSlug, ...loadState(read) }
+}
+
+export function useSalesRecord(recordId: string | null) {
+  const workspaceSlug = useWorkspace()?.workspaceSlug
+  const read = useQuery(
+    useTRPC().getSalesRecord.queryOptions(
+      workspaceSlug && recordId ? { workspaceSlug, recordId } : skipToken,
+      { retry: false },
+    ),
+  )
+  return { data: read.data, ...loadState(read) }
+}
+
+/** The talk with the sales agent about all audiences. */
+export function useSalesChat() {
+  const workspaceSlug = useWorkspace()?.workspaceSlug
+  const read = useQuery(
+    useTRPC().getSalesChat.queryOptions(workspaceSlug ? { workspaceSlug } : skipToken, { retry: false }),
+  )
+  return { data: read.data, ...loadState(read) }
+}
+
+type Sent<Procedure extends keyof ApiInputs> = Omit<ApiInputs[Procedure], 'workspaceSlug'>
+
+export function useSalesActions() {
+  const trpc = useTRPC()
+  const refresh = useRefresh()
+  const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
+  const readAgain = (recordId: string) =>
+    refresh(
+      trpc.listSalesRecords.queryFilter({ workspaceSlug }),
+      trpc.getSalesRecord.queryFilter({ workspaceSlug, recordId }),
+    )
+  const save = useMutation(trpc.saveSalesRecord.mutationOptions({ onSuccess: ({ id }) => readAgain(id) }))
+  const move = useMutation(trpc.moveSalesLead.mutationOptions({ onSuccess: ({ id }) => readAgain(id) }))
+  const failed = save.error ?? move.error
+  return {
+    save: (input: Sent<'saveSalesRecord'>) => save.mutateAsync({ ...input, workspaceSlug }),
+    move: (input: Sent<'moveSalesLead'>) => move.mutateAsync({ ...input, workspaceSlug }),
+    saving: save.isPending,
+    moving: move.isPending,
+    /** Stays until the operation is tried again. */
+    error: failed ? apiErrorMessage(failed) : null,
+  }
+}
+
+/** Speaks with the sales agent about one record, or about all audiences. */
+export function useSalesAgent() {
+  const trpc = useTRPC()
+  const refresh = useRefresh()
+  const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
+  const readAgain = (_answer: unknown, _cause: unknown, { recordId }: { recordId: string }) =>
+    refresh(
+      trpc.getSalesRecord.queryFilter({ workspaceSlug, recordId }),
+      trpc.getSalesChat.queryFilter({ workspaceSlug }),
+    )
+  const send = useMutation(trpc.sendSalesMessage.mutationOptions({ onSettled: readAgain }))
+  const stop = useMutation(trpc.stopSalesRun.mutationOptions({ onSettled: readAgain }))
+  return {
+    send: (input: Sent<'sendSalesMessage'>) => send.mutateAsync({ ...input, workspaceSlug }),
+    stop: (recordId: string, runId: string) => stop.mutateAsync({ workspaceSlug, recordId, runId }),
+    sending: send.isPending,
+    stopping: stop.isPending,
+  }
+}

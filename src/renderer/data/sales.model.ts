@@ -1,0 +1,67 @@
+// Names, amounts and states of sales records, for every screen that shows them.
+import type {
+  SalesAudience,
+  SalesLeadSummary,
+  SalesOverview,
+  SalesPipelineDocument,
+  SalesRun,
+} from '@quorvane/api-server'
+import { money } from './ads.model.ts'
+
+export interface AudienceRecord {
+  id: string
+  document: SalesAudience
+}
+
+export const stageName = ({ stages }: SalesPipelineDocument, id: string) =>
+  stages.find(stage => stage.id === id)?.name ?? id
+
+export const reasonName = ({ lostReasons }: SalesPipelineDocument, id: string | null) =>
+  lostReasons.find(reason => reason.id === id)?.name ?? 'Lost'
+
+/** For an audience that is named on its own. */
+export const audienceTitle = ({ document }: AudienceRecord) => document.title || 'Untitled audience'
+
+export const audienceName = (audiences: readonly AudienceRecord[], id: string | null) =>
+  audiences.find(audience => audience.id === id)?.document.title ?? 'No audience'
+
+/** A stored word as the founder reads it: "in_progress" becomes "In progress". */
+export const salesLabel = (value: string) =>
+  value.charAt(0).toUpperCase() + value.slice(1).replaceAll('_', ' ')
+
+export function formatMoney(valueCents: number | null, currency: string): string {
+  if (valueCents === null) return 'Amount open'
+  try {
+    return money(valueCents, currency)
+  } catch {
+    // No currency that the machine knows.
+    return `${currency} ${(valueCents / 100).toFixed(2)}`
+  }
+}
+
+/** In the last stage, and not lost. */
+export const isWon = (
+  { status, stageId }: Pick<SalesLeadSummary, 'status' | 'stageId'>,
+  { stages }: SalesPipelineDocument,
+) => status === 'active' && stageId === stages.at(-1)?.id
+
+export const salesRunActive = ({ status }: Pick<SalesRun, 'status'>) =>
+  ['queued', 'running', 'waiting'].includes(status.toLowerCase())
+
+/** What an automation can be given to work on. */
+export function salesContextOptions(overview: SalesOverview | undefined) {
+  if (!overview) return []
+  const { audiences, leads, pipeline } = overview
+  return [
+    ...audiences
+      .filter(({ document }) => !document.archived)
+      .map(audience => ({ value: audience.id, label: audienceTitle(audience), hint: 'Audience' })),
+    ...leads
+      .filter(lead => !lead.archived && lead.status === 'active')
+      .map(({ id, title, stageId }) => ({
+        value: id,
+        label: title,
+        hint: `Lead · ${stageName(pipeline.document, stageId)}`,
+      })),
+  ]
+}

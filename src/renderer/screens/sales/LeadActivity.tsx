@@ -1,0 +1,136 @@
+import type { SalesActivity, SalesEmailCapability, SalesLead } from '@quorvane/api-server'
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import { Button } from '../../components/Button.tsx'
+import { TextArea, TextField } from '../../components/fields/TextField.tsx'
+import { Empty } from '../../components/ReadState.tsx'
+import { Section } from '../../components/Section.tsx'
+import { Tabs } from '../../components/Tabs.tsx'
+import { formatDateTime } from '../../lib/dates.ts'
+import { LongText } from './LeadFields.tsx'
+import styles from './Sales.module.css'
+import type { SalesEditor } from './sales-editor.ts'
+
+const activity = (kind: SalesActivity['kind'], text: string): SalesActivity => ({
+  id: crypto.randomUUID(),
+  kind,
+  text,
+  at: new Date().toISOString(),
+})
+
+interface LeadPart {
+  editor: SalesEditor<SalesLead>
+}
+
+/** The message that waits to go out. */
+export function LeadDraft({
+  editor,
+  capability,
+}: LeadPart & { capability?: SalesEmailCapability | undefined }) {
+  const { document, change } = editor
+  const { activities, email, status } = document
+  const draft = activities.find(({ kind }) => kind === 'draft')
+  if (!draft)
+    return (
+      <Section label="Draft">
+        <Empty
+          action={
+            status !== 'lost' && (
+              <Button
+                onClick={() =>
+                  change({ activities: [...activities, { ...activity('draft', ''), subject: '' }] })
+                }
+              >
+                Write draft
+              </Button>
+            )
+          }
+        >
+          No draft
+        </Empty>
+      </Section>
+    )
+  const write = (words: Partial<SalesActivity>) =>
+    change({ activities: activities.map(one => (one === draft ? { ...draft, ...words } : one)) })
+  return (
+    <Section label="Draft" right={email && <span className={styles.dim}>To {email}</span>}>
+      <div className={styles.draft}>
+        <TextField
+          label="Subject"
+          value={draft.subject ?? ''}
+          maxLength={300}
+          onChange={event => write({ subject: event.target.value })}
+        />
+        <LongText label="Message" value={draft.text} onChange={text => write({ text })} />
+        {capability?.reason && <p className={styles.dim}>{capability.reason}</p>}
+      </div>
+    </Section>
+  )
+}
+
+const KINDS = [
+  { value: 'note', label: 'Note' },
+  { value: 'meeting', label: 'Meeting notes' },
+] as const
+
+const LABELS: Partial<Record<SalesActivity['kind'], string>> = {
+  note: 'Note',
+  meeting: 'Meeting notes',
+  sent: 'Sent',
+  reply: 'Reply',
+}
+
+/** What happened, the newest first, and the way to add to it. */
+export function LeadActivity({ editor }: LeadPart) {
+  const { document, change } = editor
+  const [kind, setKind] = useState<'note' | 'meeting'>('note')
+  const [text, setText] = useState('')
+  const happened = document.activities
+    .filter(one => one.kind !== 'draft')
+    .sort((one, other) => (one.at === other.at ? 0 : one.at < other.at ? 1 : -1))
+  return (
+    <Section label="Activity">
+      <div className={styles.addActivity}>
+        <TextArea
+          label="Add what happened"
+          placeholder={
+            kind === 'meeting'
+              ? 'Paste meeting notes or a transcript…'
+              : 'Add what happened and what it changes…'
+          }
+          value={text}
+          onChange={event => setText(event.target.value)}
+        />
+        <div>
+          <Tabs look="switch" label="Activity type" tabs={KINDS} value={kind} onChange={setKind} />
+          <Button
+            disabled={!text.trim()}
+            onClick={() => {
+              change({ activities: [...document.activities, activity(kind, text.trim())] })
+              setText('')
+            }}
+          >
+            <Plus aria-hidden="true" />
+            Add to lead
+          </Button>
+        </div>
+      </div>
+      {happened.length === 0 && <Empty>No activity yet.</Empty>}
+      <ol className={styles.timeline}>
+        {happened.map(one => (
+          <li key={one.id}>
+            <p className={styles.happened}>
+              <span>
+                {one.kind === 'stage'
+                  ? one.text
+                  : [LABELS[one.kind], one.subject].filter(Boolean).join(' · ')}
+              </span>
+              <time dateTime={one.at}>{formatDateTime(one.at)}</time>
+            </p>
+            {one.kind !== 'stage' && <p className={styles.words}>{one.text}</p>}
+          </li>
+        ))}
+      </ol>
+    </Section>
+  )
+}

@@ -1,0 +1,199 @@
+import type { SalesLead, SalesMove } from '@quorvane/api-server'
+import { ChevronDown, ChevronUp } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Link } from 'react-router'
+import { Button, IconButton } from '../../components/Button.tsx'
+import { Chip } from '../../components/Chip.tsx'
+import { Fact, Facts } from '../../components/Facts.tsx'
+import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
+import { Drawer } from '../../components/layout/Drawer.tsx'
+import { Failed } from '../../components/ReadState.tsx'
+import { Section } from '../../components/Section.tsx'
+import { StudioSelect } from '../../components/StudioSelect.tsx'
+import { useSalesActions, useSalesRecord } from '../../data/sales.data.ts'
+import { type AudienceRecord, audienceName, isWon, reasonName, stageName } from '../../data/sales.model.ts'
+import { useKeys } from '../../lib/keys.ts'
+import { Evidence, OutsideLink } from './Evidence.tsx'
+import styles from './Sales.module.css'
+import { DueChip, FitBadge } from './SalesMarks.tsx'
+import { canMarkNoResponse, type Lead, type Pipeline } from './sales-view.ts'
+
+interface LeadDrawerProps {
+  lead: Lead
+  pipeline: Pipeline
+  audiences: readonly AudienceRecord[]
+  today: string
+  /** Its place in the list that it was opened from. */
+  position: { index: number; total: number } | null
+  onStep(by: 1 | -1): void
+  /** The lead is settled for now. */
+  onAdvance(): void
+  onClose(): void
+}
+
+/** Why a lead fits, how to reach it, and the one decision that it waits for. */
+export function LeadDrawer(props: LeadDrawerProps) {
+  const { lead, pipeline, audiences, today, position, onStep, onClose } = props
+  const { data, loading, retry } = useSalesRecord(lead.id)
+  const document = data ? (data.record.document as SalesLead) : null
+  const isFirst = !position || position.index === 0
+  const isLast = !position || position.index === position.total - 1
+  useKeys({
+    j: () => !isLast && onStep(1),
+    k: () => !isFirst && onStep(-1),
+  })
+  const won = isWon(lead, pipeline)
+  const draft = document?.activities.find(({ kind }) => kind === 'draft')
+  const why = document?.notes || lead.note
+  const facts: [string, ReactNode][] = [
+    ['Company', document?.company ?? lead.company],
+    ['Contact', document?.contactName ?? lead.contactName],
+    ['Role', document?.role],
+    ['Email', lead.email && <a href={`mailto:${lead.email}`}>{lead.email}</a>],
+    ['Website', document?.website && <OutsideLink to={document.website} />],
+    [
+      'Found on',
+      lead.source.url ? (
+        <OutsideLink to={lead.source.url}>{lead.source.label}</OutsideLink>
+      ) : (
+        lead.source.label
+      ),
+    ],
+    ['Audience', lead.audienceId && audienceName(audiences, lead.audienceId)],
+    ['Next step', document?.nextStep],
+  ]
+  return (
+    <Drawer
+      label={lead.title}
+      width={560}
+      closeLabel="Close"
+      closesOutside
+      onClose={onClose}
+      right={
+        <>
+          {position && (
+            <span className={styles.counter}>
+              {position.index + 1} of {position.total}
+            </span>
+          )}
+          <IconButton
+            label="Previous lead"
+            data-tooltip="Previous lead (K)"
+            disabled={isFirst}
+            onClick={() => onStep(-1)}
+          >
+            <ChevronUp aria-hidden="true" />
+          </IconButton>
+          <IconButton
+            label="Next lead"
+            data-tooltip="Next lead (J)"
+            disabled={isLast}
+            onClick={() => onStep(1)}
+          >
+            <ChevronDown aria-hidden="true" />
+          </IconButton>
+          <Link to={`/sales/${encodeURIComponent(lead.id)}`} className={styles.link}>
+            Open full page
+          </Link>
+        </>
+      }
+    >
+      <div className={styles.drawer}>
+        <p className={styles.chips}>
+          <FitBadge fit={lead.fit} />
+          <Chip>{stageName(pipeline, lead.stageId)}</Chip>
+          {lead.status === 'lost' ? (
+            <Chip tone="crit">Lost · {reasonName(pipeline, lead.lostReasonId)}</Chip>
+          ) : (
+            !['found', 'qualified'].includes(lead.stageId) && (
+              <DueChip lead={lead} pipeline={pipeline} today={today} />
+            )
+          )}
+          {lead.status !== 'lost' && !won && !lead.email && <Chip tone="crit">No email</Chip>}
+        </p>
+        {why && (
+          <Section label="Why it fits">
+            <p className={styles.words}>{why}</p>
+          </Section>
+        )}
+        {lead.lastReply && (
+          <Section label="Latest reply">
+            <p className={styles.words}>{lead.lastReply}</p>
+          </Section>
+        )}
+        <Section label="Reach">
+          <Facts>
+            {facts.map(
+              ([label, value]) =>
+                value && (
+                  <Fact key={label} label={label}>
+                    {value}
+                  </Fact>
+                ),
+            )}
+          </Facts>
+        </Section>
+        {draft && (
+          <Section label="Draft">
+            <p className={styles.subject}>{draft.subject || 'No subject'}</p>
+            <p className={styles.words}>{draft.text}</p>
+            {data?.emailCapability.reason && lead.status !== 'lost' && (
+              <p className={styles.dim}>{data.emailCapability.reason}</p>
+            )}
+          </Section>
+        )}
+        <Evidence evidence={document?.evidence ?? []} />
+        {loading && <LoadingIndicator compact label="Loading lead…" />}
+        {!loading && !data && (
+          <Failed error="The full record could not be loaded." retry={retry} retryLabel="Retry" />
+        )}
+        <Decision {...props} revision={Math.max(lead.revision, document?.revision ?? 0)} won={won} />
+      </div>
+    </Drawer>
+  )
+}
+
+/** What the lead waits for; taking it leads on to the next one. */
+function Decision(props: LeadDrawerProps & { revision: number; won: boolean }) {
+  const { lead, pipeline, today, revision, won, onAdvance } = props
+  const { move, moving, error } = useSalesActions()
+  const settle = (event: SalesMove) =>
+    void move({ recordId: lead.id, expectedRevision: revision, event }).then(
+      () => event.type !== 'reopen' && onAdvance(),
+      // The reason stands above the buttons.
+      () => {},
+    )
+  const isLost = lead.status === 'lost'
+  const isFound = lead.stageId === 'found'
+  const button = (label: string, type: 'qualify' | 'reopen' | 'no_response') => (
+    <Button variant="primary" disabled={moving} onClick={() => settle({ type })}>
+      {label}
+    </Button>
+  )
+  if (won) return error && <Failed error={error} />
+  return (
+    <footer className={styles.decision}>
+      {error && <Failed error={error} />}
+      {!isLost && isFound && (
+        <Button disabled={moving} onClick={() => settle({ type: 'disqualify' })}>
+          Disqualify
+        </Button>
+      )}
+      {!isLost && !isFound && (
+        <StudioSelect
+          ariaLabel="Mark lost"
+          placeholder="Mark lost"
+          value=""
+          disabled={moving}
+          options={pipeline.lostReasons.map(({ id, name }) => ({ value: id, label: name }))}
+          onChange={lostReasonId => settle({ type: 'lost', lostReasonId })}
+        />
+      )}
+      {isLost
+        ? button('Reopen', 'reopen')
+        : isFound
+          ? button('Qualify', 'qualify')
+          : canMarkNoResponse(lead, pipeline, today) && button('Mark no response', 'no_response')}
+    </footer>
+  )
+}

@@ -1,0 +1,135 @@
+import type { SalesLead, SalesMove, SalesRecordDetail } from '@quorvane/api-server'
+import { emptySalesLead } from '@quorvane/operating-contracts'
+import { useState } from 'react'
+import { Button } from '../../components/Button.tsx'
+import { Chip } from '../../components/Chip.tsx'
+import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
+import { TopBar } from '../../components/layout/TopBar.tsx'
+import { Notice } from '../../components/Notice.tsx'
+import { SaveState } from '../../components/SaveState.tsx'
+import { StudioSelect } from '../../components/StudioSelect.tsx'
+import { useSales, useSalesActions } from '../../data/sales.data.ts'
+import { reasonName, stageName } from '../../data/sales.model.ts'
+import { LeadActivity, LeadDraft } from './LeadActivity.tsx'
+import { LeadFields } from './LeadFields.tsx'
+import { RecordRoom } from './RecordRoom.tsx'
+import { DueChip } from './SalesMarks.tsx'
+import { SalesNotices } from './SalesNotices.tsx'
+import { useSalesEditor } from './sales-editor.ts'
+import { localDay } from './sales-view.ts'
+
+/** One lead: who it is, where it stands, what was written and what happened. */
+export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
+  const { data: overview } = useSales()
+  const actions = useSalesActions()
+  const today = detail?.today ?? overview?.today ?? localDay(new Date())
+  const pipeline = detail?.pipeline ?? overview?.pipeline.document
+  const editor = useSalesEditor<SalesLead>({
+    record: detail && { id: detail.record.id, document: detail.record.document as SalesLead },
+    start: emptySalesLead(new Date().toISOString(), today),
+    actions,
+    refusal: ({ title }) => (title.trim() ? null : 'Give this lead a name before saving.'),
+  })
+  const [losing, setLosing] = useState(false)
+  const { document, isNew, isDirty } = editor
+  if (!pipeline) return <LoadingIndicator label="Loading lead…" />
+
+  const isLost = document.status === 'lost'
+  const isFixed = isDirty || actions.moving
+  async function move(event: SalesMove) {
+    const moved = await editor.attempt(
+      () => actions.move({ recordId: detail!.record.id, expectedRevision: document.revision, event }),
+      'The lead could not be moved.',
+    )
+    if (!moved) return
+    setLosing(false)
+    editor.adopt(moved)
+  }
+  const fixed = { disabled: isFixed, 'data-tooltip': isDirty ? 'Save your edits first' : undefined }
+
+  return (
+    <RecordRoom
+      talk={detail && { recordId: detail.record.id, talk: detail.talk }}
+      noRoom="Create the lead to open the agent room."
+      onClickCapture={editor.holdLinks}
+      bar={
+        <TopBar
+          back={{ to: '/sales', label: 'Back to Sales Studio' }}
+          title={document.title || 'New lead'}
+          right={
+            <>
+              {!isNew && isDirty && !actions.saving && <SaveState state="unsaved" />}
+              {!isNew && isLost && (
+                <Button {...fixed} onClick={() => void move({ type: 'reopen' })}>
+                  Reopen
+                </Button>
+              )}
+              {!isNew && !isLost && (
+                <Button {...fixed} aria-expanded={losing} onClick={() => setLosing(!losing)}>
+                  Mark lost
+                </Button>
+              )}
+              {!isNew && !isLost && document.stageId === 'found' && (
+                <Button {...fixed} onClick={() => void move({ type: 'qualify' })}>
+                  Qualify
+                </Button>
+              )}
+              <Button
+                variant="primary"
+                disabled={!isNew && !isDirty}
+                busy={actions.saving}
+                busyLabel="Saving…"
+                onClick={() => void editor.save()}
+              >
+                {isNew ? 'Create lead' : 'Save'}
+              </Button>
+            </>
+          }
+        >
+          <Chip>{stageName(pipeline, document.stageId)}</Chip>
+          {isLost ? (
+            <Chip tone="crit">Lost · {reasonName(pipeline, document.lostReasonId)}</Chip>
+          ) : (
+            <DueChip lead={document} pipeline={pipeline} today={today} />
+          )}
+        </TopBar>
+      }
+      notices={
+        <>
+          {losing && (
+            <Notice
+              actions={
+                <>
+                  <StudioSelect
+                    ariaLabel="Lost reason"
+                    placeholder="Why was it lost?"
+                    value=""
+                    disabled={isFixed}
+                    options={pipeline.lostReasons.map(({ id, name }) => ({ value: id, label: name }))}
+                    onChange={lostReasonId => void move({ type: 'lost', lostReasonId })}
+                  />
+                  <Button size="small" onClick={() => setLosing(false)}>
+                    Cancel
+                  </Button>
+                </>
+              }
+            >
+              The reason counts in Insights. A lost lead can be reopened.
+            </Notice>
+          )}
+          <SalesNotices editor={editor} />
+        </>
+      }
+    >
+      <LeadFields
+        editor={editor}
+        pipeline={pipeline}
+        audiences={overview?.audiences ?? []}
+        stageFixed={isFixed}
+        onStage={stageId => void move({ type: 'move', stageId })}
+      />
+      <LeadDraft editor={editor} capability={detail?.emailCapability} />
+      <LeadActivity editor={editor} />
+    </RecordRoom>
+  )
+}

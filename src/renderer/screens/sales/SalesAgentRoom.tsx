@@ -1,0 +1,144 @@
+import type { SalesTalk } from '@quorvane/api-server'
+import { useState } from 'react'
+import { Failed } from '../../components/ReadState.tsx'
+import { RoomComposer } from '../../conversation/composer/RoomComposer.tsx'
+import { useComposerDraft } from '../../conversation/drafts/composer-draft.ts'
+import { EffortPicker } from '../../conversation/pickers/EffortPicker.tsx'
+import { SessionModelPicker } from '../../conversation/pickers/ModelPicker.tsx'
+import { type SessionSelection, sessionLevels } from '../../conversation/pickers/session-selection.ts'
+import { RunPrompts } from '../../conversation/prompts/RunPrompts.tsx'
+import { BuildTranscript } from '../../conversation/transcript/BuildTranscript.tsx'
+import { mapRunPrompt } from '../../data/run-prompt.model.ts'
+import { useSalesAgent } from '../../data/sales.data.ts'
+import { salesRunActive } from '../../data/sales.model.ts'
+import { sessionDefaults } from '../../data/session-models.ts'
+import { formatDateTime } from '../../lib/dates.ts'
+import { failureMessage } from '../../lib/errors.ts'
+import styles from './Sales.module.css'
+
+interface SalesAgentRoomProps {
+  recordId: string
+  talk: SalesTalk
+  emptyText?: string
+  placeholder?: string
+}
+
+/** The agent that the record was last worked on with, or the one for everyday work. */
+export const agentOf = (talk: SalesTalk | undefined): SessionSelection =>
+  talk?.selection
+    ? ({ ...talk.selection, effort: talk.selection.effort ?? undefined } as SessionSelection)
+    : sessionDefaults('claude', 'basic')
+
+/** The talk with the sales agent about one record. */
+export function SalesAgentRoom({
+  recordId,
+  talk,
+  emptyText = 'Ask for cited research, qualification, discovery preparation, a proposal draft, or the next follow-up.',
+  placeholder = 'Ask for research, a draft, or the next move…',
+}: SalesAgentRoomProps) {
+  const { runs, prompts } = talk
+  const agent = useSalesAgent()
+  const draft = useComposerDraft('sales', recordId)
+  // Until the founder chooses, and after each turn that ran with another one, the talk's own.
+  const [chosen, setChosen] = useState<{ after: string | undefined; selection: SessionSelection } | null>(
+    null,
+  )
+  const [error, setError] = useState<string | null>(null)
+  const latest = runs.at(-1)
+  const active = runs.findLast(salesRunActive)
+  const selection = chosen && chosen.after === latest?.id ? chosen.selection : agentOf(talk)
+  const choose = (change: Partial<SessionSelection>) =>
+    setChosen({ after: latest?.id, selection: { ...selection, ...change } })
+  const message = draft.value.trim()
+  const said = runs.flatMap(run =>
+    run.messages.map(({ role, text, at }, place) => ({
+      id: `${run.id} ${place}`,
+      who: role === 'user' ? 'You' : 'Sales agent',
+      ai: role !== 'user',
+      at: formatDateTime(at),
+      text,
+      tool: null,
+      meta: null,
+    })),
+  )
+
+  async function attempt(work: () => Promise<unknown>, fallback: string) {
+    setError(null)
+    try {
+      await work()
+    } catch (cause) {
+      setError(failureMessage(cause, fallback))
+    }
+  }
+  const send = () =>
+    void attempt(async () => {
+      const sent = draft.capture()
+      await agent.send({ recordId, message, ...selection })
+      draft.clearIfUnchanged(sent)
+    }, 'The Sales agent could not start. Retry from this record.')
+  const stop = () => {
+    const run = active ?? latest
+    if (run)
+      void attempt(
+        () => agent.stop(recordId, run.id),
+        'The Sales run could not be stopped. Retry from this record.',
+      )
+  }
+
+  return (
+    <aside aria-label="Sales agent room" className={styles.agent}>
+      <h2 role="status" data-at-work={active ? '' : undefined}>
+        {active ? 'Agent working' : 'Sales agent'}
+      </h2>
+      {said.length === 0 && !active ? (
+        <p className={styles.nothing}>{emptyText}</p>
+      ) : (
+        <BuildTranscript
+          transcript={said}
+          running={false}
+          place={`sales ${recordId}`}
+          after={
+            <>
+              {active && (
+                <p role="status" className={styles.dim}>
+                  {active.activity || 'Working from the saved record…'}
+                </p>
+              )}
+              {!active && latest?.error && <Failed error={latest.error} />}
+            </>
+          }
+        />
+      )}
+      <RoomComposer
+        narrow
+        value={draft.value}
+        onChange={draft.setValue}
+        placeholder={active ? 'Add guidance to steer the current turn…' : placeholder}
+        running={Boolean(active)}
+        sending={agent.sending}
+        sendingLabel="Starting…"
+        stopping={agent.stopping}
+        queued={[]}
+        onWithdraw={() => {}}
+        canSend={message !== ''}
+        onSend={send}
+        onStop={stop}
+        error={error}
+        above={<RunPrompts prompts={prompts.map(mapRunPrompt)} />}
+      >
+        <SessionModelPicker
+          size="sm"
+          selection={selection}
+          onChange={choose}
+          disabled={agent.sending || Boolean(active)}
+        />
+        <EffortPicker
+          levels={sessionLevels(selection.engine, selection.model)}
+          effort={selection.effort}
+          onChange={effort => choose({ effort: effort ?? undefined })}
+          disabled={agent.sending || Boolean(active)}
+        />
+      </RoomComposer>
+    </aside>
+  )
+}

@@ -1,0 +1,45 @@
+import type { SalesAudience, SalesLead } from '@quorvane/api-server'
+import { Button } from '../../components/Button.tsx'
+import { Notice } from '../../components/Notice.tsx'
+import { Failed } from '../../components/ReadState.tsx'
+import type { SalesEditor } from './sales-editor.ts'
+
+/** What the founder should know or decide before they go on with a record. */
+export const SalesNotices = <Document extends SalesLead | SalesAudience>({
+  editor,
+}: {
+  editor: SalesEditor<Document>
+}) => (
+  <>
+    {editor.held !== null && (
+      <Notice
+        tone="amb"
+        actions={
+          <>
+            <Button size="small" onClick={editor.keepEditing}>
+              Keep editing
+            </Button>
+            <Button size="small" variant="danger" onClick={editor.discardAndLeave}>
+              Discard and continue
+            </Button>
+          </>
+        }
+      >
+        <b>You have unsaved changes</b> Discard them before leaving this record?
+      </Notice>
+    )}
+    {editor.isBehind && (
+      <Notice
+        tone="amb"
+        actions={
+          <Button size="small" onClick={editor.loadSaved}>
+            Load saved revision
+          </Button>
+        }
+      >
+        Newer saved revision available. Your unsaved edits are still here.
+      </Notice>
+    )}
+    {editor.error && <Failed error={editor.error} />}
+  </>
+)

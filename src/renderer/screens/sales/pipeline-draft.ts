@@ -1,0 +1,42 @@
+import type { SalesPipelineDocument } from '@quorvane/api-server'
+
+/** The pipeline as it is typed: numbers are texts until they are saved. */
+export interface PipelineDraft extends Omit<SalesPipelineDocument, 'cadenceDays' | 'goal'> {
+  revision: number
+  stages: SalesPipelineDocument['stages']
+  lostReasons: SalesPipelineDocument['lostReasons']
+  fields: SalesPipelineDocument['fields']
+  waits: string[]
+  goalLabel: string
+  goalTarget: string
+}
+
+export const pipelineDraft = ({ cadenceDays, goal, ...document }: SalesPipelineDocument): PipelineDraft =>
+  ({
+    ...document,
+    waits: cadenceDays.map(String),
+    goalLabel: goal?.label ?? '',
+    goalTarget: goal ? String(goal.target) : '',
+  }) as PipelineDraft
+
+/** The document to save, or why it can't be. */
+export function toPipeline(draft: PipelineDraft): SalesPipelineDocument | string {
+  const { waits, goalLabel, goalTarget, ...document } = draft
+  const label = goalLabel.trim()
+  const target = Number(goalTarget)
+  if (!label !== !goalTarget) return 'A goal needs a label and a target.'
+  if (label && !(Number.isFinite(target) && target > 0)) return 'A goal’s target is a number above zero.'
+  const cadenceDays = waits.map(Number)
+  if (cadenceDays.some(days => !Number.isSafeInteger(days) || days < 1))
+    return 'Each wait is a whole number of days, one or more.'
+  return { ...document, cadenceDays, goal: label ? { label, target } : null } as SalesPipelineDocument
+}
+
+type Stages = SalesPipelineDocument['stages']
+
+/** Before the last one, in which deals are won. */
+export const withStage = (stages: Stages): Stages =>
+  stages.toSpliced(-1, 0, { id: crypto.randomUUID(), name: 'New stage' })
+
+export const movedStage = (stages: Stages, at: number, by: 1 | -1): Stages =>
+  stages.with(at, stages[at + by]!).with(at + by, stages[at]!)
