@@ -32,6 +32,25 @@ it('keeps every version of a document with who saved it and why', async () => {
   expect(await at.founder.getArtifactVersion({ versionId: first.id })).toMatchObject({ previousContent: '' })
 })
 
+it('lets nobody rewrite a measurement', async () => {
+  const { founder, agent, workspaceSlug } = at
+  const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Weigh' })
+  const reading = { observedAt: '2026-03-01T08:00:00Z', value: 12, source: 'Bank' }
+  const revenue = { label: 'Revenue', description: '', goodDirection: 'up', aggregation: 'snapshot' }
+  const [{ metricId }] = (await agent.reports(
+    sessionId,
+    calls('record_reading', { ...reading, metric: { ...revenue, format: 'count' } }),
+  )) as [{ metricId: string }]
+  const period = { start: '2026-03-01T00:00:00Z', end: '2026-03-02T00:00:00Z', timezone: 'UTC' }
+  const query = { metricIds: [metricId], period }
+  const { id: artifactId } = await founder.refreshInsights({ workspaceSlug, query, group: 'All' })
+  await expect(
+    agent.reports(sessionId, calls('save_document', { artifactId, title: 'x', content: '{}' })),
+  ).rejects.toThrow('not found')
+  await expect(founder.updateArtifact({ artifactId, content: 'x', tags: [] })).rejects.toThrow('not found')
+  expect((await founder.getInsights({ workspaceSlug })).snapshot?.result.readings[0]?.value).toBe(12)
+})
+
 it('knows no document that isn’t there', async () => {
   expect(await at.founder.getArtifact({ artifactId: 'none' })).toBeNull()
 })

@@ -13,6 +13,12 @@ export interface ArtifactRow {
   updated_at: string
 }
 
+/**
+ * The types that people and agents write freely. The others have rules of their own: measurements and designs are
+ * evidence, guidance changes with the founder's approval.
+ */
+export const TEXTS = "('document', 'plan', 'company_profile', 'company_design')"
+
 export interface SavedVersion {
   artifactId: string
   versionId: string

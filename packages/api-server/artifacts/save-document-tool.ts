@@ -4,7 +4,7 @@ import { addLink } from '../conversations/links.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
-import { addVersion, createArtifact } from './save-artifact.ts'
+import { addVersion, createArtifact, TEXTS } from './save-artifact.ts'
 
 export const saveDocument = agentTool({
   name: 'save_document',
@@ -31,8 +31,7 @@ export const saveDocument = agentTool({
     const workspaceId = conversation.workspace_id
     const known = artifactId
       ? store.get<{ type: string }>(
-          // The guidance of agents changes only with the founder's approval; the support notes have a tool of their own.
-          `SELECT type FROM artifacts WHERE id = ? AND workspace_id = ? AND type NOT IN ('operating_document', 'support_notes')`,
+          `SELECT type FROM artifacts WHERE id = ? AND workspace_id = ? AND type IN ${TEXTS}`,
           artifactId,
           workspaceId,
         )

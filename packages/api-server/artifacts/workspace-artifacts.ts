@@ -1,8 +1,15 @@
 import { z } from 'zod'
+import { notFound } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace, signedIn } from '../trpc.ts'
-import { type ArtifactRow, addVersion, createArtifact as create, type SavedVersion } from './save-artifact.ts'
+import {
+  type ArtifactRow,
+  addVersion,
+  createArtifact as create,
+  type SavedVersion,
+  TEXTS,
+} from './save-artifact.ts'
 
 const content = z.string().max(2_000_000)
 const tags = z.array(z.string().max(100)).max(50)
@@ -43,6 +50,8 @@ export const updateArtifact = signedIn
     ({ ctx: { store, account }, input }): SavedVersion =>
       store.write(touch => {
         const artifact = owned<ArtifactRow>(store, account.id, 'artifacts', input.artifactId)
+        if (!store.get(`SELECT 1 FROM artifacts WHERE id = ? AND type IN ${TEXTS}`, artifact.id))
+          throw notFound('document')
         return addVersion(store, touch, artifact, { ...input, source: 'founder' })
       }),
   )

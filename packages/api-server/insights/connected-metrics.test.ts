@@ -16,14 +16,17 @@ const revenue = {
   aggregation: 'total',
 }
 
+/** No formatter knows this currency; the amount is shown without one. */
+const odd = { ...revenue, id: 'odd', label: 'Odd', currency: '€€€' }
+
 it('reads the metrics of the company’s own tool server, and says when it can’t', async () => {
   const asked: Record<string, unknown>[] = []
   const generatedAt = '2026-03-08T08:00:00Z'
   const reading = { metricId: 'revenue', value: 123_450, status: 'complete' }
-  let answer: unknown = { generatedAt, readings: [reading] }
+  let answer: unknown = { generatedAt, readings: [reading, { ...reading, metricId: 'odd' }] }
   const desk = await startToolServer({
     tools: () => [
-      { name: 'read', inputSchema: { type: 'object' }, _meta: { [METRICS]: { metrics: [revenue] } } },
+      { name: 'read', inputSchema: { type: 'object' }, _meta: { [METRICS]: { metrics: [revenue, odd] } } },
     ],
     async answer(_, given) {
       asked.push(given)
@@ -39,7 +42,7 @@ it('reads the metrics of the company’s own tool server, and says when it can�
     expect(lastCheck.capabilities).toEqual(['metrics'])
     const period = periodOf({ from: '2026-03-01', to: '2026-03-07' }, 'UTC')
     const query = insightQuery.parse({
-      metricIds: ['revenue'],
+      metricIds: ['revenue', 'odd'],
       period,
       comparison: { mode: 'previous_period' },
     })
@@ -48,10 +51,16 @@ it('reads the metrics of the company’s own tool server, and says when it can�
       { period, comparison: periodOf({ from: '2026-02-22', to: '2026-02-28' }, 'UTC') },
     ])
     expect(await at.founder.getInsights(own)).toMatchObject({
-      connection: { status: 'Active', catalog: { source: { label: 'Harbour tools' }, metrics: [revenue] } },
-      snapshot: { id, result: { readings: [reading] } },
+      connection: {
+        status: 'Active',
+        catalog: { source: { label: 'Harbour tools' }, metrics: [revenue, { id: 'odd' }] },
+      },
+      snapshot: { id, result: { readings: [reading, { metricId: 'odd' }] } },
     })
-    expect(await at.founder.listLatestReadings(own)).toMatchObject([{ metric: 'Revenue', value: 1234.5 }])
+    expect(await at.founder.listLatestReadings(own)).toMatchObject([
+      { metric: 'Revenue', value: 1234.5 },
+      { metric: 'Odd', value: 123_450, currency: null },
+    ])
     answer = { readings: 'none' }
     await expect(at.founder.refreshInsights({ ...own, query, group: 'All' })).rejects.toThrow(/no readings/)
     expect((await at.founder.getInsights(own)).snapshot?.id).toBe(id)

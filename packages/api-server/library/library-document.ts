@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { type ArtifactRow, addVersion, createArtifact } from '../artifacts/save-artifact.ts'
+import { type ArtifactRow, addVersion, createArtifact, TEXTS } from '../artifacts/save-artifact.ts'
 import { notFound } from '../refusal.ts'
 import { requireCurrent } from '../store/current.ts'
 import { idOf } from '../store/record-id.ts'
@@ -13,12 +13,10 @@ export interface LibraryRow extends ArtifactRow {
   source: 'founder' | 'agent'
 }
 
-export const TYPES = "('document', 'plan', 'company_profile', 'company_design')"
-
 const findDocument = (store: Store, workspaceId: string, id: string) =>
   store.get<LibraryRow>(
     `SELECT a.*, v.content, v.source FROM artifacts a JOIN artifact_versions v ON v.id = a.version_id
-     WHERE a.id = ? AND a.workspace_id = ? AND a.type IN ${TYPES}`,
+     WHERE a.id = ? AND a.workspace_id = ? AND a.type IN ${TEXTS}`,
     id,
     workspaceId,
   )

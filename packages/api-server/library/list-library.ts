@@ -1,14 +1,15 @@
 import { z } from 'zod'
+import { TEXTS } from '../artifacts/save-artifact.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { type LibraryRow, libraryDocument, TYPES } from './library-document.ts'
+import { type LibraryRow, libraryDocument } from './library-document.ts'
 import type { LibraryDocument } from './records.ts'
 
 const documentsOf = (store: Store, workspaceId: string): LibraryDocument[] =>
   store
     .all<LibraryRow>(
       `SELECT a.*, v.source FROM artifacts a JOIN artifact_versions v ON v.id = a.version_id
-       WHERE a.workspace_id = ? AND a.type IN ${TYPES} ORDER BY a.rowid`,
+       WHERE a.workspace_id = ? AND a.type IN ${TEXTS} ORDER BY a.rowid`,
       workspaceId,
     )
     .map(libraryDocument)

@@ -8,6 +8,13 @@ const dimensionId = metricId
 
 export const METRIC_FORMATS = ['count', 'currency', 'percentage', 'duration', 'summary', 'records'] as const
 
+/** Another word would make every screen fail that writes the amount, so it counts as none. */
+const currency = z
+  .string()
+  .regex(/^[A-Za-z]{3}$/)
+  .optional()
+  .catch(undefined)
+
 export const metricDefinition = z.looseObject({
   id: metricId,
   label: z.string().trim().min(1).max(200),
@@ -17,7 +24,7 @@ export const metricDefinition = z.looseObject({
   /** One of `METRIC_FORMATS`; another word is a plain number. */
   format: z.string().max(40),
   /** Amounts of such a metric are in this currency's smallest unit. */
-  currency: z.string().length(3).optional(),
+  currency,
   unit: z.string().max(40).optional(),
   goodDirection: z.enum(['up', 'down', 'neutral']),
   /** "snapshot" is a measurement at one point in time; anything else a total or a rate of the period. */
@@ -30,7 +37,7 @@ export const metricDefinition = z.looseObject({
         label: z.string(),
         type: z.string().optional(),
         format: z.string().optional(),
-        currency: z.string().optional(),
+        currency,
         unit: z.string().optional(),
         sortable: z.boolean().optional(),
       }),

@@ -3,6 +3,7 @@ import {
   comparisonDates,
   completedDays,
   insightDayCount,
+  insightPeriod,
   insightPeriodDates,
   insightPeriodLabel,
   periodOf,
@@ -27,6 +28,13 @@ it.each([
   const period = periodOf({ from, to }, timezone)
   expect(period).toEqual({ start, end, timezone })
   expect(insightPeriodDates(period)).toEqual({ from, to })
+})
+
+it.each([
+  ['2026-01-02T00:00:00Z', '2026-01-01T00:00:00Z', 'after it begins'],
+  ['0001-01-01T00:00:00Z', '9999-01-01T00:00:00Z', 'ten years'],
+])('is no period from %s to %s', (start, end, fault) => {
+  expect(insightPeriod.safeParse({ start, end, timezone: 'UTC' }).error?.issues[0]?.message).toContain(fault)
 })
 
 it.each([

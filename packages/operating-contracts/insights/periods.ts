@@ -6,14 +6,23 @@ const DAY_MS = 86_400_000
 
 const instant = z.iso.datetime({ offset: true })
 
-export const insightPeriod = z.object({
-  start: instant,
-  end: instant,
-  timezone: z
-    .string()
-    .refine(isTimezone, 'This time zone is not known.')
-    .meta({ examples: ['UTC'] }),
-})
+/** Metrics are read day by day, and each day costs time. */
+const MOST_DAYS = 10 * 366
+
+export const insightPeriod = z
+  .object({
+    start: instant.meta({ examples: ['2026-01-01T00:00:00Z'] }),
+    end: instant.meta({ examples: ['2026-01-08T00:00:00Z'] }),
+    timezone: z
+      .string()
+      .refine(isTimezone, 'This time zone is not known.')
+      .meta({ examples: ['UTC'] }),
+  })
+  .refine(({ start, end }) => Date.parse(start) < Date.parse(end), 'A period must end after it begins.')
+  .refine(
+    ({ start, end }) => Date.parse(end) - Date.parse(start) <= MOST_DAYS * DAY_MS,
+    'A period can’t be longer than ten years.',
+  )
 export type InsightPeriod = z.infer<typeof insightPeriod>
 
 export interface DateRange {
@@ -87,8 +96,13 @@ export function startOfDay(day: string, timezone: string): Date {
   return new Date(wall - offsetAt(guess, timezone))
 }
 
-function offsetAt(instant: number, timeZone: string): number {
-  const parts = new Intl.DateTimeFormat('en-US', {
+/** Making one takes far longer than using it. */
+const clocks = new Map<string, Intl.DateTimeFormat>()
+
+function clockOf(timeZone: string): Intl.DateTimeFormat {
+  const known = clocks.get(timeZone)
+  if (known) return known
+  const clock = new Intl.DateTimeFormat('en-US', {
     timeZone,
     hourCycle: 'h23',
     year: 'numeric',
@@ -97,7 +111,13 @@ function offsetAt(instant: number, timeZone: string): number {
     hour: 'numeric',
     minute: 'numeric',
     second: 'numeric',
-  }).formatToParts(instant)
+  })
+  clocks.set(timeZone, clock)
+  return clock
+}
+
+function offsetAt(instant: number, timeZone: string): number {
+  const parts = clockOf(timeZone).formatToParts(instant)
   const value = (type: string) => Number(parts.find(part => part.type === type)!.value)
   const [hour, minute, second] = [value('hour'), value('minute'), value('second')]
   return Date.UTC(value('year'), value('month') - 1, value('day'), hour, minute, second) - instant
