@@ -1,6 +1,10 @@
 import { emptySalesAudience, emptySalesLead, type SalesMove } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { calls } from '../sample/sample-agent.ts'
+import { says } from '../sample/scene.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import { salesContext } from '../turns/given/sales-context.ts'
+import { findTalk } from './sales-talk.ts'
 
 let at: FounderAtWork
 let own: { workspaceSlug: string }
@@ -107,4 +111,60 @@ it('tells an agent the audience that it works for, and who is known already', as
   const { runId } = await at.founder.runAutomation({ ...own, id })
   const { turn } = await at.founder.claimRunnerWork({ executionId: runId, deviceId: 'sample' })
   expect(turn?.situation).toMatch(/Between 20 and 200 berths.*Marina Smögen/s)
+})
+
+it('leaves no lead in a stage that is gone, and moves none by saving it', async () => {
+  const { pipeline } = await at.founder.listSalesRecords(own)
+  const { id } = await add('Stands in a trial')
+  await move(id, 1, { type: 'move', stageId: 'trial' })
+  const stages = pipeline.document.stages.filter(stage => stage.id !== 'trial')
+  const { revision } = pipeline.document
+  await expect(
+    at.founder.saveSalesRecord({
+      ...own,
+      recordId: pipeline.id,
+      expectedRevision: revision,
+      document: { ...pipeline.document, stages },
+    }),
+  ).rejects.toThrow('Leads stand in Trial. Move them first.')
+  const saved = await at.founder.saveSalesRecord({
+    ...own,
+    recordId: id,
+    expectedRevision: 2,
+    document: { ...lead('Renamed'), stageId: 'won' },
+  })
+  expect(saved.document).toMatchObject({ title: 'Renamed', stageId: 'trial' })
+})
+
+it('lets the sales agent add to a lead, beside what the founder keeps', async () => {
+  const { id: recordId } = await add('Marina Kosterhavet')
+  await at.founder.sendSalesMessage({ ...own, recordId, message: 'Write to them.', model: 'claude-opus-5-5' })
+  const talk = findTalk(at.services.store, recordId)!
+  const [twin] = await at.agent
+    .reports(talk.id, calls('save_lead', { title: 'marina kosterhavet' }))
+    .catch((cause: Error) => [cause.message])
+  expect(twin).toMatch(/on record already/)
+  const draft = (text: string) => calls('save_lead', { recordId, draft: { subject: 'Hi', text } })
+  await at.agent.reports(talk.id, draft('One'), draft('Two'), says('Done.'))
+  const read = () => at.founder.getSalesRecord({ ...own, recordId })
+  expect((await read()).record.document).toMatchObject({
+    title: 'Marina Kosterhavet',
+    stageId: 'found',
+    activities: [{ kind: 'draft', text: 'Two' }],
+  })
+  const [run] = (await read()).talk.runs
+  expect(run).toMatchObject({ status: 'Running', messages: [{ text: 'Write to them.' }, { text: 'Done.' }] })
+  await at.founder.stopSalesRun({ ...own, recordId, runId: run!.id })
+  expect((await read()).talk.runs).toMatchObject([{ status: 'Stopped' }])
+
+  await at.founder.sendSalesMessage({ ...own, recordId, message: 'Go on.', model: 'gpt-6.2-sol' })
+  expect((await read()).talk).toMatchObject({ runs: [{}, {}], selection: { engine: 'codex' } })
+})
+
+it('tells the agent all audiences when the talk is about them', async () => {
+  const { recordId } = await at.founder.getSalesChat(own)
+  await at.founder.sendSalesMessage({ ...own, recordId, message: 'Add hotels.' })
+  const talk = findTalk(at.services.store, recordId)!
+  await at.agent.reports(talk.id, calls('save_audience', { title: 'Harbour hotels', category: 'Hotels' }))
+  expect(salesContext(at.services.store, talk)?.text).toMatch(/Harbour hotels.*Swedish marinas/s)
 })

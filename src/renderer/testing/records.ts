@@ -11,6 +11,11 @@ import type {
   NativeRuntimes,
   NotificationRecord,
   RunPromptRecord,
+  SalesLeadSummary,
+  SalesOverview,
+  SalesPipelineDocument,
+  SalesRecord,
+  SalesRecordDetail,
   WorkItem,
 } from '@quorvane/api-server'
 import { emptyWorkDocument, type WorkDocument } from '@quorvane/operating-contracts'
@@ -203,4 +208,70 @@ export const workItem = ({
   sourceDiscussionId: null,
   createdAt: NOON,
   updatedAt: NOON,
+})
+
+export const salesLeadSummary = maker<SalesLeadSummary>({
+  kind: 'lead',
+  id: 'lead-1',
+  revision: 1,
+  title: 'Ferro',
+  company: '',
+  contactName: '',
+  email: 'hello@ferro.example',
+  note: '',
+  archived: false,
+  audienceId: null,
+  source: { label: 'Manual', url: '' },
+  fit: null,
+  stageId: 'found',
+  stageSince: NOON,
+  status: 'active',
+  lostReasonId: null,
+  dueDate: '2026-03-02',
+  valueCents: null,
+  currency: 'USD',
+  outcome: null,
+  fields: {},
+  touches: 0,
+  sentAt: [],
+  replyTouch: null,
+  unansweredReply: false,
+  lastReply: null,
+  lastActivityAt: NOON,
+  hasDraft: false,
+})
+
+export const SALES_PIPELINE: SalesPipelineDocument = {
+  revision: 1,
+  stages: ['found', 'qualified', 'contacted', 'replied', 'won'].map(id => ({
+    id,
+    name: id.charAt(0).toUpperCase() + id.slice(1),
+  })),
+  lostReasons: [
+    { id: 'not_a_fit', name: 'Not a fit' },
+    { id: 'no_response', name: 'No response' },
+  ],
+  cadenceDays: [3, 7, 14],
+  fields: [],
+  goal: null,
+}
+
+const NO_MAILBOX = { sendAvailable: false, syncAvailable: false, reason: 'No mailbox.', sender: null }
+
+export const salesOverview = maker<SalesOverview>({
+  pipeline: { id: 'pipeline-1', document: SALES_PIPELINE },
+  audiences: [],
+  leads: [],
+  today: '2026-03-02',
+  emailCapability: NO_MAILBOX,
+  scoutPrompt: 'Look around.',
+})
+
+export const salesRecordDetail = (record: SalesRecord): SalesRecordDetail => ({
+  record,
+  related: [],
+  talk: { runs: [], selection: null, prompts: [] },
+  pipeline: SALES_PIPELINE,
+  today: '2026-03-02',
+  emailCapability: NO_MAILBOX,
 })

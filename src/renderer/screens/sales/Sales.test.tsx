@@ -1,0 +1,142 @@
+import type { SalesLead, SalesLeadSummary, SalesMove } from '@quorvane/api-server'
+import { emptySalesLead } from '@quorvane/operating-contracts'
+import { act, fireEvent, screen, waitFor, within } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import type { ApiInputs } from '../../lib/api.ts'
+import { forgetUnsaved } from '../../lib/unsaved.ts'
+import { refusal } from '../../testing/api-stub.ts'
+import { salesLeadSummary, salesOverview, salesRecordDetail } from '../../testing/records.ts'
+import { renderScreen } from '../../testing/render-screen.tsx'
+import { Sales } from './Sales.tsx'
+
+const STAGE_AFTER: Partial<Record<SalesMove['type'], Partial<SalesLeadSummary>>> = {
+  qualify: { stageId: 'qualified' },
+  disqualify: { status: 'lost', lostReasonId: 'not_a_fit' },
+}
+
+/** A server that keeps what is moved and saved, and refuses what starts from an older revision. */
+function open(route: string, ...leads: SalesLeadSummary[]) {
+  forgetUnsaved()
+  const stored = new Map(leads.map(lead => [lead.id, lead]))
+  const documentOf = ({ id, note, ...lead }: SalesLeadSummary): SalesLead => ({
+    ...emptySalesLead('2026-03-02T12:00:00Z'),
+    ...(lead as object),
+    notes: note,
+  })
+  const keep = (id: string, expected: number | undefined, change: Partial<SalesLeadSummary>) => {
+    const lead = stored.get(id)!
+    if (lead.revision !== expected) throw refusal('CONFLICT', 'This changed elsewhere.')
+    const next = { ...lead, ...change, revision: expected + 1 }
+    stored.set(id, next)
+    return { id, document: documentOf(next) }
+  }
+  const view = renderScreen(
+    <Sales />,
+    {
+      listSalesRecords: () => salesOverview({ leads: [...stored.values()] }),
+      getSalesRecord: (input: unknown) => {
+        const { recordId } = input as { recordId: string }
+        return salesRecordDetail({ id: recordId, document: documentOf(stored.get(recordId)!) })
+      },
+      listMissionBoard: [],
+      moveSalesLead: (input: unknown) => {
+        const { recordId, expectedRevision, event } = input as ApiInputs['moveSalesLead']
+        const to = event.type === 'move' ? { stageId: event.stageId } : STAGE_AFTER[event.type]!
+        return keep(recordId, expectedRevision, to)
+      },
+      saveSalesRecord: (input: unknown) => {
+        const { recordId, expectedRevision, document } = input as ApiInputs['saveSalesRecord']
+        const { title, notes } = document as SalesLead
+        if (recordId) return keep(recordId, expectedRevision, { title, note: notes })
+        const made = salesLeadSummary({ id: 'made', title })
+        stored.set('made', made)
+        return { id: 'made', document: documentOf(made) }
+      },
+    },
+    { route, path: route.startsWith('/sales/') ? '/sales/:recordId' : '/sales' },
+  )
+  return { ...view, stored }
+}
+
+const drawer = (name: string) => screen.findByRole('dialog', { name })
+
+test('deciding on a lead leads on to the next one of the list that it was opened from', async () => {
+  const finds = ['Ada', 'Bea', 'Cleo'].map(title => salesLeadSummary({ id: title, title }))
+  const { user, address } = open('/sales', ...finds)
+  await user.click(await screen.findByRole('button', { name: /Ada/ }))
+  await user.click(within(await drawer('Ada')).getByRole('button', { name: 'Qualify' }))
+  expect(await drawer('Bea')).toHaveTextContent('2 of 3')
+  await user.keyboard('j')
+  await user.click(within(await drawer('Cleo')).getByRole('button', { name: 'Disqualify' }))
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  expect(address()).toBe('/sales')
+})
+
+test('a refused decision keeps the lead open and says why', async () => {
+  const { user, stored } = open('/sales?lead=a', salesLeadSummary({ id: 'a', title: 'Ada' }))
+  const shown = await drawer('Ada')
+  await waitFor(() => expect(within(shown).queryByText('Loading lead…')).toBeNull())
+  stored.set('a', salesLeadSummary({ id: 'a', title: 'Ada', revision: 9 }))
+  await user.click(within(shown).getByRole('button', { name: 'Qualify' }))
+  expect(await within(shown).findByRole('alert')).toHaveTextContent('This changed elsewhere.')
+})
+
+test('a card goes to another stage, and returns when that is refused', async () => {
+  const { stored } = open('/sales?tab=board', salesLeadSummary({ id: 'a', title: 'Ada' }))
+  const column = (name: string) => screen.getByRole('region', { name: new RegExp(`^${name}`) })
+  const drag = (card: HTMLElement, to: string) => {
+    fireEvent.dragStart(card, { dataTransfer: { setData: () => {} } })
+    fireEvent.drop(column(to))
+  }
+  drag(await screen.findByRole('button', { name: /Ada/ }), 'Replied')
+  expect(within(column('Replied')).getByRole('button')).toBeVisible()
+  await waitFor(() => expect(stored.get('a')?.stageId).toBe('replied'))
+  stored.set('a', { ...stored.get('a')!, revision: 9 })
+  drag(screen.getByRole('button', { name: /Ada/ }), 'Won')
+  expect(await screen.findByRole('alert')).toHaveTextContent('This changed elsewhere.')
+  expect(within(column('Replied')).getByRole('button')).toBeVisible()
+})
+
+test('edits stay beside a newer revision, and links wait for them', async () => {
+  const lead = salesLeadSummary({ id: 'a', title: 'Ada' })
+  const { user, stored, queryClient, address } = open('/sales/a', lead)
+  const name = () => screen.getByRole('textbox', { name: 'Name' })
+  await screen.findByRole('textbox', { name: 'Name' })
+  await user.type(name(), '!')
+  stored.set('a', { ...lead, title: 'Adele', revision: 2 })
+  await act(() => queryClient.invalidateQueries())
+  expect(await screen.findByText(/^Newer saved revision available/)).toBeVisible()
+  expect(name()).toHaveValue('Ada!')
+  await user.click(screen.getByRole('button', { name: 'Save' }))
+  expect(await screen.findByRole('alert')).toHaveTextContent('This changed elsewhere.')
+
+  await user.click(screen.getByRole('link', { name: 'Back to Sales Studio' }))
+  expect(address()).toBe('/sales/a')
+  await user.click(screen.getByRole('button', { name: 'Keep editing' }))
+  await user.click(screen.getByRole('button', { name: 'Load saved revision' }))
+  expect(name()).toHaveValue('Adele')
+  await user.click(screen.getByRole('link', { name: 'Back to Sales Studio' }))
+  expect(address()).toBe('/sales')
+})
+
+test('a new lead needs a name, and then has a page of its own', async () => {
+  const { user, address, called } = open('/sales/new')
+  await user.click(await screen.findByRole('button', { name: 'Create lead' }))
+  expect(screen.getByRole('alert')).toHaveTextContent('Give this lead a name before saving.')
+  expect(called('saveSalesRecord')).toEqual([])
+  await user.type(screen.getByRole('textbox', { name: 'Name' }), ' Ada ')
+  await user.click(screen.getByRole('button', { name: 'Create lead' }))
+  await waitFor(() => expect(address()).toBe('/sales/made'))
+  expect(await screen.findByRole('heading', { name: 'Ada' })).toBeVisible()
+  expect(screen.getByRole('complementary', { name: 'Sales agent room' })).toBeVisible()
+})
+
+test('the won stage stays last, and half a goal is refused', async () => {
+  const { user } = open('/sales/pipeline', salesLeadSummary())
+  await user.click(await screen.findByRole('button', { name: 'Add stage' }))
+  expect(screen.getByRole('textbox', { name: 'Stage 5 name' })).toHaveValue('New stage')
+  expect(screen.getByRole('textbox', { name: 'Stage 6 name' })).toHaveValue('Won')
+  await user.type(screen.getByRole('textbox', { name: 'Goal label' }), 'Berths')
+  await user.click(screen.getByRole('button', { name: 'Save' }))
+  expect(screen.getByRole('alert')).toHaveTextContent('A goal needs a label and a target.')
+})
