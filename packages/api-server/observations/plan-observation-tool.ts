@@ -1,11 +1,9 @@
-import { randomUUID } from 'node:crypto'
 import {
-  cronOfChecks,
   MEASURE_ROLES,
-  type Measure,
   measureCriterion,
   metricId,
-  type ObservationConfig,
+  newMeasure,
+  newObservation,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { timezoneOf } from '../automations/schedule.ts'
@@ -46,45 +44,27 @@ export const planObservation = agentTool({
   run({ services: { store }, touch, conversation }, { name, question, everyDays, measures, ...rest }) {
     const workspaceId = conversation.workspace_id
     const known = metricSource(store, workspaceId)?.metrics ?? []
-    const config: ObservationConfig = {
-      version: 2,
-      kind: 'scheduled',
-      name,
-      guidance: question,
-      engine: conversation.engine,
-      model: conversation.model,
-      timezone: timezoneOf(store, workspaceId),
-      cronExpression: cronOfChecks('09:00'),
-      observation: {
-        revision: 0,
-        status: 'planned',
+    const { engine, model } = conversation
+    const config = newObservation(
+      { name, guidance: question, engine, model, timezone: timezoneOf(store, workspaceId) },
+      {
         missionId: conversation.id,
-        startedAt: null,
-        checkTime: '09:00',
         cadence: { everyDays, mode: 'adaptive' },
-        notifications: 'important',
         successCriteria: rest.successCriteria,
         decideBy: rest.decideBy ?? null,
-        closingNote: null,
-        measures: measures.map(({ metricId = null, days, target, ...measure }): Measure => {
+        measures: measures.map(({ label, metricId = null, days, target, ...measure }) => {
           const metric = known.find(one => one.id === metricId)
           if (metricId && !metric) throw notFound('metric')
-          return {
+          return newMeasure(label, {
             ...measure,
-            id: randomUUID(),
-            status: 'active',
             metricId,
             definitionVersion: metric?.version ?? null,
-            filters: {},
             window: { kind: 'rolling', days },
-            baseline: { kind: 'previous_period' },
             criterion: target,
-            signalId: null,
-            cadence: null,
-          }
+          })
         }),
       },
-    }
+    )
     const id = writeObservation(store, touch, workspaceId, { known: null, earlier: null, config })
     addEvent(store, conversation, {
       type: 'observation',

@@ -1,5 +1,9 @@
-import { randomUUID } from 'node:crypto'
-import type { Measure, ObservationConfig, ObservationSettings } from '@quorvane/operating-contracts'
+import {
+  type Measure,
+  newMeasure,
+  newObservation,
+  type ObservationSettings,
+} from '@quorvane/operating-contracts'
 import type { MetricIds } from './metrics.ts'
 import { calls } from './sample-agent.ts'
 import { DAY, HOUR, type WorkspaceScene } from './scene.ts'
@@ -14,23 +18,8 @@ export async function sampleObservations(scene: WorkspaceScene, metrics: MetricI
   await paidEarly(scene, metrics, missionId('Pay before arrival'))
 }
 
-const measure = (label: string, fields: Partial<Measure>): Measure => ({
-  id: randomUUID(),
-  label,
-  purpose: '',
-  role: 'outcome',
-  status: 'active',
-  metricId: null,
-  definitionVersion: '1',
-  filters: {},
-  window: { kind: 'rolling', days: 7 },
-  baseline: { kind: 'previous_period' },
-  criterion: { kind: 'none' },
-  signalId: null,
-  maturityNote: '',
-  cadence: null,
-  ...fields,
-})
+const measure = (label: string, fields: Partial<Measure>) =>
+  newMeasure(label, { definitionVersion: '1', ...fields })
 
 const target = (comparator: 'at_least' | 'at_most', value: number): Measure['criterion'] => ({
   kind: 'threshold',
@@ -44,30 +33,17 @@ const observation = (
   guidance: string,
   measures: Measure[],
   fields: Partial<ObservationSettings> = {},
-): ObservationConfig => ({
-  version: 2,
-  kind: 'scheduled',
-  name,
-  guidance,
-  engine: 'claude',
-  model: 'claude-opus-5-5',
-  timezone: 'Europe/Copenhagen',
-  cronExpression: '',
-  observation: {
-    revision: 0,
-    status: 'active',
-    missionId: null,
-    startedAt: null,
-    checkTime: '08:30',
-    cadence: { everyDays: 7, mode: 'adaptive' },
-    notifications: 'important',
-    successCriteria: '',
-    decideBy: null,
-    measures,
-    closingNote: null,
-    ...fields,
-  },
-})
+) =>
+  newObservation(
+    { name, guidance, engine: 'claude', model: 'claude-opus-5-5', timezone: 'Europe/Copenhagen' },
+    {
+      status: 'active',
+      checkTime: '08:30',
+      cadence: { everyDays: 7, mode: 'adaptive' },
+      measures,
+      ...fields,
+    },
+  )
 
 interface Finding {
   overall: string

@@ -1,5 +1,6 @@
 import type { ObservationReading } from '@quorvane/api-server'
 import { insightPeriodLabel } from '@quorvane/operating-contracts'
+import { Toned } from '../../components/Toned.tsx'
 import { formatInsight } from '../../data/insights.model.ts'
 import styles from './MeasureReading.module.css'
 import { MetricTrend } from './metrics/MetricTrend.tsx'
@@ -39,13 +40,13 @@ export function MeasureReading({
       </p>
       <p className={styles.status}>
         {change && comparison && !(compact && change.startsWith('from ')) && (
-          <span data-tone={good === null ? 'mut' : good ? 'ok' : 'crit'}>
+          <Toned tone={good === null ? 'mut' : good ? 'ok' : 'crit'}>
             {change}
             {!compact && ` vs ${insightPeriodLabel(comparison.period)}`}
-          </span>
+          </Toned>
         )}
-        {status === 'partial' && <span data-tone="amb">Partial data</span>}
-        {status === 'unavailable' && <span data-tone="mut">Unavailable</span>}
+        {status === 'partial' && <Toned tone="amb">Partial data</Toned>}
+        {status === 'unavailable' && <Toned tone="mut">Unavailable</Toned>}
         {!compact && period && <span>{insightPeriodLabel(period)}</span>}
       </p>
       {!compact && period && series.length > 0 && (

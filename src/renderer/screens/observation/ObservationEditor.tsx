@@ -14,7 +14,7 @@ import { failureMessage } from '../../lib/errors.ts'
 import styles from './editor/editor.module.css'
 import { MeasureEditor } from './editor/MeasureEditor.tsx'
 import { QuestionFields, ScheduleSide } from './editor/ObservationForm.tsx'
-import { missing, newConfig, newMeasure, withVersions } from './editor/observation-draft.ts'
+import { measureAfter, missing, newConfig, withVersions } from './editor/observation-draft.ts'
 
 export function ObservationEditor() {
   const { id } = useParams()
@@ -143,7 +143,7 @@ function OpenEditor({ id, title, back, saved, timezone }: OpenProps) {
         <Section
           label="Measures"
           right={
-            <Button size="small" onClick={() => setMeasures([...measures, newMeasure(measures.length)])}>
+            <Button size="small" onClick={() => setMeasures([...measures, measureAfter(measures)])}>
               Add measure
             </Button>
           }

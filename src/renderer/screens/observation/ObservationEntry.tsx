@@ -1,6 +1,7 @@
 import type { Measure, ObservationCheck, ObservationReading, ObservationRecord } from '@quorvane/api-server'
 import { Link } from 'react-router'
 import { Chip } from '../../components/Chip.tsx'
+import { Toned } from '../../components/Toned.tsx'
 import {
   criterionText,
   criterionTone,
@@ -84,11 +85,12 @@ function ReadingTile({
     <li className={styles.tile}>
       <h3 title={measure?.label}>{measure?.label ?? 'Measure'}</h3>
       <MeasureReading reading={reading} compact />
-      <p
-        className={styles.word}
-        data-tone={isSettled ? criterionTone(status, measure!.role) : findingTone(reading.state)}
-      >
-        {isSettled ? criterionWord(status, measure!.role) : findingWord(reading.state)}
+      <p className={styles.word}>
+        {isSettled ? (
+          <Toned tone={criterionTone(status, measure!.role)}>{criterionWord(status, measure!.role)}</Toned>
+        ) : (
+          <Toned tone={findingTone(reading.state)}>{findingWord(reading.state)}</Toned>
+        )}
       </p>
       {hasTarget && <p className={styles.dim}>{criterionText(measure, reading.definition)}</p>}
     </li>

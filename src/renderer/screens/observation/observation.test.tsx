@@ -1,10 +1,11 @@
 import type { ObservationCheck, ObservationDetail, ObservationRun } from '@quorvane/api-server'
+import { newMeasure } from '@quorvane/operating-contracts'
 import { screen, waitFor, within } from '@testing-library/react'
 import { expect, it } from 'vitest'
 import type { Answers } from '../../testing/api-stub.ts'
 import { refusal } from '../../testing/api-stub.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
-import { newConfig, newMeasure } from './editor/observation-draft.ts'
+import { newConfig } from './editor/observation-draft.ts'
 import { ObservationEditor } from './ObservationEditor.tsx'
 import { ObservationRoom } from './ObservationRoom.tsx'
 import { Observe } from './Observe.tsx'
@@ -20,7 +21,7 @@ const definition = {
   aggregation: 'total',
 }
 const measure = {
-  ...newMeasure(0),
+  ...newMeasure('Measure 1'),
   id: '0f4b1c52-7a55-4c1e-9d3e-0a3f6f1f7a10',
   label: 'Paid',
   role: 'guardrail' as const,

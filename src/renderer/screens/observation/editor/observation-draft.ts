@@ -1,47 +1,17 @@
 import type { Measure, MetricDefinition, ObservationConfig } from '@quorvane/api-server'
-import { cronOfChecks, dayIn, startOfDay } from '@quorvane/operating-contracts'
+import { dayIn, newMeasure, newObservation, startOfDay } from '@quorvane/operating-contracts'
 import { sessionDefaults } from '../../../data/session-models.ts'
 
-/** With a metric it begins with a measure of it. */
-export const newConfig = (missionId: string | null, metricId: string | null = null): ObservationConfig => ({
-  version: 2,
-  kind: 'scheduled',
-  name: '',
-  guidance: '',
-  ...sessionDefaults('claude', 'basic'),
-  timezone: 'UTC',
-  cronExpression: cronOfChecks('09:00'),
-  observation: {
-    revision: 0,
-    status: 'planned',
-    missionId,
-    startedAt: null,
-    checkTime: '09:00',
-    cadence: { everyDays: 1, mode: 'adaptive' },
-    notifications: 'important',
-    successCriteria: '',
-    decideBy: null,
-    measures: metricId ? [{ ...newMeasure(0), metricId }] : [],
-    closingNote: null,
-  },
-})
+const numbered = (index: number) => `Measure ${index + 1}`
 
-export const newMeasure = (index: number): Measure => ({
-  id: crypto.randomUUID(),
-  label: `Measure ${index + 1}`,
-  purpose: '',
-  role: 'outcome',
-  status: 'active',
-  metricId: null,
-  definitionVersion: null,
-  filters: {},
-  window: { kind: 'rolling', days: 7 },
-  baseline: { kind: 'previous_period' },
-  criterion: { kind: 'none' },
-  signalId: null,
-  maturityNote: '',
-  cadence: null,
-})
+export const measureAfter = (measures: Measure[]) => newMeasure(numbered(measures.length))
+
+/** With a metric it begins with a measure of it. */
+export const newConfig = (missionId: string | null, metricId: string | null = null) =>
+  newObservation(
+    { name: '', guidance: '', ...sessionDefaults('claude', 'basic'), timezone: 'UTC' },
+    { missionId, measures: metricId ? [newMeasure(numbered(0), { metricId })] : [] },
+  )
 
 /** Names the definition under which a metric was chosen, also when the catalog came later than the choice. */
 export function withVersions(config: ObservationConfig, catalog: MetricDefinition[] = []): ObservationConfig {
@@ -49,7 +19,7 @@ export function withVersions(config: ObservationConfig, catalog: MetricDefinitio
   const completed = measures.map((measure, index) => {
     const metric = catalog.find(one => one.id === measure.metricId)
     if (!metric || measure.definitionVersion !== null) return measure
-    const isUnnamed = measure.label === `Measure ${index + 1}`
+    const isUnnamed = measure.label === numbered(index)
     return { ...measure, definitionVersion: metric.version, ...(isUnnamed && { label: metric.label }) }
   })
   return { ...config, observation: { ...config.observation, measures: completed } }

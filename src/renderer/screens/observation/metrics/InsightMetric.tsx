@@ -1,12 +1,13 @@
 import type { InsightPeriod, MetricDefinition, MetricReading } from '@quorvane/api-server'
 import { insightPeriodLabel } from '@quorvane/operating-contracts'
 import { Pin } from 'lucide-react'
-import type { ReactNode } from 'react'
 import { Link } from 'react-router'
 import { IconButton } from '../../../components/Button.tsx'
 import { StudioSelect } from '../../../components/StudioSelect.tsx'
+import { Toned } from '../../../components/Toned.tsx'
 import { formatInsight } from '../../../data/insights.model.ts'
 import { formatDateTime } from '../../../lib/dates.ts'
+import type { Tone } from '../../../lib/tone.ts'
 import { MetricEvidence } from './MetricEvidence.tsx'
 import { MetricSplit } from './MetricSplit.tsx'
 import { MetricTrend } from './MetricTrend.tsx'
@@ -100,7 +101,7 @@ function Status({ definition, reading }: Pick<InsightMetricProps, 'definition' |
   const { change, good } = readingChange(definition, reading)
   const { comparison, status, asOf } = reading ?? {}
   const period = comparison && insightPeriodLabel(comparison.period)
-  const parts: [string, ReactNode][] = []
+  const parts: [Tone, string][] = []
   if (change) parts.push([good === null ? 'mut' : good ? 'ok' : 'crit', `${change} vs ${period}`])
   else if (comparison) {
     const isMissing = comparison.status === 'unavailable' || comparison.value === null
@@ -118,9 +119,9 @@ function Status({ definition, reading }: Pick<InsightMetricProps, 'definition' |
   return (
     <p className={styles.status}>
       {parts.map(([tone, words], at) => (
-        <span key={at} data-tone={tone}>
+        <Toned key={at} tone={tone}>
           {words}
-        </span>
+        </Toned>
       ))}
     </p>
   )

@@ -2,6 +2,7 @@ import type { Measure } from '@quorvane/api-server'
 import { Link } from 'react-router'
 import { Button } from '../../../components/Button.tsx'
 import { CheckField } from '../../../components/fields/choices.tsx'
+import { Toned } from '../../../components/Toned.tsx'
 import {
   criterionText,
   criterionTone,
@@ -61,11 +62,14 @@ function MeasureCard({ measure, room }: { measure: Measure; room: ObservationRoo
         )}
       </header>
       {(settled || state || reading || historical) && (
-        <p
-          className={styles.word}
-          data-tone={settled ? criterionTone(settled, recorded.role) : findingTone(state)}
-        >
-          {settled ? criterionWord(settled, recorded.role) : findingWord(state)}
+        <p className={styles.word}>
+          {settled ? (
+            <Toned tone={criterionTone(settled, recorded.role)}>
+              {criterionWord(settled, recorded.role)}
+            </Toned>
+          ) : (
+            <Toned tone={findingTone(state)}>{findingWord(state)}</Toned>
+          )}
         </p>
       )}
       {!historical ? (
