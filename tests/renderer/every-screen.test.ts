@@ -41,7 +41,6 @@ const RECORDS: Record<string, string> = {
   lead: `SELECT id FROM sales_records WHERE kind = 'lead' LIMIT 1`,
   case: 'SELECT id FROM cases LIMIT 1',
   task: 'SELECT id FROM work_items LIMIT 1',
-  lead: `SELECT id FROM sales_records WHERE kind = 'lead' LIMIT 1`,
   audience: `SELECT id FROM sales_records WHERE kind = 'audience'`,
 }
 
