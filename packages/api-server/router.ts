@@ -1,5 +1,6 @@
 // Every procedure under its flat name. This type is the renderer's contract.
 import { getAccountSettings, updateAccountTimezone } from './account/account-settings.ts'
+import { getAdCeiling, setAdCeiling } from './ads/ceiling.ts'
 import { listInitiativeAds } from './ads/initiative-ads.ts'
 import { getArtifact, getArtifactVersion, listArtifactVersions } from './artifacts/artifact-history.ts'
 import { createArtifact, listWorkspaceArtifacts, updateArtifact } from './artifacts/workspace-artifacts.ts'
@@ -213,6 +214,8 @@ export const appRouter = router({
   catchUpInsights,
 
   listInitiativeAds,
+  getAdCeiling,
+  setAdCeiling,
 
   listSalesRecords,
   getSalesRecord,

@@ -7,7 +7,7 @@ import {
   type SalesLead,
   type SalesMove,
 } from '@quorvane/operating-contracts'
-import type { AdDocument } from '../ads/initiative-ads.ts'
+import type { AdDocument } from '../ads/ad.ts'
 import { findTalk } from '../sales/sales-talk.ts'
 import { findWorkspace } from '../workspaces/workspace.ts'
 import { sampleCases } from './cases.ts'
@@ -252,38 +252,38 @@ const LEADS: [string, string, ago: number, Step[], Partial<SalesLead>][] = [
 /** No network is connected to the sample, so its ads are written as a network would have confirmed them. */
 function ads(scene: WorkspaceScene, missionId: string) {
   const { services, accountId, workspaceSlug } = scene
-  const workspace = findWorkspace(services.store, accountId, workspaceSlug)
+  const { store } = services
+  const workspace = findWorkspace(store, accountId, workspaceSlug)
   const made = at(scene, 6 * HOUR)
   const save = (
     status: string,
-    document: Pick<AdDocument, 'name' | 'platform' | 'dailyBudgetCents' | 'spendCents'>,
-  ) =>
-    services.store.insert('ads', {
-      id: randomUUID(),
-      workspace_id: workspace.id,
+    cents: number,
+    document: Pick<AdDocument, 'name' | 'platform' | 'dailyBudgetCents'>,
+  ) => {
+    const id = randomUUID()
+    const common = { workspace_id: workspace.id }
+    const whole: AdDocument = { ...document, currency: 'EUR', endsAt: null, lastError: null }
+    store.insert('ads', {
+      ...common,
+      id,
       mission_id: missionId,
       status,
-      document: JSON.stringify({
-        ...document,
-        currency: 'EUR',
-        endsAt: null,
-        lastError: null,
-      } satisfies AdDocument),
+      document: JSON.stringify(whole),
       created_at: made,
       updated_at: made,
     })
-  services.store.write(() => {
-    save('paused', {
+    store.insert('ad_spend', { ...common, ad_id: id, day: made.slice(0, 10), cents })
+  }
+  store.write(() => {
+    save('paused', 10_420, {
       name: 'A quiet office in July',
       platform: 'linkedin',
       dailyBudgetCents: 1500,
-      spendCents: 10_420,
     })
-    save('active', {
+    save('active', 6180, {
       name: 'The map that fills berths',
       platform: 'facebook',
       dailyBudgetCents: 1200,
-      spendCents: 6180,
     })
   })
 }

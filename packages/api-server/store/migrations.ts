@@ -432,4 +432,20 @@ export const MIGRATIONS = [
   ALTER TABLE conversations ADD COLUMN sales_record_id TEXT REFERENCES sales_records ON DELETE CASCADE;
   CREATE UNIQUE INDEX talk_of_sales_record ON conversations (sales_record_id) WHERE sales_record_id IS NOT NULL;
   `,
+  `
+  ALTER TABLE ads ADD COLUMN action_id TEXT REFERENCES actions ON DELETE SET NULL;
+  CREATE TABLE ad_spend (
+    ad_id TEXT NOT NULL REFERENCES ads ON DELETE CASCADE,
+    workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    day TEXT NOT NULL, cents INTEGER NOT NULL, PRIMARY KEY (ad_id, day)
+  );
+  CREATE INDEX spend_of_workspace ON ad_spend (workspace_id, day);
+  INSERT INTO ad_spend (ad_id, workspace_id, day, cents)
+    SELECT id, workspace_id, substr(created_at, 1, 10), json_extract(document, '$.spendCents') FROM ads
+    WHERE json_extract(document, '$.spendCents') IS NOT NULL;
+  CREATE TABLE ad_ceilings (
+    workspace_id TEXT PRIMARY KEY REFERENCES workspaces ON DELETE CASCADE,
+    currency TEXT NOT NULL, cents INTEGER NOT NULL, revision INTEGER NOT NULL
+  );
+  `,
 ]

@@ -1,3 +1,4 @@
+import { type AdCeiling, money } from '@quorvane/operating-contracts'
 import type { Tone } from '../lib/tone.ts'
 
 interface AdStatus {
@@ -23,5 +24,11 @@ export function adStatus(status: string): AdStatus {
   return AD_STATUS.get(known) ?? { label: words.charAt(0).toUpperCase() + words.slice(1), tone: 'dim' }
 }
 
-export const money = (cents: number, currency: string) =>
-  new Intl.NumberFormat('en-US', { style: 'currency', currency }).format(cents / 100)
+/** A month's ceiling as it is shown: what it is, and where it went. */
+export const ceilingParts = (ceiling: AdCeiling) =>
+  [
+    ['Ceiling', ceiling.ceilingCents],
+    ['Spent', ceiling.spentCents],
+    ['Approved ads can still spend', ceiling.committedCents],
+    ['Left', ceiling.leftCents],
+  ].map(([label, cents]) => ({ label: label as string, amount: money(cents as number, ceiling.currency) }))

@@ -1,6 +1,6 @@
 import type { Measure, MetricDefinition, ObservationRun } from '@quorvane/api-server'
 import { expect, it } from 'vitest'
-import { adStatus, money } from './ads.model.ts'
+import { adStatus } from './ads.model.ts'
 import { formatInsight, formatLatestReading } from './insights.model.ts'
 import {
   checkHistory,
@@ -94,8 +94,4 @@ it.each([
   ['IN_REVIEW', 'In review', 'dim'],
 ])('names the ad status %s', (status, label, tone) => {
   expect(adStatus(status)).toEqual({ label, tone })
-})
-
-it('writes whole cents as money', () => {
-  expect(money(123_450, 'EUR')).toBe('€1,234.50')
 })

@@ -1,9 +1,105 @@
-import { LaterScreen } from '../../components/LaterScreen.tsx'
+import { type AdCeiling, money } from '@quorvane/operating-contracts'
+import { useState } from 'react'
+import { Button } from '../../components/Button.tsx'
+import { MoneyField } from '../../components/fields/MoneyField.tsx'
+import { Setting, SettingList } from '../../components/layout/SettingList.tsx'
+import { PageTitle } from '../../components/PageTitle.tsx'
+import { ReadState } from '../../components/ReadState.tsx'
+import { StudioSelect } from '../../components/StudioSelect.tsx'
+import { useAdActions, useAdCeiling } from '../../data/ads.data.ts'
+import { ceilingParts } from '../../data/ads.model.ts'
+import { failureMessage } from '../../lib/errors.ts'
+import styles from './Settings.module.css'
+
+/** Those in which ad accounts are billed; all of them count in hundredths. */
+const CURRENCIES =
+  'USD EUR GBP AUD BRL CAD CHF CZK DKK HKD ILS INR MXN MYR NOK NZD PHP PLN RON SEK SGD THB TRY ZAR'.split(' ')
+const NAMES = new Intl.DisplayNames('en-US', { type: 'currency' })
 
 export function AdSpend() {
+  const { ceiling, loading, error, retry } = useAdCeiling()
   return (
-    <LaterScreen title="Ad spend">
-      The ceiling for advertising will be set here; this version can’t spend anything yet.
-    </LaterScreen>
+    <div className={styles.general}>
+      <PageTitle title="Ad spend" sub="What ads made in Quorvane may spend in a calendar month." />
+      <ReadState {...{ loading, error, retry }} empty={ceiling ? false : 'The ceiling could not be read.'}>
+        {ceiling && <Ceiling ceiling={ceiling} />}
+      </ReadState>
+    </div>
+  )
+}
+
+interface Edited {
+  amountCents: number | null
+  currency: string
+  /** Of the ceiling on which the change began. */
+  revision: number
+}
+
+function Ceiling({ ceiling }: { ceiling: AdCeiling }) {
+  const { busy, setCeiling } = useAdActions()
+  const [edited, setEdited] = useState<Edited | null>(null)
+  const [failure, setFailure] = useState<string | null>(null)
+  const saved: Edited = { ...ceiling, amountCents: ceiling.ceilingCents }
+  const { amountCents, currency, revision } = edited ?? saved
+  const isChanged = amountCents !== saved.amountCents || currency !== saved.currency
+  const edit = (change: Partial<Edited>) => {
+    setFailure(null)
+    setEdited({ amountCents, currency, revision, ...change })
+  }
+  async function save() {
+    if (amountCents === null) return
+    setFailure(null)
+    try {
+      await setCeiling({ amountCents, currency, expectedRevision: ceiling.revision })
+      setEdited(null)
+    } catch (cause) {
+      setFailure(failureMessage(cause, 'The ceiling changed. Reload and try again.'))
+    }
+  }
+  const codes = CURRENCIES.includes(currency) ? CURRENCIES : [currency, ...CURRENCIES]
+  return (
+    <form
+      onSubmit={event => {
+        event.preventDefault()
+        if (isChanged && !busy) void save()
+      }}
+    >
+      <SettingList>
+        <Setting
+          label="Monthly ceiling"
+          note={
+            revision === ceiling.revision
+              ? 'No ad is approved beyond it. Lowering it pauses none.'
+              : `It was set to ${money(ceiling.ceilingCents, ceiling.currency)} meanwhile. Saving replaces that.`
+          }
+          failure={failure}
+        >
+          <MoneyField
+            ariaLabel="Monthly ceiling"
+            currency=""
+            valueCents={amountCents}
+            onChange={cents => edit({ amountCents: cents })}
+            disabled={busy}
+          />
+          <StudioSelect
+            ariaLabel="Currency"
+            value={currency}
+            onChange={code => edit({ currency: code })}
+            options={codes.map(code => ({ value: code, label: code, hint: NAMES.of(code) }))}
+            disabled={busy}
+          />
+          <Button type="submit" variant="primary" busy={busy} disabled={!isChanged || amountCents === null}>
+            Save
+          </Button>
+        </Setting>
+        {ceilingParts(ceiling)
+          .slice(1)
+          .map(({ label, amount }) => (
+            <Setting key={label} label={label}>
+              <output>{amount}</output>
+            </Setting>
+          ))}
+      </SettingList>
+    </form>
   )
 }
