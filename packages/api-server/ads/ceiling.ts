@@ -61,19 +61,21 @@ export const setAdCeiling = inWorkspace
       }),
     }),
   )
-  .mutation(({ ctx: { store, workspace }, input: { input } }): void =>
-    store.write(touch => {
-      const { revision } = ceilingOf(store, workspace.id)
-      requireCurrent(revision, input.expectedRevision)
-      store.run(
-        `INSERT INTO ad_ceilings (workspace_id, currency, cents, revision) VALUES (?, ?, ?, ?)
+  .mutation(
+    ({ ctx: { store, workspace }, input: { input } }): AdCeiling =>
+      store.write(touch => {
+        const { revision } = ceilingOf(store, workspace.id)
+        requireCurrent(revision, input.expectedRevision)
+        store.run(
+          `INSERT INTO ad_ceilings (workspace_id, currency, cents, revision) VALUES (?, ?, ?, ?)
          ON CONFLICT (workspace_id) DO UPDATE SET currency = excluded.currency, cents = excluded.cents,
            revision = excluded.revision`,
-        workspace.id,
-        input.currency,
-        input.amountCents,
-        revision + 1,
-      )
-      touch({ workspaceId: workspace.id, entity: 'social' })
-    }),
+          workspace.id,
+          input.currency,
+          input.amountCents,
+          revision + 1,
+        )
+        touch({ workspaceId: workspace.id, entity: 'social' })
+        return ceilingOf(store, workspace.id)
+      }),
   )

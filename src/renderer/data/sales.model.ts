@@ -6,7 +6,7 @@ import type {
   SalesPipelineDocument,
   SalesRun,
 } from '@quorvane/api-server'
-import { money } from './ads.model.ts'
+import { money } from '@quorvane/operating-contracts'
 
 export interface AudienceRecord {
   id: string

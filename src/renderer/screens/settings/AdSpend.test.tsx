@@ -22,6 +22,7 @@ test('sets the ceiling in whole cents against the one on screen', async () => {
     getAdCeiling: () => now,
     setAdCeiling: () => {
       now = { ...now, ceilingCents: 19_999, revision: 5 }
+      return now
     },
   })
   const field = await amount()
@@ -41,7 +42,7 @@ test('a ceiling that changed elsewhere is shown before it can be replaced', asyn
   const { user, called } = renderScreen(<AdSpend />, {
     getAdCeiling: () => now,
     setAdCeiling: () => {
-      if (now.revision > 4) return
+      if (now.revision > 4) return now
       now = { ...now, ceilingCents: 50_000, revision: 5 }
       throw refusal('CONFLICT', 'This changed since you opened it.')
     },
