@@ -44,14 +44,17 @@ export const saveCompanyMcpConnection = inWorkspaceById
     const url = checkedUrl(input.url)
     const [known] = connectionsOf(ctx.store, ctx.workspace.id, KIND)
     // A saved token never goes to another address than the one that it was entered for.
-    const token =
-      input.token === undefined && known && urlOf(known) === url
-        ? addressOf(ctx, known).token
-        : (input.token ?? null)
+    const kept = input.token === undefined && known && urlOf(known) === url ? known : null
+    const token = kept ? addressOf(ctx, kept).token : (input.token ?? null)
     const { check } = await look(ctx, { url, token })
     const place = { workspace_id: ctx.workspace.id, kind: KIND, slug: KIND } as const
     return companyServerRecord(
-      putConnection(ctx, place, { configuration: { url }, secret: token, revision: sha256(url), check }),
+      putConnection(
+        ctx,
+        place,
+        { configuration: { url }, secret: token, revision: sha256(url), check },
+        kept,
+      ),
     )
   })
 

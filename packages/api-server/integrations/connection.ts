@@ -47,11 +47,21 @@ export const secretOf = ({ serverKey }: Services, { id, secret }: ConnectionRow)
 export const announce = (touch: Touch, workspaceId: string) =>
   touch({ workspaceId, entity: 'workspace', id: workspaceId })
 
-/** Keeps what was checked, in the place of what stood under the same slug. */
+/** Whether nobody saved or removed it since it was read: answers of outside systems take their time. */
+export const isUnchanged = (store: Store, { id, configuration, secret }: ConnectionRow) =>
+  !!store.get(
+    'SELECT 1 FROM connections WHERE id = ? AND configuration = ? AND secret IS ?',
+    id,
+    configuration,
+    secret,
+  )
+
+/** Keeps what was checked, in the place of what stood under the same slug. `seen` is what parts of it came from. */
 export function putConnection(
   { store, serverKey }: Services,
   place: Place,
   given: { configuration: object; secret: string | null; revision: string; check: Check },
+  seen?: ConnectionRow | null,
 ): ConnectionRow {
   const read = () =>
     store.get<ConnectionRow>(
@@ -60,6 +70,8 @@ export function putConnection(
       place.slug,
     )
   return store.write(touch => {
+    if (seen && !isUnchanged(store, seen))
+      throw new Refusal('CONFLICT', 'This connection changed meanwhile. Look at it again.')
     const id = read()?.id ?? randomUUID()
     store.run(
       `INSERT INTO connections
@@ -82,8 +94,11 @@ export function putConnection(
   })
 }
 
-export function saveCheck({ store }: Services, { id, workspace_id }: ConnectionRow, check: Check) {
+/** Says nothing about a connection that was saved anew while the check was under way. */
+export function saveCheck({ store }: Services, row: ConnectionRow, check: Check) {
+  const { id, workspace_id } = row
   store.write(touch => {
+    if (!isUnchanged(store, row)) return
     store.run('UPDATE connections SET last_check = ? WHERE id = ?', JSON.stringify(check), id)
     announce(touch, workspace_id)
   })

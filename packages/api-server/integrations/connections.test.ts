@@ -3,7 +3,7 @@ import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { type CompanySystems, startCompanySystems } from '../testing/company-tool-server.ts'
-import { startTestServer, type TestServer } from '../testing/test-server.ts'
+import { startTestServer, type TestServer, until } from '../testing/test-server.ts'
 
 let server: TestServer
 let systems: CompanySystems
@@ -85,6 +85,38 @@ it('connects databases, and keeps their passwords to itself', async () => {
   ).toMatchObject({
     state: 'ready',
   })
+})
+
+it('keeps the new key when a check with the old one ends late', async () => {
+  const keys: (string | undefined)[] = []
+  let answerLate: (() => void) | undefined
+  const linear = createServer((request, response) => {
+    keys.push(request.headers.authorization)
+    const teams = { nodes: [], pageInfo: { hasNextPage: false } }
+    const answer = () =>
+      response.end(JSON.stringify({ data: { organization: { id: 'o', name: 'O' }, teams } }))
+    if (keys.length === 2) answerLate = answer
+    else answer()
+  })
+  await new Promise<void>(resolve => linear.listen(0, '127.0.0.1', resolve))
+  const linearAddress = `http://127.0.0.1:${(linear.address() as AddressInfo).port}/`
+  const own = await startTestServer({ linearAddress })
+  try {
+    const { client, workspace } = await own.founder('ada@example.com')
+    const place = { workspaceId: workspace.id }
+    await client.saveLinearConnection.mutate({ ...place, key: 'old' })
+    const late = client.checkLinearConnection.mutate(place)
+    await until(() => answerLate)
+    await client.saveLinearConnection.mutate({ ...place, key: 'new' })
+    answerLate!()
+    expect(await late).toMatchObject({ state: 'ready' })
+    await client.checkLinearConnection.mutate(place)
+    expect(keys).toEqual(['old', 'old', 'new', 'new'])
+  } finally {
+    await own.close()
+    linear.closeAllConnections()
+    linear.close()
+  }
 })
 
 it.each<[string, RequestListener, RegExp]>([

@@ -8,6 +8,7 @@ import {
   checkAgain,
   connectionsOf,
   findConnection,
+  isUnchanged,
   putConnection,
   removeConnection,
   secretOf,
@@ -69,9 +70,8 @@ export const checkLinearConnection = inWorkspaceById.mutation(async ({ ctx }): P
   await checkAgain(ctx, row, async () => {
     const key = secretOf(ctx, row)!
     const found = await look(ctx, key)
-    // Disconnected meanwhile, it stays so.
-    find()
-    keep(ctx, ctx.workspace.id, key, found)
+    // Disconnected or given another key meanwhile, it stays so.
+    if (isUnchanged(ctx.store, row)) keep(ctx, ctx.workspace.id, key, found)
     return { at: ctx.store.now().toISOString(), error: null }
   })
   return linearRecord(find())

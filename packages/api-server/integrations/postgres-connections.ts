@@ -49,6 +49,7 @@ export const savePostgresConnection = inWorkspaceById
           revision: databaseRevision({ ...place, password }),
           check: { at: store.now().toISOString(), error: null },
         },
+        known,
       ),
     )
   })

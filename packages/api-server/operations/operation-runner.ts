@@ -22,10 +22,11 @@ export const operationRunner = executor(operationAction, {
   async outside({ services, executionId }: Approved & { executionId: string }, { preparation }) {
     const { workspaceId, definition, target } = preparation
     const row = requireFresh(services.store, preparation)
+    // Now, and not after the read: by then the address may be another one.
+    const server = findConnection(services.store, workspaceId, 'company-mcp', definition.connectionId)
     const read = () => readTarget(services, workspaceId, targetOf(row), target.id)
     const before = await read()
     if (before.revision !== target.revision) throw new Refusal('CONFLICT', changeOf(target, before))
-    const server = findConnection(services.store, workspaceId, 'company-mcp', definition.connectionId)
     const reply = await withToolServer(addressOf(services, server), async toolServer => {
       await requireSameTool(toolServer, preparation)
       const { contract, tools } = definition

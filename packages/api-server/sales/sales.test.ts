@@ -85,7 +85,13 @@ it('has one pipeline, whose first stages stay', async () => {
   await expect(save({ ...pipeline.document, stages: stages.toReversed() }, pipeline.id)).rejects.toThrow()
   stages.splice(4, 0, { id: 'trial', name: 'Trial' })
   await save({ ...pipeline.document, stages }, pipeline.id)
-  expect((await at.founder.listSalesRecords(own)).pipeline.document).toMatchObject({ revision: 2, stages })
+  const changed = (await at.founder.listSalesRecords(own)).pipeline
+  expect(changed.document).toMatchObject({ revision: 2, stages })
+
+  await expect(save({ ...changed.document, cadenceDays: [1e15] }, changed.id)).rejects.toThrow('ten years')
+  const posing = { ...changed.document, kind: 'lead' } as never
+  await expect(at.founder.saveSalesRecord({ ...own, document: posing })).rejects.toThrow()
+  await at.founder.listSalesRecords(own)
 })
 
 it('tells an agent the audience that it works for, and who is known already', async () => {

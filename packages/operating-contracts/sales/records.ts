@@ -19,7 +19,12 @@ const beginsWith = (ids: readonly string[]) => (all: { id: string }[]) =>
   ids.every((id, at) => all[at]?.id === id)
 const unique = (all: { id: string }[]) => new Set(all.map(one => one.id)).size === all.length
 
+/** Beyond it the follow-up would fall on a day that no calendar has. */
+const MOST_DAYS = 3660
+
 export const salesPipeline = z.looseObject({
+  /** Only leads and audiences name theirs: what merely looks like a pipeline must not be kept as one of them. */
+  kind: z.undefined().optional(),
   revision: z.int().min(0),
   /** The last one is the won stage. */
   stages: z
@@ -34,7 +39,7 @@ export const salesPipeline = z.looseObject({
     .refine(beginsWith(SYSTEM_REASONS), 'The first two reasons stay where they are.')
     .refine(unique, 'Two reasons have the same id.'),
   /** The wait after each message of the follow-up. */
-  cadenceDays: z.array(z.int().min(1)).min(1).max(5),
+  cadenceDays: z.array(z.int().min(1).max(MOST_DAYS, 'A wait can’t be longer than ten years.')).min(1).max(5),
   fields: z.array(named.extend({ type: z.enum(['text', 'number']) })).max(8),
   goal: z.looseObject({ label: z.string().min(1).max(80), target: z.number().positive() }).nullable(),
 })
