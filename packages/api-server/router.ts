@@ -128,6 +128,12 @@ import { getSalesChat, sendSalesMessage, stopSalesRun } from './sales/sales-agen
 import { getCxNotes, saveCxNotes } from './support-notes/support-notes.ts'
 import { router } from './trpc.ts'
 import { getTurnReceipt } from './turns/receipt.ts'
+import {
+  createVideoProject,
+  getVideoProject,
+  listVideoProjects,
+  saveVideoProject,
+} from './video/video-projects.ts'
 import { importLinearWork, previewLinearImport } from './work/linear-import.ts'
 import { decideConversationGoal, getWorkItem, listWorkItems, saveWorkItem } from './work/work-items.ts'
 import { changeWorkingDirectories } from './workspaces/change-working-directories.ts'
@@ -284,6 +290,11 @@ export const appRouter = router({
   createArtifact,
   updateArtifact,
   uploadMedia,
+
+  listVideoProjects,
+  getVideoProject,
+  createVideoProject,
+  saveVideoProject,
 
   listCompanyLibrary,
   initializeCompanyLibrary,

@@ -50,6 +50,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '9c4db6139b26dfb8',
     '10a75cea659b7649',
     'ef3cccbe4cc9170f',
+    'd9705f962c769125',
   ])
 })
 

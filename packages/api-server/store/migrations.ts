@@ -448,4 +448,11 @@ export const MIGRATIONS = [
     currency TEXT NOT NULL, cents INTEGER NOT NULL, revision INTEGER NOT NULL
   );
   `,
+  `
+  CREATE TABLE video_projects (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    document TEXT NOT NULL, created_at TEXT NOT NULL, updated_at TEXT NOT NULL
+  );
+  CREATE INDEX videos_of_workspace ON video_projects (workspace_id);
+  `,
 ]

@@ -106,6 +106,7 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
     fillOperations(services, workspaceId, marker)
   })
   await founder.uploadMedia({ workspaceSlug, title: marker, storageKey: key, mimeType: 'text/plain' })
+  await founder.createVideoProject({ workspaceSlug, title: marker, aspectRatio: '16:9' })
   return { workspaceSlug, workspaceId, missionId: sessionId }
 }
 export type Filled = Awaited<ReturnType<typeof fillWorkspace>>
