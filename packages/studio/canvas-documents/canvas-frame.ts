@@ -1,6 +1,6 @@
 // The page that every canvas frame loads first. It holds nothing of a project; it takes one document from the canvas
 // that embeds it and becomes that document, still under the policy that it was served with. A page of many screens
-// goes on drawing them after its load; it is drawn once it has nothing left to do.
+// goes on drawing them after its load; it is drawn once it has nothing left to do. One that moves never rests.
 import { MEMORY_STORAGE_SCRIPT } from '../page-scripts/built.ts'
 
 export const CANVAS_FRAME_DOCUMENT = `<!doctype html>
@@ -14,7 +14,7 @@ addEventListener('message', function take(event) {
   document.open()
   addEventListener('load', () => {
     parent.postMessage({ type: 'quorvane:frame-loaded' }, '*')
-    requestIdleCallback(() => parent.postMessage({ type: 'quorvane:frame-drawn' }, '*'))
+    requestIdleCallback(() => parent.postMessage({ type: 'quorvane:frame-drawn' }, '*'), { timeout: 3000 })
   }, { once: true })
   document.write(message.html)
   document.close()
