@@ -15,6 +15,8 @@ export interface Services {
   readWebsite: WebsiteReader
   /** Where Linear is read. */
   linearAddress: string
+  /** Where Gmail takes messages. */
+  gmailAddress: string
   /** What secrets are made from that no record should hold. */
   serverKey: string
   minimumClientVersion: string

@@ -52,6 +52,7 @@ export interface ApiServerOptions {
   dispatchWaitMs?: number
   readWebsite?: WebsiteReader
   linearAddress?: string
+  gmailAddress?: string
   now?: () => Date
 }
 
@@ -78,6 +79,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
     dispatchWaitMs: options.dispatchWaitMs ?? 8000,
     readWebsite: options.readWebsite ?? readCompanyWebsite,
     linearAddress: options.linearAddress ?? LINEAR_ADDRESS,
+    gmailAddress: options.gmailAddress ?? 'smtps://smtp.gmail.com:465',
     serverKey: key,
     minimumClientVersion: options.minimumClientVersion ?? '0.1.0',
   }

@@ -69,9 +69,14 @@ import {
   removeCompanyMcpConnection,
   saveCompanyMcpConnection,
 } from './integrations/company-tool-server.ts'
+import { listConnectedIntegrations } from './integrations/connected-integrations.ts'
+import {
+  checkGmailConnection,
+  removeGmailConnection,
+  saveGmailConnection,
+} from './integrations/gmail-connection.ts'
 import {
   checkLinearConnection,
-  listConnectedIntegrations,
   removeLinearConnection,
   saveLinearConnection,
 } from './integrations/linear-connection.ts'
@@ -125,6 +130,7 @@ import {
 import { moveSalesLead } from './sales/move-lead.ts'
 import { getSalesRecord, listSalesRecords, saveSalesRecord } from './sales/sales.ts'
 import { getSalesChat, sendSalesMessage, stopSalesRun } from './sales/sales-agent.ts'
+import { sendSalesDraftEmail } from './sales/send-draft.ts'
 import { getCxNotes, saveCxNotes } from './support-notes/support-notes.ts'
 import { router } from './trpc.ts'
 import { getTurnReceipt } from './turns/receipt.ts'
@@ -227,6 +233,7 @@ export const appRouter = router({
   getSalesRecord,
   saveSalesRecord,
   moveSalesLead,
+  sendSalesDraftEmail,
   getSalesChat,
   sendSalesMessage,
   stopSalesRun,
@@ -272,6 +279,9 @@ export const appRouter = router({
   checkPostgresConnection,
   removePostgresConnection,
   listConnectedIntegrations,
+  saveGmailConnection,
+  checkGmailConnection,
+  removeGmailConnection,
   saveLinearConnection,
   checkLinearConnection,
   removeLinearConnection,

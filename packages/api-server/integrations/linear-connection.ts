@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { Services } from '../context.ts'
 import { canonicalJson, sha256 } from '../decisions/action-hash.ts'
 import { Refusal } from '../refusal.ts'
+import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
 import {
   type ConnectionRow,
@@ -52,10 +53,8 @@ const keep = (
     },
   )
 
-/** The services that a workspace is connected to, by their provider. */
-export const listConnectedIntegrations = inWorkspaceById.query(({ ctx }): LinearConnection[] =>
-  connectionsOf(ctx.store, ctx.workspace.id, KIND).map(linearRecord),
-)
+export const linearConnections = (store: Store, workspaceId: string) =>
+  connectionsOf(store, workspaceId, KIND).map(linearRecord)
 
 export const saveLinearConnection = inWorkspaceById
   .input(z.object({ key: z.string().trim().min(1).max(1000) }))

@@ -34,6 +34,16 @@ export interface CompanyMcpConnection {
   lastCheck: ToolServerCheck
 }
 
+/** The founder's own mailbox. */
+export interface GmailConnection {
+  provider: 'gmail'
+  state: 'ready' | 'failed'
+  connectionId: string
+  metadata: { email: string; lastCheck: Check }
+}
+
+export type ConnectedIntegration = LinearConnection | GmailConnection
+
 export interface LinearConnection {
   provider: 'linear'
   state: 'ready' | 'failed'

@@ -11,6 +11,7 @@ import {
 import { z } from 'zod'
 import { timezoneOf } from '../automations/schedule.ts'
 import { findConversationIn } from '../conversations/conversation.ts'
+import { gmailConnections } from '../integrations/gmail-connection.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
 import { idOf } from '../store/record-id.ts'
@@ -23,11 +24,19 @@ import { documentOf, findSalesRow, pipelineOf, type SalesRow, writeSalesRecord }
 import { talkAbout } from './sales-talk.ts'
 import { scoutPrompt } from './scout-prompt.ts'
 
-const NO_MAILBOX: SalesEmailCapability = {
-  sendAvailable: false,
-  syncAvailable: false,
-  reason: 'No mailbox is connected, so mail can’t be sent from here.',
-  sender: null,
+function mailboxOf(store: Store, workspaceId: string): SalesEmailCapability {
+  const [mailbox] = gmailConnections(store, workspaceId)
+  const isReady = mailbox?.state === 'ready'
+  return {
+    sendAvailable: isReady,
+    syncAvailable: false,
+    reason: isReady
+      ? null
+      : mailbox
+        ? 'Gmail can’t be used now. Check it in Settings → Integrations.'
+        : 'Connect Gmail in Settings → Integrations to send messages.',
+    sender: mailbox?.metadata.email ?? null,
+  }
 }
 
 export const todayOf = (store: Store, workspaceId: string) =>
@@ -53,7 +62,7 @@ export const listSalesRecords = inWorkspace.query(
     })),
     leads: leadsOf(store, workspace.id),
     today: todayOf(store, workspace.id),
-    emailCapability: NO_MAILBOX,
+    emailCapability: mailboxOf(store, workspace.id),
     scoutPrompt,
   }),
 )
@@ -72,7 +81,7 @@ export const getSalesRecord = inWorkspace
       talk: talkAbout(ctx, row.id),
       pipeline: pipelineOf(store, workspace.id).document,
       today: todayOf(store, workspace.id),
-      emailCapability: NO_MAILBOX,
+      emailCapability: mailboxOf(store, workspace.id),
     }
   })
 

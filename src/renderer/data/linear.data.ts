@@ -10,7 +10,7 @@ export function useLinearConnection() {
   const read = useQuery(
     useTRPC().listConnectedIntegrations.queryOptions(workspaceId ? { workspaceId } : skipToken),
   )
-  return { connection: read.data?.find(({ provider }) => provider === 'linear') ?? null, ...loadState(read) }
+  return { connection: read.data?.find(one => one.provider === 'linear') ?? null, ...loadState(read) }
 }
 
 export function useLinearImport() {

@@ -47,10 +47,17 @@ export function useSalesActions() {
     )
   const save = useMutation(trpc.saveSalesRecord.mutationOptions({ onSuccess: ({ id }) => readAgain(id) }))
   const move = useMutation(trpc.moveSalesLead.mutationOptions({ onSuccess: ({ id }) => readAgain(id) }))
-  const failed = save.error ?? move.error
+  const sendDraft = useMutation(
+    // Also when it failed: the server has marked what may have gone out.
+    trpc.sendSalesDraftEmail.mutationOptions({ onSettled: (_, __, { recordId }) => readAgain(recordId) }),
+  )
+  const failed = save.error ?? move.error ?? sendDraft.error
   return {
     save: (input: Sent<'saveSalesRecord'>) => save.mutateAsync({ ...input, workspaceSlug }),
     move: (input: Sent<'moveSalesLead'>) => move.mutateAsync({ ...input, workspaceSlug }),
+    sendDraftEmail: (input: Sent<'sendSalesDraftEmail'>) =>
+      sendDraft.mutateAsync({ ...input, workspaceSlug }),
+    sendingEmail: sendDraft.isPending,
     saving: save.isPending,
     moving: move.isPending,
     /** Stays until the operation is tried again. */

@@ -1,6 +1,7 @@
 // Names, amounts and states of sales records, for every screen that shows them.
 import type {
   SalesAudience,
+  SalesEmailCapability,
   SalesLeadSummary,
   SalesOverview,
   SalesPipelineDocument,
@@ -47,6 +48,16 @@ export const isWon = (
 
 export const salesRunActive = ({ status }: Pick<SalesRun, 'status'>) =>
   ['queued', 'running', 'waiting'].includes(status.toLowerCase())
+
+/** Why a lead's draft can't go out now; null when it can. */
+export function sendBlocked(
+  { status, email }: Pick<SalesLeadSummary, 'status' | 'email'>,
+  mailbox: SalesEmailCapability | undefined,
+): string | null {
+  if (status === 'lost') return 'Reopen the lead to send.'
+  if (!email) return 'Add an email address to send.'
+  return mailbox?.sendAvailable ? null : (mailbox?.reason ?? 'Gmail sending is not connected.')
+}
 
 /** What an automation can be given to work on. */
 export function salesContextOptions(overview: SalesOverview | undefined) {

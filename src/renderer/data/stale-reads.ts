@@ -66,6 +66,8 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
         'getCompanyMcpConnection',
         'listPostgresConnections',
         'listConnectedIntegrations',
+        'listSalesRecords',
+        'getSalesRecord',
         'listWorkspaceOperations',
         'getCxConnection',
         'getCaseCapabilities',

@@ -6,8 +6,10 @@ import { TextArea, TextField } from '../../components/fields/TextField.tsx'
 import { Empty } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { Tabs } from '../../components/Tabs.tsx'
+import { sendBlocked } from '../../data/sales.model.ts'
 import { formatDateTime } from '../../lib/dates.ts'
 import { LongText } from './LeadFields.tsx'
+import { MaybeSent } from './MaybeSent.tsx'
 import styles from './Sales.module.css'
 import type { SalesEditor } from './sales-editor.ts'
 
@@ -22,11 +24,14 @@ interface LeadPart {
   editor: SalesEditor<SalesLead>
 }
 
+interface LeadDraftProps extends LeadPart {
+  mailbox: SalesEmailCapability | undefined
+  sending: boolean
+  onSend(draft: SalesActivity): void
+}
+
 /** The message that waits to go out. */
-export function LeadDraft({
-  editor,
-  capability,
-}: LeadPart & { capability?: SalesEmailCapability | undefined }) {
+export function LeadDraft({ editor, mailbox, sending, onSend }: LeadDraftProps) {
   const { document, change } = editor
   const { activities, email, status } = document
   const draft = activities.find(({ kind }) => kind === 'draft')
@@ -50,10 +55,16 @@ export function LeadDraft({
         </Empty>
       </Section>
     )
+  const blocked = editor.isNew
+    ? 'Create the lead to send.'
+    : editor.isDirty
+      ? 'Save your edits to send.'
+      : sendBlocked(document, mailbox)
+  const between = [mailbox?.sender && `From ${mailbox.sender}`, email && `to ${email}`].filter(Boolean)
   const write = (words: Partial<SalesActivity>) =>
     change({ activities: activities.map(one => (one === draft ? { ...draft, ...words } : one)) })
   return (
-    <Section label="Draft" right={email && <span className={styles.dim}>To {email}</span>}>
+    <Section label="Draft" right={<span className={styles.dim}>{between.join(' ')}</span>}>
       <div className={styles.draft}>
         <TextField
           label="Subject"
@@ -62,7 +73,18 @@ export function LeadDraft({
           onChange={event => write({ subject: event.target.value })}
         />
         <LongText label="Message" value={draft.text} onChange={text => write({ text })} />
-        {capability?.reason && <p className={styles.dim}>{capability.reason}</p>}
+        <MaybeSent draft={draft} />
+        <div className={styles.send}>
+          {blocked && <span className={styles.dim}>{blocked}</span>}
+          <Button
+            disabled={Boolean(blocked)}
+            busy={sending}
+            busyLabel="Sending…"
+            onClick={() => onSend(draft)}
+          >
+            Send
+          </Button>
+        </div>
       </div>
     </Section>
   )

@@ -1,4 +1,4 @@
-import type { SalesLead, SalesMove } from '@quorvane/api-server'
+import type { SalesEmailCapability, SalesLead, SalesMove } from '@quorvane/api-server'
 import { ChevronDown, ChevronUp } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
@@ -11,9 +11,17 @@ import { Failed } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
 import { useSalesActions, useSalesRecord } from '../../data/sales.data.ts'
-import { type AudienceRecord, audienceName, isWon, reasonName, stageName } from '../../data/sales.model.ts'
+import {
+  type AudienceRecord,
+  audienceName,
+  isWon,
+  reasonName,
+  sendBlocked,
+  stageName,
+} from '../../data/sales.model.ts'
 import { useKeys } from '../../lib/keys.ts'
 import { Evidence, OutsideLink } from './Evidence.tsx'
+import { MaybeSent } from './MaybeSent.tsx'
 import styles from './Sales.module.css'
 import { DueChip, FitBadge } from './SalesMarks.tsx'
 import { canMarkNoResponse, type Lead, type Pipeline } from './sales-view.ts'
@@ -137,9 +145,7 @@ export function LeadDrawer(props: LeadDrawerProps) {
           <Section label="Draft">
             <p className={styles.subject}>{draft.subject || 'No subject'}</p>
             <p className={styles.words}>{draft.text}</p>
-            {data?.emailCapability.reason && lead.status !== 'lost' && (
-              <p className={styles.dim}>{data.emailCapability.reason}</p>
-            )}
+            <MaybeSent draft={draft} />
           </Section>
         )}
         <Evidence evidence={document?.evidence ?? []} />
@@ -147,39 +153,70 @@ export function LeadDrawer(props: LeadDrawerProps) {
         {!loading && !data && (
           <Failed error="The full record could not be loaded." retry={retry} retryLabel="Retry" />
         )}
-        <Decision {...props} revision={Math.max(lead.revision, document?.revision ?? 0)} won={won} />
+        <Decision
+          {...props}
+          revision={Math.max(lead.revision, document?.revision ?? 0)}
+          draftId={draft?.id ?? null}
+          mailbox={data?.emailCapability}
+        />
       </div>
     </Drawer>
   )
 }
 
+interface DecisionProps extends LeadDrawerProps {
+  revision: number
+  draftId: string | null
+  mailbox: SalesEmailCapability | undefined
+}
+
 /** What the lead waits for; taking it leads on to the next one. */
-function Decision(props: LeadDrawerProps & { revision: number; won: boolean }) {
-  const { lead, pipeline, today, revision, won, onAdvance } = props
-  const { move, moving, error } = useSalesActions()
+function Decision({ lead, pipeline, today, revision, draftId, mailbox, onAdvance }: DecisionProps) {
+  const { move, sendDraftEmail, moving, sendingEmail, error } = useSalesActions()
+  const known = { recordId: lead.id, expectedRevision: revision }
+  // The reason for a refusal stands above the buttons.
   const settle = (event: SalesMove) =>
-    void move({ recordId: lead.id, expectedRevision: revision, event }).then(
+    void move({ ...known, event }).then(
       () => event.type !== 'reopen' && onAdvance(),
-      // The reason stands above the buttons.
       () => {},
     )
   const isLost = lead.status === 'lost'
   const isFound = lead.stageId === 'found'
+  const isOpen = !isLost && !isWon(lead, pipeline)
+  const blocked = sendBlocked(lead, mailbox)
   const button = (label: string, type: 'qualify' | 'reopen' | 'no_response') => (
     <Button variant="primary" disabled={moving} onClick={() => settle({ type })}>
       {label}
     </Button>
   )
-  if (won) return error && <Failed error={error} />
+  const primary = () => {
+    if (isLost) return button('Reopen', 'reopen')
+    if (isFound) return button('Qualify', 'qualify')
+    if (canMarkNoResponse(lead, pipeline, today)) return button('Mark no response', 'no_response')
+    return (
+      draftId && (
+        <Button
+          variant="primary"
+          disabled={Boolean(blocked)}
+          busy={sendingEmail}
+          busyLabel="Sending…"
+          onClick={() => void sendDraftEmail({ ...known, activityId: draftId }).then(onAdvance, () => {})}
+        >
+          Send
+        </Button>
+      )
+    )
+  }
+  if (!isOpen && !isLost && !draftId) return error && <Failed error={error} />
   return (
     <footer className={styles.decision}>
       {error && <Failed error={error} />}
-      {!isLost && isFound && (
+      {isOpen && isFound && (
         <Button disabled={moving} onClick={() => settle({ type: 'disqualify' })}>
           Disqualify
         </Button>
       )}
-      {!isLost && !isFound && (
+      {isOpen && !isFound && (
         <StudioSelect
           ariaLabel="Mark lost"
           placeholder="Mark lost"
@@ -189,11 +226,8 @@ function Decision(props: LeadDrawerProps & { revision: number; won: boolean }) {
           onChange={lostReasonId => settle({ type: 'lost', lostReasonId })}
         />
       )}
-      {isLost
-        ? button('Reopen', 'reopen')
-        : isFound
-          ? button('Qualify', 'qualify')
-          : canMarkNoResponse(lead, pipeline, today) && button('Mark no response', 'no_response')}
+      {draftId && blocked && !isLost && !isFound && <span className={styles.dim}>{blocked}</span>}
+      {primary()}
     </footer>
   )
 }

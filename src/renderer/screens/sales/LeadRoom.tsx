@@ -45,6 +45,18 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
     setLosing(false)
     editor.adopt(moved)
   }
+  async function send(activityId: string) {
+    const sent = await editor.attempt(
+      () =>
+        actions.sendDraftEmail({
+          recordId: detail!.record.id,
+          activityId,
+          expectedRevision: document.revision,
+        }),
+      'Could not send email via Gmail.',
+    )
+    if (sent) editor.adopt(sent.record as { id: string; document: SalesLead })
+  }
   const fixed = { disabled: isFixed, 'data-tooltip': isDirty ? 'Save your edits first' : undefined }
 
   return (
@@ -128,7 +140,12 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
         stageFixed={isFixed}
         onStage={stageId => void move({ type: 'move', stageId })}
       />
-      <LeadDraft editor={editor} capability={detail?.emailCapability} />
+      <LeadDraft
+        editor={editor}
+        mailbox={detail?.emailCapability}
+        sending={actions.sendingEmail}
+        onSend={draft => void send(draft.id)}
+      />
       <LeadActivity editor={editor} />
     </RecordRoom>
   )

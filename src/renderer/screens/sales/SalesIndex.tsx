@@ -119,6 +119,7 @@ export function SalesIndex() {
         audiences={audiences}
         showAudience={!query.get('audience') && focused.length > 1}
         moving={actions.moving}
+        mailbox={data.emailCapability}
         onMove={actions.move}
       />
     ),

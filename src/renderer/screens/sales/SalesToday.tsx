@@ -1,3 +1,4 @@
+import type { SalesEmailCapability } from '@quorvane/api-server'
 import { X } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Button, IconButton } from '../../components/Button.tsx'
@@ -18,12 +19,13 @@ interface SalesTodayProps extends LeadViewProps {
   audiences: readonly AudienceRecord[]
   showAudience: boolean
   moving: boolean
+  mailbox: SalesEmailCapability
   onMove: ReturnType<typeof useSalesActions>['move']
 }
 
 /** What needs the founder today, the most urgent first. */
 export function SalesToday(props: SalesTodayProps) {
-  const { leads, pipeline, today, audiences, showAudience, moving, openId } = props
+  const { leads, pipeline, today, audiences, showAudience, moving, mailbox, openId } = props
   const sections = todaySections(leads, pipeline, today)
   const order = todayOrder(sections)
   if (!order.length) return <Empty>Nothing is due.</Empty>
@@ -34,7 +36,7 @@ export function SalesToday(props: SalesTodayProps) {
     void props.onMove({ recordId: id, expectedRevision: revision, event: { type } }).catch(() => {})
   const review = (lead: Lead) => (
     <Button size="small" onClick={() => open(lead)}>
-      Review
+      {mailbox.sendAvailable ? 'Review and send' : 'Review'}
     </Button>
   )
   const section = (

@@ -1,4 +1,4 @@
-import { Database, ListChecks, Server } from 'lucide-react'
+import { Database, ListChecks, Mail, Server } from 'lucide-react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { Chip } from '../../components/Chip.tsx'
 import { Drawer } from '../../components/layout/Drawer.tsx'
@@ -8,7 +8,12 @@ import { PageTitle } from '../../components/PageTitle.tsx'
 import { useLinearConnection } from '../../data/linear.data.ts'
 import type { LoadState } from '../../data/load-state.ts'
 import { CompanyMcpDetail } from './integrations/CompanyMcpDetail.tsx'
-import { useCompanyMcpConnection, usePostgresConnections } from './integrations/integrations.data.ts'
+import { GmailDetail } from './integrations/GmailDetail.tsx'
+import {
+  useCompanyMcpConnection,
+  useGmailConnection,
+  usePostgresConnections,
+} from './integrations/integrations.data.ts'
 import { LinearDetail } from './integrations/LinearDetail.tsx'
 import { PostgresDetail } from './integrations/PostgresDetail.tsx'
 import styles from './Settings.module.css'
@@ -20,6 +25,7 @@ const DETAILS = {
   'company-mcp': { title: 'Company tool server', Detail: CompanyMcpDetail },
   postgres: { title: 'Postgres databases', Detail: PostgresDetail },
   linear: { title: 'Linear', Detail: LinearDetail },
+  gmail: { title: 'Gmail', Detail: GmailDetail },
 }
 type Key = keyof typeof DETAILS
 
@@ -31,6 +37,7 @@ export function SettingsIntegrations() {
   const { connection, ...toolServer } = useCompanyMcpConnection()
   const { items: databases, ...postgres } = usePostgresConnections()
   const { connection: linearConnection, ...linear } = useLinearConnection()
+  const { connection: mailbox, ...gmail } = useGmailConnection()
   const failed = databases.filter(({ state }) => state === 'failed').length
   const row = (key: Key) => ({
     title: DETAILS[key].title,
@@ -76,6 +83,20 @@ export function SettingsIntegrations() {
               linearConnection && {
                 ok: linearConnection.state === 'ready',
                 words: linearConnection.state === 'ready' ? 'Ready' : 'Failed',
+              },
+            ),
+          ]}
+        />
+        <ListRow
+          {...row('gmail')}
+          lead={<Mail size={16} aria-hidden="true" />}
+          detail="Your address, for drafts to leads"
+          cells={[
+            stateOf(
+              gmail,
+              mailbox && {
+                ok: mailbox.state === 'ready',
+                words: mailbox.state === 'ready' ? 'Ready' : 'Failed',
               },
             ),
           ]}

@@ -21,6 +21,15 @@ export function usePostgresConnections() {
   return { workspaceId, items: connections.data ?? [], ...loadState(connections) }
 }
 
+/** The founder's mailbox, or null while none is connected. */
+export function useGmailConnection() {
+  const workspaceId = useWorkspace()?.workspaceId
+  const read = useQuery(
+    useTRPC().listConnectedIntegrations.queryOptions(workspaceId ? { workspaceId } : skipToken),
+  )
+  return { connection: read.data?.find(one => one.provider === 'gmail') ?? null, ...loadState(read) }
+}
+
 type Given<Name extends keyof ApiInputs> = Omit<ApiInputs[Name], 'workspaceId'>
 
 /** Each resolves once the screens show the change, and fails with a sentence for the founder. */
@@ -45,6 +54,8 @@ export function useConnectionChanges() {
         trpc.listWorkspaceOperations,
         trpc.listWorkspaceOperationCandidates,
         trpc.getInsights,
+        trpc.listSalesRecords,
+        trpc.getSalesRecord,
       ].map(read => queryClient.invalidateQueries(read.pathFilter())),
     )
   }
@@ -56,6 +67,10 @@ export function useConnectionChanges() {
     saveLinear: (key: string) => done(api.saveLinearConnection.mutate({ workspaceId, key })),
     checkLinear: () => done(api.checkLinearConnection.mutate({ workspaceId })),
     removeLinear: () => done(api.removeLinearConnection.mutate({ workspaceId })),
+    saveGmail: (given: Given<'saveGmailConnection'>) =>
+      done(api.saveGmailConnection.mutate({ workspaceId, ...given })),
+    checkGmail: () => done(api.checkGmailConnection.mutate({ workspaceId })),
+    removeGmail: () => done(api.removeGmailConnection.mutate({ workspaceId })),
     saveDatabase: (given: Given<'savePostgresConnection'>) =>
       done(api.savePostgresConnection.mutate({ workspaceId, ...given })),
     checkDatabase: (connectionId: string) =>

@@ -1,0 +1,12 @@
+import { inWorkspaceById } from '../trpc.ts'
+import { gmailConnections } from './gmail-connection.ts'
+import { linearConnections } from './linear-connection.ts'
+import type { ConnectedIntegration } from './records.ts'
+
+/** The services that a workspace is connected to, by their provider. */
+export const listConnectedIntegrations = inWorkspaceById.query(
+  ({ ctx: { store, workspace } }): ConnectedIntegration[] => [
+    ...linearConnections(store, workspace.id),
+    ...gmailConnections(store, workspace.id),
+  ],
+)

@@ -1,0 +1,145 @@
+// The founder's mailbox, by an app password that Google makes for Quorvane and can take back.
+import { createTransport } from 'nodemailer'
+import { z } from 'zod'
+import type { Services } from '../context.ts'
+import { sha256 } from '../decisions/action-hash.ts'
+import { Refusal } from '../refusal.ts'
+import type { Store } from '../store/store.ts'
+import { inWorkspaceById } from '../trpc.ts'
+import {
+  type ConnectionRow,
+  checkAgain,
+  connectionsOf,
+  findConnection,
+  putConnection,
+  removeConnection,
+  secretOf,
+} from './connection.ts'
+import type { GmailConnection } from './records.ts'
+
+const KIND = 'gmail'
+
+const senderOf = ({ configuration }: ConnectionRow) => (JSON.parse(configuration) as { email: string }).email
+
+function gmailRecord(row: ConnectionRow): GmailConnection {
+  const lastCheck = JSON.parse(row.last_check)
+  return {
+    provider: KIND,
+    state: lastCheck.error ? 'failed' : 'ready',
+    connectionId: row.id,
+    metadata: { email: senderOf(row), lastCheck },
+  }
+}
+
+export const gmailConnections = (store: Store, workspaceId: string) =>
+  connectionsOf(store, workspaceId, KIND).map(gmailRecord)
+
+function transportOf({ gmailAddress }: Services, user: string, pass: string) {
+  const { hostname, port, protocol } = new URL(gmailAddress)
+  return createTransport({
+    host: hostname,
+    port: Number(port),
+    secure: protocol === 'smtps:',
+    auth: { user, pass },
+    connectionTimeout: 15_000,
+    greetingTimeout: 15_000,
+    socketTimeout: 60_000,
+  })
+}
+
+/** Signs in, and sends nothing. */
+async function signIn(transport: ReturnType<typeof transportOf>) {
+  try {
+    await transport.verify()
+  } catch (cause) {
+    const isRefused = (cause as { code?: string }).code === 'EAUTH'
+    throw new Refusal(
+      'PRECONDITION_FAILED',
+      isRefused
+        ? 'Gmail refused this address and app password.'
+        : 'Gmail could not be reached. Check your connection and try again.',
+    )
+  }
+}
+
+export const saveGmailConnection = inWorkspaceById
+  .input(
+    z.object({
+      email: z
+        .email('Enter the mailbox’s address.')
+        .max(320)
+        .meta({ examples: ['ada@example.com'] }),
+      // Google shows it in four groups.
+      password: z
+        .string()
+        .max(100)
+        .transform(text => text.replace(/\s/g, '')),
+    }),
+  )
+  .mutation(async ({ ctx, input: { email, password } }): Promise<GmailConnection> => {
+    await signIn(transportOf(ctx, email, password))
+    return gmailRecord(
+      putConnection(
+        ctx,
+        { workspace_id: ctx.workspace.id, kind: KIND, slug: KIND },
+        {
+          configuration: { email },
+          secret: password,
+          revision: sha256(email),
+          check: { at: ctx.store.now().toISOString(), error: null },
+        },
+      ),
+    )
+  })
+
+export const checkGmailConnection = inWorkspaceById.mutation(async ({ ctx }): Promise<GmailConnection> => {
+  const find = () => findConnection(ctx.store, ctx.workspace.id, KIND)
+  const row = find()
+  await checkAgain(ctx, row, async () => {
+    await signIn(transportOf(ctx, senderOf(row), secretOf(ctx, row)!))
+    return { at: ctx.store.now().toISOString(), error: null }
+  })
+  return gmailRecord(find())
+})
+
+export const removeGmailConnection = inWorkspaceById.mutation(({ ctx }): void =>
+  removeConnection(ctx, findConnection(ctx.store, ctx.workspace.id, KIND)),
+)
+
+export interface Letter {
+  to: string
+  subject: string
+  text: string
+  /** The letter that it goes on from. */
+  answers: string | null
+}
+
+/** Signs in to the mailbox first, so that what fails until then surely sent nothing. */
+export async function openMailbox(services: Services, workspaceId: string) {
+  const [row] = connectionsOf(services.store, workspaceId, KIND)
+  if (!row)
+    throw new Refusal('PRECONDITION_FAILED', 'Gmail is not connected. Connect it in the settings first.')
+  const from = senderOf(row)
+  const transport = transportOf(services, from, secretOf(services, row)!)
+  await signIn(transport)
+  return {
+    /** Answers the letter's own id; throws a `Refusal` only when it surely didn't go out. */
+    async send({ to, subject, text, answers }: Letter): Promise<string> {
+      try {
+        const thread = answers ? { inReplyTo: answers, references: answers } : {}
+        const sent = await transport.sendMail({
+          from,
+          to: { name: '', address: to },
+          subject,
+          text,
+          ...thread,
+        })
+        return sent.messageId
+      } catch (cause) {
+        const { responseCode, response } = cause as { responseCode?: number; response?: string }
+        if (responseCode) throw new Refusal('PRECONDITION_FAILED', `Gmail refused the message: ${response}`)
+        throw cause
+      }
+    },
+  }
+}

@@ -1,0 +1,133 @@
+import type { GmailConnection } from '@quorvane/api-server'
+import { useState } from 'react'
+import { Button } from '../../../components/Button.tsx'
+import { Chip } from '../../../components/Chip.tsx'
+import { ConfirmDialog } from '../../../components/ConfirmDialog.tsx'
+import { FormDialog } from '../../../components/FormDialog.tsx'
+import { TextField } from '../../../components/fields/TextField.tsx'
+import { Setting, SettingList } from '../../../components/layout/SettingList.tsx'
+import { Empty, ReadState } from '../../../components/ReadState.tsx'
+import { formatDateTime } from '../../../lib/dates.ts'
+import { useAttempt } from '../attempt.ts'
+import { useConnectionChanges, useGmailConnection } from './integrations.data.ts'
+import styles from './integrations.module.css'
+
+/** The mailbox from which drafts to leads are sent. */
+export function GmailDetail() {
+  const { connection, loading, error, retry } = useGmailConnection()
+  const [editing, setEditing] = useState(false)
+  return (
+    <>
+      <ReadState
+        {...{ loading, error, retry }}
+        empty={
+          !connection && (
+            <Empty
+              action={
+                <Button variant="primary" onClick={() => setEditing(true)}>
+                  Connect Gmail
+                </Button>
+              }
+            >
+              Send your drafts to leads from your own address. Each goes out only when you press Send.
+            </Empty>
+          )
+        }
+      >
+        {connection && <Connected connection={connection} onEdit={() => setEditing(true)} />}
+      </ReadState>
+      {editing && (
+        <MailboxDialog email={connection?.metadata.email ?? ''} onClose={() => setEditing(false)} />
+      )}
+    </>
+  )
+}
+
+function Connected({ connection, onEdit }: { connection: GmailConnection; onEdit(): void }) {
+  const { state, metadata } = connection
+  const { checkGmail, removeGmail } = useConnectionChanges()
+  const check = useAttempt()
+  const removal = useAttempt()
+  const [removing, setRemoving] = useState(false)
+  return (
+    <div className={styles.detail}>
+      <SettingList>
+        <Setting label={metadata.email} note="With an app password, which is never shown again">
+          <Chip tone={state === 'ready' ? 'ok' : 'crit'}>{state === 'ready' ? 'Ready' : 'Failed'}</Chip>
+          <Button size="small" onClick={onEdit}>
+            Change…
+          </Button>
+        </Setting>
+        <Setting
+          label="Last check"
+          note={formatDateTime(metadata.lastCheck.at)}
+          failure={check.failure ?? metadata.lastCheck.error}
+        >
+          <Button
+            size="small"
+            busy={check.busy}
+            onClick={() => void check.attempt(checkGmail, 'Gmail could not be checked.')}
+          >
+            Check now
+          </Button>
+        </Setting>
+      </SettingList>
+      <Button variant="quiet" className={styles.disconnect} onClick={() => setRemoving(true)}>
+        Disconnect Gmail…
+      </Button>
+      {removing && (
+        <ConfirmDialog
+          title="Disconnect Gmail?"
+          description="Its app password is deleted here. Drafts stay with their leads, and nothing changes in your mailbox."
+          confirmLabel="Disconnect"
+          busy={removal.busy}
+          error={removal.failure}
+          onConfirm={() => void removal.attempt(removeGmail, 'Gmail could not be disconnected.')}
+          onClose={() => setRemoving(false)}
+        />
+      )}
+    </div>
+  )
+}
+
+/** The password is entered once and never comes back. */
+function MailboxDialog({ email: known, onClose }: { email: string; onClose(): void }) {
+  const [email, setEmail] = useState(known)
+  const [password, setPassword] = useState('')
+  const { saveGmail } = useConnectionChanges()
+  const { busy, failure, attempt } = useAttempt()
+  async function save() {
+    await saveGmail({ email: email.trim(), password })
+    onClose()
+  }
+  return (
+    <FormDialog
+      title={known ? 'Change the mailbox' : 'Connect Gmail'}
+      description="Quorvane signs in once before anything is saved, and sends nothing."
+      submitLabel={known ? 'Check and save' : 'Check and connect'}
+      busyLabel="Checking…"
+      incomplete={!email.trim() || !password.trim()}
+      changed={email !== known || Boolean(password)}
+      busy={busy}
+      error={failure}
+      onSubmit={() => void attempt(save, 'Gmail could not be connected.')}
+      onClose={onClose}
+    >
+      <TextField
+        label="Address"
+        type="email"
+        autoComplete="off"
+        value={email}
+        onChange={event => setEmail(event.target.value)}
+      />
+      <TextField
+        label="App password"
+        type="password"
+        autoComplete="new-password"
+        hint="Make one in your Google account under Security → App passwords; it needs 2-Step Verification. It is kept encrypted and never shown again."
+        value={password}
+        onChange={event => setPassword(event.target.value)}
+      />
+    </FormDialog>
+  )
+}
