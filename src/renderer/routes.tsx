@@ -23,7 +23,7 @@ function screen<Name extends string>(name: Name, load: () => Promise<Record<Name
   return () => <Screen />
 }
 
-const CreateWorkspace = screen('CreateWorkspace', () => import('./screens/setup/CreateWorkspace.tsx'))
+const CreateWorkspace = screen('CreateWorkspace', () => import('./gates/CreateWorkspace.tsx'))
 const ConnectSources = screen('ConnectSources', () => import('./screens/setup/ConnectSources.tsx'))
 const WorkspaceSetup = screen('WorkspaceSetup', () => import('./screens/setup/WorkspaceSetup.tsx'))
 

@@ -1,4 +1,5 @@
 // Starts what is due. Whatever came while the server was off or the automation was busy is still due, once.
+import { lookOften } from '../look-often.ts'
 import type { Store } from '../store/store.ts'
 import { type AutomationRow, IS_AUTOMATION } from './automation.ts'
 import { setNextRun } from './schedule.ts'
@@ -38,15 +39,8 @@ function attempt(begin: () => void) {
   }
 }
 
-const EVERY = 15_000
-
-/** Looks often instead of setting an alarm: alarms stand still while a computer sleeps. */
-export function keepTime(store: Store, mailBriefs?: () => Promise<void>): () => void {
-  const look = () => {
-    attempt(() => beginDueRuns(store))
+export const keepTime = (store: Store, mailBriefs?: () => Promise<void>) =>
+  lookOften({ everySeconds: 15, name: 'automations' }, () => {
+    beginDueRuns(store)
     void mailBriefs?.()
-  }
-  look()
-  const timer = setInterval(look, EVERY).unref()
-  return () => clearInterval(timer)
-}
+  })

@@ -1,6 +1,7 @@
 // What changes without the founder: customers write in the support source, and waiting cases come due.
 import type { Services } from '../context.ts'
 import { urlOf } from '../integrations/tool-server/company-server.ts'
+import { lookOften } from '../look-often.ts'
 import { Refusal } from '../refusal.ts'
 import type { CaseRow } from './case.ts'
 import { changeCase } from './change-case.ts'
@@ -8,7 +9,6 @@ import { importOf, importPage } from './import-cases.ts'
 import { supportConnectionOf } from './support-source.ts'
 import { wakeSupport } from './wake-support.ts'
 
-const EVERY = 60_000
 /** A source that turns its pages in a circle must not keep the server busy for ever. */
 const MOST_PAGES = 500
 
@@ -43,25 +43,8 @@ async function importNews(services: Services, isStopped: () => boolean) {
   }
 }
 
-export function keepCasesCurrent(services: Services): () => void {
-  let isStopped = false
-  let isAtWork = false
-  async function look() {
-    if (isAtWork) return
-    isAtWork = true
-    try {
-      beginCheckBacks(services)
-      await importNews(services, () => isStopped)
-    } catch (cause) {
-      console.error('[cases]', cause)
-    } finally {
-      isAtWork = false
-    }
-  }
-  void look()
-  const timer = setInterval(look, EVERY).unref()
-  return () => {
-    isStopped = true
-    clearInterval(timer)
-  }
-}
+export const keepCasesCurrent = (services: Services) =>
+  lookOften({ everySeconds: 60, name: 'cases' }, isStopped => {
+    beginCheckBacks(services)
+    return importNews(services, isStopped)
+  })

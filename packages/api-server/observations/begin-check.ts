@@ -3,6 +3,7 @@ import type { InsightPeriod, Measure } from '@quorvane/operating-contracts'
 import type { AutomationRow } from '../automations/automation.ts'
 import { isAtWork, requireIdle, startRun } from '../automations/start-run.ts'
 import type { Services } from '../context.ts'
+import { lookOften } from '../look-often.ts'
 import type { Store } from '../store/store.ts'
 import { dueMeasures, setNextCheck } from './next-check.ts'
 import { IS_OBSERVATION, observationOf, touchObservation } from './observation.ts'
@@ -69,10 +70,5 @@ export function beginDueChecks(services: Services) {
   for (const row of due) beginDueCheck(services, row).catch(cause => console.error('[observations]', cause))
 }
 
-const EVERY = 15_000
-
-export function keepObserving(services: Services): () => void {
-  beginDueChecks(services)
-  const timer = setInterval(() => beginDueChecks(services), EVERY).unref()
-  return () => clearInterval(timer)
-}
+export const keepObserving = (services: Services) =>
+  lookOften({ everySeconds: 15, name: 'observations' }, () => beginDueChecks(services))

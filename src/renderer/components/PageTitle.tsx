@@ -4,8 +4,10 @@ import styles from './text.module.css'
 export function PageTitle({ title, sub, right }: { title: ReactNode; sub?: ReactNode; right?: ReactNode }) {
   return (
     <header className={styles.pageTitle}>
-      <h1 className={styles.title}>{title}</h1>
-      {sub && <p className={styles.meta}>{sub}</p>}
+      <div>
+        <h1 className={styles.title}>{title}</h1>
+        {sub && <p className={styles.meta}>{sub}</p>}
+      </div>
       {right && <div className={styles.right}>{right}</div>}
     </header>
   )

@@ -3,10 +3,19 @@ import { Button } from './Button.tsx'
 import { Skeleton, type SkeletonProps } from './Skeleton.tsx'
 import styles from './states.module.css'
 
+interface EmptyProps {
+  title?: string
+  children?: ReactNode
+  action?: ReactNode
+}
+
 /** Where something will stand once there is any: what it will be, and the one next step. */
-export const Empty = ({ children, action }: { children: ReactNode; action?: ReactNode }) => (
+export const Empty = ({ title, children, action }: EmptyProps) => (
   <div className={styles.empty}>
-    <p>{children}</p>
+    <div>
+      {title && <b>{title}</b>}
+      {children && <p>{children}</p>}
+    </div>
     {action}
   </div>
 )

@@ -1,5 +1,5 @@
 import type { AutomationRecord } from '@quorvane/api-server'
-import { Pause, Pencil, Play, Zap } from 'lucide-react'
+import { Pause, Pencil, Play, Plus, Zap } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Link, useNavigate } from 'react-router'
 import { Button, IconButton } from '../../components/Button.tsx'
@@ -51,6 +51,7 @@ export function Automations() {
           label="Your automations"
           right={
             <Button variant="primary" onClick={() => navigate('/automations/new')}>
+              <Plus aria-hidden="true" />
               New agent
             </Button>
           }
@@ -59,7 +60,9 @@ export function Automations() {
             Built-in agents live in <Link to="/settings/agents">Settings → Agents</Link>.
           </p>
           {own.length === 0 ? (
-            <Empty>No agents yet.</Empty>
+            <Empty title="No agents yet.">
+              They work at the times you choose, or when an event arrives, and report what they found.
+            </Empty>
           ) : (
             <ul className={styles.list}>
               {own.map(automation => (

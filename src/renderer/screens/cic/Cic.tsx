@@ -101,7 +101,15 @@ const InProgress = ({ missions }: { missions: BoardMission[] }) => (
     }
   >
     {missions.length === 0 ? (
-      <Empty>No initiatives in preparation or implementation.</Empty>
+      <Empty
+        action={
+          <LinkButton size="small" to="/initiatives/new">
+            New initiative
+          </LinkButton>
+        }
+      >
+        No initiatives in preparation or implementation.
+      </Empty>
     ) : (
       <List columns="64px 64px">
         {missions.slice(0, SHOWN).map(({ id, title, stage, activity }) => (

@@ -101,7 +101,11 @@ export function DecisionQueue({ scope, leads = false }: DecisionQueueProps) {
   return (
     <section ref={panel} aria-label="Decisions" className={styles.queue}>
       {failed}
-      {count === 0 && <Empty>Nothing waiting on you.</Empty>}
+      {count === 0 && (
+        <Empty title="Nothing waiting on you.">
+          Agents ask here before anything reaches outside, and when they need an answer.
+        </Empty>
+      )}
       {prompts.map(prompt => (
         <div key={prompt.id} className={styles.prompt}>
           {!scope && prompt.missionTitle && <p>{prompt.missionTitle}</p>}

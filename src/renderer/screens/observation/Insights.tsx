@@ -37,14 +37,13 @@ export function Insights() {
         <Connected key={workspaceSlug} insights={insights} data={data} connection={data.connection} />
       ) : (
         <Empty
+          title="No metrics source connected"
           action={
             <LinkButton to={CONNECTION} variant="primary">
               Connect the company MCP
             </LinkButton>
           }
         >
-          <b>No metrics source connected</b>
-          <br />
           Metrics come from the company MCP server, or from numbers that your agents put on record.
         </Empty>
       )}
@@ -169,14 +168,13 @@ function Connected({ insights, data, connection }: ConnectedProps) {
       ) : (
         !named && (
           <Empty
+            title="No measurements yet"
             action={
               <Button variant="primary" disabled={refreshing} onClick={() => refresh()}>
                 Read metrics
               </Button>
             }
           >
-            <b>No measurements yet</b>
-            <br />
             Read and save the last seven completed days.
           </Empty>
         )

@@ -1,3 +1,4 @@
+import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { LinkButton } from '../../components/Button.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
@@ -31,6 +32,7 @@ export function Observe() {
         sub="Follow a question about production work, one reading per measure."
         right={
           <LinkButton to="/observe/new" variant="primary">
+            <Plus aria-hidden="true" />
             New observation
           </LinkButton>
         }
@@ -41,14 +43,8 @@ export function Observe() {
       ) : error ? (
         <Failed error={`Observations couldn’t be loaded: ${error}`} retry={retry} retryLabel="Retry" />
       ) : observations.length === 0 ? (
-        <Empty>
-          <b>{view === 'attention' ? 'No observations need attention' : `No ${view} observations`}</b>
-          {view === 'active' && (
-            <>
-              <br />
-              Create an observation for a feature, experiment, fix, or business question.
-            </>
-          )}
+        <Empty title={view === 'attention' ? 'No observations need attention' : `No ${view} observations`}>
+          {view === 'active' && 'Create an observation for a feature, experiment, fix, or business question.'}
         </Empty>
       ) : (
         <ul className={styles.list}>

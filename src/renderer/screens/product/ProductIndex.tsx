@@ -110,9 +110,11 @@ function Work({ view, filters }: { view: 'board' | 'list'; filters: typeof NO_FI
     )
   if (!tree.roots.length)
     return (
-      <Empty>
-        {records.some(isProductWork) ? 'No work matches these filters.' : 'No opportunities or tasks yet.'}
-      </Empty>
+      <Empty
+        title={
+          records.some(isProductWork) ? 'No work matches these filters.' : 'No opportunities or tasks yet.'
+        }
+      />
     )
   const View = view === 'list' ? WorkList : WorkBoard
   return <View tree={tree} all={records} statuses={visibleStatuses(filters.status)} />

@@ -29,7 +29,10 @@ export function ConnectSources() {
   const ready = Boolean(runtimes.data?.default) && !isOffline(runtimes.data)
   return (
     <div className={styles.page}>
-      <PageTitle title={`Set up ${workspace?.workspaceName ?? 'this workspace'}`} />
+      <PageTitle
+        title={`Set up ${workspace?.workspaceName ?? 'this workspace'}`}
+        sub={unfinished && 'What you say here is what every agent starts from.'}
+      />
       {ready ? (
         <>
           <Connect runtimes={runtimes} />

@@ -87,14 +87,6 @@ function Page({ screen, documents }: { screen: DesignScreen; documents: Document
 
 const Message = ({ title, children }: { title: string; children?: string }) => (
   <div className={styles.message}>
-    <Empty>
-      <b>{title}</b>
-      {children && (
-        <>
-          <br />
-          {children}
-        </>
-      )}
-    </Empty>
+    <Empty title={title}>{children}</Empty>
   </div>
 )

@@ -50,7 +50,13 @@ function Initiatives({ view, onView }: { view: View; onView(view: View): void })
   const { missions, loading, error, retry } = useMissionBoard()
   if (error) return <Failed error={error} retry={retry} retryLabel="Retry" />
   if (loading) return <LoadingIndicator label="Loading initiatives…" />
-  if (missions.length === 0) return <Empty>No initiatives yet.</Empty>
+  if (missions.length === 0)
+    return (
+      <Empty title="No initiatives yet.">
+        Say what should happen. An agent plans it with you, carries it out, and asks before anything reaches
+        outside.
+      </Empty>
+    )
   const shown = shownOnBoard(missions, view === 'closed')
   return (
     <>

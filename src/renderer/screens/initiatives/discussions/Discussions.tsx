@@ -96,7 +96,9 @@ function Pages() {
         ) : error ? (
           <Failed error={error} retry={retry} retryLabel="Retry" />
         ) : items.length === 0 ? (
-          <Empty>No {view} discussions.</Empty>
+          <Empty title={`No ${view} discussions.`}>
+            {view === 'active' && 'Think a question through with an agent that knows the company.'}
+          </Empty>
         ) : (
           <List label="Discussions" lines="two">
             {items.map(row => (

@@ -1,13 +1,13 @@
 import { type FormEvent, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
-import { Button } from '../../components/Button.tsx'
-import { TextField } from '../../components/fields/TextField.tsx'
-import { ProductMark } from '../../components/ProductMark.tsx'
-import { useWorkspaceActions } from '../../data/workspaces.data.ts'
-import { apiErrorMessage } from '../../lib/errors.ts'
-import { useSignOut } from '../../lib/sign-out.ts'
-import { useWorkspaceSwitcher } from '../../lib/workspace.tsx'
-import styles from './CreateWorkspace.module.css'
+import { Button } from '../components/Button.tsx'
+import { TextField } from '../components/fields/TextField.tsx'
+import { useWorkspaceActions } from '../data/workspaces.data.ts'
+import { apiErrorMessage } from '../lib/errors.ts'
+import { useSignOut } from '../lib/sign-out.ts'
+import { useWorkspaceSwitcher } from '../lib/workspace.tsx'
+import styles from './GatePage.module.css'
+import { Brand, GatePage } from './GatePage.tsx'
 
 /** Also where an account without any workspace lands. */
 export function CreateWorkspace() {
@@ -33,11 +33,13 @@ export function CreateWorkspace() {
   }
 
   return (
-    <main className={styles.page}>
+    <GatePage>
+      <Brand />
+      <h1>New workspace</h1>
       <form className={styles.form} onSubmit={submit}>
-        <ProductMark size={32} />
-        <h1>New workspace</h1>
-        <p>One workspace holds one company: its work, its documents and its agents.</p>
+        <p className={styles.text}>
+          One workspace holds one company: its work, its documents and its agents.
+        </p>
         <TextField
           label="Company name"
           scale="large"
@@ -46,7 +48,7 @@ export function CreateWorkspace() {
           error={error ?? failure}
           onChange={event => setName(event.target.value)}
         />
-        <div className={styles.buttons}>
+        <div className={styles.row}>
           <Button
             type="submit"
             variant="primary"
@@ -72,6 +74,6 @@ export function CreateWorkspace() {
           )}
         </div>
       </form>
-    </main>
+    </GatePage>
   )
 }
