@@ -1,8 +1,24 @@
+/** The beginning of a text, never with half an emoji at its end: makers of agents refuse such texts. */
+export const cut = (text: string, longest: number) => text.slice(0, longest).replace(/[\ud800-\udbff]$/, '')
+
 /** Cuts a text that is too long, and says so. */
 export const shortened = (text: string, longest: number, rest = '') =>
   text.length <= longest
     ? text
-    : `${text.slice(0, longest)}\n[${text.length - longest} more characters were left out here. ${rest}]`
+    : `${cut(text, longest)}\n[${text.length - longest} more characters were left out here. ${rest}]`
+
+/** The last of a list, each made short, as far as an agent can read them; the first ones are left out. */
+export function latest<Item>(items: Item[], short: (item: Item) => Item, longest = 100_000): Item[] {
+  const kept: Item[] = []
+  let length = 0
+  for (const item of items.toReversed()) {
+    const next = short(item)
+    length += JSON.stringify(next).length
+    if (length > longest && kept.length) break
+    kept.unshift(next)
+  }
+  return kept
+}
 
 /** A moment by someone's own clock, as in "Fri 25 Dec, 07:00". */
 export const localTime = (at: string, timeZone: string) =>

@@ -1,5 +1,6 @@
 import { notFound } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
+import { latest, shortened } from '../text.ts'
 
 export interface CaseRow {
   id: string
@@ -52,6 +53,17 @@ export function findOwnCase(store: Store, accountId: string, id: string): CaseRo
   )
   if (!row) throw notFound('case')
   return row
+}
+
+/** The conversation as agents read it: customers may write more than fits into a turn. */
+export function conversationOfCase(store: Store, caseId: string) {
+  const all = messagesOfCase(store, caseId).map(({ author, written_at: at, content }) => ({
+    author,
+    at,
+    content,
+  }))
+  const messages = latest(all, one => ({ ...one, content: shortened(one.content, 10_000) }))
+  return { messages, ...(messages.length < all.length && { earlierLeftOut: all.length - messages.length }) }
 }
 
 /** Oldest first. */

@@ -67,3 +67,21 @@ it('lists what waits for an answer, and finds words in what was said', async () 
   expect(first).toMatchObject({ total: 2, topics: ['Payments'], nextCursor: '1' })
   expect(await titles({ limit: 1, cursor: first.nextCursor })).not.toEqual(first.items.map(one => one.title))
 })
+
+it('gives agents of an endless conversation the latest that they can read', async () => {
+  const messages = Array.from({ length: 60 }, (_, minute) => ({
+    author: 'customer',
+    content: `${minute % 2 ? 'x' : ''}${minute} ${'😀 '.repeat(30_000)}`,
+    at: new Date(Date.UTC(2026, 2, 5, 8, minute)).toISOString(),
+  }))
+  const reported = { title: 'Shouts', customerRef: 'Ida', topic: 'Payments', messages }
+  const { store } = at.services
+  const caseId = store.write(touch => receiveCase(store, touch, at.workspace.id, reported))
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Listen' })
+  const [read] = await at.agent.reports(sessionId, calls('read_cases', { caseId }))
+  expect(JSON.stringify(read).length).toBeLessThan(120_000)
+  const { messages: kept, earlierLeftOut } = read as { messages: { at: string }[]; earlierLeftOut: number }
+  expect(kept.at(-1)?.at).toBe(messages.at(-1)?.at)
+  expect(kept.length + earlierLeftOut).toBe(60)
+  expect(JSON.stringify(read)).not.toContain('\\ud83d')
+})

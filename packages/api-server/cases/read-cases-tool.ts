@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { idOf } from '../store/record-id.ts'
-import { findCase, messagesOfCase } from './case.ts'
+import { conversationOfCase, findCase } from './case.ts'
 
 export const readCases = agentTool({
   name: 'read_cases',
@@ -13,12 +13,16 @@ export const readCases = agentTool({
   run({ services: { store }, conversation: { workspace_id: workspaceId } }, { caseId, search }) {
     if (caseId) {
       const { title, customer_ref, topic, state, outcome, reported_at } = findCase(store, workspaceId, caseId)
-      const messages = messagesOfCase(store, caseId).map(({ author, content, written_at: at }) => ({
-        author,
-        content,
-        at,
-      }))
-      return { title, customer: customer_ref, topic, state, outcome, reportedAt: reported_at, messages }
+      const conversation = conversationOfCase(store, caseId)
+      return {
+        title,
+        customer: customer_ref,
+        topic,
+        state,
+        outcome,
+        reportedAt: reported_at,
+        ...conversation,
+      }
     }
     return store.all(
       `SELECT id AS caseId, title, topic, state, reported_at AS reportedAt FROM cases

@@ -48,6 +48,9 @@ export const reportCase = agentTool({
     if (!conversation.case_id) throw new Refusal('PRECONDITION_FAILED', 'This run is not about a case.')
     const row = findCase(store, conversation.workspace_id, conversation.case_id)
     const caseIds = [row.id]
+    // Looked at again at once, a case would keep its agent busy for ever.
+    if (given.waitFor && new Date(given.waitFor.until) <= store.now())
+      throw new Refusal('BAD_REQUEST', 'Name a time to come at which to look again.')
     const isVerified = given.verification.status === 'verified'
     const earlier = row.triage ? (JSON.parse(row.triage) as TriageDigest) : null
     const group: CaseFinding = {

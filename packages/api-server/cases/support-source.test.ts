@@ -237,6 +237,9 @@ it('keeps what the support agent found, and looks again when the agent asked for
   await report({ verification: { status: 'needs_evidence' }, reply: 'Too early' })
   expect((await open()).suggestions).toEqual([])
   await report({ reply: 'We are on it.', diagnosis: 'verified_bug', productWork })
+  await expect(
+    report({ waitFor: { on: 'fix', until: new Date().toISOString(), note: 'Now' } }),
+  ).rejects.toThrow('time to come')
   const until = new Date(Date.now() + 60_000).toISOString()
   await report({
     diagnosis: 'verified_bug',

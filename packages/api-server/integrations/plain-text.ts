@@ -1,3 +1,5 @@
+import { cut } from '../text.ts'
+
 // Texts of other systems stand on decision cards. Characters that can't be seen could make them read otherwise there
 // than they are.
 const HIDDEN = /(?![\t\n\r])[\p{Cc}\p{Bidi_Control}\u200b\u2060\ufeff]/u
@@ -7,4 +9,4 @@ export const hasHidden = (text: string) => HIDDEN.test(text) || /\\u00[01]/.test
 
 /** Each hidden character becomes one that is seen, so that it can't be missed. */
 export const plainText = (text: string, longest: number) =>
-  text.replace(new RegExp(HIDDEN, 'gu'), '\ufffd').slice(0, longest)
+  cut(text.replace(new RegExp(HIDDEN, 'gu'), '\ufffd'), longest)

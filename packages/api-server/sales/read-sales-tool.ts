@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { idOf } from '../store/record-id.ts'
 import { leadsOf, todayOf } from './sales.ts'
-import { documentOf, findSalesRow, pipelineOf } from './sales-record.ts'
+import { findSalesRow, pipelineOf, readableDocument } from './sales-record.ts'
 
 export const readSales = agentTool({
   name: 'read_sales',
@@ -12,7 +12,7 @@ export const readSales = agentTool({
   readOnly: true,
   input: z.object({ recordId: idOf('sales_records').optional() }),
   run({ services: { store }, conversation: { workspace_id: workspaceId } }, { recordId }) {
-    if (recordId) return documentOf(findSalesRow(store, workspaceId, recordId))
+    if (recordId) return readableDocument(findSalesRow(store, workspaceId, recordId))
     const { stages, goal } = pipelineOf(store, workspaceId).document
     const leads = leadsOf(store, workspaceId).filter(lead => !lead.archived)
     return { today: todayOf(store, workspaceId), stages, goal, leads: leads.slice(0, 300) }

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { SalesAudience, SalesLead, SalesPipelineDocument } from '@quorvane/operating-contracts'
 import { notFound } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
+import { latest, shortened } from '../text.ts'
 import type { SalesPipeline } from './records.ts'
 
 export type SalesKind = 'pipeline' | 'audience' | 'lead'
@@ -67,6 +68,18 @@ export function findSalesRow(store: Store, workspaceId: string, id: string): Sal
 export const documentOf = <Document = SalesLead | SalesAudience | SalesPipelineDocument>(
   row: Pick<SalesRow, 'document'>,
 ) => JSON.parse(row.document) as Document
+
+/** A lead or an audience as agents read it: of a long history the latest. */
+export function readableDocument(row: Pick<SalesRow, 'document'>) {
+  const document = documentOf(row)
+  if (!('activities' in document)) return document
+  const { activities, evidence, ...rest } = document as SalesLead | SalesAudience
+  return {
+    ...rest,
+    evidence: latest(evidence, one => one),
+    activities: latest(activities, one => ({ ...one, text: shortened(one.text, 10_000) })),
+  }
+}
 
 /** Saves a document as its next revision. */
 export function writeSalesRecord<Document extends { revision: number }>(

@@ -4,6 +4,7 @@
 import type { ConversationRow } from '../../conversations/conversation.ts'
 import { describeHostTools, type HostToolRecord } from '../../host-tools/host-tools.ts'
 import type { Store } from '../../store/store.ts'
+import { shortened } from '../../text.ts'
 import { instructionsFor } from '../instructions/instructions.ts'
 import type { TurnSource } from '../records.ts'
 import { automationSituation } from './automation-situation.ts'
@@ -45,6 +46,9 @@ const SITUATION: GivenSource[] = [
   conversationGoals,
 ]
 
+/** No single source may leave the agent without room to think. */
+const LONGEST = 300_000
+
 export interface GivenToTurn {
   instructions: string
   situation: string
@@ -58,7 +62,11 @@ export function givenTo(
   conversation: ConversationRow,
 ): GivenToTurn & { sources: TurnSource[] } {
   const role = instructionsFor(conversation.kind)
-  const read = (sources: GivenSource[]) => sources.flatMap(source => source(store, conversation) ?? [])
+  const read = (sources: GivenSource[]) =>
+    sources.flatMap(source => {
+      const given = source(store, conversation)
+      return given ? { ...given, text: shortened(given.text, LONGEST) } : []
+    })
   const company = read(COMPANY)
   const situation = read(SITUATION)
   const tools = describeHostTools(conversation.kind)

@@ -1,7 +1,7 @@
 import type { AutomationConfig, SalesAudience, SalesLead } from '@quorvane/operating-contracts'
 import type { ConversationRow } from '../../conversations/conversation.ts'
 import { leadsOf, rowsOf } from '../../sales/sales.ts'
-import { documentOf, type SalesRow } from '../../sales/sales-record.ts'
+import { documentOf, readableDocument, type SalesRow } from '../../sales/sales-record.ts'
 import type { Store } from '../../store/store.ts'
 import type { Given, GivenSource } from './given.ts'
 
@@ -35,7 +35,7 @@ export const salesContext: GivenSource = (store, conversation) => {
       .map(lead => `- ${lead.title}${lead.company && ` (${lead.company})`}`)
   return {
     text: [
-      `# Sales context: the ${row.kind} “${document.title}” (${row.id})\n${JSON.stringify(document)}`,
+      `# Sales context: the ${row.kind} “${document.title}” (${row.id})\n${JSON.stringify(readableDocument(row))}`,
       known && known.length > 0 && `Leads on record already:\n${known.join('\n')}`,
     ]
       .filter(Boolean)

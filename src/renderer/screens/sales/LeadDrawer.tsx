@@ -39,6 +39,9 @@ interface LeadDrawerProps {
   onClose(): void
 }
 
+/** Written by agents too: whatever follows the address must not become a copy to somebody else. */
+const mailTo = (address: string) => `mailto:${encodeURIComponent(address).replace('%40', '@')}`
+
 /** Why a lead fits, how to reach it, and the one decision that it waits for. */
 export function LeadDrawer(props: LeadDrawerProps) {
   const { lead, pipeline, audiences, today, position, onStep, onClose } = props
@@ -57,7 +60,7 @@ export function LeadDrawer(props: LeadDrawerProps) {
     ['Company', document?.company ?? lead.company],
     ['Contact', document?.contactName ?? lead.contactName],
     ['Role', document?.role],
-    ['Email', lead.email && <a href={`mailto:${lead.email}`}>{lead.email}</a>],
+    ['Email', lead.email && <a href={mailTo(lead.email)}>{lead.email}</a>],
     ['Website', document?.website && <OutsideLink to={document.website} />],
     [
       'Found on',
