@@ -44,7 +44,7 @@ const Discussions = screen('Discussions', () => import('./screens/initiatives/di
 
 const Company = screen('Company', () => import('./screens/library/Company.tsx'))
 const Assets = screen('Assets', () => import('./screens/creative/Assets.tsx'))
-const VideoStudio = screen('VideoStudio', () => import('./screens/creative/VideoStudio.tsx'))
+const VideoStudio = screen('VideoStudio', () => import('./screens/video/VideoStudio.tsx'))
 const CreativeProduction = screen(
   'CreativeProduction',
   () => import('./screens/creative/CreativeProduction.tsx'),
@@ -134,7 +134,7 @@ export function AppRoutes() {
           <Route path="build/:sessionId" element={<Build />} />
           <Route path="design" element={<Design />} />
           <Route path="video" element={<VideoStudio />} />
-          <Route path="video/runs/:runId" element={<VideoStudio />} />
+          <Route path="video/runs/*" element={redirect('/video')} />
           <Route path="video/:projectId" element={<VideoStudio />} />
           <Route path="growth" element={<Growth />} />
           <Route path="growth/programs/:programId" element={<ProgramRoom />} />

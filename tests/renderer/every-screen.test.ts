@@ -40,6 +40,7 @@ const RECORDS: Record<string, string> = {
   observation: 'SELECT automation_id AS id FROM observation_checks WHERE record IS NOT NULL LIMIT 1',
   lead: `SELECT id FROM sales_records WHERE kind = 'lead' LIMIT 1`,
   case: 'SELECT id FROM cases LIMIT 1',
+  video: 'SELECT id FROM video_projects',
   task: 'SELECT id FROM work_items LIMIT 1',
   audience: `SELECT id FROM sales_records WHERE kind = 'audience'`,
 }

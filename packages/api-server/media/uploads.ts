@@ -30,21 +30,7 @@ export async function receiveUpload(
     const { workspaceSlug, kind, declared } = await receive(request, incomingFolder(store), file)
     if (kind !== 'media') throw new Refusal('BAD_REQUEST', 'This kind of file is not accepted.')
     const workspace = findWorkspace(store, account.id, workspaceSlug)
-    const { mimeType, bytes } = await inspect(file, declared)
-    const key = randomUUID()
-    const folder = uploadFolder(store, workspace.id)
-    await mkdir(folder, { recursive: true, mode: 0o700 })
-    await rename(file, join(folder, key))
-    store.write(() =>
-      store.insert('uploads', {
-        key,
-        workspace_id: workspace.id,
-        mime_type: mimeType,
-        bytes,
-        created_at: store.now().toISOString(),
-      }),
-    )
-    answerJson(response, 200, { key, mimeType })
+    answerJson(response, 200, await keepFile(store, workspace.id, file, declared))
   } catch (cause) {
     await rm(file, { force: true })
     if (response.destroyed) return
@@ -57,6 +43,25 @@ export async function receiveUpload(
       error: refused ? cause.message : unsaved(cause),
     })
   }
+}
+
+/** Takes a file in from the folder of incoming ones; the answer names it for the procedure that makes it a record. */
+export async function keepFile(store: Store, workspaceId: string, file: string, declared: string) {
+  const { mimeType, bytes } = await inspect(file, declared)
+  const key = randomUUID()
+  const folder = uploadFolder(store, workspaceId)
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  await rename(file, join(folder, key))
+  store.write(() =>
+    store.insert('uploads', {
+      key,
+      workspace_id: workspaceId,
+      mime_type: mimeType,
+      bytes,
+      created_at: store.now().toISOString(),
+    }),
+  )
+  return { key, mimeType }
 }
 
 const unsaved = (cause: unknown) =>

@@ -18,6 +18,7 @@ import { sampleProductWork } from './product-work.ts'
 import { putInOrder } from './put-in-order.ts'
 import { connectSampleDevice, sampleAgent } from './sample-agent.ts'
 import type { SampleClock } from './sample-clock.ts'
+import { sampleVideo } from './video.ts'
 import { sampleWorkspaces } from './workspaces.ts'
 
 export const SAMPLE_FOUNDER = 'founder@quorvane.example'
@@ -44,6 +45,7 @@ export async function createSample(services: Services, clock: SampleClock) {
       await sampleObservations({ ...scene, workspaceSlug }, await sampleMetrics({ ...scene, workspaceSlug }))
       await sampleCustomers({ ...scene, workspaceSlug })
       await sampleProductWork({ ...scene, workspaceSlug })
+      await sampleVideo({ ...scene, workspaceSlug })
       await sampleAutomations({ ...scene, workspaceSlug })
       putInOrder(store, account.id)
       const { id: workspaceId } = findWorkspace(store, account.id, workspaceSlug)

@@ -10,6 +10,10 @@ export const listSurfaceCounts = inWorkspace.query(({ ctx: { store, workspace } 
     `SELECT count(*) AS count FROM sales_records WHERE workspace_id = ? AND kind <> 'pipeline'`,
     workspace.id,
   )!.count
-  // Video projects and generated assets are kept once their studios are here.
-  return { video: 0, assets: 0, growth, sales }
+  const video = store.get<{ count: number }>(
+    'SELECT count(*) AS count FROM video_projects WHERE workspace_id = ?',
+    workspace.id,
+  )!.count
+  // Generated assets are kept once their studio is here.
+  return { video, assets: 0, growth, sales }
 })

@@ -10,10 +10,13 @@ export function readStored(key: string, from: Area = 'local'): string | null {
   }
 }
 
-/** Null removes the value. */
-export function writeStored(key: string, value: string | null, to: Area = 'local'): void {
+/** Null removes the value. False when it could not be done. */
+export function writeStored(key: string, value: string | null, to: Area = 'local'): boolean {
   try {
     if (value === null) area(to).removeItem(key)
     else area(to).setItem(key, value)
-  } catch {}
+    return true
+  } catch {
+    return false
+  }
 }

@@ -16,6 +16,10 @@ export function fillMissingPlatform() {
   Element.prototype.hasPointerCapture ??= () => false
   Element.prototype.setPointerCapture ??= () => {}
   Element.prototype.releasePointerCapture ??= () => {}
+  // These are there, but only complain.
+  HTMLMediaElement.prototype.load = () => {}
+  HTMLMediaElement.prototype.pause = () => {}
+  HTMLCanvasElement.prototype.getContext = () => null
   HTMLDialogElement.prototype.showModal ??= function (this: HTMLDialogElement) {
     this.open = true
   }

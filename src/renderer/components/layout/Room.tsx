@@ -50,16 +50,19 @@ export interface EditorProps {
   notices?: ReactNode
   /** Planning, links and other small fields; it moves below the rest where it is narrow. */
   side?: ReactNode
+  /** The parts that the document is made of, to choose one from; they move above the rest where it is narrow. */
+  parts?: ReactNode
   children: ReactNode
 }
 
 /** A document with its fields. The bar stays, the rest scrolls. */
-export const Editor = ({ bar, notices, side, children }: EditorProps) => (
+export const Editor = ({ bar, notices, side, parts, children }: EditorProps) => (
   <div className={styles.room}>
     {bar}
     <div className={styles.page}>
       {notices && <div className={styles.notices}>{notices}</div>}
-      <div className={styles.editor} data-side={side ? '' : undefined}>
+      <div className={styles.editor} data-side={side ? '' : undefined} data-parts={parts ? '' : undefined}>
+        {parts && <div className={styles.parts}>{parts}</div>}
         <div className={styles.fields}>{children}</div>
         {side && <div className={styles.fields}>{side}</div>}
       </div>

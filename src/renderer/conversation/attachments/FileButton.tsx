@@ -8,13 +8,15 @@ export interface FileButtonProps {
   tooltip: string
   accept: string
   disabled?: boolean
+  /** One file at a time. */
+  single?: boolean
   className?: string | undefined
   onFiles(files: File[]): void
 }
 
 /** A button that asks for files. */
 export function FileButton(props: FileButtonProps) {
-  const { children, label, tooltip, accept, disabled = false, className, onFiles } = props
+  const { children, label, tooltip, accept, disabled = false, single, className, onFiles } = props
   const input = useRef<HTMLInputElement>(null)
   return (
     <>
@@ -31,7 +33,7 @@ export function FileButton(props: FileButtonProps) {
       <input
         ref={input}
         type="file"
-        multiple
+        multiple={!single}
         hidden
         disabled={disabled}
         accept={accept}

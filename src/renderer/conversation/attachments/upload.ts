@@ -7,7 +7,7 @@ import { useWorkspace } from '../../lib/workspace.tsx'
 export const mediaSrc = (mediaId: string) => `${API_URL}/media/${mediaId}`
 
 /** Sends the bytes of one file; the answer names them for the procedure that makes them a record. */
-async function sendBytes(
+export async function sendBytes(
   file: File,
   workspaceSlug: string,
   signal?: AbortSignal,

@@ -1,0 +1,55 @@
+// Media elements and recorders answer by events, and may never answer. Each wait ends by its event, its time limit or
+// a cancellation, whichever comes first, and leaves no timer or listener behind.
+
+interface Wait<Result> {
+  signal: AbortSignal | undefined
+  timeout: number
+  /** The sentence of the failure when the time is over. */
+  late: string
+  /** Starts what is waited for. What it adds by `settled` is undone however the wait ends. */
+  begin(settle: {
+    done(result: Result): void
+    failed(cause: unknown): void
+    on(target: EventTarget, events: string[], heard: () => void): void
+  }): void
+}
+
+export const abortReason = (signal: AbortSignal, fallback: string): unknown =>
+  // Without a reason of the caller's the platform gives its own, which no founder should read.
+  signal.reason === undefined || (signal.reason as Error)?.name === 'AbortError'
+    ? new DOMException(fallback, 'AbortError')
+    : signal.reason
+
+export const CANCELLED = 'Video export cancelled.'
+
+export function waitFor<Result>(
+  { signal, timeout, late, begin }: Wait<Result>,
+  cancelled = CANCELLED,
+): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    if (signal?.aborted) return reject(abortReason(signal, cancelled))
+    const ended = new AbortController()
+    const timer = setTimeout(() => failed(new Error(late)), timeout)
+    const end = () => {
+      clearTimeout(timer)
+      ended.abort()
+    }
+    const done = (result: Result) => {
+      end()
+      resolve(result)
+    }
+    const failed = (cause: unknown) => {
+      end()
+      reject(cause)
+    }
+    const on = (target: EventTarget, events: string[], heard: () => void) => {
+      for (const event of events) target.addEventListener(event, heard, { signal: ended.signal })
+    }
+    if (signal) on(signal, ['abort'], () => failed(abortReason(signal, cancelled)))
+    try {
+      begin({ done, failed, on })
+    } catch (cause) {
+      failed(cause)
+    }
+  })
+}

@@ -1,0 +1,110 @@
+import type { VideoProject } from '@quorvane/api-server'
+import { useState } from 'react'
+import { useBeforeUnload } from 'react-router'
+import { Button } from '../../../components/Button.tsx'
+import { Editor } from '../../../components/layout/Room.tsx'
+import { TopBar } from '../../../components/layout/TopBar.tsx'
+import { Notice } from '../../../components/Notice.tsx'
+import { Failed } from '../../../components/ReadState.tsx'
+import { SaveState } from '../../../components/SaveState.tsx'
+import { Tabs } from '../../../components/Tabs.tsx'
+import { useImportMedia } from '../video.data.ts'
+import { BriefSettings } from './BriefSettings.tsx'
+import styles from './editor.module.css'
+import { SceneSettings } from './SceneSettings.tsx'
+import { SceneStage } from './SceneStage.tsx'
+import { StoryboardList } from './StoryboardList.tsx'
+import { messageOf, useStoryboard } from './use-storyboard.ts'
+
+const TABS = [
+  { value: 'scene', label: 'Scene' },
+  { value: 'brief', label: 'Brief & script' },
+] as const
+
+/** One video project: its scenes, the take and words of the open one, and what holds for all. */
+export function ProjectEditor({ project, draftKey }: { project: VideoProject; draftKey: string }) {
+  const storyboard = useStoryboard(project, draftKey)
+  const { document, scene, isDirty, isStale, saving, error } = storyboard
+  const { importMedia, isPending: importing } = useImportMedia()
+  const [tab, setTab] = useState<(typeof TABS)[number]['value']>('scene')
+  const busy = saving || importing
+
+  useBeforeUnload(event => isDirty && event.preventDefault())
+
+  async function take(file: File) {
+    storyboard.setError(null)
+    try {
+      const { id, mimeType } = await importMedia(file)
+      if (mimeType.startsWith('audio/')) {
+        storyboard.change({ soundtrackMediaId: id })
+        setTab('brief')
+      } else storyboard.chooseTake(id)
+    } catch (cause) {
+      storyboard.setError(messageOf(cause))
+    }
+  }
+  return (
+    <Editor
+      bar={
+        <TopBar
+          back={{ to: '/video', label: 'Back to video projects' }}
+          title={document.title || 'Untitled video'}
+          right={
+            <>
+              <SaveState state={saving ? 'saving' : isDirty ? 'unsaved' : 'saved'} />
+              <Button disabled={busy || !isDirty || isStale} onClick={() => void storyboard.save()}>
+                Save
+              </Button>
+            </>
+          }
+        >
+          <span className={styles.format}>{document.aspectRatio}</span>
+        </TopBar>
+      }
+      notices={
+        <>
+          {error && <Failed error={error} />}
+          {!storyboard.isKept && (
+            <Notice tone="amb">Local draft storage is unavailable. Save before leaving this page.</Notice>
+          )}
+          {isStale && (
+            <Notice
+              tone="amb"
+              actions={
+                <Button size="small" onClick={storyboard.takeSavedVersion}>
+                  Discard draft and load saved version
+                </Button>
+              }
+            >
+              A newer version was saved elsewhere. Your draft is preserved; load that version before editing
+              further.
+            </Notice>
+          )}
+        </>
+      }
+      parts={<StoryboardList storyboard={storyboard} disabled={busy} />}
+      side={
+        <>
+          <Tabs look="switch" label="Settings" tabs={TABS} value={tab} onChange={setTab} />
+          <fieldset disabled={busy} className={styles.fields}>
+            {tab === 'brief' ? (
+              <BriefSettings document={document} assets={project.assets} change={storyboard.change} />
+            ) : scene ? (
+              <SceneSettings storyboard={storyboard} scene={scene} />
+            ) : (
+              <p className={styles.quiet}>Add a scene to write its direction.</p>
+            )}
+          </fieldset>
+        </>
+      }
+    >
+      <SceneStage
+        storyboard={storyboard}
+        assets={project.assets}
+        disabled={busy}
+        importing={importing}
+        onFile={file => void take(file)}
+      />
+    </Editor>
+  )
+}

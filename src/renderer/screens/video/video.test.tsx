@@ -1,0 +1,137 @@
+import { newVideoDocument, newVideoScene, type VideoDocument } from '@quorvane/operating-contracts'
+import { screen, within } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import type { ApiInputs } from '../../lib/api.ts'
+import { refusal } from '../../testing/api-stub.ts'
+import { renderScreen } from '../../testing/render-screen.tsx'
+import { VideoStudio } from './VideoStudio.tsx'
+
+const clip = (id: string, mimeType = 'video/mp4') => ({
+  id,
+  title: `${id}.mp4`,
+  description: null,
+  mimeType,
+  createdAt: '2026-01-01T00:00:00.000Z',
+})
+
+function open(fields: Partial<VideoDocument> = {}) {
+  const server = {
+    document: {
+      ...newVideoDocument('Opening', '16:9'),
+      scenes: [newVideoScene('a', 1), newVideoScene('b', 2)],
+      ...fields,
+    } as VideoDocument,
+  }
+  const view = renderScreen(
+    <VideoStudio />,
+    {
+      getVideoProject: () => ({
+        id: 'v',
+        document: server.document,
+        updatedAt: '2026-01-01T00:00:00.000Z',
+        assets: [clip('sail'), clip('pier')],
+      }),
+      saveVideoProject: ({ document, expectedRevision }: ApiInputs['saveVideoProject']) => {
+        if (expectedRevision !== server.document.revision) throw refusal('CONFLICT', 'This changed.')
+        server.document = { ...document, revision: expectedRevision + 1 } as VideoDocument
+        return { document: server.document }
+      },
+    },
+    { route: '/video/v', path: '/video/:projectId' },
+  )
+  return { ...view, server }
+}
+const nameField = () => screen.findByRole('textbox', { name: 'Scene name' })
+const save = () => screen.getByRole('button', { name: 'Save' })
+const button = (name: string | RegExp) => screen.getByRole('button', { name })
+const scenes = () =>
+  within(screen.getByRole('region', { name: 'Storyboard' }))
+    .getAllByRole('listitem')
+    .map(item => item.textContent)
+
+test('scenes are added, copied, moved and removed, and saved as one storyboard', async () => {
+  const { user, server, address } = open()
+  await nameField()
+  await user.click(button('Duplicate scene'))
+  expect(scenes()).toEqual(['01Scene 1No take yet', '02Scene 1 copyNo take yet', '03Scene 2No take yet'])
+  await user.click(button('Move scene later'))
+  expect(button('Move scene later')).toBeDisabled()
+  await user.click(button('Add scene'))
+  expect(await nameField()).toHaveValue('Scene 4')
+  await user.click(button('Remove scene'))
+  expect(address()).toBe('/video/v?scene=a')
+  await user.click(save())
+  await expect
+    .poll(() => server.document.scenes.map(scene => scene.title))
+    .toEqual(['Scene 1', 'Scene 2', 'Scene 1 copy'])
+  expect(await screen.findByText('Saved')).toBeVisible()
+  expect(sessionStorage).toHaveLength(0)
+})
+
+test('choosing a take resets the trims, and typing everything back leaves nothing to save', async () => {
+  const { user } = open()
+  await user.type(await screen.findByLabelText('Trim start (s)'), '2')
+  expect(save()).toBeEnabled()
+  await user.clear(screen.getByLabelText('Trim start (s)'))
+  expect(save()).toBeDisabled()
+  await user.type(screen.getByLabelText('Trim end (s)'), '3')
+  await user.click(screen.getByRole('combobox', { name: 'Use existing video' }))
+  await user.click(await screen.findByRole('option', { name: 'pier.mp4' }))
+  expect(screen.getByLabelText('Trim end (s)')).toHaveValue(null)
+  expect(button(/pier.mp4\s*Selected take/)).toHaveAttribute('aria-pressed', 'true')
+  expect(button('Play preview')).toBeDisabled()
+})
+
+test('edits outlive the window’s reload; a refused save offers the newer version and keeps them till then', async () => {
+  const first = open()
+  await first.user.type(await nameField(), '!')
+  first.unmount()
+  const { user, server } = open()
+  expect(await nameField()).toHaveValue('Scene 1!')
+  server.document = { ...server.document, title: 'Elsewhere', revision: 2 }
+  await user.click(save())
+  expect(await screen.findByText('This changed.')).toBeVisible()
+  const load = await screen.findByRole('button', { name: 'Discard draft and load saved version' })
+  expect(save()).toBeDisabled()
+  expect(await nameField()).toHaveValue('Scene 1!')
+  await user.click(load)
+  expect(screen.getByRole('heading', { level: 1, name: 'Elsewhere' })).toBeVisible()
+  expect(await nameField()).toHaveValue('Scene 1')
+  expect(sessionStorage).toHaveLength(0)
+})
+
+test('a save that was answered after the editor closed is no conflict', async () => {
+  const first = open()
+  await first.user.type(await nameField(), '!')
+  const sent = JSON.parse(Object.values(sessionStorage)[0] as string)
+  first.unmount()
+  open({ ...sent, revision: 2 })
+  expect(await nameField()).toHaveValue('Scene 1!')
+  expect(screen.getByText('Saved')).toBeVisible()
+  expect(sessionStorage).toHaveLength(0)
+})
+
+test('the shelf opens what it creates, and keeps the name when that is refused', async () => {
+  let isFull = true
+  const { user, address } = renderScreen(
+    <VideoStudio />,
+    {
+      listVideoProjects: [],
+      createVideoProject: () => {
+        if (isFull) throw refusal('BAD_REQUEST', 'No room.')
+        return { id: 'new' }
+      },
+    },
+    { route: '/video', path: '/video' },
+  )
+  await user.click(await screen.findByRole('button', { name: 'New project' }))
+  const create = button('Create project')
+  await user.type(screen.getByRole('textbox', { name: 'Project name' }), ' ')
+  expect(create).toBeDisabled()
+  await user.type(screen.getByRole('textbox', { name: 'Project name' }), 'Opening')
+  await user.click(create)
+  expect(await screen.findByText('No room.')).toBeVisible()
+  isFull = false
+  await user.click(create)
+  await expect.poll(address).toBe('/video/new')
+})
