@@ -10,7 +10,7 @@ import { type BriefMailer, briefPost } from './automations/mail-briefs.ts'
 import { receiveEvent } from './automations/receive-event.ts'
 import { keepCasesCurrent } from './cases/keep-cases-current.ts'
 import type { Context, Services } from './context.ts'
-import { recoverExecutions } from './decisions/execution.ts'
+import { keepDispatching, recoverExecutions } from './decisions/execution.ts'
 import { type Executor, executorsOf } from './decisions/executor.ts'
 import { EXECUTORS } from './decisions/executors.ts'
 import { answerJson } from './http/answers.ts'
@@ -177,6 +177,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
       const clocks = [
         keepTime(store, options.mailBrief && briefPost(store, options.mailBrief)),
         keepCasesCurrent(services),
+        keepDispatching(services),
         keepObserving(services),
       ]
       stopClock = () => {

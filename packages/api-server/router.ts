@@ -91,6 +91,7 @@ import { initializeCompanyLibrary, listCompanyLibrary } from './library/list-lib
 import { getStudioCompanyContext } from './library/studio-context.ts'
 import { onWorkspaceUpdate } from './live/on-workspace-update.ts'
 import { onMissionUpdate, onNotifications } from './live/signals.ts'
+import { listCreativeLibrary } from './media/creative-library.ts'
 import { uploadMedia } from './media/upload-media.ts'
 import {
   listNotifications,
@@ -131,6 +132,10 @@ import { moveSalesLead } from './sales/move-lead.ts'
 import { getSalesRecord, listSalesRecords, saveSalesRecord } from './sales/sales.ts'
 import { getSalesChat, sendSalesMessage, stopSalesRun } from './sales/sales-agent.ts'
 import { sendSalesDraftEmail } from './sales/send-draft.ts'
+import { cancelSocialPost, retrySocialPost } from './social/change-post.ts'
+import { getSocialPost, listSocialPosts } from './social/list-posts.ts'
+import { proposeSocialPost } from './social/propose-post.ts'
+import { listSocialAccounts } from './social/social-accounts.ts'
 import { getCxNotes, saveCxNotes } from './support-notes/support-notes.ts'
 import { router } from './trpc.ts'
 import { getTurnReceipt } from './turns/receipt.ts'
@@ -229,6 +234,13 @@ export const appRouter = router({
   getAdCeiling,
   setAdCeiling,
 
+  listSocialAccounts,
+  listSocialPosts,
+  getSocialPost,
+  proposeSocialPost,
+  cancelSocialPost,
+  retrySocialPost,
+
   listSalesRecords,
   getSalesRecord,
   saveSalesRecord,
@@ -300,6 +312,7 @@ export const appRouter = router({
   createArtifact,
   updateArtifact,
   uploadMedia,
+  listCreativeLibrary,
 
   listVideoProjects,
   getVideoProject,

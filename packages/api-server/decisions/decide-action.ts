@@ -57,7 +57,8 @@ interface Decided {
   executionId?: string
 }
 
-function decide(services: Services, accountId: string, input: Decision): Decided {
+/** In a write of its own, or in the one that is under way. */
+export function decide(services: Services, accountId: string, input: Decision): Decided {
   const { store } = services
   try {
     return store.write(touch => {
@@ -118,7 +119,8 @@ function approve(services: Services, accountId: string, touch: Touch, action: Ac
   const payload = checked(executor.definition.payload, JSON.parse(action.payload))
   if ('outside' in executor) {
     executor.check?.({ services, accountId, action }, payload)
-    return { status: 'Approved', result: null, executionId: queueExecution(services.store, action) }
+    const executionId = queueExecution(services.store, action, executor.dueAt?.(payload))
+    return { status: 'Approved', result: null, executionId }
   }
   try {
     const result = executor.local({ services, accountId, action, touch }, payload)

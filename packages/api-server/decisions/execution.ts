@@ -7,6 +7,7 @@ import {
   type OperationExecutionState,
   operationAction,
   operationExecutionStatus,
+  publishPostAction,
 } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
 import { notify, settle as settleNews } from '../notifications/notify.ts'
@@ -25,6 +26,8 @@ export interface ExecutionRow {
   summary: string
   outcome: string | null
   resolved_by: 'source' | 'founder' | null
+  /** Not handed out before; null for at once. */
+  due_at: string | null
   created_at: string
   updated_at: string
 }
@@ -39,7 +42,7 @@ export const executionRecord = (row: ExecutionRow): OperationExecution => ({
   resolvedBy: row.resolved_by,
 })
 
-export function queueExecution(store: Store, action: ActionRow): string {
+export function queueExecution(store: Store, action: ActionRow, dueAt: string | null = null): string {
   const id = randomUUID()
   const at = store.now().toISOString()
   store.insert('executions', {
@@ -47,6 +50,7 @@ export function queueExecution(store: Store, action: ActionRow): string {
     workspace_id: action.workspace_id,
     action_id: action.id,
     state: 'queued',
+    due_at: dueAt ?? undefined,
     created_at: at,
     updated_at: at,
   })
@@ -56,15 +60,16 @@ export function queueExecution(store: Store, action: ActionRow): string {
 const UNANSWERED =
   'The answer got lost, so it may or may not have happened. Look there, then say here what you found.'
 
-/** Hands a queued execution out, once, and settles it by what comes back. */
+/** Hands a queued execution out once it is due, once, and settles it by what comes back. */
 export async function dispatch(services: Services, executionId: string): Promise<void> {
   const { store } = services
   const taken = store.write(() =>
     store.run(
       `UPDATE executions SET state = 'running', attempts = attempts + 1, updated_at = ?
-       WHERE id = ? AND state = 'queued'`,
+       WHERE id = ? AND state = 'queued' AND (due_at IS NULL OR due_at <= ?)`,
       store.now().toISOString(),
       executionId,
+      store.now().toISOString(),
     ),
   )
   if (!taken) return
@@ -161,6 +166,42 @@ export function recoverExecutions(services: Services) {
     else void dispatch(services, id).catch(logged)
 }
 
+const EVERY = 15_000
+
+/** Looks often instead of setting an alarm: alarms stand still while a computer sleeps. */
+export function keepDispatching(services: Services): () => void {
+  const timer = setInterval(() => void dispatchDue(services), EVERY).unref()
+  return () => clearInterval(timer)
+}
+
+/** Hands out what was approved for later and is due by now. */
+export async function dispatchDue(services: Services) {
+  const { store } = services
+  const due = store.all<{ id: string }>(
+    `SELECT id FROM executions WHERE state = 'queued' AND due_at <= ? ORDER BY due_at`,
+    store.now().toISOString(),
+  )
+  await Promise.all(due.map(({ id }) => dispatch(services, id).catch(logged)))
+}
+
+/** Takes back what was approved for later and has not gone out; false when it is too late for that. */
+export function withdraw({ store }: Services, touch: Touch, executionId: string): boolean {
+  const at = store.now().toISOString()
+  const summary = 'Cancelled before it went out.'
+  const changed = store.run(
+    `UPDATE executions SET state = 'failed', summary = ?, resolved_by = 'founder', updated_at = ?
+     WHERE id = ? AND state = 'queued'`,
+    summary,
+    at,
+    executionId,
+  )
+  if (!changed) return false
+  const action = actionOf(store, executionId)
+  store.run(`UPDATE actions SET status = 'Rejected', result_summary = ? WHERE id = ?`, summary, action.id)
+  tellConversation(store, touch, action, { what: 'Cancelled', text: summary, goesOn: false })
+  return true
+}
+
 export const logged = (cause: unknown) => console.error('[decisions] An execution could not be saved:', cause)
 
 const actionOf = (store: Store, executionId: string) =>
@@ -172,6 +213,8 @@ const actionOf = (store: Store, executionId: string) =>
 /** Where the founder sees what became of it, and settles it. */
 function placeOf(action: ActionRow): string {
   if (action.type === operationAction.type) return '/settings/integrations?open=company-mcp'
+  if (action.type === publishPostAction.type)
+    return `/growth/posts/${(JSON.parse(action.payload) as { postId: string }).postId}`
   if (action.case_id) return `/operations?case=${action.case_id}`
   return action.mission_id ? `/initiatives/${action.mission_id}` : '/decisions'
 }

@@ -2,6 +2,7 @@ import { buildStarter } from '../builds/build-starter.ts'
 import { caseActor } from '../cases/case-actor.ts'
 import { ruleChanger } from '../operating-documents/rule-changer.ts'
 import { operationRunner } from '../operations/operation-runner.ts'
+import { postPublisher } from '../social/post-publisher.ts'
 import { planApprover } from '../work/plan-approver.ts'
 import { planChanger } from '../work/plan-changer.ts'
 import type { Executor } from './executor.ts'
@@ -13,4 +14,5 @@ export const EXECUTORS: Executor[] = [
   ruleChanger,
   operationRunner,
   caseActor,
+  postPublisher,
 ]

@@ -15,6 +15,7 @@ import { proposeRuleChange } from '../operating-documents/propose-rule-change-to
 import { listOperations, prepareOperationTool, proposeOperationTool } from '../operations/operation-tools.ts'
 import { readSales } from '../sales/read-sales-tool.ts'
 import { saveAudienceTool, saveLeadTool } from '../sales/save-sales-tools.ts'
+import { proposePostTool, readPostsTool } from '../social/post-tools.ts'
 import { saveSupportNotes } from '../support-notes/save-support-notes-tool.ts'
 import { proposePlanChange } from '../work/propose-plan-change-tool.ts'
 import { proposePlan } from '../work/propose-plan-tool.ts'
@@ -50,6 +51,8 @@ export const HOST_TOOLS: AgentTool[] = [
   listOperations,
   prepareOperationTool,
   proposeOperationTool,
+  readPostsTool,
+  proposePostTool,
 ]
 
 export const hostToolsOf = (kind: ConversationKind) => HOST_TOOLS.filter(tool => tool.kinds.includes(kind))

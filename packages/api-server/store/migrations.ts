@@ -455,4 +455,14 @@ export const MIGRATIONS = [
   );
   CREATE INDEX videos_of_workspace ON video_projects (workspace_id);
   `,
+  `
+  ALTER TABLE executions ADD COLUMN due_at TEXT;
+  CREATE TABLE social_posts (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    action_id TEXT NOT NULL REFERENCES actions ON DELETE CASCADE,
+    revision INTEGER NOT NULL, deliveries TEXT NOT NULL, created_at TEXT NOT NULL
+  );
+  CREATE INDEX posts_of_workspace ON social_posts (workspace_id);
+  CREATE UNIQUE INDEX post_of_action ON social_posts (action_id);
+  `,
 ]

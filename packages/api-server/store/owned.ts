@@ -15,6 +15,7 @@ const OWNED = {
   connections: 'connection',
   operations: 'operation',
   operation_preparations: 'review',
+  social_posts: 'post',
 } as const
 
 /**

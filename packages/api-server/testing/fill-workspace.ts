@@ -105,6 +105,19 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
     })
     fillOperations(services, workspaceId, marker)
   })
+  const { connectionId, accounts } = await founder.listSocialAccounts({ workspaceSlug })
+  await founder.proposeSocialPost({
+    workspaceSlug,
+    requestKey: randomUUID(),
+    draft: {
+      connectionId: connectionId!,
+      missionId: null,
+      text: marker,
+      media: [],
+      destinations: [{ accountId: accounts[0]!.id, caption: null, settings: {} }],
+      time: { kind: 'on_approval' },
+    },
+  })
   await founder.uploadMedia({ workspaceSlug, title: marker, storageKey: key, mimeType: 'text/plain' })
   await founder.createVideoProject({ workspaceSlug, title: marker, aspectRatio: '16:9' })
   return { workspaceSlug, workspaceId, missionId: sessionId }

@@ -3,6 +3,7 @@ import { type ActionDefinition, type StoredPayload, wordsOf } from './action-def
 import { approvePlanAction } from './approve-initiative-plan.ts'
 import { changePlanAction } from './change-initiative-plan.ts'
 import { operationAction } from './execute-workspace-mcp.ts'
+import { publishPostAction } from './publish-social-post.ts'
 import { startBuildAction } from './start-build.ts'
 import { changeRuleAction } from './update-operating-document.ts'
 
@@ -16,6 +17,7 @@ export {
   changePlanAction,
   changeRuleAction,
   operationAction,
+  publishPostAction,
   startBuildAction,
 }
 
@@ -27,6 +29,7 @@ const DEFINITIONS: readonly ActionDefinition[] = [
   startBuildAction,
   changeRuleAction,
   caseAction,
+  publishPostAction,
 ]
 
 const definitionOf = (type: string) => DEFINITIONS.find(definition => definition.type === type)

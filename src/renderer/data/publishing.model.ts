@@ -1,15 +1,6 @@
 import type { JsonObject } from '@quorvane/api-server'
-import { listOf, recordOf, textOf, wordsOf } from './loose.ts'
-
-const PLATFORMS = new Map([
-  ['instagram', 'Instagram'],
-  ['tiktok', 'TikTok'],
-  ['x', 'X'],
-  ['linkedin', 'LinkedIn'],
-  ['facebook', 'Facebook'],
-])
-
-export const socialPlatformName = (platform: string) => PLATFORMS.get(platform) ?? platform
+import { socialPlatformName } from '@quorvane/operating-contracts'
+import { recordOf, textOf, wordsOf } from './loose.ts'
 
 const AD_OPERATIONS = new Map([
   ['boost', 'Boost a post'],
@@ -24,11 +15,4 @@ export function adActionTitle(payload: JsonObject | null | undefined): string | 
   const platform = wordsOf(recordOf(payload?.labels).platform)
   if (!title) return null
   return platform ? `${title} on ${socialPlatformName(platform)}` : title
-}
-
-export function socialPostTitle(payload: JsonObject): string {
-  const names = listOf(recordOf(payload.intent).destinations).map(destination =>
-    socialPlatformName(textOf(recordOf(destination).platform) ?? ''),
-  )
-  return `Post to ${[...new Set(names)].filter(Boolean).join(', ') || 'social'}`
 }

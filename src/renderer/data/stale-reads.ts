@@ -17,7 +17,7 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
   [
     'action',
     ({ missionId }) => [
-      ...every('listDecisionQueue', 'listWorkspaceOperationActions'),
+      ...every('listDecisionQueue', 'listWorkspaceOperationActions', 'listSocialPosts', 'getSocialPost'),
       ...one('getMission', missionId),
     ],
   ],
@@ -71,6 +71,7 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
         'listWorkspaceOperations',
         'getCxConnection',
         'getCaseCapabilities',
+        'listSocialAccounts',
       ),
   ],
   ['notification', () => every('listNotifications')],

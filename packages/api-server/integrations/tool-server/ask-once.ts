@@ -1,5 +1,6 @@
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
 import { type OperationOutcome, operationReplySchema } from '@quorvane/operating-contracts'
+import type { z } from 'zod'
 import { plainText } from '../plain-text.ts'
 import type { ToolServer } from './connect.ts'
 
@@ -11,16 +12,17 @@ export function answerOf({ structuredContent, content: [content] }: CallToolResu
 }
 
 /** Asks for a change. None when no answer came that says what happened. */
-export async function askOnce(
+export async function askOnce<Answer extends Reply = Reply>(
   toolServer: ToolServer,
   tool: string,
   given: Record<string, unknown>,
   requestKey: string,
-): Promise<Reply | null> {
+  schema: z.ZodType<Answer> = operationReplySchema as unknown as z.ZodType<Answer>,
+): Promise<Answer | null> {
   try {
     const answer = await toolServer.call(tool, given, requestKey)
     if (answer.isError) return null
-    const reply = operationReplySchema.parse(answerOf(answer))
+    const reply = schema.parse(answerOf(answer))
     return reply.message === undefined ? reply : { ...reply, message: plainText(reply.message, 2000) }
   } catch {
     // Nothing of it is logged: a server can put the token that we sent into its answer.

@@ -6,6 +6,7 @@ import type { CompanyMcpConnection, ToolServerCheck } from '../records.ts'
 import { type Catalog, catalogOf } from './catalog.ts'
 import { type ToolServerAddress, withToolServer } from './connect.ts'
 import { type MetricTool, metricToolOf } from './metric-tools.ts'
+import { type SocialTools, socialToolsOf } from './social-tools.ts'
 import { supportToolsOf } from './support-tools.ts'
 
 /** With what the operations were like, so that a changed one is known without asking again. */
@@ -13,13 +14,15 @@ export interface KeptCheck extends ToolServerCheck {
   offers: { key: string; schemaHash: string }[]
   /** None in checks from before metrics were looked for. */
   metrics?: MetricTool | null
+  /** None in checks from before publishing was looked for. */
+  social?: SocialTools | null
 }
 
 export const lastCheck = (row: ConnectionRow) => JSON.parse(row.last_check) as KeptCheck
 export const urlOf = (row: ConnectionRow) => (JSON.parse(row.configuration) as { url: string }).url
 
 export function companyServerRecord(row: ConnectionRow): CompanyMcpConnection {
-  const { offers: _, metrics: __, ...check } = lastCheck(row)
+  const { offers: _, metrics: __, social: ___, ...check } = lastCheck(row)
   return {
     id: row.id,
     status: check.error ? 'Failed' : 'Active',
@@ -35,13 +38,14 @@ export const addressOf = (services: Services, row: ConnectionRow): ToolServerAdd
 })
 
 export async function look({ store }: Services, address: ToolServerAddress) {
-  const { name, catalog, isSupport, metrics } = await withToolServer(address, async server => {
+  const { name, catalog, isSupport, metrics, social } = await withToolServer(address, async server => {
     const tools = await server.tools()
     return {
       name: plainText(server.name, 160),
       catalog: catalogOf(tools),
       isSupport: supportToolsOf(tools) !== null,
       metrics: metricToolOf(tools),
+      social: socialToolsOf(tools),
     }
   })
   const { operations, faults } = catalog
@@ -53,11 +57,13 @@ export async function look({ store }: Services, address: ToolServerAddress) {
       ...(operations.length ? (['operations'] as const) : []),
       ...(isSupport ? (['support'] as const) : []),
       ...(metrics ? (['metrics'] as const) : []),
+      ...(social ? (['social'] as const) : []),
     ],
     operations: operations.map(({ contract }) => contract.title),
     faults,
     offers: operations.map(({ contract, schemaHash }) => ({ key: contract.key, schemaHash })),
     metrics,
+    social,
   }
   return { catalog, check }
 }

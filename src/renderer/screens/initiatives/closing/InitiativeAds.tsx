@@ -1,8 +1,7 @@
-import { money } from '@quorvane/operating-contracts'
+import { money, socialPlatformName } from '@quorvane/operating-contracts'
 import { Chip } from '../../../components/Chip.tsx'
 import { useInitiativeAds } from '../../../data/ads.data.ts'
 import { adStatus } from '../../../data/ads.model.ts'
-import { socialPlatformName } from '../../../data/publishing.model.ts'
 import { SidePanel, SideRow } from './SidePanel.tsx'
 
 /** The ads that run for an initiative; nothing at all where there are none. */

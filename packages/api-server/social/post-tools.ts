@@ -1,0 +1,79 @@
+import { defaultPostSettings, isPublishable } from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import type { ConversationKind } from '../conversations/rooms.ts'
+import { agentTool } from '../host-tools/agent-tool.ts'
+import { Refusal } from '../refusal.ts'
+import { idOf, madeId } from '../store/record-id.ts'
+import { postRecord, postsOf } from './post.ts'
+import { proposePost, timeInput, UnfitPost } from './propose-post.ts'
+import { accountsState } from './social-accounts.ts'
+
+const kinds: ConversationKind[] = ['initiative', 'growth', 'discussion', 'automation']
+const NEWEST = 50
+
+export const readPostsTool = agentTool({
+  name: 'read_social_posts',
+  description:
+    'The social accounts to which the company publishes, and its newest posts with where they stand. Read it before you propose a post, so that nothing is said twice.',
+  kinds,
+  readOnly: true,
+  input: z.object({}),
+  run({ services: { store }, conversation: { workspace_id: workspaceId } }) {
+    const { connected, accounts } = accountsState(store, workspaceId)
+    return {
+      connected,
+      accounts: accounts
+        .filter(isPublishable)
+        .map(({ id, label, platform }) => ({ accountId: id, label, platform })),
+      posts: postsOf(store, workspaceId)
+        .slice(-NEWEST)
+        .map(row => {
+          const { status, intent, scheduledAt, approvedAt, destinations } = postRecord(store, row)
+          const accounts = destinations.map(({ label, postUrl, error }) => ({ label, postUrl, error }))
+          return { postId: row.id, status, text: intent.text, scheduledAt, approvedAt, accounts }
+        }),
+    }
+  },
+})
+
+export const proposePostTool = agentTool({
+  name: 'propose_social_post',
+  description:
+    'Propose a post to one or more social accounts. The founder sees exactly these words and approves or rejects them; nothing is published before. Instagram needs an image or a video. TikTok posts can only be proposed by the founder.',
+  kinds,
+  input: z.object({
+    text: z.string().max(20_000).describe('What every account posts that has no caption of its own.'),
+    accounts: z
+      .array(z.object({ accountId: madeId, caption: z.string().max(20_000).optional() }))
+      .min(1)
+      .max(100),
+    mediaIds: z.array(idOf('media')).max(10).optional(),
+    time: timeInput.optional().describe('Left out: as soon as it is approved.'),
+    reason: z.string().trim().min(1).max(2000).describe('For the founder: why this post, and why now.'),
+  }),
+  run({ services, touch, conversation }, { text, accounts, mediaIds = [], time, reason }) {
+    const workspaceId = conversation.workspace_id
+    const state = accountsState(services.store, workspaceId)
+    if (!state.connectionId)
+      throw new Refusal(
+        'PRECONDITION_FAILED',
+        'No social account is connected. Keep the draft in a document, and tell the founder.',
+      )
+    const draft = {
+      connectionId: state.connectionId,
+      text,
+      media: mediaIds.map(mediaId => ({ mediaId })),
+      destinations: accounts.map(({ accountId, caption = null }) => {
+        const account = state.accounts.find(({ id }) => id === accountId)
+        return { accountId, caption, settings: account ? defaultPostSettings(account) : {} }
+      }),
+      time: time ?? { kind: 'on_approval' as const },
+      reason,
+    }
+    try {
+      return { postId: proposePost(services, touch, { workspaceId, missionId: conversation.id }, draft) }
+    } catch (cause) {
+      throw cause instanceof UnfitPost ? new Refusal('BAD_REQUEST', cause.message) : cause
+    }
+  },
+})

@@ -1,0 +1,134 @@
+// A post is its proposal with what became of it on each account. Where it stands follows from the decision on the
+// proposal and from its execution, so that neither can contradict the other.
+import type { PostIntent, publishPostAction } from '@quorvane/operating-contracts'
+import type { z } from 'zod'
+import type { ActionRow } from '../decisions/actions.ts'
+import type { ExecutionRow } from '../decisions/execution.ts'
+import { notFound } from '../refusal.ts'
+import type { Store, Touch } from '../store/store.ts'
+import type { PostDestination, PostStatus, SocialPost } from './records.ts'
+
+export type PostPayload = z.output<typeof publishPostAction.payload>
+
+/** What became of a post on one account. */
+export interface Delivery
+  extends Pick<PostDestination, 'id' | 'accountId' | 'publishedAt' | 'postUrl' | 'error'> {
+  status: Extract<PostStatus, 'pending' | 'submitting' | 'published' | 'failed' | 'uncertain' | 'expired'>
+}
+
+export interface PostRow {
+  id: string
+  workspace_id: string
+  action_id: string
+  revision: number
+  deliveries: string
+  created_at: string
+}
+
+export const deliveriesOf = (row: PostRow) => JSON.parse(row.deliveries) as Delivery[]
+
+export const postsOf = (store: Store, workspaceId: string) =>
+  store.all<PostRow>('SELECT * FROM social_posts WHERE workspace_id = ? ORDER BY rowid', workspaceId)
+
+export function findPost(store: Store, workspaceId: string, id: string): PostRow {
+  const row = store.get<PostRow>(
+    'SELECT * FROM social_posts WHERE workspace_id = ? AND id = ?',
+    workspaceId,
+    id,
+  )
+  if (!row) throw notFound('post')
+  return row
+}
+
+export const actionOfPost = (store: Store, row: PostRow) =>
+  store.get<ActionRow>('SELECT * FROM actions WHERE id = ?', row.action_id)!
+
+/** The latest one: what failed may have been tried again. */
+export const executionOfPost = (store: Store, row: PostRow) =>
+  store.get<ExecutionRow>(
+    'SELECT * FROM executions WHERE action_id = ? ORDER BY rowid DESC LIMIT 1',
+    row.action_id,
+  )
+
+/** Notes what became of a post on its accounts. */
+export function changeDeliveries(
+  store: Store,
+  touch: Touch,
+  postId: string,
+  change: (delivery: Delivery) => Partial<Delivery> | undefined,
+) {
+  const row = store.get<PostRow>('SELECT * FROM social_posts WHERE id = ?', postId)!
+  const deliveries = deliveriesOf(row).map(delivery => ({ ...delivery, ...change(delivery) }))
+  store.run(
+    'UPDATE social_posts SET deliveries = ?, revision = revision + 1 WHERE id = ?',
+    JSON.stringify(deliveries),
+    postId,
+  )
+  touch({ workspaceId: row.workspace_id, entity: 'social', id: postId })
+}
+
+const RETRY_MS = 24 * 60 * 60 * 1000
+const isMissing = ({ status }: Delivery) => status === 'failed' || status === 'expired'
+
+export function postRecord(store: Store, row: PostRow): SocialPost {
+  const action = actionOfPost(store, row)
+  const execution = executionOfPost(store, row)
+  const { intent, reason, labels } = JSON.parse(action.payload) as PostPayload
+  const deliveries = deliveriesOf(row)
+  const status = statusOf(action, execution, deliveries)
+  const isSettled = execution?.state === 'succeeded' || execution?.state === 'failed'
+  const hasFailed = execution?.state === 'failed' || execution?.state === 'unconfirmed'
+  return {
+    id: row.id,
+    // A decision changes it too.
+    revision: row.revision + (action.status === 'Pending' ? 0 : 1),
+    status,
+    reason,
+    lastError: (status !== 'cancelled' && hasFailed && execution.summary) || null,
+    createdAt: row.created_at,
+    approvedAt: execution ? action.decided_at : null,
+    scheduledAt: dueAtOf(intent),
+    retryableUntil:
+      isSettled && status !== 'cancelled' && deliveries.some(isMissing)
+        ? new Date(Date.parse(execution.updated_at) + RETRY_MS).toISOString()
+        : null,
+    mediaKind: intent.media[0]?.kind ?? 'none',
+    action: action.status === 'Pending' ? { id: action.id, hash: action.action_hash } : null,
+    unconfirmedExecutionId: execution?.state === 'unconfirmed' ? execution.id : null,
+    intent,
+    destinations: deliveries.map(delivery => ({
+      ...delivery,
+      platform: intent.destinations.find(one => one.accountId === delivery.accountId)?.platform ?? '',
+      label: labels[delivery.accountId] ?? delivery.accountId,
+      // Until it is under way, an account waits for what the post waits for.
+      status:
+        delivery.status === 'pending' && ['awaiting_approval', 'scheduled', 'cancelled'].includes(status)
+          ? status
+          : delivery.status,
+    })),
+  }
+}
+
+export const dueAtOf = ({ time }: PostIntent) => (time.kind === 'at' ? new Date(time.at).toISOString() : null)
+
+function statusOf(
+  { status }: ActionRow,
+  execution: ExecutionRow | undefined,
+  deliveries: Delivery[],
+): PostStatus {
+  if (status === 'Pending') return 'awaiting_approval'
+  if (!execution || status === 'Rejected') return 'cancelled'
+  switch (execution.state) {
+    case 'queued':
+      return execution.due_at ? 'scheduled' : 'submitting'
+    case 'running':
+      return 'submitting'
+    case 'unconfirmed':
+      return 'uncertain'
+    default: {
+      const published = deliveries.filter(delivery => delivery.status === 'published').length
+      if (published) return published === deliveries.length ? 'published' : 'partial'
+      return deliveries.every(delivery => delivery.status === 'expired') ? 'expired' : 'failed'
+    }
+  }
+}

@@ -1,0 +1,173 @@
+import { randomUUID } from 'node:crypto'
+import {
+  effectiveCaption,
+  isPublishable,
+  type PostSettings,
+  type PostTime,
+  postIssues,
+  postSettingsSchema,
+  postTimeSchema,
+  publishPostAction,
+} from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import { timezone } from '../account/account-settings.ts'
+import type { Services } from '../context.ts'
+import { findConversationIn } from '../conversations/conversation.ts'
+import { propose } from '../decisions/propose.ts'
+import { notFound } from '../refusal.ts'
+import { once } from '../store/once.ts'
+import { idOf, madeId } from '../store/record-id.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { inWorkspace } from '../trpc.ts'
+import type { Delivery } from './post.ts'
+import type { PostIssue, ProposePostResult } from './records.ts'
+import { accountsState, requirePublishing } from './social-accounts.ts'
+
+export const timeInput = postTimeSchema.refine(
+  time => time.kind === 'on_approval' || timezone.safeParse(time.timezone).success,
+  'Choose a time zone from the list.',
+)
+
+const draftInput = z.object({
+  connectionId: idOf('connections'),
+  missionId: idOf('conversations').nullable(),
+  text: z.string().max(20_000),
+  media: z.array(z.object({ mediaId: idOf('media') })).max(100),
+  destinations: z
+    .array(
+      z.object({
+        // The publishing service's own.
+        accountId: madeId,
+        caption: z.string().max(20_000).nullable(),
+        settings: postSettingsSchema,
+      }),
+    )
+    .max(100),
+  time: timeInput,
+})
+
+export const proposeSocialPost = inWorkspace
+  .input(z.object({ draft: draftInput, requestKey: madeId }))
+  .mutation(({ ctx, input: { draft, requestKey } }): ProposePostResult => {
+    const { store, workspace } = ctx
+    try {
+      return store.write(touch =>
+        once(store, workspace.id, 'proposeSocialPost', requestKey, () => {
+          const { missionId } = draft
+          if (missionId) findConversationIn(store, workspace, missionId)
+          requirePublishing(store, workspace.id, draft.connectionId)
+          const postId = proposePost(ctx, touch, { workspaceId: workspace.id, missionId }, draft)
+          return { status: 'proposed' as const, postId }
+        }),
+      )
+    } catch (cause) {
+      // Nothing was kept, so the same request may come again with a better draft.
+      if (cause instanceof UnfitPost) return { status: 'refused', issues: cause.issues }
+      throw cause
+    }
+  })
+
+/** It can't be proposed as it is. */
+export class UnfitPost extends Error {
+  constructor(readonly issues: PostIssue[]) {
+    super(issues.map(({ message }) => message).join(' '))
+  }
+}
+
+export interface PostDraft {
+  connectionId: string
+  text: string
+  media: { mediaId: string }[]
+  destinations: { accountId: string; caption: string | null; settings: PostSettings }[]
+  time: PostTime
+  reason?: string
+}
+
+/** Puts a post before the founder, exactly as each account would publish it. */
+export function proposePost(
+  services: Services,
+  touch: Touch,
+  place: { workspaceId: string; missionId: string | null },
+  draft: PostDraft,
+): string {
+  const { store } = services
+  const { text, time, connectionId, reason = null } = draft
+  const media = draft.media.map(({ mediaId }) => mediaIn(store, place.workspaceId, mediaId))
+  const { accounts } = accountsState(store, place.workspaceId)
+  const issues: PostIssue[] = []
+  const destinations = draft.destinations.flatMap(destination => {
+    const account = accounts.find(({ id }) => id === destination.accountId)
+    if (account && isPublishable(account))
+      return [{ ...destination, platform: account.platform, label: account.label }]
+    issues.push({ message: 'This account can’t publish now.', accountId: destination.accountId })
+    return []
+  })
+  if (!issues.length)
+    issues.push(...postIssues({ text, media, destinations }).map(message => ({ message, accountId: null })))
+  if (new Set(destinations.map(({ accountId }) => accountId)).size < destinations.length)
+    issues.push({ message: 'Name each account once.', accountId: null })
+  if (time.kind === 'at' && Date.parse(time.at) <= store.now().getTime())
+    issues.push({ message: 'Choose a time that is still ahead.', accountId: null })
+  if (issues.length) throw new UnfitPost(issues)
+
+  return keepPost(services, touch, place, {
+    connectionId,
+    reason,
+    labels: Object.fromEntries(destinations.map(({ accountId, label }) => [accountId, label])),
+    intent: {
+      text,
+      media,
+      destinations: destinations.map(({ accountId, platform, caption, settings }) => ({
+        accountId,
+        platform,
+        caption: effectiveCaption(text, caption),
+        settings,
+      })),
+      time,
+    },
+  })
+}
+
+export function keepPost(
+  services: Services,
+  touch: Touch,
+  place: { workspaceId: string; missionId: string | null },
+  payload: Omit<z.input<typeof publishPostAction.payload>, 'postId'>,
+): string {
+  const { store } = services
+  const postId = randomUUID()
+  const action = propose(services, touch, place, publishPostAction, { postId, ...payload })
+  const deliveries = payload.intent.destinations.map(
+    ({ accountId }): Delivery => ({
+      id: randomUUID(),
+      accountId,
+      status: 'pending',
+      publishedAt: null,
+      postUrl: null,
+      error: null,
+    }),
+  )
+  store.insert('social_posts', {
+    id: postId,
+    workspace_id: place.workspaceId,
+    action_id: action.id,
+    revision: 1,
+    deliveries: JSON.stringify(deliveries),
+    created_at: store.now().toISOString(),
+  })
+  touch({ workspaceId: place.workspaceId, entity: 'social', id: postId })
+  return postId
+}
+
+function mediaIn(store: Store, workspaceId: string, mediaId: string) {
+  const file = store.get<{ mime_type: string }>(
+    'SELECT mime_type FROM media WHERE id = ? AND workspace_id = ?',
+    mediaId,
+    workspaceId,
+  )
+  if (!file) throw notFound('file')
+  const [kind] = file.mime_type.split('/')
+  if (kind !== 'image' && kind !== 'video')
+    throw new UnfitPost([{ message: 'Attach images or videos only.', accountId: null }])
+  return { mediaId, kind } as const
+}
