@@ -1,10 +1,10 @@
 import type { SalesLead } from '@quorvane/api-server'
+import { socialPlatformName } from '@quorvane/operating-contracts'
 import { X } from 'lucide-react'
 import { useState } from 'react'
 import { Button, IconButton } from '../../components/Button.tsx'
 import { BareInput } from '../../components/fields/TextField.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
-import { socialPlatformName } from '../../data/publishing.model.ts'
 import { salesLabel } from '../../data/sales.model.ts'
 import styles from './Sales.module.css'
 
