@@ -4,6 +4,7 @@ import { createTRPCClient } from '@trpc/client'
 import type { inferRouterInputs } from '@trpc/server'
 import { createTRPCContext } from '@trpc/tanstack-react-query'
 import { desktopBridge } from './desktop.ts'
+import { isNotFound } from './errors.ts'
 import { eventStreams, gateLink, mediaLink, sharedSocket, transportLink } from './links.ts'
 import { API_URL } from './server-address.ts'
 
@@ -26,7 +27,8 @@ export const createQueryClient = () =>
   new QueryClient({
     defaultOptions: {
       queries: {
-        retry: 1,
+        // Once; what isn't there needs no second look, and its screen says so at once.
+        retry: (failures, error) => failures < 1 && !isNotFound(error),
         refetchOnWindowFocus: false,
         // The parts of a screen that mount one after the other share one read.
         staleTime: 10_000,

@@ -12,9 +12,9 @@ import { counted } from '../../lib/counted.ts'
 import { DecisionQueue } from '../decisions/embed.ts'
 import { CicAutomationBrief } from './AgentUpdates.tsx'
 import { AttentionRow } from './AttentionRow.tsx'
+import { BusinessSnapshot } from './BusinessSnapshot.tsx'
 import styles from './Cic.module.css'
-import { CicInsights } from './Insights.tsx'
-import { CicObservations } from './Observations.tsx'
+import { ObserveAttention } from './ObserveAttention.tsx'
 import { useCicOverview } from './overview.data.ts'
 import { SinceYesterday } from './SinceYesterday.tsx'
 
@@ -59,8 +59,8 @@ export function Cic() {
                 <InProgress missions={inProgress} />
               </div>
               <div id={CHANGED}>{news && <SinceYesterday news={news} />}</div>
-              <CicObservations />
-              <CicInsights />
+              <ObserveAttention />
+              <BusinessSnapshot />
               <CicAutomationBrief />
             </div>
           </div>

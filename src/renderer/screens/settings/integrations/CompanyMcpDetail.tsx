@@ -2,17 +2,16 @@ import type { CompanyMcpConnection } from '@quorvane/api-server'
 import { useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
-import { ConfirmDialog } from '../../../components/ConfirmDialog.tsx'
 import { Setting, SettingList } from '../../../components/layout/SettingList.tsx'
 import { Empty, ReadState } from '../../../components/ReadState.tsx'
 import { Section } from '../../../components/Section.tsx'
 import { counted } from '../../../lib/counted.ts'
-import { formatDateTime } from '../../../lib/dates.ts'
-import { useAttempt } from '../attempt.ts'
 import { useOperationProposals } from '../operations/operations.data.ts'
 import { ServerOperations } from '../operations/ServerOperations.tsx'
+import { Disconnect } from './Disconnect.tsx'
 import { useCompanyMcpConnection, useConnectionChanges } from './integrations.data.ts'
 import styles from './integrations.module.css'
+import { LastCheck } from './LastCheck.tsx'
 import { SupportSetting } from './SupportSetting.tsx'
 import { ToolServerDialog } from './ToolServerDialog.tsx'
 
@@ -52,9 +51,6 @@ function Connected({ connection, onEdit }: { connection: CompanyMcpConnection; o
   // A server may stop offering what was already asked of it; the founder must still be able to settle that.
   const isUnsettled = proposals.items.some(({ execution }) => execution?.state === 'unconfirmed')
   const { checkToolServer, removeToolServer } = useConnectionChanges()
-  const check = useAttempt()
-  const removal = useAttempt()
-  const [removing, setRemoving] = useState(false)
   return (
     <div className={styles.detail}>
       <SettingList>
@@ -73,19 +69,7 @@ function Connected({ connection, onEdit }: { connection: CompanyMcpConnection; o
             Change…
           </Button>
         </Setting>
-        <Setting
-          label="Last check"
-          note={formatDateTime(lastCheck.at)}
-          failure={check.failure ?? lastCheck.error}
-        >
-          <Button
-            size="small"
-            busy={check.busy}
-            onClick={() => void check.attempt(checkToolServer, 'The server could not be checked.')}
-          >
-            Check now
-          </Button>
-        </Setting>
+        <LastCheck last={lastCheck} onCheck={checkToolServer} fallback="The server could not be checked." />
         <SupportSetting />
       </SettingList>
 
@@ -112,20 +96,12 @@ function Connected({ connection, onEdit }: { connection: CompanyMcpConnection; o
         </details>
       )}
 
-      <Button variant="quiet" className={styles.disconnect} onClick={() => setRemoving(true)}>
-        Disconnect the tool server…
-      </Button>
-      {removing && (
-        <ConfirmDialog
-          title="Disconnect the tool server?"
-          description="Its address and token are deleted, and so are the operations registered with it. Nothing changes in your company’s systems."
-          confirmLabel="Disconnect"
-          busy={removal.busy}
-          error={removal.failure}
-          onConfirm={() => void removal.attempt(removeToolServer, 'The server could not be disconnected.')}
-          onClose={() => setRemoving(false)}
-        />
-      )}
+      <Disconnect
+        name="the tool server"
+        description="Its address and token are deleted, and so are the operations registered with it. Nothing changes in your company’s systems."
+        onDisconnect={removeToolServer}
+        fallback="The server could not be disconnected."
+      />
     </div>
   )
 }

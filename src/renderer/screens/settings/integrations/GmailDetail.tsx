@@ -2,15 +2,15 @@ import type { GmailConnection } from '@quorvane/api-server'
 import { useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
-import { ConfirmDialog } from '../../../components/ConfirmDialog.tsx'
 import { FormDialog } from '../../../components/FormDialog.tsx'
 import { TextField } from '../../../components/fields/TextField.tsx'
 import { Setting, SettingList } from '../../../components/layout/SettingList.tsx'
 import { Empty, ReadState } from '../../../components/ReadState.tsx'
-import { formatDateTime } from '../../../lib/dates.ts'
 import { useAttempt } from '../attempt.ts'
+import { Disconnect } from './Disconnect.tsx'
 import { useConnectionChanges, useGmailConnection } from './integrations.data.ts'
 import styles from './integrations.module.css'
+import { LastCheck } from './LastCheck.tsx'
 
 /** The mailbox from which drafts to leads are sent. */
 export function GmailDetail() {
@@ -46,9 +46,6 @@ export function GmailDetail() {
 function Connected({ connection, onEdit }: { connection: GmailConnection; onEdit(): void }) {
   const { state, metadata } = connection
   const { checkGmail, removeGmail } = useConnectionChanges()
-  const check = useAttempt()
-  const removal = useAttempt()
-  const [removing, setRemoving] = useState(false)
   return (
     <div className={styles.detail}>
       <SettingList>
@@ -58,34 +55,14 @@ function Connected({ connection, onEdit }: { connection: GmailConnection; onEdit
             Change…
           </Button>
         </Setting>
-        <Setting
-          label="Last check"
-          note={formatDateTime(metadata.lastCheck.at)}
-          failure={check.failure ?? metadata.lastCheck.error}
-        >
-          <Button
-            size="small"
-            busy={check.busy}
-            onClick={() => void check.attempt(checkGmail, 'Gmail could not be checked.')}
-          >
-            Check now
-          </Button>
-        </Setting>
+        <LastCheck last={metadata.lastCheck} onCheck={checkGmail} fallback="Gmail could not be checked." />
       </SettingList>
-      <Button variant="quiet" className={styles.disconnect} onClick={() => setRemoving(true)}>
-        Disconnect Gmail…
-      </Button>
-      {removing && (
-        <ConfirmDialog
-          title="Disconnect Gmail?"
-          description="Its app password is deleted here. Drafts stay with their leads, and nothing changes in your mailbox."
-          confirmLabel="Disconnect"
-          busy={removal.busy}
-          error={removal.failure}
-          onConfirm={() => void removal.attempt(removeGmail, 'Gmail could not be disconnected.')}
-          onClose={() => setRemoving(false)}
-        />
-      )}
+      <Disconnect
+        name="Gmail"
+        description="Its app password is deleted here. Drafts stay with their leads, and nothing changes in your mailbox."
+        onDisconnect={removeGmail}
+        fallback="Gmail could not be disconnected."
+      />
     </div>
   )
 }

@@ -3,16 +3,16 @@ import { useState } from 'react'
 import { Link } from 'react-router'
 import { Button } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
-import { ConfirmDialog } from '../../../components/ConfirmDialog.tsx'
 import { FormDialog } from '../../../components/FormDialog.tsx'
 import { TextField } from '../../../components/fields/TextField.tsx'
 import { Setting, SettingList } from '../../../components/layout/SettingList.tsx'
 import { Empty, ReadState } from '../../../components/ReadState.tsx'
 import { useLinearConnection } from '../../../data/linear.data.ts'
-import { formatDateTime } from '../../../lib/dates.ts'
 import { useAttempt } from '../attempt.ts'
+import { Disconnect } from './Disconnect.tsx'
 import { useConnectionChanges } from './integrations.data.ts'
 import styles from './integrations.module.css'
+import { LastCheck } from './LastCheck.tsx'
 
 /** Linear, from which issues are copied into Product. */
 export function LinearDetail() {
@@ -47,9 +47,6 @@ function Connected({ connection, onEdit }: { connection: LinearConnection; onEdi
   const { state, metadata } = connection
   const { organization, teams, lastCheck } = metadata
   const { checkLinear, removeLinear } = useConnectionChanges()
-  const check = useAttempt()
-  const removal = useAttempt()
-  const [removing, setRemoving] = useState(false)
   return (
     <div className={styles.detail}>
       <SettingList>
@@ -66,34 +63,14 @@ function Connected({ connection, onEdit }: { connection: LinearConnection; onEdi
             </Link>
           )}
         </Setting>
-        <Setting
-          label="Last check"
-          note={formatDateTime(lastCheck.at)}
-          failure={check.failure ?? lastCheck.error}
-        >
-          <Button
-            size="small"
-            busy={check.busy}
-            onClick={() => void check.attempt(checkLinear, 'Linear could not be checked.')}
-          >
-            Check now
-          </Button>
-        </Setting>
+        <LastCheck last={lastCheck} onCheck={checkLinear} fallback="Linear could not be checked." />
       </SettingList>
-      <Button variant="quiet" className={styles.disconnect} onClick={() => setRemoving(true)}>
-        Disconnect Linear…
-      </Button>
-      {removing && (
-        <ConfirmDialog
-          title="Disconnect Linear?"
-          description="Its API key is deleted. Work that was copied stays in Product, and nothing changes in Linear."
-          confirmLabel="Disconnect"
-          busy={removal.busy}
-          error={removal.failure}
-          onConfirm={() => void removal.attempt(removeLinear, 'Linear could not be disconnected.')}
-          onClose={() => setRemoving(false)}
-        />
-      )}
+      <Disconnect
+        name="Linear"
+        description="Its API key is deleted. Work that was copied stays in Product, and nothing changes in Linear."
+        onDisconnect={removeLinear}
+        fallback="Linear could not be disconnected."
+      />
     </div>
   )
 }

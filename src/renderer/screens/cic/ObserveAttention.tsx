@@ -9,7 +9,7 @@ import { findingLabel, observationFailure, observationTime } from '../../data/ob
 import styles from './Cic.module.css'
 
 /** What the founder should look at among the things that agents watch. */
-export function CicObservations() {
+export function ObserveAttention() {
   const { data, error, ...state } = useObservations({ attention: true })
   const observations = data?.observations ?? []
   return (

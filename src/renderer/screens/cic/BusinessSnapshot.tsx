@@ -9,7 +9,7 @@ import styles from './Cic.module.css'
 const SHOWN = 6
 
 /** The company in six numbers. */
-export function CicInsights() {
+export function BusinessSnapshot() {
   const { readings, ...state } = useLatestReadings()
   return (
     <Section
