@@ -1,7 +1,11 @@
 // Every procedure under its flat name. This type is the renderer's contract.
 import { getAccountSettings, updateAccountTimezone } from './account/account-settings.ts'
+import { listAdOptions } from './ads/ad-options.ts'
 import { getAdCeiling, setAdCeiling } from './ads/ceiling.ts'
 import { listInitiativeAds } from './ads/initiative-ads.ts'
+import { listAds } from './ads/list-ads.ts'
+import { pauseAd } from './ads/pause-ad.ts'
+import { proposeAd } from './ads/propose-ad.ts'
 import { getArtifact, getArtifactVersion, listArtifactVersions } from './artifacts/artifact-history.ts'
 import { createArtifact, listWorkspaceArtifacts, updateArtifact } from './artifacts/workspace-artifacts.ts'
 import {
@@ -230,7 +234,11 @@ export const appRouter = router({
   pinInsight,
   catchUpInsights,
 
+  listAds,
+  listAdOptions,
   listInitiativeAds,
+  proposeAd,
+  pauseAd,
   getAdCeiling,
   setAdCeiling,
 

@@ -1,4 +1,5 @@
 export * from './actions/index.ts'
+export * from './ads/drafts.ts'
 export * from './ads/spending.ts'
 export * from './agent-models.ts'
 export * from './automations/brief.ts'

@@ -59,7 +59,7 @@ const ProgramRoom = screen('ProgramRoom', () => import('./screens/growth/Program
 const PostComposer = screen('PostComposer', () => import('./screens/growth/PostComposer.tsx'))
 const PostRoom = screen('PostRoom', () => import('./screens/growth/PostRoom.tsx'))
 const InboxThreadRoom = screen('InboxThreadRoom', () => import('./screens/growth/InboxThreadRoom.tsx'))
-const AdComposer = screen('AdComposer', () => import('./screens/growth/AdComposer.tsx'))
+const AdComposer = screen('AdComposer', () => import('./screens/growth/ads/AdComposer.tsx'))
 
 const Insights = screen('Insights', () => import('./screens/observation/Insights.tsx'))
 const Observe = screen('Observe', () => import('./screens/observation/Observe.tsx'))

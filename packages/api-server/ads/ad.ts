@@ -1,6 +1,8 @@
 // An ad that was made here, from its proposal on. What the networks know of it is read from them.
+import type { AdAudience } from '@quorvane/operating-contracts'
 import type { ActionStatus } from '../decisions/records.ts'
-import type { Store } from '../store/store.ts'
+import { notFound } from '../refusal.ts'
+import type { Store, Touch } from '../store/store.ts'
 
 interface AdRow {
   id: string
@@ -26,6 +28,9 @@ export interface AdDocument {
   /** The instant at which it stops. */
   endsAt: string | null
   lastError: string | null
+  audience?: AdAudience
+  /** What the network really spends, when last read. */
+  actualDailyCents?: number
 }
 
 export interface Ad extends Omit<AdRow, 'document'>, AdDocument {}
@@ -40,16 +45,42 @@ function statusOf(status: string, proposal: ActionStatus | null): string {
 /** The newest first. */
 export const adsOf = (store: Store, workspaceId: string): Ad[] =>
   store
-    .all<AdRow & { proposal: ActionStatus | null }>(
-      `SELECT ads.*, actions.status AS proposal FROM ads LEFT JOIN actions ON actions.id = ads.action_id
+    .all<AdRow & { proposal: ActionStatus | null; result: string | null }>(
+      `SELECT ads.*, actions.status AS proposal, actions.result_summary AS result FROM ads LEFT JOIN actions ON actions.id = ads.action_id
        WHERE ads.workspace_id = ? ORDER BY ads.rowid DESC`,
       workspaceId,
     )
-    .map(({ proposal, document, ...row }) => ({
-      ...row,
-      ...(JSON.parse(document) as AdDocument),
-      status: statusOf(row.status, proposal),
-    }))
+    .map(({ proposal, result, document: text, ...row }) => {
+      const document = JSON.parse(text) as AdDocument
+      const status = statusOf(row.status, proposal)
+      return { ...row, ...document, status, lastError: status === 'failed' ? result : document.lastError }
+    })
+
+export function findAd(store: Store, workspaceId: string, id: string): Ad {
+  const ad = adsOf(store, workspaceId).find(one => one.id === id)
+  if (!ad) throw notFound('ad')
+  return ad
+}
+
+type Change = Partial<AdDocument & Pick<AdRow, 'status' | 'provider_ad_id'>>
+
+export function changeAd(store: Store, touch: Touch, { id, workspace_id }: Ad, change: Change) {
+  const row = store.get<AdRow>('SELECT * FROM ads WHERE id = ?', id)!
+  const { status = row.status, provider_ad_id = row.provider_ad_id, ...document } = change
+  const known = JSON.parse(row.document) as AdDocument
+  const next = JSON.stringify({ ...known, ...document })
+  // Announced only then: whoever hears of it reads again.
+  if (next === row.document && status === row.status && provider_ad_id === row.provider_ad_id) return
+  store.run(
+    'UPDATE ads SET status = ?, provider_ad_id = ?, document = ?, updated_at = ? WHERE id = ?',
+    status,
+    provider_ad_id,
+    next,
+    store.now().toISOString(),
+    id,
+  )
+  touch({ workspaceId: workspace_id, entity: 'social', id })
+}
 
 /** What each ad spent from a day on, by its id. */
 export const spendOf = (store: Store, workspaceId: string, since = ''): Map<string, number> =>

@@ -1,22 +1,50 @@
 // What ads may spend in a calendar month of the founder's.
-import { type AdCeiling, dayIn, lastDayOf, maxSpendThisMonth } from '@quorvane/operating-contracts'
+import {
+  type AdCeiling,
+  type AdDraft,
+  dayIn,
+  fitLine,
+  lastDayOf,
+  maxSpendThisMonth,
+  runAdAction,
+} from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { timezoneOf } from '../automations/schedule.ts'
+import { Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { type Ad, adsOf, spendOf } from './ad.ts'
 
-const SPENDING = ['creating', 'active', 'mismatch']
+/** Neither approved, nor shown to anyone any more. */
+const IDLE = ['awaiting_approval', 'cancelled', 'failed', 'paused', 'completed', 'rejected', 'archived']
 
-/** What an ad that runs can still spend this month; nothing when it doesn't. */
-function committedBy({ status, dailyBudgetCents, endsAt }: Ad, spentToday: number, now: Date, zone: string) {
-  if (!SPENDING.includes(status) || !endsAt) return 0
-  const most = maxSpendThisMonth(dailyBudgetCents, now, lastDayOf(endsAt, zone), zone)
-  return Math.max(0, most - spentToday)
+/** What approved changes may be doing at this moment, by the ad's id. */
+const changesUnderWay = (store: Store, workspaceId: string) =>
+  new Map(
+    store
+      .all<{ payload: string }>(
+        `SELECT payload FROM actions WHERE workspace_id = ? AND type = ? AND status = 'Approved'`,
+        workspaceId,
+        runAdAction.type,
+      )
+      .map(({ payload }) => JSON.parse(payload) as z.output<typeof runAdAction.payload>)
+      .map(({ adId, intent }) => [adId, intent]),
+  )
+
+/** What an ad can still spend this month. */
+function committedBy(ad: Ad, change: AdDraft | undefined, spentToday: number, now: Date, zone: string) {
+  if ((IDLE.includes(ad.status) && change?.op !== 'resume') || !ad.endsAt) return 0
+  const daily = Math.max(
+    ad.dailyBudgetCents,
+    ad.actualDailyCents ?? 0,
+    change?.op === 'budget' ? change.dailyBudgetCents : 0,
+  )
+  return Math.max(0, maxSpendThisMonth(daily, now, lastDayOf(ad.endsAt, zone), zone) - spentToday)
 }
 
-export function ceilingOf(store: Store, workspaceId: string): AdCeiling {
+/** `without` leaves out what one ad can still spend, to ask whether that still fits. */
+export function ceilingOf(store: Store, workspaceId: string, without?: string): AdCeiling {
   const now = store.now()
   const zone = timezoneOf(store, workspaceId)
   const today = dayIn(now, zone)
@@ -25,11 +53,14 @@ export function ceilingOf(store: Store, workspaceId: string): AdCeiling {
     workspaceId,
   )
   const { currency, cents: ceilingCents, revision } = set ?? { currency: 'USD', cents: 0, revision: 0 }
+  const changes = changesUnderWay(store, workspaceId)
   const spentToday = spendOf(store, workspaceId, today)
   const sum = (amounts: Iterable<number>) => [...amounts].reduce((all, one) => all + one, 0)
   const spentCents = sum(spendOf(store, workspaceId, `${today.slice(0, 7)}-01`).values())
   const committedCents = sum(
-    adsOf(store, workspaceId).map(ad => committedBy(ad, spentToday.get(ad.id) ?? 0, now, zone)),
+    adsOf(store, workspaceId)
+      .filter(ad => ad.id !== without)
+      .map(ad => committedBy(ad, changes.get(ad.id), spentToday.get(ad.id) ?? 0, now, zone)),
   )
   return {
     currency,
@@ -39,6 +70,31 @@ export function ceilingOf(store: Store, workspaceId: string): AdCeiling {
     leftCents: Math.max(0, ceilingCents - spentCents - committedCents),
     revision,
   }
+}
+
+interface Spending {
+  adId: string
+  dailyCents: number
+  endsAt: string
+  currency: string
+}
+
+/** Refuses what could go beyond this month's ceiling; asked when an ad is proposed, approved and started. */
+export function requireRoom(
+  store: Store,
+  workspaceId: string,
+  { adId, dailyCents, endsAt, currency }: Spending,
+) {
+  const ceiling = ceilingOf(store, workspaceId, adId)
+  if (ceiling.ceilingCents && currency !== ceiling.currency)
+    throw new Refusal(
+      'PRECONDITION_FAILED',
+      `This ad is paid in ${currency}, but the monthly ceiling is set in ${ceiling.currency}.`,
+    )
+  const timezone = timezoneOf(store, workspaceId)
+  const endDay = lastDayOf(endsAt, timezone)
+  const refusal = fitLine({ dailyCents, endDay, now: store.now(), timezone, ceiling })
+  if (refusal) throw new Refusal('PRECONDITION_FAILED', refusal)
 }
 
 export const getAdCeiling = inWorkspace.query(

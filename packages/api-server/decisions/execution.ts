@@ -8,6 +8,7 @@ import {
   operationAction,
   operationExecutionStatus,
   publishPostAction,
+  runAdAction,
 } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
 import { notify, settle as settleNews } from '../notifications/notify.ts'
@@ -215,6 +216,7 @@ function placeOf(action: ActionRow): string {
   if (action.type === operationAction.type) return '/settings/integrations?open=company-mcp'
   if (action.type === publishPostAction.type)
     return `/growth/posts/${(JSON.parse(action.payload) as { postId: string }).postId}`
+  if (action.type === runAdAction.type) return '/growth?tab=ads'
   if (action.case_id) return `/operations?case=${action.case_id}`
   return action.mission_id ? `/initiatives/${action.mission_id}` : '/decisions'
 }

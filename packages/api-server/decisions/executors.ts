@@ -1,3 +1,4 @@
+import { adRunner } from '../ads/ad-runner.ts'
 import { buildStarter } from '../builds/build-starter.ts'
 import { caseActor } from '../cases/case-actor.ts'
 import { ruleChanger } from '../operating-documents/rule-changer.ts'
@@ -15,4 +16,5 @@ export const EXECUTORS: Executor[] = [
   operationRunner,
   caseActor,
   postPublisher,
+  adRunner,
 ]

@@ -19,7 +19,7 @@ export interface ToolServerCheck extends Check {
   /** What the server calls itself. */
   server: string | null
   /** What Quorvane can use of it. */
-  capabilities: ('operations' | 'support' | 'metrics' | 'social')[]
+  capabilities: ('operations' | 'support' | 'metrics' | 'social' | 'ads')[]
   /** The titles of the operations that it offers. */
   operations: string[]
   /** Tools that offer an operation whose contract doesn't hold, for whoever develops the server. */

@@ -103,6 +103,20 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
       state: 'unconfirmed',
       updated_at: at,
     })
+    store.insert('ads', {
+      ...common,
+      id: randomUUID(),
+      mission_id: sessionId,
+      status: 'active',
+      document: JSON.stringify({
+        name: marker,
+        platform: 'x',
+        currency: 'EUR',
+        dailyBudgetCents: 1,
+        endsAt: null,
+      }),
+      updated_at: at,
+    })
     fillOperations(services, workspaceId, marker)
   })
   const { connectionId, accounts } = await founder.listSocialAccounts({ workspaceSlug })

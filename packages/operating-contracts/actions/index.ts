@@ -4,6 +4,7 @@ import { approvePlanAction } from './approve-initiative-plan.ts'
 import { changePlanAction } from './change-initiative-plan.ts'
 import { operationAction } from './execute-workspace-mcp.ts'
 import { publishPostAction } from './publish-social-post.ts'
+import { adActionTitle, runAdAction } from './run-ad.ts'
 import { startBuildAction } from './start-build.ts'
 import { changeRuleAction } from './update-operating-document.ts'
 
@@ -11,6 +12,7 @@ export type { CaseCommand } from './act-on-case.ts'
 export type { ActionDefinition, Risk, StoredPayload } from './action-definition.ts'
 export { defineAction, RISKS } from './action-definition.ts'
 export {
+  adActionTitle,
   approvePlanAction,
   caseAction,
   caseCommandSchema,
@@ -18,6 +20,7 @@ export {
   changeRuleAction,
   operationAction,
   publishPostAction,
+  runAdAction,
   startBuildAction,
 }
 
@@ -30,6 +33,7 @@ const DEFINITIONS: readonly ActionDefinition[] = [
   changeRuleAction,
   caseAction,
   publishPostAction,
+  runAdAction,
 ]
 
 const definitionOf = (type: string) => DEFINITIONS.find(definition => definition.type === type)

@@ -1,7 +1,6 @@
 import type { ActionType, JsonObject } from '@quorvane/api-server'
 import { actionTitle as definedTitle } from '@quorvane/operating-contracts'
 import { recordOf, wordsOf } from './loose.ts'
-import { adActionTitle } from './publishing.model.ts'
 
 /** The one-line name of an action, in the queue and in its Initiative's ledger alike. */
 export function actionTitle(
@@ -11,8 +10,6 @@ export function actionTitle(
 ): string {
   const given = payload ?? {}
   switch (type) {
-    case 'run_ad':
-      return adActionTitle(given) ?? 'Ad'
     case 'generate_media':
       return `Review video — ${wordsOf(recordOf(given.request).title) ?? 'Untitled'}`
     default:

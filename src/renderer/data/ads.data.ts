@@ -1,4 +1,5 @@
 import type { InitiativeAd } from '@quorvane/api-server'
+import type { AdDraft } from '@quorvane/operating-contracts'
 import { skipToken, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { type ApiInputs, useTRPC, useTRPCClient } from '../lib/api.ts'
@@ -29,11 +30,39 @@ export function useAdCeiling() {
   return { ceiling: read.data ?? null, ...loadState(read) }
 }
 
+const FIVE_MINUTES = 300_000
+
+/** Every ad of the company; asks the networks themselves, so it is read only where it is shown. */
+export function useAds(days: 7 | 28 | 90, enabled = true) {
+  const workspaceSlug = useWorkspace()?.workspaceSlug
+  const read = useQuery(
+    useTRPC().listAds.queryOptions(
+      enabled && workspaceSlug ? { workspaceSlug, input: { days } } : skipToken,
+      { retry: false, staleTime: FIVE_MINUTES },
+    ),
+  )
+  const state = loadState(read)
+  return { data: read.data, ...state, loading: enabled && state.loading }
+}
+
+/** Who can pay for the ads of a social account, and whom they can be shown to. */
+export function useAdOptions(accountId: string) {
+  const workspaceSlug = useWorkspace()?.workspaceSlug
+  const read = useQuery(
+    useTRPC().listAdOptions.queryOptions(
+      workspaceSlug && accountId ? { workspaceSlug, input: { accountId } } : skipToken,
+      { retry: false, staleTime: FIVE_MINUTES },
+    ),
+  )
+  const state = loadState(read)
+  return { options: read.data ?? null, ...state, loading: Boolean(accountId) && state.loading }
+}
+
 export function useAdActions() {
   const trpc = useTRPC()
   const api = useTRPCClient()
   const queryClient = useQueryClient()
-  const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
+  const { workspaceSlug = '', workspaceId = '' } = useWorkspace() ?? {}
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
 
@@ -48,6 +77,7 @@ export function useAdActions() {
       throw cause
     } finally {
       const reads = [
+        trpc.listAds.pathFilter(),
         trpc.listInitiativeAds.pathFilter(),
         trpc.getAdCeiling.queryFilter({ workspaceSlug }),
         trpc.listDecisionQueue.queryFilter({ workspaceSlug }),
@@ -59,6 +89,13 @@ export function useAdActions() {
   return {
     busy,
     error,
+    pause: (providerAdId: string) =>
+      act(() => api.pauseAd.mutate({ workspaceSlug, input: { providerAdId } })),
+    propose: (draft: AdDraft, requestKey: string) =>
+      act(() => api.proposeAd.mutate({ workspaceSlug, input: { draft, requestKey } })),
+    /** The founder looked at the network and says whether an approved change took effect. */
+    settle: (executionId: string, applied: boolean) =>
+      act(() => api.resolveWorkspaceOperation.mutate({ workspaceId, executionId, applied })),
     setCeiling: (input: ApiInputs['setAdCeiling']['input']) =>
       act(() => api.setAdCeiling.mutate({ workspaceSlug, input })),
   }

@@ -3,6 +3,7 @@ import type { Services } from '../../context.ts'
 import { type ConnectionRow, saveCheck, secretOf } from '../connection.ts'
 import { plainText } from '../plain-text.ts'
 import type { CompanyMcpConnection, ToolServerCheck } from '../records.ts'
+import { adToolsOf } from './ad-tools.ts'
 import { type Catalog, catalogOf } from './catalog.ts'
 import { type ToolServerAddress, withToolServer } from './connect.ts'
 import { type MetricTool, metricToolOf } from './metric-tools.ts'
@@ -38,7 +39,7 @@ export const addressOf = (services: Services, row: ConnectionRow): ToolServerAdd
 })
 
 export async function look({ store }: Services, address: ToolServerAddress) {
-  const { name, catalog, isSupport, metrics, social } = await withToolServer(address, async server => {
+  const { name, catalog, isSupport, metrics, social, isAds } = await withToolServer(address, async server => {
     const tools = await server.tools()
     return {
       name: plainText(server.name, 160),
@@ -46,6 +47,7 @@ export async function look({ store }: Services, address: ToolServerAddress) {
       isSupport: supportToolsOf(tools) !== null,
       metrics: metricToolOf(tools),
       social: socialToolsOf(tools),
+      isAds: adToolsOf(tools) !== null,
     }
   })
   const { operations, faults } = catalog
@@ -58,6 +60,7 @@ export async function look({ store }: Services, address: ToolServerAddress) {
       ...(isSupport ? (['support'] as const) : []),
       ...(metrics ? (['metrics'] as const) : []),
       ...(social ? (['social'] as const) : []),
+      ...(isAds ? (['ads'] as const) : []),
     ],
     operations: operations.map(({ contract }) => contract.title),
     faults,

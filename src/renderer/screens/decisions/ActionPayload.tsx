@@ -1,7 +1,10 @@
+import { runAdAction } from '@quorvane/operating-contracts'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
 import { Fact, Facts } from '../../components/Facts.tsx'
 import { MarkdownLite } from '../../components/markdown/Markdown.tsx'
+import { mediaSrc } from '../../conversation/attachments/upload.ts'
+import { type AdApproval, adApproval } from '../../data/ad-approval.ts'
 import type { BuildProposal, PlanBundle, QueueItem } from '../../data/decision-queue.model.ts'
 import { recordOf, textOf } from '../../data/loose.ts'
 import { counted } from '../../lib/counted.ts'
@@ -42,6 +45,7 @@ export function ActionPayload({ item }: { item: QueueItem }) {
         Review the request →
       </Link>
     )
+  const ad = item.type === runAdAction.type ? adApproval(item.payload) : null
   let shown: ReactNode
   if (planChange)
     shown = (
@@ -58,6 +62,7 @@ export function ActionPayload({ item }: { item: QueueItem }) {
       </>
     )
   else if (buildProposal) shown = <BuildBrief proposal={buildProposal} />
+  else if (ad) shown = <AdReview ad={ad} />
   else shown = <Json value={item.payload ?? {}} />
   return (
     <>
@@ -98,6 +103,24 @@ function PlanOutline({ bundle: { contract, plans } }: { bundle: PlanBundle }) {
     </Facts>
   )
 }
+
+const AdReview = ({ ad: { lines, postId, mediaId } }: { ad: AdApproval }) => (
+  <>
+    {mediaId && <img src={mediaSrc(mediaId)} alt="What the ad shows" className={styles.picture} />}
+    <Facts>
+      {lines.map(({ label, value }) => (
+        <Fact key={label} label={label}>
+          <span className={styles.written}>{value}</span>
+        </Fact>
+      ))}
+    </Facts>
+    {postId && (
+      <Link to={`/growth/posts/${encodeURIComponent(postId)}`} className={styles.review}>
+        Open the post
+      </Link>
+    )}
+  </>
+)
 
 const Titles = ({ of }: { of: { title: string }[] }) => (
   <ul>

@@ -1,0 +1,119 @@
+import { adActionTitle, addDays, runAdAction } from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import type { Services } from '../context.ts'
+import type { NetworkAd } from '../integrations/tool-server/ad-tools.ts'
+import { Refusal } from '../refusal.ts'
+import type { Store } from '../store/store.ts'
+import { inWorkspace } from '../trpc.ts'
+import { type Ad, adsOf } from './ad.ts'
+import { adConnection, withAdNetwork } from './ad-network.ts'
+import type { AdPayload } from './ad-runner.ts'
+import { ceilingOf } from './ceiling.ts'
+import { figuresOf, seriesOf, totalsOf } from './figures.ts'
+import { isOn, onNetwork, readReport, todayOf } from './read-report.ts'
+import type { AdsReport, ListedAd, PendingAd, UnconfirmedAdChange } from './records.ts'
+
+const days = z.union([z.literal(7), z.literal(28), z.literal(90)])
+
+/** Asks the networks at this moment. */
+export const listAds = inWorkspace
+  .input(z.object({ input: z.object({ days }) }))
+  .query(async ({ ctx, input: { input } }): Promise<AdsReport> => {
+    const { store, workspace } = ctx
+    const toDate = todayOf(store, workspace.id)
+    const fromDate = addDays(toDate, 1 - input.days)
+    const previousFrom = addDays(fromDate, -input.days)
+    const connected = Boolean(adConnection(store, workspace.id))
+    const { ads, errors } = connected
+      ? await reportOr(ctx, workspace.id, previousFrom)
+      : { ads: [], errors: [] }
+    const own = adsOf(store, workspace.id)
+    const listed = ads
+      .map(ad => ({ ad, own: own.find(one => onNetwork([ad], one)), now: figuresOf(ad, fromDate) }))
+      .filter(({ ad, own, now }) => own || isOn(ad) || now.spendCents || now.results)
+    return {
+      connected,
+      ceiling: ceilingOf(store, workspace.id),
+      period: { fromDate, toDate },
+      errors,
+      unconfirmed: unconfirmedOf(store, workspace.id),
+      pending: own
+        .filter(one => !listed.some(entry => entry.own === one) && isPending(one, fromDate))
+        .map(pendingAd),
+      totals: totalsOf(ads, previousFrom, fromDate),
+      series: seriesOf(ads, fromDate),
+      ads: listed.map(({ ad, own, now }) => listedAd(ad, own, now, store.now())),
+    }
+  })
+
+/** What waits here must be seen and settled also while no network can be read. */
+async function reportOr(services: Services, workspaceId: string, since: string) {
+  const { store } = services
+  try {
+    return await withAdNetwork(services, workspaceId, network =>
+      readReport(store, workspaceId, network, since),
+    )
+  } catch (cause) {
+    if (!(cause instanceof Refusal)) throw cause
+    return { ads: [], errors: [cause.message] }
+  }
+}
+
+const isPending = ({ status, updated_at }: Ad, fromDate: string) =>
+  status === 'awaiting_approval' ||
+  status === 'creating' ||
+  (status !== 'cancelled' && updated_at.slice(0, 10) >= fromDate)
+
+const pendingAd = (ad: Ad): PendingAd => ({
+  adId: ad.id,
+  name: ad.name,
+  platform: ad.platform,
+  status: ad.status,
+  dailyBudgetCents: ad.dailyBudgetCents,
+  currency: ad.currency,
+  endsAt: ad.endsAt,
+  lastError: ad.lastError,
+})
+
+function listedAd(
+  { id, name, platform, status, currency = null }: NetworkAd,
+  own: Ad | undefined,
+  { spendCents, results, revenueCents }: ReturnType<typeof figuresOf>,
+  now: Date,
+): ListedAd {
+  const hasEnded = !own?.endsAt || own.endsAt <= now.toISOString()
+  return {
+    id,
+    name,
+    platform,
+    status,
+    currency,
+    spendCents,
+    results,
+    costPerResultCents: results ? Math.round(spendCents / results) : null,
+    roas: spendCents ? revenueCents / spendCents : 0,
+    canChange: !hasEnded && ['active', 'paused', 'mismatch'].includes(own!.status),
+    ...(own && {
+      quorvane: {
+        adId: own.id,
+        status: own.status,
+        lastError: own.lastError,
+        dailyBudgetCents: own.dailyBudgetCents,
+        endsAt: own.endsAt,
+      },
+    }),
+  }
+}
+
+const unconfirmedOf = (store: Store, workspaceId: string): UnconfirmedAdChange[] =>
+  store
+    .all<{ id: string; summary: string; payload: string }>(
+      `SELECT e.id, e.summary, a.payload FROM executions e JOIN actions a ON a.id = e.action_id
+       WHERE e.workspace_id = ? AND e.state = 'unconfirmed' AND a.type = ? ORDER BY e.rowid`,
+      workspaceId,
+      runAdAction.type,
+    )
+    .map(({ id, summary, payload }) => {
+      const given = JSON.parse(payload) as AdPayload
+      return { executionId: id, title: adActionTitle(given) ?? 'Ad', name: given.labels.name, summary }
+    })

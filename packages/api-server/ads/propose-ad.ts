@@ -1,0 +1,154 @@
+import { randomUUID } from 'node:crypto'
+import {
+  AD_CALLS_TO_ACTION,
+  type AdDraft,
+  adDraftSchema,
+  lastDayOf,
+  maxSpend,
+  runAdAction,
+} from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import { timezoneOf } from '../automations/schedule.ts'
+import { findConversationIn } from '../conversations/conversation.ts'
+import { propose } from '../decisions/propose.ts'
+import { adOptionsSchema } from '../integrations/tool-server/ad-tools.ts'
+import { notFound, Refusal } from '../refusal.ts'
+import { accountsState } from '../social/social-accounts.ts'
+import { once } from '../store/once.ts'
+import { madeId } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
+import { inWorkspace } from '../trpc.ts'
+import { type AdDocument, findAd } from './ad.ts'
+import { type AdNetwork, withAdNetwork } from './ad-network.ts'
+import { type AdPayload, publishedAt, requirePossible } from './ad-runner.ts'
+import { readReport } from './read-report.ts'
+
+type Described = Pick<AdPayload, 'adId' | 'labels' | 'ad' | 'currency'> & {
+  endsAt: string
+  dailyCents: number
+}
+type NewAd = Extract<AdDraft, { op: 'launch' | 'boost' }>
+
+/** Whatever could spend money waits for the founder's approval. */
+export const proposeAd = inWorkspace
+  .input(z.object({ input: z.object({ draft: adDraftSchema, requestKey: madeId }) }))
+  .mutation(async ({ ctx, input: { input } }): Promise<{ adId: string }> => {
+    const { store, workspace } = ctx
+    const { draft, requestKey } = input
+    const missionId = draft.op === 'launch' ? draft.missionId : null
+    if (missionId) findConversationIn(store, workspace, missionId)
+    const creative = creativeOf(store, workspace.id, draft)
+    const described = await withAdNetwork(ctx, workspace.id, async network => {
+      await readReport(store, workspace.id, network)
+      return creative
+        ? describeNew(store, workspace.id, network, draft as NewAd, creative)
+        : describeKnown(store, workspace.id, (draft as { adId: string }).adId)
+    })
+    const { endsAt, dailyCents, ...known } = described
+    const zone = timezoneOf(store, workspace.id)
+    const payload: AdPayload = {
+      ...known,
+      intent: draft,
+      maxSpendCents: maxSpend(dailyCentsOf(draft) ?? dailyCents, store.now(), lastDayOf(endsAt, zone), zone),
+      reason: null,
+    }
+    return store.write(touch =>
+      once(store, workspace.id, 'proposeAd', requestKey, () => {
+        requirePossible(store, workspace.id, payload)
+        const place = { workspaceId: workspace.id, missionId }
+        const action = propose(ctx, touch, place, runAdAction, payload)
+        if (creative) {
+          const { name, platform } = payload.labels
+          const document: AdDocument = {
+            name,
+            platform,
+            currency: payload.currency,
+            dailyBudgetCents: dailyCents,
+            endsAt,
+            lastError: null,
+            audience: (draft as NewAd).audience,
+          }
+          const at = store.now().toISOString()
+          store.insert('ads', {
+            id: payload.adId,
+            workspace_id: workspace.id,
+            mission_id: missionId,
+            status: 'awaiting_approval',
+            document: JSON.stringify(document),
+            action_id: action.id,
+            created_at: at,
+            updated_at: at,
+          })
+        }
+        touch({ workspaceId: workspace.id, entity: 'social', id: payload.adId })
+        return { adId: payload.adId }
+      }),
+    )
+  })
+
+const dailyCentsOf = (draft: AdDraft) => ('dailyBudgetCents' in draft ? draft.dailyBudgetCents : null)
+
+/** What people will see; none for a change of an ad that they see already. */
+function creativeOf(store: Store, workspaceId: string, draft: AdDraft) {
+  if (draft.op === 'boost') {
+    const { text } = publishedAt(store, workspaceId, draft.postId, draft.accountId)
+    return { name: text.trim().replace(/\s+/g, ' ').slice(0, 80) || 'Post', creative: text || null }
+  }
+  if (draft.op !== 'launch') return null
+  const image = store.get(
+    `SELECT 1 FROM media WHERE id = ? AND workspace_id = ? AND mime_type LIKE 'image/%'`,
+    draft.mediaId,
+    workspaceId,
+  )
+  if (!image) throw notFound('image')
+  const { headline, body, callToAction } = draft
+  return { name: headline, creative: [headline, body, `[${AD_CALLS_TO_ACTION[callToAction]}]`].join('\n') }
+}
+
+async function describeNew(
+  store: Store,
+  workspaceId: string,
+  network: AdNetwork,
+  { accountId, adAccountId, audience, endsAt, dailyBudgetCents }: NewAd,
+  creative: { name: string; creative: string | null },
+): Promise<Described> {
+  const account = accountsState(store, workspaceId).accounts.find(({ id }) => id === accountId)
+  if (account?.status !== 'active')
+    throw new Refusal('PRECONDITION_FAILED', 'This account is not connected. Choose another one.')
+  const { currency, adAccounts } = await network.read('options', { account: accountId }, adOptionsSchema)
+  const payer = adAccounts.find(({ id }) => id === adAccountId)
+  if (!payer?.usable)
+    throw new Refusal(
+      'PRECONDITION_FAILED',
+      payer?.reason ?? 'This ad account can’t be used. Choose another one.',
+    )
+  if (audience.kind === 'saved') {
+    const known = payer.audiences.find(({ id }) => id === audience.audienceId)
+    if (known?.name !== audience.name)
+      throw new Refusal('CONFLICT', 'This saved audience changed. Choose it again.')
+  } else if (audience.ageMin > audience.ageMax)
+    throw new Refusal('BAD_REQUEST', 'The youngest age is above the oldest.')
+  return {
+    adId: randomUUID(),
+    labels: { ...creative, account: account.label, adAccount: payer.name, platform: account.platform },
+    ad: null,
+    currency,
+    endsAt,
+    dailyCents: dailyBudgetCents,
+  }
+}
+
+function describeKnown(store: Store, workspaceId: string, adId: string): Described {
+  const ad = findAd(store, workspaceId, adId)
+  const { name, platform, dailyBudgetCents, endsAt, audience = null, currency } = ad
+  if (!ad.provider_ad_id || !endsAt)
+    throw new Refusal('PRECONDITION_FAILED', 'This ad does not run on its network, so it can’t be changed.')
+  return {
+    adId,
+    labels: { name, platform, creative: name, account: null, adAccount: null },
+    ad: { dailyBudgetCents, endsAt, audience },
+    currency,
+    endsAt,
+    dailyCents: dailyBudgetCents,
+  }
+}

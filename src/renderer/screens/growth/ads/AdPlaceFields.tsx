@@ -1,0 +1,58 @@
+import { AD_GOALS, type AdGoal, socialPlatformName } from '@quorvane/operating-contracts'
+import { Field } from '../../../components/fields/Field.tsx'
+import { SelectField } from '../../../components/fields/SelectField.tsx'
+import { Skeleton } from '../../../components/Skeleton.tsx'
+import { Tabs } from '../../../components/Tabs.tsx'
+import type { AdComposerState } from './ad-composer.ts'
+
+const GOALS = Object.entries(AD_GOALS).map(([value, label]) => ({ value: value as AdGoal, label }))
+
+/** Where the ad is shown, and who pays for it. */
+export function AdPlaceFields({ mode, form, edit, accounts, options }: AdComposerState) {
+  return (
+    <>
+      {mode === 'launch' && (
+        <SelectField
+          label="Account"
+          placeholder="Choose an account"
+          value={form.accountId}
+          options={accounts.map(({ id, label, platform }) => ({
+            value: id,
+            label: `${label} · ${socialPlatformName(platform)}`,
+          }))}
+          onChange={accountId => edit({ accountId, adAccountId: '', audienceId: null })}
+        />
+      )}
+      {options.loading ? (
+        <Skeleton rows={1} />
+      ) : (
+        <SelectField
+          label="Ad account"
+          placeholder="Choose an ad account"
+          disabled={!options.options}
+          value={form.adAccountId}
+          options={(options.options?.adAccounts ?? []).map(({ id, name, usable, reason }) => ({
+            value: id,
+            label: name,
+            hint: reason ?? undefined,
+            disabled: !usable,
+          }))}
+          onChange={adAccountId => edit({ adAccountId, audienceId: null })}
+        />
+      )}
+      {mode === 'boost' && (
+        <Field label="Goal">
+          {() => (
+            <Tabs
+              label="Goal"
+              look="switch"
+              value={form.goal}
+              tabs={GOALS}
+              onChange={goal => edit({ goal })}
+            />
+          )}
+        </Field>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,188 @@
+import type { AdsReport, PendingAd, UnconfirmedAdChange } from '@quorvane/api-server'
+import { money, socialPlatformName } from '@quorvane/operating-contracts'
+import { Link, useSearchParams } from 'react-router'
+import { Button, LinkButton } from '../../../components/Button.tsx'
+import { Chip } from '../../../components/Chip.tsx'
+import { Notice } from '../../../components/Notice.tsx'
+import { Empty, Failed, ReadState } from '../../../components/ReadState.tsx'
+import { Section } from '../../../components/Section.tsx'
+import { Tabs } from '../../../components/Tabs.tsx'
+import { useAdActions, useAds } from '../../../data/ads.data.ts'
+import { adStatus, ceilingParts } from '../../../data/ads.model.ts'
+import { formatDate } from '../../../lib/dates.ts'
+import { DecisionQueue } from '../../decisions/embed.ts'
+import { AdTable } from './AdTable.tsx'
+import styles from './ads.module.css'
+import { DailySpend } from './DailySpend.tsx'
+import { AD_PERIODS, type AdPeriod, adPeriod, spendDays, versusPrevious } from './report.ts'
+
+/** Every ad of the company under the month's ceiling. Nothing here spends money. */
+export function GrowthAds() {
+  const [parameters, setParameters] = useSearchParams()
+  const days = adPeriod(parameters.get('days'))
+  const { data, loading, error, retry } = useAds(days)
+  const { busy, error: failure, pause, settle } = useAdActions()
+  const choose = (next: AdPeriod) =>
+    setParameters(
+      known => {
+        if (next === 28) known.delete('days')
+        else known.set('days', String(next))
+        return known
+      },
+      { replace: true },
+    )
+  const problems = [failure, ...(data?.errors ?? [])].filter(problem => problem !== null)
+  return (
+    <div className={styles.ads}>
+      <DecisionQueue scope={{ actionType: 'run_ad' }} />
+      <ReadState {...{ loading, error, retry }} empty={data ? !data.connected && <NotConnected /> : null}>
+        {data && (
+          <>
+            <Ceiling ceiling={data.ceiling} />
+            {problems.map(problem => (
+              <Failed key={problem} error={problem} />
+            ))}
+            {data.unconfirmed.map(change => (
+              <Unconfirmed
+                key={change.executionId}
+                change={change}
+                busy={busy}
+                onSettle={applied => void settle(change.executionId, applied).catch(() => {})}
+              />
+            ))}
+            {data.pending.length > 0 && <NotRunning ads={data.pending} />}
+            <Tabs
+              label="Period"
+              look="switch"
+              value={String(days)}
+              tabs={AD_PERIODS.map(period => ({ value: String(period), label: `${period} days` }))}
+              onChange={value => choose(adPeriod(value))}
+            />
+            {data.totals.length > 0 && <Totals report={data} />}
+            {data.ads.length > 0 ? (
+              <Section label="Ads">
+                <AdTable ads={data.ads} busy={busy} onPause={id => void pause(id).catch(() => {})} />
+              </Section>
+            ) : (
+              data.errors.length === 0 && <Empty>No ads in this period.</Empty>
+            )}
+          </>
+        )}
+      </ReadState>
+    </div>
+  )
+}
+
+const NotConnected = () => (
+  <Empty action={<LinkButton to="/settings/integrations?open=company-mcp">Connect an account</LinkButton>}>
+    No ad account is connected. Your tool server can offer one.
+  </Empty>
+)
+
+const Ceiling = ({ ceiling }: Pick<AdsReport, 'ceiling'>) => (
+  <section aria-label="Spend ceiling" className={styles.ceiling}>
+    <dl>
+      {ceilingParts(ceiling).map(({ label, amount }) => (
+        <div key={label}>
+          <dt>{label}</dt>
+          <dd>{amount}</dd>
+        </div>
+      ))}
+    </dl>
+    <p>
+      Ads built in a network’s own manager are shown and not counted.
+      {ceiling.ceilingCents === 0 && <Link to="/settings/ad-spend">Set a ceiling</Link>}
+    </p>
+  </section>
+)
+
+interface UnconfirmedProps {
+  change: UnconfirmedAdChange
+  busy: boolean
+  /** The founder looked at the network and says whether it took effect. */
+  onSettle(applied: boolean): void
+}
+
+const Unconfirmed = ({ change: { title, name, summary }, busy, onSettle }: UnconfirmedProps) => (
+  <Notice
+    tone="amb"
+    actions={
+      <>
+        <Button size="small" disabled={busy} onClick={() => onSettle(false)}>
+          It didn’t happen
+        </Button>
+        <Button size="small" disabled={busy} onClick={() => onSettle(true)}>
+          It happened
+        </Button>
+      </>
+    }
+  >
+    <b>
+      {title} · {name}
+    </b>
+    <p>{summary}</p>
+  </Notice>
+)
+
+const NotRunning = ({ ads }: { ads: PendingAd[] }) => (
+  <Section label="Not running">
+    <ul className={styles.pending}>
+      {ads.map(({ adId, name, platform, status, dailyBudgetCents, currency, endsAt, lastError }) => {
+        const { label, tone } = adStatus(status)
+        return (
+          <li key={adId}>
+            <div>
+              <b title={name}>
+                {name} · {socialPlatformName(platform)}
+              </b>
+              <p>
+                {money(dailyBudgetCents, currency)} a day
+                {endsAt && ` · ends ${formatDate(endsAt)}`}
+              </p>
+              {lastError && <p className={styles.critical}>{lastError}</p>}
+            </div>
+            <Chip tone={tone}>{label}</Chip>
+          </li>
+        )
+      })}
+    </ul>
+  </Section>
+)
+
+const COUNT = new Intl.NumberFormat('en-US')
+
+const Totals = ({ report: { totals, period, series } }: { report: AdsReport }) => (
+  <section aria-label="Totals" className={styles.totals}>
+    {totals.map(total => (
+      <div key={total.currency}>
+        <dl>
+          <Figure
+            label="Spend"
+            value={money(total.spendCents, total.currency)}
+            change={versusPrevious(total.spendCents, total.previousSpendCents)}
+          />
+          <Figure
+            label="Results"
+            value={COUNT.format(total.results)}
+            change={versusPrevious(total.results, total.previousResults)}
+          />
+        </dl>
+        <DailySpend
+          label={totals.length > 1 ? `Daily spend, ${total.currency}` : 'Daily spend'}
+          currency={total.currency}
+          days={spendDays(period, series, total.currency)}
+        />
+      </div>
+    ))}
+  </section>
+)
+
+const Figure = ({ label, value, change }: { label: string; value: string; change: string | null }) => (
+  <div>
+    <dt>{label}</dt>
+    <dd>
+      {value}
+      {change && <small title="Compared with the period before">{change}</small>}
+    </dd>
+  </div>
+)

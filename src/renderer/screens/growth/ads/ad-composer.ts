@@ -1,0 +1,108 @@
+// What the ad composer holds, and what follows from it at this moment.
+import type { ListedAd } from '@quorvane/api-server'
+import { fitLine, lastDayOf, maxSpend } from '@quorvane/operating-contracts'
+import { useState } from 'react'
+import { useNavigate, useSearchParams } from 'react-router'
+import { useAccountTimezone } from '../../../data/account.data.ts'
+import { useAdActions, useAdCeiling, useAdOptions, useAds } from '../../../data/ads.data.ts'
+import { useSocialAccounts } from '../../../data/social-accounts.data.ts'
+import { failureMessage } from '../../../lib/errors.ts'
+import { type AdForm, type AdMode, type AdTarget, adFormIssues, emptyAdForm, toAdDraft } from './ad-form.ts'
+
+function modeOf(parameters: URLSearchParams): AdMode {
+  if (parameters.get('ad')) return parameters.get('change') === 'resume' ? 'resume' : 'budget'
+  return parameters.get('post') ? 'boost' : 'launch'
+}
+
+export type OwnAd = ListedAd & Required<Pick<ListedAd, 'quorvane'>>
+
+export function useAdComposer() {
+  const [parameters] = useSearchParams()
+  const navigate = useNavigate()
+  const mode = modeOf(parameters)
+  const isChange = mode === 'budget' || mode === 'resume'
+  const [typed, setTyped] = useState<AdForm>({ ...emptyAdForm, accountId: parameters.get('account') ?? '' })
+  const [failure, setFailure] = useState<string | null>(null)
+  // The same for every attempt, so that one whose answer got lost isn't proposed twice.
+  const [requestKey] = useState(() => crypto.randomUUID())
+  const [wasTouched, setTouched] = useState(false)
+
+  const accounts = useSocialAccounts()
+  const { ceiling } = useAdCeiling()
+  const ads = useAds(28, isChange)
+  const options = useAdOptions(isChange ? '' : typed.accountId)
+  const { busy, propose } = useAdActions()
+  const zone = useAccountTimezone().timezone ?? Intl.DateTimeFormat().resolvedOptions().timeZone
+  const now = new Date()
+
+  const ad = ads.data?.ads.find(
+    (one): one is OwnAd => one.canChange && one.quorvane?.adId === parameters.get('ad'),
+  )
+  const usable = (options.options?.adAccounts ?? []).filter(account => account.usable)
+  const chosen =
+    usable.find(account => account.id === typed.adAccountId) ?? (usable.length === 1 ? usable[0] : null)
+  const form: AdForm = {
+    ...typed,
+    adAccountId: chosen?.id ?? '',
+    audienceId: chosen?.audiences.some(one => one.id === typed.audienceId) ? typed.audienceId : null,
+    // Until it is edited, a change of budget begins with the present one.
+    dailyCents: mode === 'budget' && !wasTouched ? (ad?.quorvane.dailyBudgetCents ?? null) : typed.dailyCents,
+  }
+  const endDay = isChange ? ad?.quorvane.endsAt && lastDayOf(ad.quorvane.endsAt, zone) : form.endDay
+  const dailyCents = mode === 'resume' ? ad?.quorvane.dailyBudgetCents : form.dailyCents
+  const fit =
+    !isChange && dailyCents && endDay && ceiling
+      ? fitLine({ dailyCents, endDay, now, timezone: zone, ceiling })
+      : null
+  const issues = adFormIssues(form, mode)
+
+  function target(): AdTarget {
+    if (mode === 'boost') return { mode, postId: parameters.get('post')! }
+    if (mode !== 'launch') return { mode, adId: parameters.get('ad')! }
+    return { mode, audienceName: chosen?.audiences.find(one => one.id === form.audienceId)?.name }
+  }
+
+  return {
+    mode,
+    form,
+    edit(change: Partial<AdForm>) {
+      setFailure(null)
+      if ('dailyCents' in change) setTouched(true)
+      setTyped(known => ({ ...known, ...change }))
+    },
+    zone,
+    now,
+    ad,
+    isMissing: isChange && Boolean(ads.data) && !ads.data?.errors.length && !ad,
+    accounts: (accounts.state?.accounts ?? []).filter(
+      account => accounts.state?.selectedIds.includes(account.id) && account.status === 'active',
+    ),
+    connected: accounts.state?.connected ?? false,
+    loading: accounts.loading || (isChange && ads.loading),
+    options,
+    adAccount: chosen,
+    currency: (isChange ? ad?.currency : options.options?.currency) ?? ceiling?.currency ?? 'USD',
+    maximum: dailyCents && endDay ? maxSpend(dailyCents, now, endDay, zone) : null,
+    issues,
+    problems: [
+      failure,
+      accounts.error,
+      isChange ? ads.error : null,
+      ...(isChange ? (ads.data?.errors ?? []) : []),
+      options.error,
+      fit,
+    ].filter(problem => problem !== null),
+    busy,
+    canPropose: !issues.length && !fit && (!isChange || Boolean(ad)),
+    async propose() {
+      setFailure(null)
+      try {
+        await propose(toAdDraft(form, target(), zone), requestKey)
+        navigate('/growth?tab=ads')
+      } catch (cause) {
+        setFailure(failureMessage(cause, 'The ad was not proposed.'))
+      }
+    },
+  }
+}
+export type AdComposerState = ReturnType<typeof useAdComposer>
