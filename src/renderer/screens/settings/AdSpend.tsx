@@ -74,13 +74,20 @@ function Ceiling({ ceiling }: { ceiling: AdCeiling }) {
           }
           failure={failure}
         >
-          <MoneyField
-            ariaLabel="Monthly ceiling"
-            currency=""
-            valueCents={amountCents}
-            onChange={cents => edit({ amountCents: cents })}
-            disabled={busy}
-          />
+          <span className={styles.amount}>
+            <MoneyField
+              ariaLabel="Monthly ceiling"
+              currency={currency}
+              valueCents={amountCents}
+              onChange={cents => edit({ amountCents: cents })}
+              disabled={busy}
+            />
+          </span>
+          <Button type="submit" variant="primary" busy={busy} disabled={!isChanged || amountCents === null}>
+            Save
+          </Button>
+        </Setting>
+        <Setting label="Currency" note="The one in which your ad accounts are billed.">
           <StudioSelect
             ariaLabel="Currency"
             value={currency}
@@ -88,9 +95,6 @@ function Ceiling({ ceiling }: { ceiling: AdCeiling }) {
             options={codes.map(code => ({ value: code, label: code, hint: NAMES.of(code) }))}
             disabled={busy}
           />
-          <Button type="submit" variant="primary" busy={busy} disabled={!isChanged || amountCents === null}>
-            Save
-          </Button>
         </Setting>
         {ceilingParts(ceiling)
           .slice(1)

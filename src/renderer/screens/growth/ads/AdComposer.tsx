@@ -9,6 +9,7 @@ import { TopBar } from '../../../components/layout/TopBar.tsx'
 import { Empty, Failed } from '../../../components/ReadState.tsx'
 import { Section } from '../../../components/Section.tsx'
 import { Skeleton } from '../../../components/Skeleton.tsx'
+import { useMissions } from '../../../data/mission-board.data.ts'
 import { AdAudienceFields } from './AdAudienceFields.tsx'
 import { AdCreativeFields } from './AdCreativeFields.tsx'
 import { AdPlaceFields } from './AdPlaceFields.tsx'
@@ -85,10 +86,25 @@ function Composer() {
         </Section>
       )}
       {mode === 'boost' && <BoostedPost {...composer} />}
-      {mode === 'launch' && <AdCreativeFields {...composer} />}
       {!isChange && <AdPlaceFields {...composer} />}
+      {mode === 'launch' && <AdCreativeFields {...composer} />}
       {!isChange && <AdAudienceFields {...composer} />}
+      {mode === 'launch' && <Initiative {...composer} />}
     </Editor>
+  )
+}
+
+const NONE = 'none'
+
+function Initiative({ form, edit }: AdComposerState) {
+  const initiatives = useMissions().map(({ id, title }) => ({ value: id, label: title }))
+  return (
+    <SelectField
+      label="Initiative"
+      value={form.missionId ?? NONE}
+      options={[{ value: NONE, label: 'None' }, ...initiatives]}
+      onChange={id => edit({ missionId: id === NONE ? null : id })}
+    />
   )
 }
 
@@ -101,7 +117,7 @@ function Budget({ mode, form, edit, currency, maximum, issues, now, zone }: AdCo
             <MoneyField
               id={id}
               ariaLabel="Daily budget"
-              currency={`${currency} a day`}
+              currency={currency}
               valueCents={form.dailyCents}
               onChange={dailyCents => edit({ dailyCents })}
             />

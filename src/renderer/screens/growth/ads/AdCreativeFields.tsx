@@ -5,19 +5,16 @@ import { Empty, ReadState } from '../../../components/ReadState.tsx'
 import { Section } from '../../../components/Section.tsx'
 import { mediaSrc } from '../../../conversation/attachments/upload.ts'
 import { useCreativeLibrary } from '../../../data/creative-library.data.ts'
-import { useMissions } from '../../../data/mission-board.data.ts'
 import type { AdComposerState } from './ad-composer.ts'
 import styles from './ads.module.css'
 
 const BUTTONS = Object.entries(AD_CALLS_TO_ACTION).map(([value, label]) => ({ value, label }))
 const SHOWABLE = ['image/jpeg', 'image/png', 'image/webp', 'image/gif']
-const NONE = 'none'
 
 /** What people see of a new ad. */
 export function AdCreativeFields({ form, edit }: AdComposerState) {
   const { assets, ...library } = useCreativeLibrary()
   const images = assets.filter(({ mimeType }) => SHOWABLE.includes(mimeType))
-  const initiatives = useMissions().map(({ id, title }) => ({ value: id, label: title }))
   return (
     <>
       <TextField
@@ -73,12 +70,6 @@ export function AdCreativeFields({ form, edit }: AdComposerState) {
           </div>
         </ReadState>
       </Section>
-      <SelectField
-        label="Initiative"
-        value={form.missionId ?? NONE}
-        options={[{ value: NONE, label: 'None' }, ...initiatives]}
-        onChange={id => edit({ missionId: id === NONE ? null : id })}
-      />
     </>
   )
 }

@@ -1,0 +1,181 @@
+import type { AdsReport, ListedAd } from '@quorvane/api-server'
+import { screen } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import type { Answers } from '../../../testing/api-stub.ts'
+import { refusal } from '../../../testing/api-stub.ts'
+import { renderScreen } from '../../../testing/render-screen.tsx'
+import { AdComposer } from './AdComposer.tsx'
+import { GrowthAds } from './GrowthAds.tsx'
+
+const ceiling = {
+  currency: 'EUR',
+  ceilingCents: 30_000,
+  spentCents: 0,
+  committedCents: 0,
+  leftCents: 30_000,
+  revision: 1,
+}
+const outside: ListedAd = {
+  id: 'theirs',
+  name: 'By hand',
+  platform: 'x',
+  status: 'ACTIVE',
+  spendCents: 500,
+  results: 0,
+  costPerResultCents: null,
+  roas: 0,
+  currency: null,
+  canChange: false,
+}
+const own: ListedAd = {
+  ...outside,
+  id: 'n-1',
+  name: 'Berths',
+  status: 'PAUSED',
+  currency: 'EUR',
+  canChange: true,
+  quorvane: {
+    adId: 'ad-1',
+    status: 'paused',
+    lastError: null,
+    dailyBudgetCents: 1200,
+    endsAt: '2999-01-01T00:00:00.000Z',
+  },
+}
+const report: AdsReport = {
+  connected: true,
+  ceiling,
+  period: { fromDate: '2026-03-01', toDate: '2026-03-28' },
+  errors: [],
+  unconfirmed: [],
+  pending: [],
+  totals: [],
+  series: [],
+  ads: [own, outside],
+}
+const answers: Answers = {
+  listAds: report,
+  listDecisionQueue: [],
+  getAdCeiling: ceiling,
+  getAccountSettings: { timezone: 'UTC' },
+  listMissionBoard: [],
+  listSocialAccounts: {
+    connected: true,
+    connectionId: 'server-1',
+    accounts: [
+      {
+        id: 'li',
+        label: 'Havn',
+        platform: 'linkedin',
+        status: 'active',
+        publishing: 'available',
+        privacyLevels: [],
+      },
+    ],
+    selectedIds: ['li'],
+  },
+  listAdOptions: {
+    currency: 'EUR',
+    adAccounts: [{ id: 'card', name: 'Havn card', usable: true, reason: null, audiences: [] }],
+  },
+  listCreativeLibrary: {
+    assets: [
+      {
+        id: 'image-1',
+        title: 'Harbour',
+        description: null,
+        mimeType: 'image/png',
+        createdAt: '2026-03-01T00:00:00Z',
+      },
+    ],
+  },
+}
+
+test('offers what can be done with each ad, and pauses at once', async () => {
+  const { user, called } = renderScreen(<GrowthAds />, {
+    ...answers,
+    pauseAd: () => {
+      throw refusal('BAD_REQUEST', 'The network did not pause this ad.')
+    },
+  })
+  const row = (name: RegExp) => screen.findByRole('row', { name })
+  const controls = async (name: RegExp) =>
+    [...(await row(name)).querySelectorAll('a, button')].map(one => one.textContent)
+  expect(await controls(/Berths/)).toEqual(['Change budget', 'Resume'])
+  expect(await controls(/By hand/)).toEqual(['Pause'])
+  expect(await row(/By hand/)).toHaveTextContent('5.00')
+  await user.click(screen.getByRole('button', { name: 'Pause By hand' }))
+  expect(await screen.findByText('The network did not pause this ad.')).toBeVisible()
+  expect(called('pauseAd')).toMatchObject([{ input: { input: { providerAdId: 'theirs' } } }])
+})
+
+test('the founder settles what no network confirmed', async () => {
+  const change = { executionId: 'e-1', title: 'Run an ad on X', name: 'Berths', summary: 'No answer came.' }
+  const { user, called } = renderScreen(<GrowthAds />, {
+    ...answers,
+    listAds: { ...report, unconfirmed: [change] },
+    resolveWorkspaceOperation: () => {
+      throw refusal('CONFLICT', 'This no longer waits for your word.')
+    },
+  })
+  await user.click(await screen.findByRole('button', { name: 'It happened' }))
+  expect(await screen.findByText('This no longer waits for your word.')).toBeVisible()
+  expect(called('resolveWorkspaceOperation')).toMatchObject([
+    { input: { executionId: 'e-1', applied: true } },
+  ])
+})
+
+test('without a connection it says so, and nothing else', async () => {
+  renderScreen(<GrowthAds />, { ...answers, listAds: { ...report, connected: false } })
+  expect(await screen.findByRole('link', { name: 'Connect an account' })).toBeVisible()
+  expect(screen.queryByRole('table')).toBeNull()
+})
+
+test('a new ad fills the only ad account, fits under the ceiling, and is proposed once', async () => {
+  const { user, called, address } = renderScreen(
+    <AdComposer />,
+    { ...answers, proposeAd: { adId: 'ad-2' } },
+    { route: '/growth/ads/new', path: '/growth/ads/new' },
+  )
+  const propose = () => screen.getByRole('button', { name: 'Propose' })
+  await user.click(await screen.findByRole('combobox', { name: 'Account' }))
+  await user.click(screen.getByRole('option', { name: 'Havn · LinkedIn' }))
+  await expect
+    .poll(() => screen.queryByRole('combobox', { name: 'Ad account' })?.textContent)
+    .toBe('Havn card')
+  await user.type(screen.getByRole('textbox', { name: 'Headline' }), 'Berths')
+  await user.type(screen.getByRole('textbox', { name: 'Ad text' }), 'Free ones.')
+  await user.type(screen.getByRole('textbox', { name: 'Link' }), 'https://havn.example')
+  await user.click(screen.getByRole('button', { name: 'Harbour' }))
+  await user.click(screen.getByRole('combobox', { name: 'End date' }))
+  await user.click(screen.getAllByRole('option')[0]!)
+  const budget = screen.getByRole('spinbutton', { name: 'Daily budget' })
+  await user.type(budget, '301')
+  expect(screen.getByText(/^This could spend/)).toBeVisible()
+  expect(propose()).toBeDisabled()
+  await user.clear(budget)
+  await user.type(budget, '10')
+  await user.click(propose())
+  await expect.poll(address).toBe('/growth?tab=ads')
+  expect(called('proposeAd')).toMatchObject([
+    {
+      input: {
+        input: { draft: { op: 'launch', dailyBudgetCents: 1000, adAccountId: 'card', mediaId: 'image-1' } },
+      },
+    },
+  ])
+})
+
+test('a change of budget begins with the present one', async () => {
+  const { user } = renderScreen(<AdComposer />, answers, { route: '/growth/ads/new?ad=ad-1' })
+  const budget = await screen.findByRole('spinbutton', { name: 'Daily budget' })
+  expect(budget).toHaveDisplayValue('12.00')
+  await user.clear(budget)
+  expect(screen.getByText('Set a daily budget.')).toBeVisible()
+})
+
+test('an ad of others can’t be changed', async () => {
+  renderScreen(<AdComposer />, answers, { route: '/growth/ads/new?ad=theirs&change=resume' })
+  expect(await screen.findByText('This ad is not one Quorvane can change.')).toBeVisible()
+  expect(screen.getByRole('button', { name: 'Propose' })).toBeDisabled()
+})
