@@ -151,7 +151,7 @@ export function SessionComposer({
         </>
       )}
       {runtime.text && (
-        <p role="status" className={runtime.retry ? styles.alert : styles.checking}>
+        <p role="status" className={styles.runtime}>
           {runtime.text}
           {runtime.retry && (
             <Button variant="quiet" size="small" onClick={form.recheckRuntime}>

@@ -1,7 +1,7 @@
 import type { AutomationList } from '@quorvane/api-server'
 import { useState } from 'react'
 import { Link, useNavigate, useParams, useSearchParams } from 'react-router'
-import { Button } from '../../components/Button.tsx'
+import { Button, LinkButton } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
 import { CheckField } from '../../components/fields/choices.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
@@ -184,9 +184,9 @@ function OpenEditor({
                   onChange={enabled => change({ ...draft, enabled })}
                 />
               )}
-              <Link to="/automations" className={styles.cancel}>
+              <LinkButton variant="quiet" to="/automations">
                 Cancel
-              </Link>
+              </LinkButton>
               <Button
                 variant="primary"
                 disabled={!isValid(draft)}

@@ -15,7 +15,7 @@ export function BusinessSnapshot() {
     <Section
       label="Business snapshot"
       right={
-        <Link to="/company" className={styles.all}>
+        <Link to="/insights" className={styles.all}>
           All metrics
         </Link>
       }

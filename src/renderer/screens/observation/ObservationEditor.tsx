@@ -2,7 +2,7 @@ import type { ObservationConfig } from '@quorvane/api-server'
 import { cronOfChecks } from '@quorvane/operating-contracts'
 import { useRef, useState } from 'react'
 import { Link, useNavigate, useParams, useSearchParams } from 'react-router'
-import { Button } from '../../components/Button.tsx'
+import { Button, LinkButton } from '../../components/Button.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Editor, Room } from '../../components/layout/Room.tsx'
 import { TopBar } from '../../components/layout/TopBar.tsx'
@@ -117,9 +117,9 @@ function OpenEditor({ id, title, back, saved, timezone }: OpenProps) {
             title={title}
             right={
               <>
-                <Link to={id ? `/observe/${id}` : '/observe'} className={styles.cancel}>
+                <LinkButton variant="quiet" to={id ? `/observe/${id}` : '/observe'}>
                   Cancel
-                </Link>
+                </LinkButton>
                 <Button type="submit" disabled={isBlank} busy={saving} busyLabel="Saving…">
                   {id ? 'Save changes' : 'Save as planned'}
                 </Button>
