@@ -30,7 +30,7 @@ export function ProjectShelf() {
     <>
       <PageTitle
         title="Video studio"
-        sub="Lay out scenes, choose their takes and write their captions."
+        sub="Lay out scenes, choose their takes, and cut them into one video."
         right={projects.length > 0 && create}
       />
       <ReadState

@@ -6,11 +6,12 @@ interface Wait<Result> {
   timeout: number
   /** The sentence of the failure when the time is over. */
   late: string
-  /** Starts what is waited for. What it adds by `settled` is undone however the wait ends. */
+  /** Starts what is waited for. What it adds by `on` and `after` is undone however the wait ends. */
   begin(settle: {
     done(result: Result): void
     failed(cause: unknown): void
     on(target: EventTarget, events: string[], heard: () => void): void
+    after(milliseconds: number, run: () => void): void
   }): void
 }
 
@@ -45,9 +46,19 @@ export function waitFor<Result>(
     const on = (target: EventTarget, events: string[], heard: () => void) => {
       for (const event of events) target.addEventListener(event, heard, { signal: ended.signal })
     }
+    const after = (milliseconds: number, run: () => void) => {
+      const later = setTimeout(() => {
+        try {
+          run()
+        } catch (cause) {
+          failed(cause)
+        }
+      }, milliseconds)
+      ended.signal.addEventListener('abort', () => clearTimeout(later))
+    }
     if (signal) on(signal, ['abort'], () => failed(abortReason(signal, cancelled)))
     try {
-      begin({ done, failed, on })
+      begin({ done, failed, on, after })
     } catch (cause) {
       failed(cause)
     }

@@ -1,4 +1,5 @@
 import type { VideoProject } from '@quorvane/api-server'
+import { Download } from 'lucide-react'
 import { useState } from 'react'
 import { useBeforeUnload } from 'react-router'
 import { Button } from '../../../components/Button.tsx'
@@ -8,6 +9,8 @@ import { Notice } from '../../../components/Notice.tsx'
 import { Failed } from '../../../components/ReadState.tsx'
 import { SaveState } from '../../../components/SaveState.tsx'
 import { Tabs } from '../../../components/Tabs.tsx'
+import { ExportProgress, ExportReady } from '../export/ExportPanel.tsx'
+import { useExport } from '../export/use-export.ts'
 import { useImportMedia } from '../video.data.ts'
 import { BriefSettings } from './BriefSettings.tsx'
 import styles from './editor.module.css'
@@ -27,9 +30,11 @@ export function ProjectEditor({ project, draftKey }: { project: VideoProject; dr
   const { document, scene, isDirty, isStale, saving, error } = storyboard
   const { importMedia, isPending: importing } = useImportMedia()
   const [tab, setTab] = useState<(typeof TABS)[number]['value']>('scene')
-  const busy = saving || importing
+  const exporting = useExport(cause => storyboard.setError(messageOf(cause)))
+  const busy = saving || importing || exporting.progress !== null
+  const isComplete = document.scenes.length > 0 && document.scenes.every(each => each.selectedMediaId)
 
-  useBeforeUnload(event => isDirty && event.preventDefault())
+  useBeforeUnload(event => (isDirty || exporting.progress) && event.preventDefault())
 
   async function take(file: File) {
     storyboard.setError(null)
@@ -54,6 +59,17 @@ export function ProjectEditor({ project, draftKey }: { project: VideoProject; dr
               <SaveState state={saving ? 'saving' : isDirty ? 'unsaved' : 'saved'} />
               <Button disabled={busy || !isDirty || isStale} onClick={() => void storyboard.save()}>
                 Save
+              </Button>
+              <Button
+                variant="primary"
+                disabled={busy || isDirty || !isComplete}
+                data-tooltip={isDirty ? 'Save changes before exporting' : 'Assemble the saved cut'}
+                onClick={() => {
+                  storyboard.setError(null)
+                  void exporting.start(document)
+                }}
+              >
+                <Download aria-hidden="true" /> Export cut
               </Button>
             </>
           }
@@ -80,6 +96,8 @@ export function ProjectEditor({ project, draftKey }: { project: VideoProject; dr
               further.
             </Notice>
           )}
+          {exporting.progress && <ExportProgress progress={exporting.progress} onCancel={exporting.cancel} />}
+          {exporting.cut && <ExportReady cut={exporting.cut} onClose={exporting.close} />}
         </>
       }
       parts={<StoryboardList storyboard={storyboard} disabled={busy} />}

@@ -89,6 +89,9 @@ export function SceneStage({ storyboard, assets, disabled, importing, onFile }: 
           ))}
         </ul>
       </Section>
+      <p className={styles.quiet}>
+        Exports run up to five minutes, as MP4 where this device supports it and WebM otherwise.
+      </p>
     </>
   )
 }

@@ -1,0 +1,48 @@
+import type { VideoDocument } from '@quorvane/operating-contracts'
+import { useEffect, useRef, useState } from 'react'
+import { exportVideoCut, type VideoExportProgress, type VideoExportResult } from './export-cut.ts'
+import { loadVideoMedia } from './media-files.ts'
+
+export interface ExportedCut extends VideoExportResult {
+  url: string
+  title: string
+  aspectRatio: VideoDocument['aspectRatio']
+}
+
+/** The export of one editor: it ends with it. */
+export function useExport(onFailure: (cause: unknown) => void) {
+  const [progress, setProgress] = useState<VideoExportProgress | null>(null)
+  const [cut, setCut] = useState<ExportedCut | null>(null)
+  const running = useRef<AbortController>(null)
+  useEffect(() => () => running.current?.abort(), [])
+  useEffect(() => () => void (cut && URL.revokeObjectURL(cut.url)), [cut])
+
+  return {
+    progress,
+    cut,
+    close: () => setCut(null),
+    cancel: () => running.current?.abort(),
+    async start(document: VideoDocument) {
+      const handle = new AbortController()
+      const { signal } = handle
+      running.current = handle
+      setProgress({ phase: 'loading', fraction: 0 })
+      try {
+        const result = await exportVideoCut({
+          document,
+          loadMedia: loadVideoMedia,
+          signal,
+          onProgress: setProgress,
+        })
+        if (signal.aborted) return
+        const { aspectRatio } = document
+        const title = document.title || 'Untitled video'
+        setCut({ ...result, url: URL.createObjectURL(result.blob), title, aspectRatio })
+      } catch (cause) {
+        if (!signal.aborted) onFailure(cause)
+      } finally {
+        setProgress(null)
+      }
+    },
+  }
+}
