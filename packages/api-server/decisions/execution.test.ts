@@ -167,6 +167,8 @@ it('refuses a proposal that nobody could carry out', async () => {
   const proposing = (definition: typeof sendLetter, to: string) => () =>
     services.store.write(touch => propose(services, touch, place, definition, { to }))
   expect(proposing(sendLetter, '')).toThrow(/\(to\)/)
+  expect(proposing(sendLetter, 'Ida\u202eerø')).toThrow(/turn the order of letters/)
+  expect(proposing(sendLetter, 'עידה\u200f 😀')).not.toThrow()
   const unknown = { ...sendLetter, type: 'send_parcel', name: 'a parcel' }
   expect(proposing(unknown, 'Ærø')).toThrow('This server cannot carry out a parcel yet')
 })

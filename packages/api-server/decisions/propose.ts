@@ -9,6 +9,9 @@ import { checked, Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { actionHash, canonicalJson } from './action-hash.ts'
 
+/** What is approved must read as it is. No language needs these; its own letters run the right way by themselves. */
+const TURNED = /[\u202d\u202e]/
+
 interface Place {
   workspaceId: string
   missionId: string | null
@@ -31,6 +34,11 @@ export function propose<Payload extends z.ZodType>(
   if (!executors.has(type))
     throw new Refusal('PRECONDITION_FAILED', `This server cannot carry out ${name} yet, so none is proposed.`)
   const payload = checked(definition.payload, given) as StoredPayload
+  if (TURNED.test(canonicalJson(payload)))
+    throw new Refusal(
+      'BAD_REQUEST',
+      'This holds characters that turn the order of letters around (U+202D, U+202E). Write it without them.',
+    )
   const id = randomUUID()
   const hash = actionHash(payload)
   store.insert('actions', {

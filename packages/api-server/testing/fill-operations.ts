@@ -2,9 +2,13 @@ import { randomUUID } from 'node:crypto'
 import type { OperationDefinition } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
 
-/** A connected tool server and database, out of reach, with one operation that was prepared and not proposed. */
+/**
+ * A connected tool server and database, out of reach, with one operation that was prepared and could be proposed: only
+ * so does a refusal of strangers show that they were recognized.
+ */
 export function fillOperations({ store }: Services, workspaceId: string, marker: string) {
   const at = store.now().toISOString()
+  const expiresAt = new Date(store.now().getTime() + 60 * 60_000).toISOString()
   const common = { workspace_id: workspaceId, created_at: at }
   const revision = 'a'.repeat(64)
   const [server, database, operation, version] = [randomUUID(), randomUUID(), randomUUID(), randomUUID()]
@@ -15,7 +19,7 @@ export function fillOperations({ store }: Services, workspaceId: string, marker:
     capabilities: ['operations'],
     operations: [marker],
     faults: [],
-    offers: [],
+    offers: [{ key: 'credit_marina', schemaHash: revision }],
     social: {
       publish: 'publish_post',
       takeMedia: null,
@@ -69,7 +73,11 @@ export function fillOperations({ store }: Services, workspaceId: string, marker:
     key: definition.contract.key,
     version_id: version,
     definition: JSON.stringify(definition),
-    target: JSON.stringify({ connectionId: database, statement: `SELECT $1 AS id, '${marker}' AS label` }),
+    target: JSON.stringify({
+      revision,
+      connectionId: database,
+      statement: `SELECT $1 AS id, '${marker}' AS label`,
+    }),
   })
   store.insert('operation_preparations', {
     id: randomUUID(),
@@ -84,8 +92,8 @@ export function fillOperations({ store }: Services, workspaceId: string, marker:
       arguments: { marina: marker },
       target: { id: marker, label: marker, revision: null, facts: {}, readAt: at },
       preparedAt: at,
-      expiresAt: at,
+      expiresAt,
     }),
-    expires_at: at,
+    expires_at: expiresAt,
   })
 }

@@ -49,6 +49,24 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
     calls('request_design', { title: marker, prompt: marker }),
   )) as [{ jobId: string }]
   await agent.designs(design.jobId, marker, marker)
+  const observedAt = store.now().toISOString()
+  const metric = {
+    label: marker,
+    description: '',
+    goodDirection: 'up',
+    aggregation: 'total',
+    format: 'count',
+  }
+  const [{ metricId }] = (await agent.reports(
+    sessionId,
+    calls('record_reading', { metric, value: 1, observedAt, source: marker }),
+  )) as [{ metricId: string }]
+  const period = { start: '2026-01-01T00:00:00Z', end: '2026-01-02T00:00:00Z', timezone: 'UTC' }
+  await founder.refreshInsights({
+    workspaceSlug,
+    group: marker,
+    query: { metricIds: [metricId], period },
+  })
   await founder.steerMission({ sessionId, content: marker })
   const { id: observationId } = await founder.saveObservation({
     workspaceSlug,
@@ -60,14 +78,18 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
     document: { ...emptySalesLead(store.now().toISOString()), title: marker },
   })
   await founder.sendSalesMessage({ workspaceSlug, recordId: leadId, message: marker })
-  const caseId = store.write(touch =>
-    receiveCase(store, touch, workspaceId, {
-      title: marker,
-      customerRef: marker,
-      topic: marker,
-      messages: [{ author: 'customer', content: marker, at: store.now().toISOString() }],
-    }),
-  )
+  const receive = () =>
+    store.write(touch =>
+      receiveCase(store, touch, workspaceId, {
+        title: marker,
+        customerRef: marker,
+        topic: marker,
+        messages: [{ author: 'customer', content: marker, at: store.now().toISOString() }],
+      }),
+    )
+  // One stays as it came in, so that its first revision is the current one.
+  receive()
+  const caseId = receive()
   await founder.updateCaseDraft({
     workspaceSlug,
     caseId,
