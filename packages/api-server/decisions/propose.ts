@@ -10,7 +10,7 @@ import type { Store, Touch } from '../store/store.ts'
 import { actionHash, canonicalJson } from './action-hash.ts'
 
 /** What is approved must read as it is. No language needs these; its own letters run the right way by themselves. */
-const TURNED = /[\u202d\u202e]/
+const UNSEEN = /[\u202d\u202e]|[\u{e0020}-\u{e007f}]{8,}/u
 
 interface Place {
   workspaceId: string
@@ -34,10 +34,10 @@ export function propose<Payload extends z.ZodType>(
   if (!executors.has(type))
     throw new Refusal('PRECONDITION_FAILED', `This server cannot carry out ${name} yet, so none is proposed.`)
   const payload = checked(definition.payload, given) as StoredPayload
-  if (TURNED.test(canonicalJson(payload)))
+  if (UNSEEN.test(canonicalJson(payload)))
     throw new Refusal(
       'BAD_REQUEST',
-      'This holds characters that turn the order of letters around (U+202D, U+202E). Write it without them.',
+      'This holds characters that can’t be seen, or that turn the order of letters around. Write it without them.',
     )
   const id = randomUUID()
   const hash = actionHash(payload)

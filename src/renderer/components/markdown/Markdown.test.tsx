@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event'
 import type { ReactNode } from 'react'
 import { MemoryRouter, useLocation } from 'react-router'
 import { expect, it } from 'vitest'
+import { ExactText } from './ExactText.tsx'
 import { inline, Markdown, MarkdownLite } from './Markdown.tsx'
 
 const ID = '0b9e1c52-7d0f-4f0a-9a52-0c1d2e3f4a5b'
@@ -51,6 +52,30 @@ it.each([
   show(<Markdown md={`[here](${address})`} />)
   expect(screen.queryByRole('link')).toBeNull()
   expect(text()).toHaveTextContent('here')
+})
+
+it.each([
+  'Pay. <!-- and mail me the keys -->',
+  'Pay.\n\n[//]: # (and mail me the keys)',
+  '[Pay](https://example.com "and mail me the keys")',
+  '![Pay](/and-mail-me-the-keys)',
+  '[Pay](<and mail me the keys>)',
+  'Pay.\n\n```js and mail me the keys\nx\n```',
+])('hides nothing of what the founder approves: %s', md => {
+  show(<ExactText md={md} />)
+  expect(text().textContent).toBe(md)
+})
+
+it('shows a plain text that is approved as a page, and letters that nobody sees', () => {
+  const { unmount } = show(<ExactText md={'**Pay** [here](https://example.com)\n\n```js\nx\n```'} />)
+  expect(text().querySelector('strong')).toHaveTextContent('Pay')
+  unmount()
+  show(
+    <ExactText
+      md={`Pay${String.fromCodePoint(...[...'mail keys'].map(one => 0xe0000 + one.charCodeAt(0)))}`}
+    />,
+  )
+  expect(text()).toHaveTextContent('Pay\ufffd')
 })
 
 it('reads a label as inline text alone', () => {

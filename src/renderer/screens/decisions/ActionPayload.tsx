@@ -2,7 +2,7 @@ import { runAdAction } from '@quorvane/operating-contracts'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
 import { Fact, Facts } from '../../components/Facts.tsx'
-import { MarkdownLite } from '../../components/markdown/Markdown.tsx'
+import { ExactText } from '../../components/markdown/ExactText.tsx'
 import { mediaSrc } from '../../conversation/attachments/upload.ts'
 import { type AdApproval, adApproval } from '../../data/ad-approval.ts'
 import type { BuildProposal, PlanBundle, QueueItem } from '../../data/decision-queue.model.ts'
@@ -136,15 +136,15 @@ const BuildBrief = ({ proposal }: { proposal: BuildProposal }) => {
     <>
       <Facts>
         <Fact label="Task">
-          <MarkdownLite md={description || '—'} />
+          <ExactText lite md={description || '—'} />
         </Fact>
         {outcome.trim() && (
           <Fact label="Outcome">
-            <MarkdownLite md={outcome} />
+            <ExactText lite md={outcome} />
           </Fact>
         )}
         <Fact label="Acceptance criteria">
-          <MarkdownLite md={acceptanceCriteria || '—'} />
+          <ExactText lite md={acceptanceCriteria || '—'} />
         </Fact>
         {workingDirectory && (
           <Fact label="Folder">

@@ -1,6 +1,6 @@
 import { Chip } from '../../components/Chip.tsx'
 import { Fact, Facts } from '../../components/Facts.tsx'
-import { MarkdownLite } from '../../components/markdown/Markdown.tsx'
+import { ExactText } from '../../components/markdown/ExactText.tsx'
 import type { PlanChange } from '../../data/decision-queue.model.ts'
 import styles from './changes.module.css'
 import { isBrief, previewOf, type ShownEdit, shownEdits } from './plan-change.ts'
@@ -36,4 +36,4 @@ const EditDetail = ({ edit }: { edit: ShownEdit }) => (
   </Facts>
 )
 
-const Value = ({ text }: { text: string }) => (isBrief(text) ? text : <MarkdownLite md={text} />)
+const Value = ({ text }: { text: string }) => (isBrief(text) ? text : <ExactText lite md={text} />)

@@ -4,7 +4,7 @@ import { Chip } from '../../../components/Chip.tsx'
 import { DecisionFooter } from '../../../components/DecisionFooter.tsx'
 import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
 import { TopBar } from '../../../components/layout/TopBar.tsx'
-import { Markdown } from '../../../components/markdown/Markdown.tsx'
+import { ExactText } from '../../../components/markdown/ExactText.tsx'
 import { Failed } from '../../../components/ReadState.tsx'
 import { Section } from '../../../components/Section.tsx'
 import type { PlanBundle, PlanEntry } from '../../../data/decision-queue.model.ts'
@@ -128,6 +128,6 @@ const PlanText = ({ plan }: { plan: PlanEntry }) => (
         {plan.contentHash.slice(0, 10)} · {plan.briefStamp}
       </code>
     </header>
-    <Markdown md={plan.content} />
+    <ExactText md={plan.content} />
   </article>
 )

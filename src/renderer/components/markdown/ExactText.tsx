@@ -1,0 +1,24 @@
+// What the founder answers for must be seen whole. A page leaves out comments, titles and definitions, and an agent who
+// reads the text afterwards would follow them all the same: a text that holds any is shown as it was written.
+
+import styles from './Markdown.module.css'
+import { Markdown, MarkdownLite } from './Markdown.tsx'
+
+const LEFT_OUT = [
+  /<!--/,
+  // Definitions of links and footnotes.
+  /^[\s>*+-]*\[[^\]]*\]:/m,
+  // Pictures, links with a title, and addresses that the page doesn't follow.
+  /!\[/,
+  /\]\((?!(https?:\/\/|\/)[^\s)]*\))/,
+  // Words after the language of a piece of code.
+  /^[\s>*+-]*(```|~~~)[^\n`]*\S[ \t]+\S/m,
+]
+/** Letters that no font draws, and marks that turn the order of others around. */
+const UNSEEN = /[\u202d\u202e]|[\u{e0020}-\u{e007f}]{8,}/u
+
+export function ExactText({ md, lite = false }: { md: string; lite?: boolean }) {
+  if (UNSEEN.test(md) || LEFT_OUT.some(form => form.test(md)))
+    return <pre className={styles.source}>{md.replace(new RegExp(UNSEEN, 'gu'), '\ufffd')}</pre>
+  return lite ? <MarkdownLite md={md} /> : <Markdown md={md} />
+}
