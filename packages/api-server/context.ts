@@ -15,8 +15,8 @@ export interface Services {
   readWebsite: WebsiteReader
   /** Where Linear is read. */
   linearAddress: string
-  /** Where Gmail takes messages. */
-  gmailAddress: string
+  /** Where Gmail takes messages, and where it is read. */
+  gmail: { outbox: string; inbox: string }
   /** What secrets are made from that no record should hold. */
   serverKey: string
   minimumClientVersion: string

@@ -19,6 +19,7 @@ import { doorPath, enterByDoor } from './http/door.ts'
 import { blocked, requestOrigin } from './http/origin-rule.ts'
 import { serveRenderer } from './http/renderer-files.ts'
 import { tokenOf } from './http/session-token.ts'
+import { GMAIL } from './integrations/gmail-connection.ts'
 import { LINEAR_ADDRESS } from './integrations/linear/ask-linear.ts'
 import { dropOrphanedFiles } from './media/orphaned-files.ts'
 import { serveLogo, serveMedia } from './media/serve-media.ts'
@@ -52,7 +53,7 @@ export interface ApiServerOptions {
   dispatchWaitMs?: number
   readWebsite?: WebsiteReader
   linearAddress?: string
-  gmailAddress?: string
+  gmail?: Services['gmail']
   now?: () => Date
 }
 
@@ -79,7 +80,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
     dispatchWaitMs: options.dispatchWaitMs ?? 8000,
     readWebsite: options.readWebsite ?? readCompanyWebsite,
     linearAddress: options.linearAddress ?? LINEAR_ADDRESS,
-    gmailAddress: options.gmailAddress ?? 'smtps://smtp.gmail.com:465',
+    gmail: options.gmail ?? GMAIL,
     serverKey: key,
     minimumClientVersion: options.minimumClientVersion ?? '0.1.0',
   }

@@ -136,6 +136,7 @@ import { moveSalesLead } from './sales/move-lead.ts'
 import { getSalesRecord, listSalesRecords, saveSalesRecord } from './sales/sales.ts'
 import { getSalesChat, sendSalesMessage, stopSalesRun } from './sales/sales-agent.ts'
 import { sendSalesDraftEmail } from './sales/send-draft.ts'
+import { syncSalesReplies } from './sales/sync-replies.ts'
 import { cancelSocialPost, retrySocialPost } from './social/change-post.ts'
 import { getSocialPost, listSocialPosts } from './social/list-posts.ts'
 import { proposeSocialPost } from './social/propose-post.ts'
@@ -254,6 +255,7 @@ export const appRouter = router({
   saveSalesRecord,
   moveSalesLead,
   sendSalesDraftEmail,
+  syncSalesReplies,
   getSalesChat,
   sendSalesMessage,
   stopSalesRun,

@@ -17,6 +17,8 @@ import {
 } from './connection.ts'
 import type { GmailConnection } from './records.ts'
 
+export const GMAIL = { outbox: 'smtps://smtp.gmail.com:465', inbox: 'imaps://imap.gmail.com:993' }
+
 const KIND = 'gmail'
 
 const senderOf = ({ configuration }: ConnectionRow) => (JSON.parse(configuration) as { email: string }).email
@@ -34,8 +36,8 @@ function gmailRecord(row: ConnectionRow): GmailConnection {
 export const gmailConnections = (store: Store, workspaceId: string) =>
   connectionsOf(store, workspaceId, KIND).map(gmailRecord)
 
-function transportOf({ gmailAddress }: Services, user: string, pass: string) {
-  const { hostname, port, protocol } = new URL(gmailAddress)
+function transportOf({ gmail }: Services, user: string, pass: string) {
+  const { hostname, port, protocol } = new URL(gmail.outbox)
   return createTransport({
     host: hostname,
     port: Number(port),
@@ -114,13 +116,17 @@ export interface Letter {
   answers: string | null
 }
 
-/** Signs in to the mailbox first, so that what fails until then surely sent nothing. */
-export async function openMailbox(services: Services, workspaceId: string) {
+export function mailboxAccess(services: Services, workspaceId: string) {
   const [row] = connectionsOf(services.store, workspaceId, KIND)
   if (!row)
     throw new Refusal('PRECONDITION_FAILED', 'Gmail is not connected. Connect it in the settings first.')
-  const from = senderOf(row)
-  const transport = transportOf(services, from, secretOf(services, row)!)
+  return { user: senderOf(row), pass: secretOf(services, row)! }
+}
+
+/** Signs in to the mailbox first, so that what fails until then surely sent nothing. */
+export async function openMailbox(services: Services, workspaceId: string) {
+  const { user: from, pass } = mailboxAccess(services, workspaceId)
+  const transport = transportOf(services, from, pass)
   await signIn(transport)
   return {
     /** Answers the letter's own id; throws a `Refusal` only when it surely didn't go out. */

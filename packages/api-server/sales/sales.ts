@@ -29,7 +29,7 @@ function mailboxOf(store: Store, workspaceId: string): SalesEmailCapability {
   const isReady = mailbox?.state === 'ready'
   return {
     sendAvailable: isReady,
-    syncAvailable: false,
+    syncAvailable: isReady,
     reason: isReady
       ? null
       : mailbox

@@ -37,7 +37,10 @@ const now = new Date('2026-03-10T12:00:00Z')
 beforeAll(async () => {
   await new Promise<void>(done => gmail.listen(0, '127.0.0.1', done))
   const { port } = gmail.server.address() as AddressInfo
-  at = await founderAtWork({ now: () => now, gmailAddress: `smtp://127.0.0.1:${port}` })
+  at = await founderAtWork({
+    now: () => now,
+    gmail: { outbox: `smtp://127.0.0.1:${port}`, inbox: 'imap://127.0.0.1:1' },
+  })
   own = { workspaceSlug: at.workspaceSlug }
   workspaceId = at.workspace.id
 })

@@ -21,7 +21,7 @@ export async function startTestServer(options: Partial<ApiServerOptions> = {}) {
     readWebsite: async website => ({ website, name: 'Website', logo: null }),
     // Nobody listens there: no test talks to the real one.
     linearAddress: 'http://127.0.0.1:1/',
-    gmailAddress: 'smtp://127.0.0.1:1',
+    gmail: { outbox: 'smtp://127.0.0.1:1', inbox: 'imap://127.0.0.1:1' },
     ...options,
   })
   const address = await server.listen()

@@ -1,6 +1,6 @@
 import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
 import { type ApiInputs, useTRPC } from '../lib/api.ts'
-import { apiErrorMessage } from '../lib/errors.ts'
+import { apiErrorMessage, isPrecondition } from '../lib/errors.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { loadState } from './load-state.ts'
 import { useRefresh } from './refresh.ts'
@@ -51,6 +51,15 @@ export function useSalesActions() {
     // Also when it failed: the server has marked what may have gone out.
     trpc.sendSalesDraftEmail.mutationOptions({ onSettled: (_, __, { recordId }) => readAgain(recordId) }),
   )
+  const sync = useMutation(
+    trpc.syncSalesReplies.mutationOptions({
+      onSuccess: (_, { recordId }) =>
+        refresh(
+          trpc.listSalesRecords.queryFilter({ workspaceSlug }),
+          ...(recordId ? [trpc.getSalesRecord.queryFilter({ workspaceSlug, recordId })] : []),
+        ),
+    }),
+  )
   const failed = save.error ?? move.error ?? sendDraft.error
   return {
     save: (input: Sent<'saveSalesRecord'>) => save.mutateAsync({ ...input, workspaceSlug }),
@@ -58,6 +67,13 @@ export function useSalesActions() {
     sendDraftEmail: (input: Sent<'sendSalesDraftEmail'>) =>
       sendDraft.mutateAsync({ ...input, workspaceSlug }),
     sendingEmail: sendDraft.isPending,
+    syncReplies: (recordId?: string) => sync.mutateAsync({ workspaceSlug, ...(recordId && { recordId }) }),
+    syncing: sync.isPending,
+    syncError: sync.error && {
+      message: apiErrorMessage(sync.error),
+      /** Only connecting the mailbox again helps. */
+      disconnected: isPrecondition(sync.error),
+    },
     saving: save.isPending,
     moving: move.isPending,
     /** Stays until the operation is tried again. */

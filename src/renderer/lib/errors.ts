@@ -12,6 +12,10 @@ export function apiErrorMessage(error: unknown): string {
 export const isNotFound = (error: unknown): boolean =>
   error instanceof TRPCClientError && error.data?.code === 'NOT_FOUND'
 
+/** Something must be set up first; trying again alone doesn't help. */
+export const isPrecondition = (error: unknown): boolean =>
+  error instanceof TRPCClientError && error.data?.code === 'PRECONDITION_FAILED'
+
 /** The same for anything that may have failed on the way to the server; the fallback is for a wordless failure. */
 export const failureMessage = (cause: unknown, fallback: string): string =>
   cause instanceof Error && cause.message ? apiErrorMessage(cause) : fallback

@@ -11,6 +11,7 @@ import { formatDateTime } from '../../lib/dates.ts'
 import { LongText } from './LeadFields.tsx'
 import { MaybeSent } from './MaybeSent.tsx'
 import styles from './Sales.module.css'
+import { SendDraft } from './SendDraft.tsx'
 import type { SalesEditor } from './sales-editor.ts'
 
 const activity = (kind: SalesActivity['kind'], text: string): SalesActivity => ({
@@ -60,11 +61,11 @@ export function LeadDraft({ editor, mailbox, sending, onSend }: LeadDraftProps) 
     : editor.isDirty
       ? 'Save your edits to send.'
       : sendBlocked(document, mailbox)
-  const between = [mailbox?.sender && `From ${mailbox.sender}`, email && `to ${email}`].filter(Boolean)
+  const between = email && (mailbox?.sender ? `From ${mailbox.sender} to ${email}` : `To ${email}`)
   const write = (words: Partial<SalesActivity>) =>
     change({ activities: activities.map(one => (one === draft ? { ...draft, ...words } : one)) })
   return (
-    <Section label="Draft" right={<span className={styles.dim}>{between.join(' ')}</span>}>
+    <Section label="Draft" right={<span className={styles.dim}>{between}</span>}>
       <div className={styles.draft}>
         <TextField
           label="Subject"
@@ -75,19 +76,17 @@ export function LeadDraft({ editor, mailbox, sending, onSend }: LeadDraftProps) 
         <LongText label="Message" value={draft.text} onChange={text => write({ text })} />
         <MaybeSent draft={draft} />
         <div className={styles.send}>
-          {blocked && <span className={styles.dim}>{blocked}</span>}
-          <Button
-            disabled={Boolean(blocked)}
-            busy={sending}
-            busyLabel="Sending…"
-            onClick={() => onSend(draft)}
-          >
-            Send
-          </Button>
+          <SendDraft mailbox={mailbox} blocked={blocked} sending={sending} onSend={() => onSend(draft)} />
         </div>
       </div>
     </Section>
   )
+}
+
+interface LeadActivityProps extends LeadPart {
+  syncing: boolean
+  /** Null while there is no mailbox to look into. */
+  onSync: (() => void) | null
 }
 
 const KINDS = [
@@ -103,7 +102,7 @@ const LABELS: Partial<Record<SalesActivity['kind'], string>> = {
 }
 
 /** What happened, the newest first, and the way to add to it. */
-export function LeadActivity({ editor }: LeadPart) {
+export function LeadActivity({ editor, syncing, onSync }: LeadActivityProps) {
   const { document, change } = editor
   const [kind, setKind] = useState<'note' | 'meeting'>('note')
   const [text, setText] = useState('')
@@ -111,7 +110,23 @@ export function LeadActivity({ editor }: LeadPart) {
     .filter(one => one.kind !== 'draft')
     .sort((one, other) => (one.at === other.at ? 0 : one.at < other.at ? 1 : -1))
   return (
-    <Section label="Activity">
+    <Section
+      label="Activity"
+      right={
+        onSync && (
+          <Button
+            size="small"
+            variant="quiet"
+            disabled={editor.isDirty}
+            busy={syncing}
+            busyLabel="Syncing…"
+            onClick={onSync}
+          >
+            Sync replies
+          </Button>
+        )
+      }
+    >
       <div className={styles.addActivity}>
         <TextArea
           label="Add what happened"

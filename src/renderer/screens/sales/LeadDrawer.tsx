@@ -24,6 +24,7 @@ import { Evidence, OutsideLink } from './Evidence.tsx'
 import { MaybeSent } from './MaybeSent.tsx'
 import styles from './Sales.module.css'
 import { DueChip, FitBadge } from './SalesMarks.tsx'
+import { SendDraft } from './SendDraft.tsx'
 import { canMarkNoResponse, type Lead, type Pipeline } from './sales-view.ts'
 
 interface LeadDrawerProps {
@@ -186,7 +187,6 @@ function Decision({ lead, pipeline, today, revision, draftId, mailbox, onAdvance
   const isLost = lead.status === 'lost'
   const isFound = lead.stageId === 'found'
   const isOpen = !isLost && !isWon(lead, pipeline)
-  const blocked = sendBlocked(lead, mailbox)
   const button = (label: string, type: 'qualify' | 'reopen' | 'no_response') => (
     <Button variant="primary" disabled={moving} onClick={() => settle({ type })}>
       {label}
@@ -198,15 +198,13 @@ function Decision({ lead, pipeline, today, revision, draftId, mailbox, onAdvance
     if (canMarkNoResponse(lead, pipeline, today)) return button('Mark no response', 'no_response')
     return (
       draftId && (
-        <Button
+        <SendDraft
           variant="primary"
-          disabled={Boolean(blocked)}
-          busy={sendingEmail}
-          busyLabel="Sending…"
-          onClick={() => void sendDraftEmail({ ...known, activityId: draftId }).then(onAdvance, () => {})}
-        >
-          Send
-        </Button>
+          mailbox={mailbox}
+          blocked={sendBlocked(lead, mailbox)}
+          sending={sendingEmail}
+          onSend={() => void sendDraftEmail({ ...known, activityId: draftId }).then(onAdvance, () => {})}
+        />
       )
     )
   }
@@ -229,7 +227,6 @@ function Decision({ lead, pipeline, today, revision, draftId, mailbox, onAdvance
           onChange={lostReasonId => settle({ type: 'lost', lostReasonId })}
         />
       )}
-      {draftId && blocked && !isLost && !isFound && <span className={styles.dim}>{blocked}</span>}
       {primary()}
     </footer>
   )

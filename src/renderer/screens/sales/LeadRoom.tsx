@@ -57,6 +57,8 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
     )
     if (sent) editor.adopt(sent.record as { id: string; document: SalesLead })
   }
+  const sync = () =>
+    editor.attempt(() => actions.syncReplies(detail!.record.id), 'Could not sync Gmail replies.')
   const fixed = { disabled: isFixed, 'data-tooltip': isDirty ? 'Save your edits first' : undefined }
 
   return (
@@ -146,7 +148,11 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
         sending={actions.sendingEmail}
         onSend={draft => void send(draft.id)}
       />
-      <LeadActivity editor={editor} />
+      <LeadActivity
+        editor={editor}
+        syncing={actions.syncing}
+        onSync={detail?.emailCapability.syncAvailable ? () => void sync() : null}
+      />
     </RecordRoom>
   )
 }

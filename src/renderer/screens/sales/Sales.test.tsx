@@ -140,3 +140,24 @@ test('the won stage stays last, and half a goal is refused', async () => {
   await user.click(screen.getByRole('button', { name: 'Save' }))
   expect(screen.getByRole('alert')).toHaveTextContent('A goal needs a label and a target.')
 })
+
+test('replies are looked for once a visit, and a lost mailbox leads to its settings', async () => {
+  const mailbox = { sendAvailable: true, syncAvailable: true, reason: null, sender: 'ada@example.com' }
+  const { called, user } = renderScreen(
+    <Sales />,
+    {
+      listSalesRecords: salesOverview({ emailCapability: mailbox }),
+      syncSalesReplies: () => {
+        throw refusal('PRECONDITION_FAILED', 'Gmail refused the app password.')
+      },
+    },
+    { route: '/sales', path: '/sales' },
+  )
+  expect(await screen.findByText('Gmail refused the app password.')).toBeVisible()
+  expect(screen.getByRole('link', { name: 'Connect Gmail' })).toHaveAttribute(
+    'href',
+    '/settings/integrations?open=gmail',
+  )
+  await user.click(screen.getByRole('button', { name: 'Board' }))
+  expect(called('syncSalesReplies')).toHaveLength(1)
+})

@@ -1,7 +1,7 @@
 import { Settings2 } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import { Link, useSearchParams } from 'react-router'
-import { LinkButton } from '../../components/Button.tsx'
+import { Button, LinkButton } from '../../components/Button.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
 import { Failed } from '../../components/ReadState.tsx'
@@ -10,6 +10,7 @@ import { useSales, useSalesActions } from '../../data/sales.data.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { LeadDrawer } from './LeadDrawer.tsx'
 import { LeadFilterBar } from './LeadFilterBar.tsx'
+import { MailNotice } from './MailNotice.tsx'
 import styles from './Sales.module.css'
 import { SalesAudiences } from './SalesAudiences.tsx'
 import { SalesBoard } from './SalesBoard.tsx'
@@ -54,6 +55,13 @@ export function SalesIndex() {
   const [query, setQuery] = useSearchParams()
   const [storedFocus, setFocus] = useSalesFocus(useWorkspace()?.workspaceId)
   const [order, setOrder] = useState<readonly string[]>([])
+
+  const canSync = data?.emailCapability.syncAvailable ?? false
+  const sync = () => void actions.syncReplies().catch(() => {})
+  const syncOnce = useEffectEvent(sync)
+  useEffect(() => {
+    if (canSync) syncOnce()
+  }, [canSync])
 
   const change = (values: Record<string, string | null>) =>
     setQuery(
@@ -151,6 +159,11 @@ export function SalesIndex() {
         title="Sales Studio"
         right={
           <>
+            {canSync && (
+              <Button busy={actions.syncing} busyLabel="Syncing…" onClick={sync}>
+                Sync replies
+              </Button>
+            )}
             <Link
               to="/sales/pipeline"
               aria-label="Pipeline settings"
@@ -164,6 +177,11 @@ export function SalesIndex() {
             </LinkButton>
           </>
         }
+      />
+      <MailNotice
+        mailbox={data.emailCapability}
+        failure={actions.syncing ? null : actions.syncError}
+        onRetry={sync}
       />
       {actions.error && <Failed error={actions.error} />}
       <LeadFilterBar

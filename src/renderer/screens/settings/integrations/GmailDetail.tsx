@@ -29,7 +29,8 @@ export function GmailDetail() {
                 </Button>
               }
             >
-              Send your drafts to leads from your own address. Each goes out only when you press Send.
+              Send your drafts to leads from your own address, and find their replies. Each goes out only when
+              you press Send.
             </Empty>
           )
         }

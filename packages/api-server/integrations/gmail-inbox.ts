@@ -1,0 +1,94 @@
+// Finds what certain people wrote to the founder. Nothing in the mailbox changes, also not what counts as read.
+import { ImapFlow } from 'imapflow'
+import PostalMime from 'postal-mime'
+import type { Services } from '../context.ts'
+import { Refusal } from '../refusal.ts'
+import { mailboxAccess } from './gmail-connection.ts'
+
+export interface Correspondent {
+  address: string
+  /** Only what came after it. */
+  since: string
+  /** Message ids that are on record already. */
+  known: ReadonlySet<string>
+}
+
+export interface ReceivedLetter {
+  messageId: string
+  subject: string
+  /** Without what it quotes. */
+  text: string
+  at: string
+}
+
+/** Attachments come after the words, and nobody reads longer ones. */
+const LONGEST = 300_000
+const MOST_AT_ONCE = 20
+
+/** The letters of each correspondent, in their order, the oldest first. */
+export async function readLetters(
+  services: Services,
+  workspaceId: string,
+  correspondents: readonly Correspondent[],
+): Promise<ReceivedLetter[][]> {
+  const { user, pass } = mailboxAccess(services, workspaceId)
+  const { hostname, port, protocol } = new URL(services.gmail.inbox)
+  const client = new ImapFlow({
+    host: hostname,
+    port: Number(port),
+    secure: protocol === 'imaps:',
+    auth: { user, pass },
+    logger: false,
+  })
+  // It also tells of what the call under way fails with.
+  client.on('error', () => {})
+  try {
+    await client.connect()
+    const all = (await client.list()).find(box => box.specialUse === '\\All')
+    await client.mailboxOpen(all?.path ?? 'INBOX', { readOnly: true })
+    const letters: ReceivedLetter[][] = []
+    for (const one of correspondents) letters.push(await lettersOf(client, one))
+    return letters
+  } catch (cause) {
+    if ((cause as { authenticationFailed?: boolean }).authenticationFailed)
+      throw new Refusal('PRECONDITION_FAILED', 'Gmail refused the app password. Connect the mailbox again.')
+    throw new Refusal('CONFLICT', 'Gmail could not be read. Try again in a while.')
+  } finally {
+    client.close()
+  }
+}
+
+async function lettersOf(client: ImapFlow, { address, since, known }: Correspondent) {
+  const found = (await client.search({ from: address, since: new Date(since) }, { uid: true })) || []
+  if (!found.length) return []
+  // The server finds the address also within longer ones, and knows days only.
+  const heads = await client.fetchAll(
+    found.slice(-MOST_AT_ONCE),
+    { envelope: true, internalDate: true },
+    { uid: true },
+  )
+  const letters: ReceivedLetter[] = []
+  for (const { uid, envelope, internalDate } of heads) {
+    const at = new Date(internalDate ?? '').toISOString()
+    const isTheirs = envelope?.from?.some(from => from.address?.toLowerCase() === address.toLowerCase())
+    if (!isTheirs || !envelope?.messageId || known.has(envelope.messageId) || at <= since) continue
+    const whole =
+      (await client.fetchOne(String(uid), { source: { maxLength: LONGEST } }, { uid: true })) || null
+    const { text = '' } = await PostalMime.parse(whole?.source ?? '')
+    letters.push({
+      messageId: envelope.messageId,
+      subject: (envelope.subject ?? '').slice(0, 300),
+      text: withoutQuote(text),
+      at,
+    })
+  }
+  return letters
+}
+
+/** In any language, a line that ends with a colon leads to the quoted letter. */
+export const withoutQuote = (text: string) =>
+  text
+    .replaceAll('\r', '')
+    .slice(0, 50_000)
+    .replace(/\n[^\n]+(?:\n[^\n]+)?:\s*\n>[\s\S]*$/, '')
+    .trim()

@@ -1,0 +1,85 @@
+import { emptySalesLead, type SalesLead } from '@quorvane/operating-contracts'
+import { SMTPServer } from 'smtp-server'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import { startInbox } from '../testing/inbox-stand-in.ts'
+
+const outbox = new SMTPServer({
+  hideSTARTTLS: true,
+  allowInsecureAuth: true,
+  onAuth: (_, __, done) => done(null, { user: 'ada' }),
+})
+const now = new Date('2026-03-10T12:00:00Z')
+let inbox: Awaited<ReturnType<typeof startInbox>>
+let at: FounderAtWork
+let own: { workspaceSlug: string }
+const connect = (password: string) =>
+  at.founder.saveGmailConnection({ workspaceId: at.workspace.id, email: 'ada@example.com', password })
+
+beforeAll(async () => {
+  inbox = await startInbox('abcd')
+  await new Promise<void>(done => outbox.listen(0, '127.0.0.1', done))
+  const { port } = outbox.server.address() as { port: number }
+  at = await founderAtWork({
+    now: () => now,
+    gmail: { outbox: `smtp://127.0.0.1:${port}`, inbox: inbox.address },
+  })
+  own = { workspaceSlug: at.workspaceSlug }
+})
+afterAll(async () => {
+  await at.close()
+  await inbox.close()
+  await new Promise<void>(done => outbox.close(done))
+})
+
+const leadWrittenTo = (title: string, email: string) =>
+  at.founder.saveSalesRecord({
+    ...own,
+    document: {
+      ...emptySalesLead(now.toISOString()),
+      title,
+      email,
+      stageId: 'contacted',
+      dueDate: '2026-04-01',
+      activities: [
+        { id: 's', kind: 'sent' as const, text: 'Hi', at: '2026-03-05T10:00:00.000Z', messageId: '<ours@x>' },
+      ],
+    },
+  })
+const read = async (recordId: string) =>
+  (await at.founder.getSalesRecord({ ...own, recordId })).record.document as SalesLead
+
+it('puts each answer on record once, without what it quotes, and only from who was written to', async () => {
+  const { id } = await leadWrittenTo('Ann', 'ann@example.com')
+  const { id: other } = await leadWrittenTo('Bo', 'bo@example.com')
+  await expect(at.founder.syncSalesReplies(own)).rejects.toMatchObject({ code: 'PRECONDITION_FAILED' })
+  await connect('abcd')
+  const letter = (from: string, day: string, messageId: string) => ({
+    from,
+    messageId,
+    at: new Date(`${day}T08:00:00Z`),
+    text: 'Ja gärna!\n\nDen 5 mars skrev Ada:\n> Hi',
+  })
+  inbox.letters.push(
+    letter('ann@example.com', '2026-03-04', '<before@x>'),
+    letter('joann@example.com', '2026-03-06', '<stranger@x>'),
+    letter('Ann@example.com', '2026-03-07', '<answer@x>'),
+  )
+  await at.founder.syncSalesReplies(own)
+  await at.founder.syncSalesReplies({ ...own, recordId: id })
+  const lead = await read(id)
+  expect(lead).toMatchObject({ stageId: 'replied', dueDate: '2026-03-10', revision: 2 })
+  expect(lead.activities.slice(1)).toMatchObject([
+    { kind: 'reply', subject: 'Re: Berths', text: 'Ja gärna!', at: '2026-03-07T08:00:00.000Z' },
+  ])
+  expect(await read(other)).toMatchObject({ stageId: 'contacted', revision: 1 })
+  expect(inbox.commands.join()).not.toMatch(/STORE|SELECT/)
+})
+
+it('says that the mailbox must be connected again when the password is no longer taken', async () => {
+  await connect('withdrawn')
+  await expect(at.founder.syncSalesReplies(own)).rejects.toMatchObject({
+    code: 'PRECONDITION_FAILED',
+    message: 'Gmail refused the app password. Connect the mailbox again.',
+  })
+})
