@@ -4,21 +4,25 @@
 import styles from './Markdown.module.css'
 import { Markdown, MarkdownLite } from './Markdown.tsx'
 
+// None of them looks further than its line: agents write these texts, and may write a million blanks.
 const LEFT_OUT = [
   /<!--/,
   // Definitions of links and footnotes.
-  /^[\s>*+-]*\[[^\]]*\]:/m,
+  /^[ \t>*+-]*\[[^\]\n]*\]:/m,
   // Pictures, links with a title, and addresses that the page doesn't follow.
   /!\[/,
-  /\]\((?!(https?:\/\/|\/)[^\s)]*\))/,
+  /\]\((?!(https?:\/\/|\/)[^\s)]{0,2000}\))/,
   // Words after the language of a piece of code.
-  /^[\s>*+-]*(```|~~~)[^\n`]*\S[ \t]+\S/m,
+  /^[ \t>*+-]*(```|~~~)[^\n`]*\S[ \t]+\S/m,
 ]
 /** Letters that no font draws, and marks that turn the order of others around. */
 const UNSEEN = /[\u202d\u202e]|[\u{e0020}-\u{e007f}]{8,}/u
 
+/** Whether a page would leave something of it out. */
+export const hidesSome = (md: string) => UNSEEN.test(md) || LEFT_OUT.some(form => form.test(md))
+
 export function ExactText({ md, lite = false }: { md: string; lite?: boolean }) {
-  if (UNSEEN.test(md) || LEFT_OUT.some(form => form.test(md)))
+  if (hidesSome(md))
     return <pre className={styles.source}>{md.replace(new RegExp(UNSEEN, 'gu'), '\ufffd')}</pre>
   return lite ? <MarkdownLite md={md} /> : <Markdown md={md} />
 }

@@ -3,7 +3,7 @@ import userEvent from '@testing-library/user-event'
 import type { ReactNode } from 'react'
 import { MemoryRouter, useLocation } from 'react-router'
 import { expect, it } from 'vitest'
-import { ExactText } from './ExactText.tsx'
+import { ExactText, hidesSome } from './ExactText.tsx'
 import { inline, Markdown, MarkdownLite } from './Markdown.tsx'
 
 const ID = '0b9e1c52-7d0f-4f0a-9a52-0c1d2e3f4a5b'
@@ -76,6 +76,12 @@ it('shows a plain text that is approved as a page, and letters that nobody sees'
     />,
   )
   expect(text()).toHaveTextContent('Pay\ufffd')
+})
+
+it.each(['\n', ' ', '[', '](/', '*', '```a '])('looks through an endless row of %j at once', piece => {
+  const began = performance.now()
+  hidesSome(piece.repeat(300_000))
+  expect(performance.now() - began).toBeLessThan(2000)
 })
 
 it('reads a label as inline text alone', () => {
