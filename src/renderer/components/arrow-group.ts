@@ -8,9 +8,13 @@ const next: Step = (at, last) => Math.min(at + 1, last)
 const previous: Step = at => Math.max(at - 1, 0)
 const ends: Record<string, Step> = { Home: () => 0, End: (_, last) => last }
 
+const down = { ArrowDown: next, ArrowUp: previous, j: next, k: previous, ...ends }
+const across = { ArrowRight: next, ArrowLeft: previous, ...ends }
 const STEPS = {
-  down: { ArrowDown: next, ArrowUp: previous, j: next, k: previous, ...ends },
-  across: { ArrowRight: next, ArrowLeft: previous, ...ends },
+  down,
+  across,
+  /** For a group that lies down where it is narrow. */
+  both: { ...down, ...across },
 } satisfies Record<string, Record<string, Step>>
 
 const stopsOf = (group: HTMLElement) => [...group.querySelectorAll<HTMLElement>('[data-stop]:not(:disabled)')]

@@ -1,6 +1,6 @@
 import { newVideoDocument, newVideoScene, type VideoDocument } from '@quorvane/operating-contracts'
 import { screen, within } from '@testing-library/react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { ApiInputs } from '../../lib/api.ts'
 import { refusal } from '../../testing/api-stub.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
@@ -14,7 +14,8 @@ const clip = (id: string, mimeType = 'video/mp4') => ({
   createdAt: '2026-01-01T00:00:00.000Z',
 })
 
-function open(fields: Partial<VideoDocument> = {}) {
+function open(fields: Partial<VideoDocument> = {}, uploads: ReturnType<typeof clip>[] = []) {
+  const assets = [clip('sail'), clip('pier')]
   const server = {
     document: {
       ...newVideoDocument('Opening', '16:9'),
@@ -29,8 +30,13 @@ function open(fields: Partial<VideoDocument> = {}) {
         id: 'v',
         document: server.document,
         updatedAt: '2026-01-01T00:00:00.000Z',
-        assets: [clip('sail'), clip('pier')],
+        assets,
       }),
+      uploadMedia: () => {
+        const uploaded = uploads.shift()!
+        assets.unshift(uploaded)
+        return uploaded
+      },
       saveVideoProject: ({ document, expectedRevision }: ApiInputs['saveVideoProject']) => {
         if (expectedRevision !== server.document.revision) throw refusal('CONFLICT', 'This changed.')
         server.document = { ...document, revision: expectedRevision + 1 } as VideoDocument
@@ -109,6 +115,34 @@ test('a save that was answered after the editor closed is no conflict', async ()
   expect(await nameField()).toHaveValue('Scene 1!')
   expect(screen.getByText('Saved')).toBeVisible()
   expect(sessionStorage).toHaveLength(0)
+})
+
+test('an imported clip becomes the take, a recording the soundtrack, and nothing else is sent', async () => {
+  const sent = vi.fn()
+  vi.stubGlobal('fetch', async (_address: string, { body }: { body: FormData }) => {
+    const { type } = body.get('file') as File
+    sent(type)
+    return Response.json({ key: 'k', mimeType: type })
+  })
+  const { user } = open({}, [clip('new'), clip('song', 'audio/mpeg')])
+  await nameField()
+  const importing = async (type: string, size = 1) => {
+    const file = new File(['x'], 'file', { type })
+    Object.defineProperty(file, 'size', { value: size })
+    // Hidden behind its button, and the chooser's own filter is no protection.
+    const input = document.querySelector<HTMLInputElement>('input[type=file]')!
+    input.accept = ''
+    await user.upload(input, file)
+  }
+  await importing('video/quicktime')
+  expect(await screen.findByText('Choose an MP4, WebM, MP3, WAV, or M4A file.')).toBeVisible()
+  await importing('video/mp4', 52_428_801)
+  expect(await screen.findByText('Choose a file no larger than 50 MB.')).toBeVisible()
+  expect(sent).not.toHaveBeenCalled()
+  await importing('video/mp4')
+  expect(await screen.findByRole('button', { name: /new.mp4\s*Selected take/ })).toBeVisible()
+  await importing('audio/mpeg')
+  expect(await screen.findByLabelText('Soundtrack')).toHaveTextContent('song.mp4')
 })
 
 test('the shelf opens what it creates, and keeps the name when that is refused', async () => {

@@ -30,9 +30,9 @@ export function waitFor<Result>(
   return new Promise((resolve, reject) => {
     if (signal?.aborted) return reject(abortReason(signal, cancelled))
     const ended = new AbortController()
-    const timer = setTimeout(() => failed(new Error(late)), timeout)
+    const timers = new Set([setTimeout(() => failed(new Error(late)), timeout)])
     const end = () => {
-      clearTimeout(timer)
+      for (const timer of timers) clearTimeout(timer)
       ended.abort()
     }
     const done = (result: Result) => {
@@ -47,14 +47,15 @@ export function waitFor<Result>(
       for (const event of events) target.addEventListener(event, heard, { signal: ended.signal })
     }
     const after = (milliseconds: number, run: () => void) => {
-      const later = setTimeout(() => {
+      const timer = setTimeout(() => {
+        timers.delete(timer)
         try {
           run()
         } catch (cause) {
           failed(cause)
         }
       }, milliseconds)
-      ended.signal.addEventListener('abort', () => clearTimeout(later))
+      timers.add(timer)
     }
     if (signal) on(signal, ['abort'], () => failed(abortReason(signal, cancelled)))
     try {

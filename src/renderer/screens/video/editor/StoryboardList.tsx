@@ -11,7 +11,7 @@ import type { Storyboard } from './use-storyboard.ts'
 export function StoryboardList({ storyboard, disabled }: { storyboard: Storyboard; disabled: boolean }) {
   const { document, scene: open, choose, add, move } = storyboard
   const { scenes } = document
-  const group = useArrowGroup<HTMLOListElement>('down')
+  const group = useArrowGroup<HTMLOListElement>('both')
   const place = scenes.findIndex(scene => scene.id === open?.id)
   return (
     <Section
