@@ -1,7 +1,7 @@
-import type { SalesPipeline } from '@quorvane/api-server'
+import type { SalesPipeline, SalesPipelineDocument } from '@quorvane/api-server'
 import { SYSTEM_REASONS, SYSTEM_STAGES } from '@quorvane/operating-contracts'
-import { ArrowDown, ArrowUp, Plus, X } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { ArrowDown, ArrowUp } from 'lucide-react'
+import { useState } from 'react'
 import { Button, IconButton } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
 import { ConfirmDialog } from '../../components/ConfirmDialog.tsx'
@@ -16,6 +16,7 @@ import { StudioSelect } from '../../components/StudioSelect.tsx'
 import { useSales, useSalesActions } from '../../data/sales.data.ts'
 import { counted } from '../../lib/counted.ts'
 import styles from './Pipeline.module.css'
+import { AddButton, NameInput, RemoveButton, Row } from './PipelineRow.tsx'
 import { movedStage, type PipelineDraft, pipelineDraft, toPipeline, withStage } from './pipeline-draft.ts'
 import type { Lead } from './sales-view.ts'
 
@@ -41,7 +42,10 @@ function PipelineEditor({ stored, leads }: { stored: SalesPipeline; leads: reado
   const [edited, setEdited] = useState<PipelineDraft | null>(null)
   const [refusal, setRefusal] = useState<string | null>(null)
   const [removing, setRemoving] = useState<{ id: string; name: string } | null>(null)
-  const draft = edited ?? pipelineDraft(stored.document)
+  // The read that follows a save may take a moment.
+  const [saved, setSaved] = useState(stored.document)
+  const latest = saved.revision > stored.document.revision ? saved : stored.document
+  const draft = edited ?? pipelineDraft(latest)
   const { stages, lostReasons, waits, fields } = draft
   const change = (parts: Partial<PipelineDraft>) => {
     setRefusal(null)
@@ -52,9 +56,11 @@ function PipelineEditor({ stored, leads }: { stored: SalesPipeline; leads: reado
     const document = toPipeline(draft)
     if (typeof document === 'string') return setRefusal(document)
     try {
-      await send({ recordId: stored.id, expectedRevision: document.revision, document })
+      const answer = await send({ recordId: stored.id, expectedRevision: document.revision, document })
+      const next = answer.document as SalesPipelineDocument
+      setSaved(next)
       // What was typed while it was being saved is kept, on top of what is stored now.
-      setEdited(now => (now === edited ? null : now && { ...now, revision: document.revision + 1 }))
+      setEdited(now => (now === edited ? null : now && { ...now, revision: next.revision }))
     } catch {
       // The reason stands above the form; the edits stay.
     }
@@ -271,35 +277,3 @@ const made = () => ({ id: crypto.randomUUID() })
 const renamed = <One extends Named>(all: readonly One[], id: string, name: string) =>
   all.map(one => (one.id === id ? { ...one, name } : one))
 const without = <One extends Named>(all: readonly One[], id: string) => all.filter(one => one.id !== id)
-
-const Row = ({ children }: { children: ReactNode }) => <div className={styles.row}>{children}</div>
-
-const NameInput = ({
-  onChange,
-  ...input
-}: {
-  label: string
-  value: string
-  placeholder?: string
-  onChange(name: string): void
-}) => (
-  <BareInput
-    {...input}
-    className={styles.name}
-    maxLength={80}
-    onChange={event => onChange(event.target.value)}
-  />
-)
-
-const RemoveButton = (props: { name: string; disabled?: boolean; onClick(): void }) => (
-  <IconButton label={`Remove ${props.name}`} disabled={props.disabled} onClick={props.onClick}>
-    <X aria-hidden="true" />
-  </IconButton>
-)
-
-const AddButton = (props: { disabled: boolean; onClick(): void; children: ReactNode }) => (
-  <Button size="small" variant="quiet" disabled={props.disabled} onClick={props.onClick}>
-    <Plus aria-hidden="true" />
-    {props.children}
-  </Button>
-)
