@@ -42,6 +42,7 @@ const RECORDS: Record<string, string> = {
   case: 'SELECT id FROM cases LIMIT 1',
   video: 'SELECT id FROM video_projects',
   task: 'SELECT id FROM work_items LIMIT 1',
+  post: 'SELECT id FROM social_posts LIMIT 1',
   audience: `SELECT id FROM sales_records WHERE kind = 'audience'`,
 }
 

@@ -14,6 +14,7 @@ import { sampleDecisions } from './decisions.ts'
 import { sampleInitiatives } from './initiatives.ts'
 import { sampleMetrics } from './metrics.ts'
 import { sampleObservations } from './observations.ts'
+import { samplePosts } from './posts.ts'
 import { sampleProductWork } from './product-work.ts'
 import { putInOrder } from './put-in-order.ts'
 import { connectSampleDevice, sampleAgent } from './sample-agent.ts'
@@ -44,6 +45,7 @@ export async function createSample(services: Services, clock: SampleClock) {
       await sampleDecisions({ ...scene, workspaceSlug })
       await sampleObservations({ ...scene, workspaceSlug }, await sampleMetrics({ ...scene, workspaceSlug }))
       await sampleCustomers({ ...scene, workspaceSlug })
+      await samplePosts({ ...scene, workspaceSlug })
       await sampleProductWork({ ...scene, workspaceSlug })
       await sampleVideo({ ...scene, workspaceSlug })
       await sampleAutomations({ ...scene, workspaceSlug })

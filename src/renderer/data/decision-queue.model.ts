@@ -1,5 +1,11 @@
 import type { ActionRecord, ActionType, DesignReviewRow, JsonObject, Risk } from '@quorvane/api-server'
-import { actionEffect, type OperationAction, operationActionSchema } from '@quorvane/operating-contracts'
+import {
+  actionEffect,
+  type OperationAction,
+  operationActionSchema,
+  publishPostAction,
+} from '@quorvane/operating-contracts'
+import type { z } from 'zod'
 import { counted } from '../lib/counted.ts'
 import { actionTitle } from './action-title.ts'
 import { listOf, numberOf, recordOf, textOf, wordsOf } from './loose.ts'
@@ -89,9 +95,13 @@ export interface QueueItem {
   planChange?: PlanChange
   buildProposal?: BuildProposal
   ruleChange?: RuleChange
+  post?: PostProposal
 }
 
 const BLOCKED = 'Business operation execution is paused or this proposal is unavailable.'
+/** What a post to approve says, and where. */
+export type PostProposal = z.output<typeof publishPostAction.payload>
+
 /** An approval must name what it covers. */
 export const UNIDENTIFIED = 'This proposal doesn’t say what exactly it covers, so it can’t be approved.'
 const DOLLARS = new Intl.NumberFormat('en-US', { style: 'currency', currency: 'USD' })
@@ -223,6 +233,8 @@ function ownParts(row: ActionRecord, payload: JsonObject): Partial<QueueItem> {
       return { buildProposal: buildProposal(payload) }
     case 'update_operating_document':
       return { ruleChange: ruleChange(payload) }
+    case 'publish_social_post':
+      return { post: publishPostAction.payload.safeParse(payload).data }
     default:
       return {}
   }

@@ -8,6 +8,7 @@ import { type AdApproval, adApproval } from '../../data/ad-approval.ts'
 import type { BuildProposal, PlanBundle, QueueItem } from '../../data/decision-queue.model.ts'
 import { recordOf, textOf } from '../../data/loose.ts'
 import { counted } from '../../lib/counted.ts'
+import { PostContent } from '../growth/embed.ts'
 import { OperationActionReview } from '../settings/embed.ts'
 import styles from './actions.module.css'
 import { canonical } from './canonical.ts'
@@ -16,7 +17,7 @@ import { RuleChangeDiff } from './RuleChangeDiff.tsx'
 
 /** Exactly what approving an action covers. */
 export function ActionPayload({ item }: { item: QueueItem }) {
-  const { operation, planBundle, planChange, ruleChange, buildProposal, missionId, reviewPath } = item
+  const { operation, planBundle, planChange, ruleChange, buildProposal, post, missionId, reviewPath } = item
   if (operation)
     return (
       <OperationActionReview
@@ -63,6 +64,18 @@ export function ActionPayload({ item }: { item: QueueItem }) {
     )
   else if (buildProposal) shown = <BuildBrief proposal={buildProposal} />
   else if (ad) shown = <AdReview ad={ad} />
+  else if (post)
+    shown = (
+      <>
+        <PostContent
+          {...post}
+          destinations={Object.entries(post.labels).map(([accountId, label]) => ({ accountId, label }))}
+        />
+        <Link to={`/growth/posts/${encodeURIComponent(post.postId)}`} className={styles.review}>
+          Open the post
+        </Link>
+      </>
+    )
   else shown = <Json value={item.payload ?? {}} />
   return (
     <>

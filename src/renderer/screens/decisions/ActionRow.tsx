@@ -58,8 +58,8 @@ export function ActionRow({ item, focused = false, ...answer }: ActionRowProps) 
   )
 }
 
-const hasOwnWords = ({ planBundle, planChange, ruleChange }: QueueItem) =>
-  Boolean(planBundle ?? planChange ?? ruleChange)
+const hasOwnWords = ({ planBundle, planChange, ruleChange, post }: QueueItem) =>
+  Boolean(planBundle ?? planChange ?? ruleChange ?? post)
 
 function Controls({ item, answering, setAnswering, decisions }: Omit<ActionRowProps, 'focused'>) {
   const { id, actionHash, blockedBy, failure } = item

@@ -1,9 +1,117 @@
-import { LaterScreen } from '../../components/LaterScreen.tsx'
+import { useNavigate, useSearchParams } from 'react-router'
+import { LinkButton } from '../../components/Button.tsx'
+import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
+import { PageTitle } from '../../components/PageTitle.tsx'
+import { Failed } from '../../components/ReadState.tsx'
+import { Tabs } from '../../components/Tabs.tsx'
+import { SessionComposer } from '../../conversation/start/SessionComposer.tsx'
+import { GROWTH_TABS, growthTab, growthToday, localDay, weekStartOf } from '../../data/growth.model.ts'
+import { useMissionActions } from '../../data/initiatives.data.ts'
+import { useSocialAccounts, useSocialPostActions, useSocialPosts } from '../../data/social.data.ts'
+import { useWorkspaceSettings } from '../../data/workspace-settings.data.ts'
+import { useWorkspace } from '../../lib/workspace.tsx'
+import { GrowthCalendar } from './GrowthCalendar.tsx'
+import { GrowthMissions } from './GrowthMissions.tsx'
+import { GrowthToday } from './GrowthToday.tsx'
+import styles from './growth.module.css'
 
+const TAB_LABELS = { today: 'Today', calendar: 'Calendar' }
+const DAY = /^\d{4}-\d{2}-\d{2}$/
+
+/** The founder's daily place for what the company says in public. */
 export function Growth() {
+  const [query, setQuery] = useSearchParams()
+  const tab = growthTab(query.get('tab'))
+  const { posts, timezone, loading, error, retry } = useSocialPosts()
+  const { state: accounts } = useSocialAccounts()
+  const actions = useSocialPostActions()
+  const workspaceId = useWorkspace()?.workspaceId
+
+  const now = Date.now()
+  const zone = timezone ?? Intl.DateTimeFormat().resolvedOptions().timeZone
+  const today = growthToday(posts, accounts, now)
+  const week = query.get('week') ?? ''
+  const show = (name: string, value: string | null) =>
+    setQuery(
+      known => {
+        if (value === null) known.delete(name)
+        else known.set(name, value)
+        return known
+      },
+      { replace: true },
+    )
   return (
-    <LaterScreen title="Growth">
-      Posts, ads and what they bring will be followed here; this version can’t show them yet.
-    </LaterScreen>
+    <div className={styles.screen}>
+      <div className={styles.page}>
+        <PageTitle
+          title="Growth"
+          right={
+            <>
+              <LinkButton to="/settings/integrations">Connections</LinkButton>
+              <LinkButton to="/growth/posts/new" variant="primary">
+                New post
+              </LinkButton>
+            </>
+          }
+        />
+        <Tabs
+          label="Growth views"
+          value={tab}
+          tabs={GROWTH_TABS.map(value => ({
+            value,
+            label: TAB_LABELS[value],
+            count: value === 'today' ? today.approve.length : 0,
+          }))}
+          onChange={next => show('tab', next === 'today' ? null : next)}
+        />
+        {loading && <LoadingIndicator label="Loading posts…" />}
+        {error && <Failed error={error} retry={retry} retryLabel="Retry" />}
+        {tab === 'calendar' ? (
+          <GrowthCalendar
+            posts={posts}
+            firstDay={DAY.test(week) ? week : weekStartOf(now, zone)}
+            timezone={zone}
+            today={localDay(now, zone)}
+            onMove={day => show('week', day)}
+          />
+        ) : (
+          <>
+            {!loading && (
+              <GrowthToday
+                today={today}
+                isConnected={accounts?.connected}
+                isEmpty={!error && posts.length === 0}
+                actions={actions}
+              />
+            )}
+            <GrowthMissions />
+          </>
+        )}
+      </div>
+      {tab === 'today' && (
+        <section aria-label="New Growth conversation" className={styles.foot}>
+          <Conversation key={workspaceId} />
+        </section>
+      )}
+    </div>
+  )
+}
+
+function Conversation() {
+  const navigate = useNavigate()
+  const { data: settings } = useWorkspaceSettings()
+  const { start, starting, pickDirectory } = useMissionActions()
+  return (
+    <SessionComposer
+      kind="growth"
+      workingDirectories={settings?.workingDirectories ?? []}
+      onPickDirectory={pickDirectory}
+      starting={starting}
+      onStart={async ({ objective, ...selection }, isCurrent) => {
+        const id = await start(objective, { ...selection, surface: 'growth' })
+        if (!id) throw new Error('Select a workspace before starting a conversation.')
+        if (isCurrent()) navigate(`/initiatives/${id}`)
+      }}
+    />
   )
 }

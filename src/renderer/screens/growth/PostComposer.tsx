@@ -1,7 +1,162 @@
-import { LaterScreen } from '../../components/LaterScreen.tsx'
+import type { PostIssue } from '@quorvane/api-server'
+import { isPublishable } from '@quorvane/operating-contracts'
+import { useState } from 'react'
+import { useNavigate } from 'react-router'
+import { Button, LinkButton } from '../../components/Button.tsx'
+import { ConfirmDialog } from '../../components/ConfirmDialog.tsx'
+import { TextArea } from '../../components/fields/TextField.tsx'
+import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
+import { Editor } from '../../components/layout/Room.tsx'
+import { TopBar } from '../../components/layout/TopBar.tsx'
+import { Notice } from '../../components/Notice.tsx'
+import { Failed } from '../../components/ReadState.tsx'
+import { useSocialAccounts, useSocialPostActions, useSocialPosts } from '../../data/social.data.ts'
+import { authClient } from '../../lib/auth-client.ts'
+import { accountDraftKey } from '../../lib/draft-key.ts'
+import { failureMessage } from '../../lib/errors.ts'
+import { useScope } from '../../lib/scope.ts'
+import { useWorkspace } from '../../lib/workspace.tsx'
+import styles from './composer.module.css'
+import { CONNECT } from './connect.ts'
+import { useKeptDraft } from './kept-draft.ts'
+import { PostAccounts } from './PostAccounts.tsx'
+import { PostMedia } from './PostMedia.tsx'
+import { PostPlan } from './PostPlan.tsx'
+import { draftIssues, EMPTY_DRAFT, type PostDraft, toPostDraft } from './post-draft.ts'
 
+/** A draft belongs to one account and workspace. */
 export function PostComposer() {
+  const accountId = authClient.useSession().data?.user.id
+  const workspaceId = useWorkspace()?.workspaceId
+  if (!accountId || !workspaceId) return null
+  const key = accountDraftKey('qv:post-draft', accountId, workspaceId)
+  return <Composer key={key} draftKey={key} />
+}
+
+function Composer({ draftKey }: { draftKey: string }) {
+  const navigate = useNavigate()
+  const isHere = useScope()
+  const { draft, requestKey, change, forget } = useKeptDraft(draftKey)
+  const { state, loading, error, retry } = useSocialAccounts()
+  const { timezone: owners } = useSocialPosts()
+  const { busy, propose } = useSocialPostActions()
+  const [failure, setFailure] = useState<string | null>(null)
+  const [refused, setRefused] = useState<PostIssue[]>([])
+  const [discarding, setDiscarding] = useState(false)
+
+  const timezone = owners ?? Intl.DateTimeFormat().resolvedOptions().timeZone
+  const accounts = (state?.accounts ?? []).filter(
+    account => state?.selectedIds.includes(account.id) && isPublishable(account),
+  )
+  const missing = draftIssues(draft, accounts)
+  const isEmpty = JSON.stringify(draft) === JSON.stringify(EMPTY_DRAFT)
+
+  function edit(part: Partial<PostDraft>) {
+    setFailure(null)
+    setRefused([])
+    change(part)
+  }
+
+  async function send() {
+    if (!state?.connectionId) return
+    setFailure(null)
+    const stillHere = isHere()
+    try {
+      const { connectionId } = state
+      const answer = await propose(toPostDraft(draft, { connectionId, timezone, accounts }), requestKey)
+      if (answer.status === 'refused') return setRefused(answer.issues)
+      forget()
+      if (stillHere()) navigate(`/growth/posts/${answer.postId}`, { replace: true })
+    } catch (cause) {
+      setFailure(failureMessage(cause, 'The post was not proposed.'))
+    }
+  }
+
+  const general = refused.filter(({ accountId }) => !accountId)
   return (
-    <LaterScreen title="New post">Posts will be written here; this version can’t publish yet.</LaterScreen>
+    <Editor
+      bar={
+        <TopBar
+          back={{ to: '/growth', label: 'Back to Growth' }}
+          title="New post"
+          right={
+            <>
+              {isEmpty ? (
+                <LinkButton to="/growth">Cancel</LinkButton>
+              ) : (
+                <Button disabled={busy} onClick={() => setDiscarding(true)}>
+                  Discard…
+                </Button>
+              )}
+              <Button
+                variant="primary"
+                disabled={missing.length > 0}
+                busy={busy}
+                busyLabel="Proposing…"
+                onClick={() => void send()}
+              >
+                Propose
+              </Button>
+            </>
+          }
+        />
+      }
+      notices={
+        <>
+          {loading && <LoadingIndicator label="Loading accounts…" />}
+          {error && <Failed error={error} retry={retry} />}
+          {state && !accounts.length && (
+            <Notice
+              actions={
+                <LinkButton size="small" to={CONNECT}>
+                  Connect an account
+                </LinkButton>
+              }
+            >
+              No social account can publish yet. What you write stays on this device until you can propose it.
+            </Notice>
+          )}
+          {failure && <Failed error={failure} />}
+          {general.map(({ message }) => (
+            <Failed key={message} error={message} />
+          ))}
+        </>
+      }
+      side={
+        <>
+          <PostPlan draft={draft} timezone={timezone} onChange={edit} />
+          {accounts.length > 0 && missing.length > 0 && (
+            <ul aria-label="Before you can propose it" className={styles.missing}>
+              {missing.map(message => (
+                <li key={message}>{message}</li>
+              ))}
+            </ul>
+          )}
+        </>
+      }
+    >
+      <TextArea
+        label="Post text"
+        rows={5}
+        value={draft.text}
+        onChange={({ target }) => edit({ text: target.value })}
+      />
+      <PostMedia media={draft.media} onChange={media => edit({ media })} />
+      {accounts.length > 0 && (
+        <PostAccounts accounts={accounts} draft={draft} refused={refused} onChange={edit} />
+      )}
+      {discarding && (
+        <ConfirmDialog
+          title="Discard this post?"
+          description="What you wrote is deleted. Its images and videos stay in the workspace."
+          confirmLabel="Discard"
+          onConfirm={() => {
+            forget()
+            navigate('/growth')
+          }}
+          onClose={() => setDiscarding(false)}
+        />
+      )}
+    </Editor>
   )
 }

@@ -1,9 +1,145 @@
-import { LaterScreen } from '../../components/LaterScreen.tsx'
+import type { PostDestination, SocialPost } from '@quorvane/api-server'
+import { socialPlatformName } from '@quorvane/operating-contracts'
+import { useParams } from 'react-router'
+import { Button } from '../../components/Button.tsx'
+import { Chip } from '../../components/Chip.tsx'
+import { Fact, Facts } from '../../components/Facts.tsx'
+import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
+import { Editor } from '../../components/layout/Room.tsx'
+import { TopBar } from '../../components/layout/TopBar.tsx'
+import { Notice } from '../../components/Notice.tsx'
+import { Failed } from '../../components/ReadState.tsx'
+import { Section } from '../../components/Section.tsx'
+import { postHeadline, postStatus } from '../../data/growth.model.ts'
+import { type SocialPostActions, useSocialPost, useSocialPostActions } from '../../data/social.data.ts'
+import { formatDateTime } from '../../lib/dates.ts'
+import { PostContent } from './PostContent.tsx'
+import styles from './post.module.css'
 
+const BACK = { to: '/growth', label: 'Back to Growth' }
+
+/** One post: what it says, where it stands, and the founder's decisions on it. */
 export function PostRoom() {
+  const { postId = '' } = useParams()
+  const { post, loading, error, retry } = useSocialPost(postId)
+  const actions = useSocialPostActions()
+  if (!post)
+    return (
+      <Editor bar={<TopBar back={BACK} title="Post" />}>
+        {loading ? (
+          <LoadingIndicator label="Loading post…" />
+        ) : (
+          <Failed error={error ?? 'Post unavailable.'} retry={retry} retryLabel="Retry" />
+        )}
+      </Editor>
+    )
   return (
-    <LaterScreen title="Post">
-      A post and its results will be shown here; this version can’t open it yet.
-    </LaterScreen>
+    <Editor
+      bar={
+        <TopBar back={BACK} title={postHeadline(post)} right={<Decisions post={post} actions={actions} />}>
+          <StatusChip status={post.status} />
+        </TopBar>
+      }
+    >
+      {actions.error && <Failed error={actions.error} />}
+      {post.unconfirmedExecutionId ? (
+        <Unconfirmed executionId={post.unconfirmedExecutionId} post={post} actions={actions} />
+      ) : (
+        post.lastError && <Notice tone="crit">{post.lastError}</Notice>
+      )}
+      <PostContent {...post} />
+      <Section label="Accounts">
+        <Facts>
+          {post.destinations.map(destination => (
+            <Fact
+              key={destination.id}
+              label={`${socialPlatformName(destination.platform)} · ${destination.label}`}
+            >
+              <Delivered destination={destination} />
+            </Fact>
+          ))}
+        </Facts>
+      </Section>
+    </Editor>
+  )
+}
+
+export const StatusChip = ({ status }: { status: string }) => {
+  const { label, tone } = postStatus(status)
+  return <Chip tone={tone}>{label}</Chip>
+}
+
+export const canRetry = ({ retryableUntil }: SocialPost) =>
+  retryableUntil !== null && Date.parse(retryableUntil) > Date.now()
+
+function Decisions({ post, actions }: { post: SocialPost; actions: SocialPostActions }) {
+  const { busy, cancel, retry, approve } = actions
+  const isWaiting = post.status === 'awaiting_approval'
+  return (
+    <>
+      {(isWaiting || post.status === 'scheduled') && (
+        <Button disabled={busy} onClick={() => cancel(post)}>
+          Cancel
+        </Button>
+      )}
+      {canRetry(post) && (
+        <Button variant="primary" disabled={busy} onClick={() => retry(post)}>
+          Retry
+        </Button>
+      )}
+      {isWaiting && (
+        <Button variant="primary" disabled={busy || !post.action} onClick={() => approve(post)}>
+          Approve
+        </Button>
+      )}
+    </>
+  )
+}
+
+/** Only the founder can find out, and nothing is published again until then. */
+function Unconfirmed({
+  executionId,
+  post: { destinations, lastError },
+  actions: { busy, settle },
+}: {
+  executionId: string
+  post: SocialPost
+  actions: SocialPostActions
+}) {
+  const open = destinations.filter(({ status }) => status === 'uncertain').map(({ label }) => label)
+  return (
+    <Notice
+      tone="amb"
+      actions={
+        <>
+          <Button size="small" disabled={busy} onClick={() => settle(executionId, true)}>
+            It was published
+          </Button>
+          <Button size="small" disabled={busy} onClick={() => settle(executionId, false)}>
+            It was not
+          </Button>
+        </>
+      }
+    >
+      {lastError || `Nobody knows whether this was published on ${open.join(', ')}. Look there first.`}
+    </Notice>
+  )
+}
+
+function Delivered({
+  destination: { status, publishedAt, postUrl, error },
+}: {
+  destination: PostDestination
+}) {
+  return (
+    <span className={styles.delivered}>
+      <StatusChip status={status} />
+      {publishedAt ? <time dateTime={publishedAt}>{formatDateTime(publishedAt)}</time> : error}
+      {postUrl && (
+        <a href={postUrl} target="_blank" rel="noopener noreferrer">
+          Open the post
+        </a>
+      )}
+    </span>
   )
 }

@@ -12,6 +12,7 @@ import { Disconnect } from './Disconnect.tsx'
 import { useCompanyMcpConnection, useConnectionChanges } from './integrations.data.ts'
 import styles from './integrations.module.css'
 import { LastCheck } from './LastCheck.tsx'
+import { SocialSetting } from './SocialSetting.tsx'
 import { SupportSetting } from './SupportSetting.tsx'
 import { ToolServerDialog } from './ToolServerDialog.tsx'
 
@@ -33,7 +34,8 @@ export function CompanyMcpDetail() {
               }
             >
               Your own software can offer operations here over the Model Context Protocol, such as granting
-              credit or closing an account. They are prepared and proposed; none runs before you approve it.
+              credit or closing an account, and publish your posts. Each is proposed; none happens before you
+              approve it.
             </Empty>
           )
         }
@@ -71,6 +73,7 @@ function Connected({ connection, onEdit }: { connection: CompanyMcpConnection; o
         </Setting>
         <LastCheck last={lastCheck} onCheck={checkToolServer} fallback="The server could not be checked." />
         <SupportSetting />
+        <SocialSetting />
       </SettingList>
 
       {lastCheck.operations.length > 0 || isUnsettled ? (

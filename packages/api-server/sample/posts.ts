@@ -1,0 +1,115 @@
+// A spring of posts. Nothing that publishes is connected to the sample, so what went out is written as the networks would
+// have confirmed it; what is still to come says so when its time is there.
+import type { ActionRow } from '../decisions/actions.ts'
+import { queueExecution } from '../decisions/execution.ts'
+import { settle } from '../notifications/notify.ts'
+import { type Delivery, findPost } from '../social/post.ts'
+import { keepPost } from '../social/propose-post.ts'
+import { findWorkspace } from '../workspaces/workspace.ts'
+import { DAY, HOUR, type WorkspaceScene } from './scene.ts'
+
+const ACCOUNTS = { linkedin: 'Tidewater', facebook: 'Tidewater Marinas', x: '@tidewater' }
+type Platform = keyof typeof ACCOUNTS
+
+interface SamplePost {
+  text: string
+  on: Platform[]
+  /** In days from today. */
+  day: number
+  hour?: number
+  reason?: string
+  waits?: true
+  /** Where the network refused it. */
+  refused?: Platform
+}
+
+const POSTS: SamplePost[] = [
+  {
+    day: -6,
+    on: ['linkedin'],
+    text: 'Harbour masters told us that the phone rings most between eight and nine. From today, boaters see free berths before they call.',
+  },
+  {
+    day: -3,
+    on: ['linkedin', 'facebook'],
+    text: 'Smögens Gästhamn takes its first bookings with us this week. Welcome aboard, Karin!',
+  },
+  {
+    day: -1,
+    hour: 14,
+    on: ['facebook', 'x'],
+    refused: 'x',
+    text: 'How deep is your keel? Our harbour map now leaves out every berth that is too shallow for your boat.',
+  },
+  {
+    day: 1,
+    on: ['linkedin', 'facebook'],
+    text: 'Five minutes before the season: berths, prices, opening hours, payout account. That is the whole checklist.',
+  },
+  {
+    day: 3,
+    hour: 15,
+    on: ['facebook'],
+    text: 'Sailing with children? These four marinas have a playground that can be seen from the pier.',
+  },
+  {
+    day: 2,
+    hour: 10,
+    waits: true,
+    on: ['linkedin', 'x'],
+    reason: 'Three harbour masters asked this week how guests pay. An answer in public saves them the call.',
+    text: 'Guests pay when they book, and the marina has its money two days after they arrive. No invoices, no envelopes under the office door.',
+  },
+]
+
+export async function samplePosts(scene: WorkspaceScene) {
+  const { services, accountId, founder, clock, workspaceSlug } = scene
+  const { store } = services
+  const workspace = findWorkspace(store, accountId, workspaceSlug)
+  const board = await founder.listMissionBoard({ workspaceSlug })
+  const place = { workspaceId: workspace.id, missionId: board.find(row => row.surface === 'growth')!.id }
+  for (const { text, on, day, hour = 8, reason = null, waits, refused } of POSTS) {
+    const at = new Date(Date.now() + day * DAY * 60_000)
+    at.setUTCHours(hour, 0, 0, 0)
+    const isPast = at.getTime() < Date.now()
+    clock.minutesAgo(waits ? 3 * HOUR : (isPast ? -day : 0) * DAY + 20 * HOUR)
+    store.write(touch => {
+      const postId = keepPost(services, touch, place, {
+        connectionId: 'none',
+        reason,
+        labels: ACCOUNTS,
+        intent: {
+          text,
+          media: [],
+          destinations: on.map(platform => ({ accountId: platform, platform, caption: text, settings: {} })),
+          time: { kind: 'at', at: at.toISOString(), timezone: 'Europe/Copenhagen' },
+        },
+      })
+      if (waits) return
+      const row = findPost(store, workspace.id, postId)
+      const action = store.get<ActionRow>('SELECT * FROM actions WHERE id = ?', row.action_id)!
+      settle(store, touch, workspace.id, action.id)
+      store.run(
+        'UPDATE actions SET status = ?, decided_at = ? WHERE id = ?',
+        isPast ? (refused ? 'Failed' : 'Executed') : 'Approved',
+        store.now().toISOString(),
+        action.id,
+      )
+      const executionId = queueExecution(store, action, at.toISOString())
+      if (!isPast) return
+      const deliveries = (JSON.parse(row.deliveries) as Delivery[]).map(delivery =>
+        delivery.accountId === refused
+          ? { ...delivery, status: 'failed', error: 'X was asked too often.' }
+          : { ...delivery, status: 'published', publishedAt: at.toISOString() },
+      )
+      store.run('UPDATE social_posts SET deliveries = ? WHERE id = ?', JSON.stringify(deliveries), postId)
+      store.run(
+        `UPDATE executions SET state = ?, summary = ?, resolved_by = 'source', updated_at = ? WHERE id = ?`,
+        refused ? 'failed' : 'succeeded',
+        refused ? 'Published on Facebook. Not published on X.' : '',
+        at.toISOString(),
+        executionId,
+      )
+    })
+  }
+}

@@ -1,0 +1,114 @@
+// What the Growth screens show of posts. Days are the founder's, as "2026-03-09", whatever the device's own zone is.
+import type { PostStatus, SocialAccountsState, SocialPost } from '@quorvane/api-server'
+import { zonedDateTime } from '@quorvane/operating-contracts'
+import type { Tone } from '../lib/tone.ts'
+
+export const GROWTH_TABS = ['today', 'calendar'] as const
+export type GrowthTab = (typeof GROWTH_TABS)[number]
+
+export const growthTab = (word: string | null): GrowthTab => GROWTH_TABS.find(tab => tab === word) ?? 'today'
+
+const ATTENTION: readonly PostStatus[] = ['failed', 'partial', 'uncertain', 'expired']
+/** Older troubles are history. */
+const ATTENTION_MS = 7 * 24 * 60 * 60 * 1000
+const NEXT_UP = 5
+const HEADLINE = 90
+
+const byText = (one: string | null, other: string | null) => {
+  const [a, b] = [one ?? '', other ?? '']
+  return a < b ? -1 : a > b ? 1 : 0
+}
+
+/** When it happened, or will. */
+export function postMoment({ destinations, scheduledAt, approvedAt }: SocialPost): string | null {
+  const [first] = destinations.flatMap(({ publishedAt }) => publishedAt ?? []).sort()
+  return first ?? scheduledAt ?? approvedAt
+}
+
+export function growthToday(posts: SocialPost[], accounts: SocialAccountsState | undefined, now: number) {
+  const dueAt = (post: SocialPost) => Date.parse(post.scheduledAt ?? post.approvedAt ?? post.createdAt)
+  return {
+    approve: posts.filter(({ status }) => status === 'awaiting_approval'),
+    attention: posts.filter(post => ATTENTION.includes(post.status) && now - dueAt(post) < ATTENTION_MS),
+    next: posts
+      .filter(({ status }) => status === 'scheduled')
+      .sort((one, other) => byText(postMoment(one), postMoment(other)))
+      .slice(0, NEXT_UP),
+    disconnected: (accounts?.accounts ?? [])
+      .filter(({ id, status }) => accounts?.selectedIds.includes(id) && status !== 'active')
+      .map(({ id, label, platform }) => ({ id, label, platform })),
+  }
+}
+
+export function localDay(instant: string | number, timeZone: string): string {
+  const parts = new Intl.DateTimeFormat('en-US', {
+    timeZone,
+    year: 'numeric',
+    month: '2-digit',
+    day: '2-digit',
+  }).formatToParts(new Date(instant))
+  const read = (type: string) => parts.find(part => part.type === type)?.value
+  return `${read('year')}-${read('month')}-${read('day')}`
+}
+
+/** Calendar days alone, so that no change of the clock moves one. */
+export function shiftDay(day: string, days: number): string {
+  const [year = 0, month = 1, date = 1] = day.split('-').map(Number)
+  return new Date(Date.UTC(year, month - 1, date + days)).toISOString().slice(0, 10)
+}
+
+/** The Monday before, or the day itself. */
+export function weekStartOf(instant: string | number, timeZone: string): string {
+  const day = localDay(instant, timeZone)
+  return shiftDay(day, -((new Date(`${day}T00:00:00Z`).getUTCDay() + 6) % 7))
+}
+
+export function calendarWeek(posts: SocialPost[], firstDay: string, timeZone: string) {
+  const placed = posts
+    .flatMap(post => {
+      const moment = postMoment(post)
+      return moment && post.status !== 'cancelled' ? [{ post, moment }] : []
+    })
+    .sort((one, other) => byText(one.moment, other.moment))
+  return Array.from({ length: 7 }, (_, index) => {
+    const day = shiftDay(firstDay, index)
+    return { day, posts: placed.filter(({ moment }) => localDay(moment, timeZone) === day) }
+  })
+}
+
+const DAY = new Intl.DateTimeFormat('en-US', {
+  weekday: 'short',
+  month: 'short',
+  day: 'numeric',
+  timeZone: 'UTC',
+})
+/** "Mon, Oct 6"; a day out of its month's range rolls over. */
+export const dayLabel = (day: string) => DAY.format(new Date(`${shiftDay(day, 0)}T00:00:00Z`))
+
+const WITHOUT_WORDS = { video: 'Video post', image: 'Image post', none: 'Post' }
+
+/** A post's name on one line. */
+export function postHeadline({ intent, mediaKind }: Pick<SocialPost, 'intent' | 'mediaKind'>): string {
+  const text = intent.text.trim().replace(/\s+/g, ' ')
+  if (!text) return WITHOUT_WORDS[mediaKind]
+  return text.length > HEADLINE ? `${text.slice(0, HEADLINE)}…` : text
+}
+
+const STATUS = new Map<string, { label: string; tone: Tone }>([
+  ['awaiting_approval', { label: 'Awaiting approval', tone: 'amb' }],
+  ['scheduled', { label: 'Scheduled', tone: 'dim' }],
+  ['submitting', { label: 'Publishing', tone: 'dim' }],
+  ['submitted', { label: 'Publishing', tone: 'dim' }],
+  ['published', { label: 'Published', tone: 'ok' }],
+  ['partial', { label: 'Partly published', tone: 'amb' }],
+  ['failed', { label: 'Not published', tone: 'crit' }],
+  ['uncertain', { label: 'Outcome unknown', tone: 'amb' }],
+  ['expired', { label: 'Expired', tone: 'crit' }],
+  ['cancelled', { label: 'Cancelled', tone: 'dim' }],
+  ['pending', { label: 'Pending', tone: 'dim' }],
+])
+export const postStatus = (status: string) => STATUS.get(status) ?? { label: status, tone: 'dim' as const }
+
+/** When it goes out, in the zone in which that was chosen. */
+export const postWhen = ({ intent: { time } }: Pick<SocialPost, 'intent'>) =>
+  time.kind === 'at' ? zonedDateTime(time.at, time.timezone) : 'On approval'

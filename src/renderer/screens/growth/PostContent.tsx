@@ -1,0 +1,47 @@
+import type { SocialPost } from '@quorvane/api-server'
+import { type PostSettings, socialPlatformName } from '@quorvane/operating-contracts'
+import { ExpandableImage } from '../../components/ExpandableImage.tsx'
+import { mediaSrc } from '../../conversation/attachments/upload.ts'
+import { postWhen } from '../../data/growth.model.ts'
+import styles from './post.module.css'
+
+export interface PostView extends Pick<SocialPost, 'reason' | 'intent'> {
+  destinations: readonly { accountId: string; label: string }[]
+}
+
+const settingsLine = (settings: PostSettings) =>
+  Object.entries(settings)
+    .map(([key, value]) => `${key}: ${value}`)
+    .join(' · ')
+
+/** Exactly what approving a post covers. */
+export function PostContent({ reason, intent, destinations }: PostView) {
+  const labelOf = (id: string) => destinations.find(({ accountId }) => accountId === id)?.label ?? id
+  return (
+    <div className={styles.content}>
+      {reason && <p className={styles.quiet}>{reason}</p>}
+      {intent.media.length > 0 && (
+        <div className={styles.media}>
+          {intent.media.map(({ mediaId, kind }) =>
+            kind === 'video' ? (
+              // biome-ignore lint/a11y/useMediaCaption: it plays as the network gets it
+              <video key={mediaId} src={mediaSrc(mediaId)} controls preload="metadata" />
+            ) : (
+              <ExpandableImage key={mediaId} src={mediaSrc(mediaId)} alt="" />
+            ),
+          )}
+        </div>
+      )}
+      {intent.destinations.map(({ accountId, platform, caption, settings }) => (
+        <section key={accountId} className={styles.destination}>
+          <b>
+            {socialPlatformName(platform)} · {labelOf(accountId)}
+          </b>
+          <p>{caption || 'No caption'}</p>
+          {Object.keys(settings).length > 0 && <code>{settingsLine(settings)}</code>}
+        </section>
+      ))}
+      <p className={styles.quiet}>{postWhen({ intent })}</p>
+    </div>
+  )
+}

@@ -1,0 +1,101 @@
+import { useState } from 'react'
+import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
+import { Failed } from '../../components/ReadState.tsx'
+import { Section } from '../../components/Section.tsx'
+import { FileButton } from '../../conversation/attachments/FileButton.tsx'
+import { mediaSrc, useScreenshotUpload } from '../../conversation/attachments/upload.ts'
+import { useMediaLibrary } from '../../data/social.data.ts'
+import { failureMessage } from '../../lib/errors.ts'
+import styles from './composer.module.css'
+import type { PostDraft } from './post-draft.ts'
+
+/** What the networks take. */
+const TYPES = [
+  'image/jpeg',
+  'image/png',
+  'image/webp',
+  'image/gif',
+  'video/mp4',
+  'video/quicktime',
+  'video/webm',
+]
+const kindOf = (mimeType: string) => (mimeType.startsWith('video/') ? 'video' : 'image')
+
+interface PostMediaProps {
+  media: PostDraft['media']
+  onChange(media: PostDraft['media']): void
+}
+
+/** The images and videos of the workspace; those of the post carry their place in it. */
+export function PostMedia({ media, onChange }: PostMediaProps) {
+  const { assets, loading, error, retry } = useMediaLibrary()
+  const upload = useScreenshotUpload()
+  const [uploading, setUploading] = useState(false)
+  const [failure, setFailure] = useState<string | null>(null)
+
+  async function add(files: File[]) {
+    setUploading(true)
+    setFailure(null)
+    try {
+      await upload(files)
+    } catch (cause) {
+      setFailure(failureMessage(cause, 'The file could not be added.'))
+    } finally {
+      setUploading(false)
+      retry()
+    }
+  }
+
+  const offered = assets.filter(({ mimeType }) => TYPES.includes(mimeType))
+  return (
+    <Section
+      label="Media"
+      right={
+        <FileButton
+          label="Add images or a video"
+          tooltip="Add files to the workspace, then pick them here"
+          accept={TYPES.join(',')}
+          disabled={uploading}
+          onFiles={files => void add(files)}
+        >
+          + Add files
+        </FileButton>
+      }
+    >
+      {(loading || uploading) && (
+        <LoadingIndicator compact label={uploading ? 'Adding…' : 'Loading media…'} />
+      )}
+      {error && <Failed error={error} retry={retry} />}
+      {failure && <Failed error={failure} />}
+      {offered.length > 0 ? (
+        <div className={styles.tiles}>
+          {offered.map(({ id, title, mimeType }) => {
+            const place = media.findIndex(({ mediaId }) => mediaId === id)
+            const kind = kindOf(mimeType)
+            return (
+              <button
+                key={id}
+                type="button"
+                aria-label={title}
+                aria-pressed={place >= 0}
+                title={title}
+                onClick={() =>
+                  onChange(
+                    place >= 0
+                      ? media.filter(({ mediaId }) => mediaId !== id)
+                      : [...media, { mediaId: id, kind }],
+                  )
+                }
+              >
+                {kind === 'image' ? <img src={mediaSrc(id)} alt="" loading="lazy" /> : <span>{title}</span>}
+                {place >= 0 && <b>{place + 1}</b>}
+              </button>
+            )
+          })}
+        </div>
+      ) : (
+        !loading && !error && <p className={styles.quiet}>No images or videos yet.</p>
+      )}
+    </Section>
+  )
+}

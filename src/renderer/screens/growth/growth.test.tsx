@@ -1,0 +1,122 @@
+import type { ProposePostResult, SocialAccountsState, SocialPost } from '@quorvane/api-server'
+import { screen, within } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import { growthToday } from '../../data/growth.model.ts'
+import { useSocialPostActions } from '../../data/social.data.ts'
+import type { ApiInputs } from '../../lib/api.ts'
+import { socialPost } from '../../testing/posts.ts'
+import { renderScreen } from '../../testing/render-screen.tsx'
+import { GrowthToday } from './GrowthToday.tsx'
+import { PostComposer } from './PostComposer.tsx'
+import { PostRoom } from './PostRoom.tsx'
+
+const ACCOUNTS: SocialAccountsState = {
+  connected: true,
+  connectionId: 'connection-1',
+  accounts: ['li', 'x'].map(id => ({
+    id,
+    label: id.toUpperCase(),
+    platform: id === 'li' ? 'linkedin' : 'x',
+    status: 'active',
+    publishing: 'available',
+    privacyLevels: [],
+  })),
+  selectedIds: ['li', 'x'],
+}
+const NONE: SocialAccountsState = { connected: false, connectionId: null, accounts: [], selectedIds: [] }
+const press = (name: string) => screen.findByRole('button', { name })
+
+const compose = (
+  accounts: SocialAccountsState,
+  propose: (given: ApiInputs['proposeSocialPost']) => ProposePostResult = () => ({
+    status: 'refused',
+    issues: [],
+  }),
+) =>
+  renderScreen(
+    <PostComposer />,
+    {
+      listSocialAccounts: accounts,
+      listSocialPosts: { posts: [], timezone: 'UTC' },
+      listCreativeLibrary: { assets: [] },
+      listMissionBoard: [],
+      listDecisionQueue: [],
+      proposeSocialPost: propose,
+    },
+    { route: '/growth/posts/new', path: '/growth/posts/new' },
+  )
+
+test('a draft outlives the screen while nothing is connected, and can’t be proposed', async () => {
+  const { user, unmount } = compose(NONE)
+  expect(await screen.findByText(/No social account can publish yet/)).toBeVisible()
+  await user.type(await screen.findByRole('textbox', { name: 'Post text' }), 'Ahoy')
+  expect(await press('Propose')).toBeDisabled()
+  unmount()
+  compose(NONE)
+  expect(await screen.findByRole('textbox', { name: 'Post text' })).toHaveValue('Ahoy')
+})
+
+test('a refusal stands with its account until something changes, and every try has the same key', async () => {
+  const keys = new Set<string>()
+  let tries = 0
+  const { user, address } = compose(ACCOUNTS, given => {
+    keys.add(given.requestKey)
+    return tries++
+      ? { status: 'proposed', postId: 'post-9' }
+      : { status: 'refused', issues: [{ message: 'This account can’t publish now.', accountId: 'x' }] }
+  })
+  expect(await screen.findByText('Choose an account.')).toBeVisible()
+  await user.click(screen.getByRole('switch', { name: 'Post to X' }))
+  await user.type(screen.getByRole('textbox', { name: 'Post text' }), 'Ahoy')
+  await user.click(await press('Propose'))
+  const fault = await screen.findByText('This account can’t publish now.')
+  expect(fault.closest('li')).toHaveTextContent('X · X')
+  await user.type(screen.getByRole('textbox', { name: 'Caption for X' }), '!')
+  expect(screen.queryByText('This account can’t publish now.')).toBeNull()
+  await user.click(await press('Propose'))
+  await expect.poll(address).toBe('/growth/posts/post-9')
+  expect(keys.size).toBe(1)
+})
+
+function Today({ posts }: { posts: SocialPost[] }) {
+  const today = growthToday(posts, ACCOUNTS, Date.now())
+  return <GrowthToday today={today} isConnected isEmpty={false} actions={useSocialPostActions()} />
+}
+
+test('approves exactly the post that is shown, and says why it was not published', async () => {
+  const { user, called } = renderScreen(<Today posts={[socialPost()]} />, {
+    decideAction: {
+      status: 'Failed',
+      dispatch: { status: 'Failed', resultSummary: 'LinkedIn is closed.', error: false },
+    },
+  })
+  const card = within(await screen.findByRole('article', { name: 'The season opens.' }))
+  expect(card.getByText('LinkedIn · Havn')).toBeVisible()
+  await user.click(card.getByRole('button', { name: 'Approve' }))
+  expect(await screen.findByRole('alert')).toHaveTextContent('LinkedIn is closed.')
+  expect(called('decideAction').map(({ input }) => input)).toEqual([
+    { actionId: 'action-1', decision: 'approve', expectedActionHash: 'hash-1' },
+  ])
+})
+
+const ahead = new Date(Date.now() + 3_600_000).toISOString()
+test.each<[string, Partial<SocialPost>, string[]]>([
+  ['awaiting', {}, ['Cancel', 'Approve']],
+  ['scheduled', { status: 'scheduled', action: null }, ['Cancel']],
+  ['published', { status: 'published', action: null }, []],
+  ['failed', { status: 'failed', action: null, retryableUntil: ahead }, ['Retry']],
+  ['long failed', { status: 'failed', action: null, retryableUntil: '2020-01-01T00:00:00Z' }, []],
+  [
+    'uncertain',
+    { status: 'uncertain', action: null, unconfirmedExecutionId: 'e' },
+    ['It was published', 'It was not'],
+  ],
+])('offers what can be decided of a post that is %s', async (_what, given, buttons) => {
+  renderScreen(
+    <PostRoom />,
+    { getSocialPost: socialPost(given) },
+    { route: '/growth/posts/post-1', path: '/growth/posts/:postId' },
+  )
+  await screen.findByRole('heading', { level: 1, name: 'The season opens.' })
+  expect(screen.queryAllByRole('button').map(button => button.textContent)).toEqual(buttons)
+})

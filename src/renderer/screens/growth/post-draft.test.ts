@@ -1,0 +1,85 @@
+import type { SocialAccount } from '@quorvane/operating-contracts'
+import { expect, it, test } from 'vitest'
+import {
+  draftIssues,
+  EMPTY_DRAFT,
+  firstTime,
+  onDay,
+  type PostDraft,
+  scheduleTimes,
+  toPostDraft,
+  withAccount,
+  zonedInstant,
+} from './post-draft.ts'
+
+const account = (platform: string, privacyLevels: string[] = []): SocialAccount => ({
+  id: platform,
+  label: platform,
+  platform,
+  status: 'active',
+  publishing: 'available',
+  privacyLevels,
+})
+const ACCOUNTS = [account('x'), account('instagram'), account('tiktok', ['PUBLIC', 'SELF_ONLY'])]
+const on = (platforms: string[], given: Partial<PostDraft> = {}) =>
+  platforms.reduce(
+    (draft, platform) => withAccount(draft, ACCOUNTS.find(({ id }) => id === platform)!, true),
+    { ...EMPTY_DRAFT, ...given },
+  )
+const media = (...kinds: ('image' | 'video')[]) => kinds.map((kind, at) => ({ mediaId: `m${at}`, kind }))
+
+it.each<[string, PostDraft, string[]]>([
+  ['nothing', EMPTY_DRAFT, ['Choose an account.']],
+  ['words alone', on(['instagram'], { text: 'a' }), ['Instagram and TikTok need an image or a video.']],
+  [
+    'nothing to post',
+    on(['instagram']),
+    ['Instagram and TikTok need an image or a video.', 'Write something or attach media.'],
+  ],
+  ['a mix', on(['x'], { media: media('video', 'image') }), ['Attach images or one video, not both.']],
+  [
+    'eleven images',
+    on(['x'], { media: media(...Array<'image'>(11).fill('image')) }),
+    ['Attach at most ten images.'],
+  ],
+  ['the longest', on(['x'], { text: 'a'.repeat(3000) }), []],
+  ['too long', on(['x'], { text: 'a'.repeat(3001) }), ['A post holds 3,000 characters.']],
+  [
+    'too long for some',
+    on(['instagram'], { text: 'a'.repeat(2201), media: media('image') }),
+    ['Instagram and TikTok captions hold 2,200 characters.'],
+  ],
+  ['TikTok', on(['tiktok'], { media: media('video') }), ['Confirm the TikTok preview and consent.']],
+])('says what is missing: %s', (_what, draft, issues) => expect(draftIssues(draft, ACCOUNTS)).toEqual(issues))
+
+it.each([
+  ['America/New_York', '2025-03-09', '02:30', '2025-03-09T02:30:00-04:00'],
+  ['America/New_York', '2025-03-09', '03:00', '2025-03-09T03:00:00-04:00'],
+  ['America/New_York', '2025-11-02', '01:30', '2025-11-02T01:30:00-04:00'],
+  ['Europe/Berlin', '2025-03-30', '02:30', '2025-03-30T02:30:00+01:00'],
+  ['Europe/Berlin', '2025-10-26', '02:30', '2025-10-26T02:30:00+01:00'],
+  ['Asia/Kolkata', '2025-06-01', '09:00', '2025-06-01T09:00:00+05:30'],
+])('in %s on %s, %s is %s', (zone, day, time, instant) => expect(zonedInstant(day, time, zone)).toBe(instant))
+
+test('a post can go out at the quarter hours that are still ahead', () => {
+  const at = (time: string) => Date.parse(`2025-03-12T${time}:00Z`)
+  expect(firstTime(at('14:07'), 'UTC')).toEqual({ kind: 'at', day: '2025-03-12', time: '14:15' })
+  expect(firstTime(at('23:50'), 'UTC')).toEqual({ kind: 'at', day: '2025-03-13', time: '00:00' })
+  expect(scheduleTimes('2025-03-12', at('23:30'), 'UTC')).toEqual(['23:45'])
+  expect(scheduleTimes('2025-03-11', at('00:00'), 'UTC')).toEqual([])
+  expect(onDay('2025-03-12', '09:00', at('14:07'), 'UTC')).toMatchObject({ time: '14:15' })
+  expect(onDay('2025-03-13', '09:00', at('14:07'), 'UTC')).toMatchObject({ time: '09:00' })
+})
+
+test('what is proposed names the accounts in their own order, and no blank caption', () => {
+  const draft = on(['tiktok', 'x'], { text: ' Ahoy ' })
+  draft.destinations.x!.caption = '  '
+  const context = { connectionId: 'c', timezone: 'UTC', accounts: ACCOUNTS }
+  expect(toPostDraft(draft, context)).toMatchObject({
+    text: ' Ahoy ',
+    destinations: [
+      { accountId: 'x', caption: null },
+      { accountId: 'tiktok', settings: { privacyLevel: 'SELF_ONLY' } },
+    ],
+  })
+})

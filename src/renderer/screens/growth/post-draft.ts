@@ -1,0 +1,124 @@
+// A post while it is written: the checks before it is proposed, and the times at which it can go out.
+import type { SocialAccount } from '@quorvane/operating-contracts'
+import { defaultPostSettings, type PostSettings, postIssues } from '@quorvane/operating-contracts'
+import { dayLabel, localDay, shiftDay } from '../../data/growth.model.ts'
+import type { ApiInputs } from '../../lib/api.ts'
+import { QUARTER_HOURS } from '../../lib/clock.ts'
+
+export interface PostDraft {
+  text: string
+  media: { mediaId: string; kind: 'image' | 'video' }[]
+  /** By account: one is chosen exactly when it stands here. */
+  destinations: Record<string, { caption: string | null; settings: PostSettings }>
+  missionId: string | null
+  time: { kind: 'on_approval' } | { kind: 'at'; day: string; time: string }
+}
+
+export const EMPTY_DRAFT: PostDraft = {
+  text: '',
+  media: [],
+  destinations: {},
+  missionId: null,
+  time: { kind: 'on_approval' },
+}
+
+/** In the accounts' own order, whatever the order in which they were chosen. */
+const chosen = ({ destinations }: PostDraft, accounts: readonly SocialAccount[]) =>
+  accounts.flatMap(account => {
+    const destination = destinations[account.id]
+    return destination ? [{ ...destination, accountId: account.id, platform: account.platform }] : []
+  })
+
+export const draftIssues = (draft: PostDraft, accounts: readonly SocialAccount[]) =>
+  postIssues({ ...draft, destinations: chosen(draft, accounts) })
+
+export function withAccount(draft: PostDraft, account: SocialAccount, isChosen: boolean): PostDraft {
+  const { [account.id]: _, ...others } = draft.destinations
+  const own = { caption: null, settings: defaultPostSettings(account) }
+  return { ...draft, destinations: isChosen ? { ...others, [account.id]: own } : others }
+}
+
+const SCHEDULE_DAYS = 14
+
+export function scheduleDays(now: number, zone: string) {
+  const today = localDay(now, zone)
+  return Array.from({ length: SCHEDULE_DAYS }, (_, index) => {
+    const value = shiftDay(today, index)
+    return { value, label: ['Today', 'Tomorrow'][index] ?? dayLabel(value) }
+  })
+}
+
+/** What a zone's clocks are ahead of UTC at an instant, as "+02:00". */
+export function offsetAt(instant: number, timeZone: string): string {
+  const parts = new Intl.DateTimeFormat('en-US', {
+    timeZone,
+    hourCycle: 'h23',
+    year: 'numeric',
+    month: 'numeric',
+    day: 'numeric',
+    hour: 'numeric',
+    minute: 'numeric',
+    second: 'numeric',
+  }).formatToParts(instant)
+  const read = (type: string) => Number(parts.find(part => part.type === type)?.value)
+  const clock = Date.UTC(
+    read('year'),
+    read('month') - 1,
+    read('day'),
+    read('hour'),
+    read('minute'),
+    read('second'),
+  )
+  const minutes = Math.round((clock - instant) / 60_000)
+  const two = (number: number) => String(number).padStart(2, '0')
+  const ahead = Math.abs(minutes)
+  return `${minutes < 0 ? '-' : '+'}${two(Math.floor(ahead / 60))}:${two(ahead % 60)}`
+}
+
+/** A clock time of a zone as an instant. Where the clocks change, the second look at the offset decides. */
+export function zonedInstant(day: string, time: string, zone: string): string {
+  const clock = `${day}T${time}:00`
+  const first = offsetAt(Date.parse(`${clock}Z`), zone)
+  return clock + offsetAt(Date.parse(clock + first), zone)
+}
+
+/** The quarter hours of a day that are still ahead. */
+export const scheduleTimes = (day: string, now: number, zone: string) =>
+  QUARTER_HOURS.filter(time => Date.parse(zonedInstant(day, time, zone)) > now)
+
+/** The next quarter hour; late at night that is tomorrow's first. */
+export function firstTime(now: number, zone: string): PostDraft['time'] {
+  const today = localDay(now, zone)
+  const [time] = scheduleTimes(today, now, zone)
+  return time
+    ? { kind: 'at', day: today, time }
+    : { kind: 'at', day: shiftDay(today, 1), time: QUARTER_HOURS[0]! }
+}
+
+/** Another day keeps the time where it offers it. */
+export function onDay(day: string, time: string, now: number, zone: string): PostDraft['time'] {
+  const times = scheduleTimes(day, now, zone)
+  return { kind: 'at', day, time: times.includes(time) ? time : (times[0] ?? '09:00') }
+}
+
+export function toPostDraft(
+  draft: PostDraft,
+  { connectionId, timezone, accounts }: { connectionId: string; timezone: string; accounts: SocialAccount[] },
+): ApiInputs['proposeSocialPost']['draft'] {
+  const { text, media, missionId, time } = draft
+  return {
+    connectionId,
+    missionId,
+    text,
+    media: media.map(({ mediaId }) => ({ mediaId })),
+    destinations: chosen(draft, accounts).map(({ accountId, caption, settings }) => ({
+      accountId,
+      caption: caption?.trim() ? caption : null,
+      settings,
+    })),
+    time:
+      time.kind === 'at'
+        ? { kind: 'at', at: zonedInstant(time.day, time.time, timezone), timezone }
+        : { kind: 'on_approval' },
+  }
+}
