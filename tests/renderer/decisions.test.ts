@@ -57,8 +57,9 @@ test.each([
   'every kind of proposal says what it does, and is decided by keyboard: %s',
   async (verdict, status) => {
     const { store } = sample.server.server.services
-    // A business operation has a review of its own.
-    const OURS = `type <> 'execute_workspace_mcp' AND status IN ('Pending', 'Rejected', 'Revising')`
+    // A business operation has a review of its own, and no account is connected to which a post could go.
+    const others = ['execute_workspace_mcp', ...(verdict === 'approve' ? ['publish_social_post'] : [])]
+    const OURS = `type NOT IN ('${others.join("', '")}') AND status IN ('Pending', 'Rejected', 'Revising')`
     const proposals = store.all<{ id: string; type: string }>(
       `SELECT max(rowid), id, type FROM actions WHERE ${OURS} GROUP BY type`,
     )
