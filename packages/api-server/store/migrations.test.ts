@@ -51,6 +51,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '10a75cea659b7649',
     'ef3cccbe4cc9170f',
     'd9705f962c769125',
+    '5240b491d0116b14',
   ])
 })
 

@@ -14,7 +14,7 @@ const HOUR = 3_600_000
 const NOW = Date.parse('2026-03-10T12:00:00Z')
 const ago = (hours: number) => new Date(NOW - hours * HOUR).toISOString()
 
-it.each([null, '', 'Today', 'ads'])('shows Today for the tab %j', word =>
+it.each([null, '', 'Today', 'Ads'])('shows Today for the tab %j', word =>
   expect(growthTab(word)).toBe('today'),
 )
 

@@ -10,12 +10,13 @@ import { useMissionActions } from '../../data/initiatives.data.ts'
 import { useSocialAccounts, useSocialPostActions, useSocialPosts } from '../../data/social.data.ts'
 import { useWorkspaceSettings } from '../../data/workspace-settings.data.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
+import { GrowthAds } from './ads/GrowthAds.tsx'
 import { GrowthCalendar } from './GrowthCalendar.tsx'
 import { GrowthMissions } from './GrowthMissions.tsx'
 import { GrowthToday } from './GrowthToday.tsx'
 import styles from './growth.module.css'
 
-const TAB_LABELS = { today: 'Today', calendar: 'Calendar' }
+const TAB_LABELS = { today: 'Today', calendar: 'Calendar', ads: 'Ads' }
 const DAY = /^\d{4}-\d{2}-\d{2}$/
 
 /** The founder's daily place for what the company says in public. */
@@ -48,8 +49,8 @@ export function Growth() {
           right={
             <>
               <LinkButton to="/settings/integrations">Connections</LinkButton>
-              <LinkButton to="/growth/posts/new" variant="primary">
-                New post
+              <LinkButton to={tab === 'ads' ? '/growth/ads/new' : '/growth/posts/new'} variant="primary">
+                {tab === 'ads' ? 'New ad' : 'New post'}
               </LinkButton>
             </>
           }
@@ -64,9 +65,10 @@ export function Growth() {
           }))}
           onChange={next => show('tab', next === 'today' ? null : next)}
         />
-        {loading && <LoadingIndicator label="Loading posts…" />}
-        {error && <Failed error={error} retry={retry} retryLabel="Retry" />}
-        {tab === 'calendar' ? (
+        {tab === 'ads' && <GrowthAds />}
+        {tab !== 'ads' && loading && <LoadingIndicator label="Loading posts…" />}
+        {tab !== 'ads' && error && <Failed error={error} retry={retry} retryLabel="Retry" />}
+        {tab === 'calendar' && (
           <GrowthCalendar
             posts={posts}
             firstDay={DAY.test(week) ? week : weekStartOf(now, zone)}
@@ -74,7 +76,8 @@ export function Growth() {
             today={localDay(now, zone)}
             onMove={day => show('week', day)}
           />
-        ) : (
+        )}
+        {tab === 'today' && (
           <>
             {!loading && (
               <GrowthToday

@@ -1,6 +1,6 @@
 import type { PostDestination, SocialPost } from '@quorvane/api-server'
 import { socialPlatformName } from '@quorvane/operating-contracts'
-import { useParams } from 'react-router'
+import { Link, useParams } from 'react-router'
 import { Button } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
 import { Fact, Facts } from '../../components/Facts.tsx'
@@ -55,7 +55,7 @@ export function PostRoom() {
               key={destination.id}
               label={`${socialPlatformName(destination.platform)} · ${destination.label}`}
             >
-              <Delivered destination={destination} />
+              <Delivered postId={post.id} destination={destination} />
             </Fact>
           ))}
         </Facts>
@@ -127,8 +127,10 @@ function Unconfirmed({
 }
 
 function Delivered({
-  destination: { status, publishedAt, postUrl, error },
+  postId,
+  destination: { accountId, status, publishedAt, postUrl, error },
 }: {
+  postId: string
   destination: PostDestination
 }) {
   return (
@@ -139,6 +141,9 @@ function Delivered({
         <a href={postUrl} target="_blank" rel="noopener noreferrer">
           Open the post
         </a>
+      )}
+      {status === 'published' && postUrl && (
+        <Link to={`/growth/ads/new?${new URLSearchParams({ post: postId, account: accountId })}`}>Boost</Link>
       )}
     </span>
   )

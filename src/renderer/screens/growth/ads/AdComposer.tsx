@@ -10,6 +10,7 @@ import { Empty, Failed } from '../../../components/ReadState.tsx'
 import { Section } from '../../../components/Section.tsx'
 import { Skeleton } from '../../../components/Skeleton.tsx'
 import { useMissions } from '../../../data/mission-board.data.ts'
+import { CONNECT } from '../connect.ts'
 import { AdAudienceFields } from './AdAudienceFields.tsx'
 import { AdCreativeFields } from './AdCreativeFields.tsx'
 import { AdPlaceFields } from './AdPlaceFields.tsx'
@@ -58,9 +59,7 @@ function Composer() {
   if (!connected && !problems.length)
     return (
       <Editor bar={bar}>
-        <Empty
-          action={<LinkButton to="/settings/integrations?open=company-mcp">Connect an account</LinkButton>}
-        >
+        <Empty action={<LinkButton to={CONNECT}>Connect an account</LinkButton>}>
           An ad needs a social account, and none is connected.
         </Empty>
       </Editor>

@@ -4,7 +4,7 @@ import { TextArea, TextField } from '../../../components/fields/TextField.tsx'
 import { Empty, ReadState } from '../../../components/ReadState.tsx'
 import { Section } from '../../../components/Section.tsx'
 import { mediaSrc } from '../../../conversation/attachments/upload.ts'
-import { useCreativeLibrary } from '../../../data/creative-library.data.ts'
+import { useMediaLibrary } from '../../../data/social.data.ts'
 import type { AdComposerState } from './ad-composer.ts'
 import styles from './ads.module.css'
 
@@ -13,7 +13,7 @@ const SHOWABLE = ['image/jpeg', 'image/png', 'image/webp', 'image/gif']
 
 /** What people see of a new ad. */
 export function AdCreativeFields({ form, edit }: AdComposerState) {
-  const { assets, ...library } = useCreativeLibrary()
+  const { assets, ...library } = useMediaLibrary()
   const images = assets.filter(({ mimeType }) => SHOWABLE.includes(mimeType))
   return (
     <>

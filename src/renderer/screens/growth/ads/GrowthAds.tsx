@@ -11,6 +11,7 @@ import { useAdActions, useAds } from '../../../data/ads.data.ts'
 import { adStatus, ceilingParts } from '../../../data/ads.model.ts'
 import { formatDate } from '../../../lib/dates.ts'
 import { DecisionQueue } from '../../decisions/embed.ts'
+import { CONNECT } from '../connect.ts'
 import { AdTable } from './AdTable.tsx'
 import styles from './ads.module.css'
 import { DailySpend } from './DailySpend.tsx'
@@ -74,7 +75,7 @@ export function GrowthAds() {
 }
 
 const NotConnected = () => (
-  <Empty action={<LinkButton to="/settings/integrations?open=company-mcp">Connect an account</LinkButton>}>
+  <Empty action={<LinkButton to={CONNECT}>Connect an account</LinkButton>}>
     No ad account is connected. Your tool server can offer one.
   </Empty>
 )

@@ -5,7 +5,7 @@ import { useState } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { useAccountTimezone } from '../../../data/account.data.ts'
 import { useAdActions, useAdCeiling, useAdOptions, useAds } from '../../../data/ads.data.ts'
-import { useSocialAccounts } from '../../../data/social-accounts.data.ts'
+import { useSocialAccounts } from '../../../data/social.data.ts'
 import { failureMessage } from '../../../lib/errors.ts'
 import { type AdForm, type AdMode, type AdTarget, adFormIssues, emptyAdForm, toAdDraft } from './ad-form.ts'
 
