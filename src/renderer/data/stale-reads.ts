@@ -17,7 +17,15 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
   [
     'action',
     ({ missionId }) => [
-      ...every('listDecisionQueue', 'listWorkspaceOperationActions', 'listSocialPosts', 'getSocialPost'),
+      ...every(
+        'listDecisionQueue',
+        'listWorkspaceOperationActions',
+        'listSocialPosts',
+        'getSocialPost',
+        'listAds',
+        'listInitiativeAds',
+        'getAdCeiling',
+      ),
       ...one('getMission', missionId),
     ],
   ],

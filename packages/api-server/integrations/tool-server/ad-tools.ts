@@ -2,6 +2,7 @@
 // do. Amounts are whole cents, days are "YYYY-MM-DD".
 import type { Tool } from '@modelcontextprotocol/sdk/types.js'
 import { z } from 'zod'
+import { plainText } from '../plain-text.ts'
 
 export const ADS = 'quorvane/ads'
 
@@ -34,7 +35,7 @@ export function adToolsOf(tools: Tool[]): AdTools | null {
 }
 
 const cents = z.int().min(0)
-const text = (most: number) => z.string().transform(value => value.slice(0, most))
+const text = (most: number) => z.string().transform(value => plainText(value, most))
 const currency = z.string().regex(/^[A-Z]{3}$/)
 
 const networkAdSchema = z.object({

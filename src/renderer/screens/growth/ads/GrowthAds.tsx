@@ -32,7 +32,7 @@ export function GrowthAds() {
       },
       { replace: true },
     )
-  const problems = [failure, ...(data?.errors ?? [])].filter(problem => problem !== null)
+  const problems = [...new Set([failure, ...(data?.errors ?? [])])].filter(problem => problem !== null)
   return (
     <div className={styles.ads}>
       <DecisionQueue scope={{ actionType: 'run_ad' }} />
