@@ -105,13 +105,19 @@ async function publish(
 async function publishTo(
   server: ToolServer,
   tools: SocialTools,
-  { intent }: PostPayload,
+  { intent, labels }: PostPayload,
   given: { accountId: string; media: string[]; executionId: string; now(): Date },
 ): Promise<Partial<Delivery>> {
   const { accountId, media, executionId } = given
   const { platform, caption, settings } = intent.destinations.find(one => one.accountId === accountId)!
-  if (!tools.accounts.some(({ id }) => id === accountId))
-    return { status: 'failed', error: 'This account is no longer connected.' }
+  const account = tools.accounts.find(({ id }) => id === accountId)
+  if (!account) return { status: 'failed', error: 'This account is no longer connected.' }
+  // Another server may stand at the connection by now, and call another account the same.
+  if (account.platform !== platform || account.label !== labels[accountId])
+    return {
+      status: 'failed',
+      error: 'This is no longer the account that you approved. Propose the post anew.',
+    }
   const reply = await askOnce(
     server,
     tools.publish,

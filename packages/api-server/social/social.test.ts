@@ -121,6 +121,19 @@ it('publishes what was approved, with each account’s own words and every byte 
   })
 })
 
+it('publishes nothing on another account than the one that was approved', async () => {
+  const postId = await proposed()
+  networks.state.accounts = networks.state.accounts.map(one =>
+    one.id === 'x' ? { ...one, label: '@somebody' } : one,
+  )
+  await approve(postId)
+  expect(networks.published).toMatchObject([{ account: 'li' }])
+  expect(await read(postId)).toMatchObject({
+    status: 'partial',
+    destinations: [{ status: 'published' }, { status: 'failed', error: expect.stringContaining('approved') }],
+  })
+})
+
 it('takes a better draft under the same key, and proposes it once', async () => {
   const requestKey = randomUUID()
   const send = async (given: Partial<Proposal['draft']>) =>
