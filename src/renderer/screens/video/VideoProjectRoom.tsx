@@ -8,8 +8,6 @@ import { ProjectEditor } from './editor/ProjectEditor.tsx'
 import { draftKey } from './editor/video-draft.ts'
 import { useVideoProject } from './video.data.ts'
 
-export const BACK_TO_SHELF = { to: '/video', label: 'Back to video projects' }
-
 /** Starts afresh for another account, workspace or project. */
 export function VideoProjectRoom({ projectId }: { projectId: string }) {
   const accountId = authClient.useSession().data?.user.id
@@ -21,7 +19,7 @@ export function VideoProjectRoom({ projectId }: { projectId: string }) {
     return <ProjectEditor key={key} project={project} draftKey={key} />
   }
   return (
-    <Editor bar={<TopBar back={BACK_TO_SHELF} title="Video project" />}>
+    <Editor bar={<TopBar back={{ to: '/video', label: 'Back to video projects' }} title="Video project" />}>
       {loading ? (
         <LoadingIndicator label="Loading video project…" />
       ) : (

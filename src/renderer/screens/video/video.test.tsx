@@ -106,6 +106,15 @@ test('edits outlive the window’s reload; a refused save offers the newer versi
   expect(sessionStorage).toHaveLength(0)
 })
 
+test('edits that were taken back don’t stand against a newer version', async () => {
+  const { user, server, queryClient } = open()
+  await user.type(await nameField(), '!{Backspace}')
+  server.document = { ...server.document, title: 'Elsewhere', revision: 2 }
+  await queryClient.invalidateQueries()
+  expect(await screen.findByRole('heading', { level: 1, name: 'Elsewhere' })).toBeVisible()
+  expect(screen.getByText('Saved')).toBeVisible()
+})
+
 test('a save that was answered after the editor closed is no conflict', async () => {
   const first = open()
   await first.user.type(await nameField(), '!')

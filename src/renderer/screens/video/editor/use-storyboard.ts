@@ -22,6 +22,8 @@ export function useStoryboard(project: VideoProject, draftKey: string) {
   const saved = answered && answered.revision > project.document.revision ? answered : project.document
   const [written, setDraft] = useState(() => readDraft(draftKey, saved))
   const draft = written && !isSame(written, saved) ? written : null
+  // Kept on, it would seem an edit as soon as a newer version comes.
+  if (written && !draft) setDraft(null)
   const [error, setError] = useState<string | null>(null)
   const [isKept, setIsKept] = useState(true)
   const [query, setQuery] = useSearchParams()
