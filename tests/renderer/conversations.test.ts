@@ -147,6 +147,9 @@ test('an initiative of 2,000 events opens at its end, follows only there, and re
   happens(2000, 2004)
   await page.getByText('Step 2003').waitFor()
   await expect.poll(() => distanceFromEnd(page)).toBe(0)
+  // As a late font does: each row grows by less than it is measured to.
+  await page.addStyleTag({ content: '[data-index] { padding-bottom: 0.4px }' })
+  await expect.poll(() => distanceFromEnd(page)).toBe(0)
 
   await stream(page).hover()
   await page.mouse.wheel(0, -3000)

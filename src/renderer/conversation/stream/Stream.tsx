@@ -1,4 +1,4 @@
-import { defaultRangeExtractor, type Range, useVirtualizer } from '@tanstack/react-virtual'
+import { defaultRangeExtractor, measureElement, type Range, useVirtualizer } from '@tanstack/react-virtual'
 import {
   type ComponentType,
   memo,
@@ -103,6 +103,9 @@ function Rows<Row>({
     getItemKey,
     estimateSize,
     getScrollElement: () => pane,
+    // To the fraction of a pixel, or the parts that were rounded off add up below the end.
+    measureElement: (row, entry, list) =>
+      entry?.borderBoxSize[0]?.blockSize ?? measureElement(row, entry, list),
     initialRect: { width: pane.clientWidth, height: pane.clientHeight },
     initialMeasurementsCache: measured,
     initialOffset: () => {
