@@ -1,6 +1,6 @@
 import { AD_GOALS, type AdGoal, socialPlatformName } from '@quorvane/operating-contracts'
-import { Field } from '../../../components/fields/Field.tsx'
 import { SelectField } from '../../../components/fields/SelectField.tsx'
+import { Section } from '../../../components/Section.tsx'
 import { Skeleton } from '../../../components/Skeleton.tsx'
 import { Tabs } from '../../../components/Tabs.tsx'
 import type { AdComposerState } from './ad-composer.ts'
@@ -41,17 +41,9 @@ export function AdPlaceFields({ mode, form, edit, accounts, options }: AdCompose
         />
       )}
       {mode === 'boost' && (
-        <Field label="Goal">
-          {() => (
-            <Tabs
-              label="Goal"
-              look="switch"
-              value={form.goal}
-              tabs={GOALS}
-              onChange={goal => edit({ goal })}
-            />
-          )}
-        </Field>
+        <Section label="Goal">
+          <Tabs label="Goal" look="switch" value={form.goal} tabs={GOALS} onChange={goal => edit({ goal })} />
+        </Section>
       )}
     </>
   )

@@ -3,6 +3,7 @@ import { screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import type { Answers } from '../../../testing/api-stub.ts'
 import { refusal } from '../../../testing/api-stub.ts'
+import { socialPost } from '../../../testing/posts.ts'
 import { renderScreen } from '../../../testing/render-screen.tsx'
 import { AdComposer } from './AdComposer.tsx'
 import { GrowthAds } from './GrowthAds.tsx'
@@ -178,4 +179,16 @@ test('an ad of others can’t be changed', async () => {
   renderScreen(<AdComposer />, answers, { route: '/growth/ads/new?ad=theirs&change=resume' })
   expect(await screen.findByText('This ad is not one Quorvane can change.')).toBeVisible()
   expect(screen.getByRole('button', { name: 'Propose' })).toBeDisabled()
+})
+
+test('a boost shows its post and asks for a goal, but for no account', async () => {
+  const { user } = renderScreen(
+    <AdComposer />,
+    { ...answers, getSocialPost: socialPost() },
+    { route: '/growth/ads/new?post=post-1&account=li' },
+  )
+  expect(await screen.findByText(socialPost().intent.text)).toBeVisible()
+  expect(screen.queryByRole('combobox', { name: 'Account' })).toBeNull()
+  await user.click(screen.getByRole('button', { name: 'Traffic' }))
+  expect(screen.getByRole('button', { name: 'Traffic' })).toHaveAttribute('aria-pressed', 'true')
 })
