@@ -6,6 +6,7 @@ import { Empty, Failed } from '../../components/ReadState.tsx'
 import { PromptCard } from '../../conversation/prompts/PromptCard.tsx'
 import type { QueueDesign, QueueItem } from '../../data/decision-queue.model.ts'
 import { useDecisionQueue, useRunPromptActions } from '../../data/decisions.data.ts'
+import type { RunPrompt } from '../../data/run-prompt.model.ts'
 import { useKeys } from '../../lib/keys.ts'
 import { ActionRow, type ActionRowProps, APPROVE } from './ActionRow.tsx'
 import type { AnswerKind } from './AnswerForm.tsx'
@@ -108,7 +109,7 @@ export function DecisionQueue({ scope, leads = false }: DecisionQueueProps) {
       )}
       {prompts.map(prompt => (
         <div key={prompt.id} className={styles.prompt}>
-          {!scope && prompt.missionTitle && <p>{prompt.missionTitle}</p>}
+          {!scope && <PromptOrigin prompt={prompt} />}
           <PromptCard
             prompt={prompt}
             deciding={answers.deciding}
@@ -141,6 +142,12 @@ export function DecisionQueue({ scope, leads = false }: DecisionQueueProps) {
       )}
     </section>
   )
+}
+
+/** The work in which the agent asks. */
+const PromptOrigin = ({ prompt: { build, missionTitle } }: { prompt: RunPrompt }) => {
+  const titles = [build?.title, missionTitle].filter(Boolean)
+  return titles.length > 0 && <p>{titles.join(' · ')}</p>
 }
 
 const DesignRow = ({ design: { missionId, missionTitle, title } }: { design: QueueDesign }) => (

@@ -182,3 +182,18 @@ test('says that nothing waits, but not inside something else', async () => {
   await waitFor(() => expect(narrow.called('listDecisionQueue')).toHaveLength(1))
   expect(narrow.container).toBeEmptyDOMElement()
 })
+
+test('names the work in which an agent asks', async () => {
+  const asks = (own: Parameters<typeof runPrompt>[0]) => ({ kind: 'prompt' as const, prompt: runPrompt(own) })
+  renderScreen(<DecisionQueue />, {
+    listDecisionQueue: [
+      asks({ id: 'p1', build: { id: 'b1', title: 'Clean up' } }),
+      asks({ id: 'p2', build: { id: 'b2', title: 'Drag a boat' }, missionId: 'm1', missionTitle: 'Map' }),
+      asks({ id: 'p3', missionId: 'm1', missionTitle: 'Map' }),
+    ],
+    listMissionBoard: [],
+  })
+  expect(await screen.findByText('Clean up')).toBeVisible()
+  expect(screen.getByText('Drag a boat · Map')).toBeVisible()
+  expect(screen.getByText('Map')).toBeVisible()
+})

@@ -1,4 +1,4 @@
-import { Settings2 } from 'lucide-react'
+import { Plus, Settings2 } from 'lucide-react'
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import { Link, useSearchParams } from 'react-router'
 import { Button, LinkButton } from '../../components/Button.tsx'
@@ -173,6 +173,7 @@ export function SalesIndex() {
               <Settings2 size={16} aria-hidden="true" />
             </Link>
             <LinkButton variant="primary" to="/sales/new?kind=lead">
+              <Plus aria-hidden="true" />
               New lead
             </LinkButton>
           </>
