@@ -41,6 +41,7 @@ const PANES: Record<PaneMode, string[]> = {
     '/setup',
     '/growth',
     '/growth/posts/new',
+    '/growth/ads/new',
     '/operations',
     '/operations/notes',
     '/operations/cases/c1',

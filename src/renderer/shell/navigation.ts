@@ -99,7 +99,7 @@ export function gateFor(
 export type PaneMode = 'own' | 'edge' | 'inset'
 
 const OWN =
-  /^(\/(build|setup|growth|operations|operations\/notes|brief)$|\/brief\/|\/growth\/posts\/|\/sales|\/settings|\/automations\/|\/observe\/|\/operations\/cases\/|\/artifacts\/|\/product\/|\/video\/|\/(initiatives|build)\/.)/
+  /^(\/(build|setup|growth|operations|operations\/notes|brief)$|\/brief\/|\/growth\/|\/sales|\/settings|\/automations\/|\/observe\/|\/operations\/cases\/|\/artifacts\/|\/product\/|\/video\/|\/(initiatives|build)\/.)/
 
 export const paneMode = (path: string): PaneMode =>
   OWN.test(path) ? 'own' : /^\/(design|company)/.test(path) ? 'edge' : 'inset'

@@ -1,3 +1,4 @@
+import { Plus } from 'lucide-react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { LinkButton } from '../../components/Button.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
@@ -50,6 +51,7 @@ export function Growth() {
             <>
               <LinkButton to="/settings/integrations">Connections</LinkButton>
               <LinkButton to={tab === 'ads' ? '/growth/ads/new' : '/growth/posts/new'} variant="primary">
+                <Plus aria-hidden="true" />
                 {tab === 'ads' ? 'New ad' : 'New post'}
               </LinkButton>
             </>

@@ -82,7 +82,9 @@ function Composer({ draftKey }: { draftKey: string }) {
           right={
             <>
               {isEmpty ? (
-                <LinkButton to="/growth">Cancel</LinkButton>
+                <LinkButton variant="quiet" to="/growth">
+                  Cancel
+                </LinkButton>
               ) : (
                 <Button disabled={busy} onClick={() => setDiscarding(true)}>
                   Discard…
