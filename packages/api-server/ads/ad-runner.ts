@@ -19,6 +19,8 @@ import { isOn, onNetwork, readReport } from './read-report.ts'
 export type AdPayload = z.output<typeof runAdAction.payload>
 
 export const adRunner = executor(runAdAction, {
+  place: () => '/growth?tab=ads',
+
   check({ services: { store }, action }, payload) {
     requireAdConnection(store, action.workspace_id)
     requirePossible(store, action.workspace_id, payload)

@@ -13,6 +13,7 @@ import { keepConversation, revisionOf } from './receive-case.ts'
 import { connectionOfCase, type OpenSource, withSupportSource } from './support-source.ts'
 
 export const caseActor = executor(caseAction, {
+  place: ({ toolInput }) => `/operations?case=${toolInput.caseId}`,
   check: ({ services, action }, { toolInput }) =>
     void connectionOfCase(services.store, findCase(services.store, action.workspace_id, toolInput.caseId)),
 

@@ -33,6 +33,7 @@ const open = async () => {
     dispatchWaitMs: 200,
     executors: [
       executor(sendLetter, {
+        place: () => '/letters',
         outside({ executionId }) {
           sent.push(executionId)
           return answer()

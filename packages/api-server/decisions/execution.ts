@@ -5,10 +5,7 @@ import {
   actionTitle,
   type OperationExecution,
   type OperationExecutionState,
-  operationAction,
   operationExecutionStatus,
-  publishPostAction,
-  runAdAction,
 } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
 import { notify, settle as settleNews } from '../notifications/notify.ts'
@@ -131,10 +128,14 @@ export function settle(
     action.id,
   )
   const executor = services.executors.get(action.type)
+  let route = action.mission_id ? `/initiatives/${action.mission_id}` : '/decisions'
   if (executor && 'outside' in executor) {
     const payload = executor.definition.payload.safeParse(JSON.parse(action.payload))
-    const accountId = ownerOf(store, action)
-    if (payload.success) executor.settled?.({ services, accountId, action, touch }, payload.data, state)
+    if (payload.success) {
+      route = executor.place(payload.data)
+      const accountId = ownerOf(store, action)
+      executor.settled?.({ services, accountId, action, touch }, payload.data, state)
+    }
   }
   const { label } = operationExecutionStatus(state)
   tellConversation(store, touch, action, { what: label, text: summary, goesOn: true })
@@ -144,7 +145,7 @@ export function settle(
       kind: state === 'failed' ? 'run_failed' : 'approval_pending',
       title: `${label}: ${actionTitle(action.type, JSON.parse(action.payload), null)}`,
       body: summary,
-      route: placeOf(action),
+      route,
       waitsFor: state === 'unconfirmed' ? executionId : undefined,
     })
   return true
@@ -210,16 +211,6 @@ const actionOf = (store: Store, executionId: string) =>
     'SELECT a.* FROM executions e JOIN actions a ON a.id = e.action_id WHERE e.id = ?',
     executionId,
   )!
-
-/** Where the founder sees what became of it, and settles it. */
-function placeOf(action: ActionRow): string {
-  if (action.type === operationAction.type) return '/settings/integrations?open=company-mcp'
-  if (action.type === publishPostAction.type)
-    return `/growth/posts/${(JSON.parse(action.payload) as { postId: string }).postId}`
-  if (action.type === runAdAction.type) return '/growth?tab=ads'
-  if (action.case_id) return `/operations?case=${action.case_id}`
-  return action.mission_id ? `/initiatives/${action.mission_id}` : '/decisions'
-}
 
 const ownerOf = (store: Store, action: ActionRow) =>
   store.get<{ owner_id: string }>('SELECT owner_id FROM workspaces WHERE id = ?', action.workspace_id)!

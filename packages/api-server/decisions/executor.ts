@@ -26,6 +26,8 @@ interface LocalWork<Payload> {
 }
 
 interface OutsideWork<Payload> {
+  /** The route where the founder sees what became of it, and settles it. */
+  place(payload: Payload): string
   /** Refuses, in the write of the approval, what can't be carried out any more; the proposal stays as it is. */
   check?(approved: Approved, payload: Payload): void
   /** When it is to happen; at once where this is left out or answers null. */

@@ -17,6 +17,7 @@ import { requireFresh, targetOf } from './operation.ts'
 import { readTarget } from './target.ts'
 
 export const operationRunner = executor(operationAction, {
+  place: () => '/settings/integrations?open=company-mcp',
   check: ({ services }, { preparation }) => void requireFresh(services.store, preparation),
 
   async outside({ services, executionId }: Approved & { executionId: string }, { preparation }) {

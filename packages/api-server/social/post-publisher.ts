@@ -27,6 +27,8 @@ const replySchema = z.object({
 const LATE_MS = 60 * 60 * 1000
 
 export const postPublisher = executor(publishPostAction, {
+  place: ({ postId }) => `/growth/posts/${postId}`,
+
   check({ services: { store }, action }, { connectionId, intent }) {
     requirePublishing(store, action.workspace_id, connectionId)
     const dueAt = dueAtOf(intent)

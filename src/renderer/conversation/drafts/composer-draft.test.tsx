@@ -3,7 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { renderAccessor, WORKSPACE } from '../../testing/render-screen.tsx'
 import { useComposerDraft } from './composer-draft.ts'
-import { forgetDrafts } from './draft-store.ts'
+import { forgetDrafts, openDraft } from './draft-store.ts'
 
 const KEY = `qv-composer-draft:v1:["${WORKSPACE.id}","build","b1"]`
 const stored = () =>
@@ -46,6 +46,15 @@ it('follows other windows', async () => {
   expect(draft.current.value).toBe('Theirs')
   elsewhere(null)
   expect(draft.current.value).toBe('')
+})
+
+it('hears what another window wrote between its first drawing and its listening', () => {
+  const draft = openDraft([WORKSPACE.id, 'build', 'b1'], '')
+  localStorage.setItem(KEY, JSON.stringify({ version: 1, revision: 'other', text: 'Theirs' }))
+  const told = vi.fn()
+  draft.subscribe(told)()
+  expect(told).toHaveBeenCalledOnce()
+  expect(draft.record.text).toBe('Theirs')
 })
 
 it('clears what was sent, and nothing that was typed since', async () => {

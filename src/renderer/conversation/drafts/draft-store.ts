@@ -73,7 +73,11 @@ export class DraftStore {
 
   readonly subscribe = (listener: () => void) => {
     this.#listeners.add(listener)
-    if (this.#listeners.size === 1) window.addEventListener('storage', this.#storageChanged)
+    if (this.#listeners.size === 1) {
+      window.addEventListener('storage', this.#storageChanged)
+      // What another window wrote since this store last read was told to nobody.
+      if (this.reread()) this.tell()
+    }
     return () => {
       this.#listeners.delete(listener)
       if (this.#listeners.size === 0) window.removeEventListener('storage', this.#storageChanged)
