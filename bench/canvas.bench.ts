@@ -267,9 +267,10 @@ async function typeWhileDesigning(page: Page, { file }: Home, agents: TestAgents
   })
   await composer.pressSequentially('and a little calmer, '.repeat(5), { delay: 60 })
   const work = await page.evaluate(() => (window as unknown as { work: number[] }).work)
+  const within = work.toSorted((a, b) => a - b)[Math.floor(work.length * 0.95)]!
   report({
     name: 'a key in the conversation while a turn streams',
-    value: `${median(work).toFixed(1)} ms, longest of ${work.length} ${Math.max(...work).toFixed(0)} ms`,
+    value: `${median(work).toFixed(1)} ms, 19 of 20 within ${within.toFixed(0)} ms, longest of ${work.length} ${Math.max(...work).toFixed(0)} ms`,
     aim: '< 16 ms',
   })
 }
