@@ -8,6 +8,7 @@ import {
   operationExecutionStatus,
 } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
+import { lookOften } from '../look-often.ts'
 import { notify, settle as settleNews } from '../notifications/notify.ts'
 import { checked, Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -168,13 +169,9 @@ export function recoverExecutions(services: Services) {
     else void dispatch(services, id).catch(logged)
 }
 
-const EVERY = 15_000
-
-/** Looks often instead of setting an alarm: alarms stand still while a computer sleeps. */
-export function keepDispatching(services: Services): () => void {
-  const timer = setInterval(() => void dispatchDue(services), EVERY).unref()
-  return () => clearInterval(timer)
-}
+/** Waits for no answer: one that takes long must not hold up what falls due meanwhile. */
+export const keepDispatching = (services: Services): (() => void) =>
+  lookOften({ everySeconds: 15, name: 'decisions' }, () => void dispatchDue(services).catch(logged))
 
 /** Hands out what was approved for later and is due by now. */
 export async function dispatchDue(services: Services) {
