@@ -90,7 +90,6 @@ export const insightFilters = z.record(
   z.string().max(100),
   z.union([z.string().max(500), z.number(), z.boolean()]),
 )
-export type InsightFilters = z.infer<typeof insightFilters>
 
 export const insightQuery = z.object({
   metricIds: z

@@ -13,7 +13,6 @@ export const observationCadence = z.looseObject({
   /** Whether the agent may change the interval, with a reason. */
   mode: z.enum(['adaptive', 'manual']),
 })
-export type ObservationCadence = z.infer<typeof observationCadence>
 
 export const MEASURE_ROLES = ['outcome', 'supporting', 'guardrail'] as const
 
@@ -28,7 +27,6 @@ export const measureCriterion = z.discriminatedUnion('kind', [
     value: z.number(),
   }),
 ])
-export type MeasureCriterion = z.infer<typeof measureCriterion>
 
 export const measure = z.looseObject({
   id: z.uuid().meta({ record: [], examples: ['0f4b1c52-7a55-4c1e-9d3e-0a3f6f1f7a10'] }),
@@ -65,7 +63,6 @@ export const measure = z.looseObject({
 export type Measure = z.infer<typeof measure>
 
 export const OBSERVATION_STATUSES = ['planned', 'active', 'paused', 'ended'] as const
-export type ObservationStatus = (typeof OBSERVATION_STATUSES)[number]
 
 export const observationSettings = z.looseObject({
   revision: z.int().min(0),
