@@ -1,7 +1,7 @@
 // Test files share one page, so that each test must leave it as a fresh window.
 import '@testing-library/jest-dom/vitest'
 import { cleanup, configure } from '@testing-library/react'
-import { afterEach, beforeEach, vi } from 'vitest'
+import { afterAll, afterEach, beforeEach, vi } from 'vitest'
 import { sessionGate } from '../lib/session-gate.ts'
 import { forgetUnsaved } from '../lib/unsaved.ts'
 import { stubDesktop } from './desktop-stub.ts'
@@ -28,3 +28,6 @@ afterEach(() => {
   sessionGate.reset()
   forgetUnsaved()
 })
+
+// A screen still loading when its file ends would stay broken for every later file of this page.
+afterAll(() => vi.dynamicImportSettled())
