@@ -1,5 +1,6 @@
 import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
 import { linksOf } from '../conversations/links.ts'
+import { queuedOf } from '../conversations/queue.ts'
 import { eventsOf, messagesOf } from '../conversations/transcript.ts'
 import { openPromptsOf } from '../decisions/prompts.ts'
 import type { RunStatus } from '../records.ts'
@@ -64,6 +65,7 @@ export function buildRecord(store: Store, row: ConversationRow): BuildSessionRec
     design: design ? { id: design.ref, title: design.title ?? '' } : null,
     diff: row.diff,
     pendingPrompts: openPromptsOf(store, id),
+    queued: queuedOf(store, id),
     activity: JSON.parse(row.activity) as BuildAgent[],
   }
 }

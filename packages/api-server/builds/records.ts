@@ -1,4 +1,4 @@
-import type { MissionEvent, MissionMessage } from '../conversations/records.ts'
+import type { MissionEvent, MissionMessage, QueuedMessage } from '../conversations/records.ts'
 import type { RunPromptRecord } from '../decisions/records.ts'
 import type { Engine, RunStatus } from '../records.ts'
 
@@ -66,5 +66,6 @@ export interface BuildSessionRecord extends BuildSessionSummary {
   /** The working folder's uncommitted changes as unified-diff text, or empty. */
   diff: string
   pendingPrompts: RunPromptRecord[]
+  queued: QueuedMessage[]
   activity: BuildAgent[]
 }

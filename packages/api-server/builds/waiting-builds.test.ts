@@ -75,7 +75,35 @@ it.each(['approve', 'reject'] as const)(
     await settled()
     expect(isAtWork(sessionId)).toBe(false)
     expect(await inMission(sessionId)).toMatchObject({ held: true })
+    // What is said to it meanwhile waits where the founder sees it, and no command is taken for words.
+    const { client } = founder
+    await client.steerMission.mutate({ sessionId, content: 'In euros' })
+    await expect(client.compactMissionSession.mutate({ sessionId })).rejects.toThrow(/still waits/)
+    const { queued, messages } = await client.getBuildSession.query({ sessionId })
+    expect(queued.map(message => message.content)).toEqual(['Write the prices', 'In euros'])
+    expect(messages).toEqual([])
     await decide(decision)
     await until(() => isAtWork(sessionId))
   },
 )
+
+it('asks in its initiative too, once, and the board counts what is shown', async () => {
+  const { client, workspaceSlug } = founder
+  const sessionId = await build(first, 'Write the prices')
+  await until(() => isAtWork(sessionId))
+  const ask = (executionId: string, id: string) => {
+    const prompt = { kind: 'prompt', id, asks: 'permission', toolName: 'Bash', input: {} } as const
+    return client.reportRunnerTurn.mutate({ executionId, entries: [prompt] })
+  }
+  const { executionId } = device.heard.findLast(item => item.kind === 'turn')!
+  await ask(executionId, 'of the Build')
+  await ask((await mission()).run!.id, 'of the initiative')
+  const { pendingPrompts } = await mission()
+  expect(pendingPrompts.map(prompt => [prompt.id, prompt.build?.id])).toEqual([
+    ['of the Build', sessionId],
+    ['of the initiative', undefined],
+  ])
+  const [row] = await client.listMissionBoard.query({ workspaceSlug })
+  expect(row).toMatchObject({ id: missionId, pendingPrompts: 2 })
+  expect((await client.getBuildSession.query({ sessionId })).pendingPrompts).toHaveLength(1)
+})

@@ -3,7 +3,7 @@ import { chooseModel } from '../engine-models.ts'
 import type { MissionStage } from '../initiatives/records.ts'
 import type { Engine } from '../records.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { saveWords, speak } from '../turns/speak.ts'
+import { saveForLater, saveWords, speak } from '../turns/speak.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 import { rememberWorkingDirectory } from '../workspaces/working-directories.ts'
 import { conversationById } from './conversation.ts'
@@ -69,8 +69,7 @@ export function openConversation(
     return id
   }
   const opened = conversationById(store, id)
-  // It waits for no turn; still, the first one hears it.
-  store.run('UPDATE messages SET queued = 0 WHERE id = ?', saveWords(store, opened, said))
+  saveForLater(store, opened, said)
   touchConversation(store, touch, opened)
   return id
 }

@@ -7,7 +7,7 @@ import { idOf } from '../store/record-id.ts'
 import { inConversation } from '../trpc.ts'
 import { speak } from '../turns/speak.ts'
 import { isClosed } from './conversation.ts'
-import { roomOf } from './rooms.ts'
+import { takeBack } from './queue.ts'
 
 /** Speaks to any conversation; a new message reopens a closed initiative and a completed Build. */
 export const steerMission = inConversation
@@ -28,16 +28,7 @@ export const withdrawMissionMessage = inConversation
   .input(z.object({ messageId: idOf('messages') }))
   .mutation(({ ctx: { store, conversation }, input }): void =>
     store.write(touch => {
-      const taken = !store.run(
-        'DELETE FROM messages WHERE id = ? AND conversation_id = ? AND queued = 1',
-        input.messageId,
-        conversation.id,
-      )
-      if (taken) throw new Refusal('CONFLICT', 'The agent has already taken this message.')
-      touch({
-        workspaceId: conversation.workspace_id,
-        entity: roomOf(conversation.kind).entity,
-        id: conversation.id,
-      })
+      if (!takeBack(store, touch, conversation, [input.messageId]))
+        throw new Refusal('CONFLICT', 'The agent has already taken this message.')
     }),
   )

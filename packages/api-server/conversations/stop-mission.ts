@@ -1,14 +1,19 @@
 import { inConversation } from '../trpc.ts'
 import { stopTurns } from '../turns/stop-turns.ts'
+import { queuedOf, takeBack } from './queue.ts'
 import type { QueuedMessage } from './records.ts'
-import { queuedOf } from './transcript.ts'
 
-/** Ends the turn and hands back what it had not read yet. */
+/** Ends the turn and hands back what the founder said and it had not read yet. */
 export const stopMission = inConversation.mutation(
   ({ ctx: { store, runners, account, conversation } }): { discarded: QueuedMessage[] } => {
     const { discarded, stopped } = store.write(touch => {
       const discarded = queuedOf(store, conversation.id)
-      store.run('DELETE FROM messages WHERE conversation_id = ? AND queued = 1', conversation.id)
+      takeBack(
+        store,
+        touch,
+        conversation,
+        discarded.map(message => message.id),
+      )
       return { discarded, stopped: stopTurns(store, touch, conversation.id, 'founder') }
     })
     runners.cancel(account.id, stopped)

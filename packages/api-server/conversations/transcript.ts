@@ -2,7 +2,7 @@
 import type { JsonObject } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import { receiptsOf } from '../turns/receipt.ts'
-import type { AttachmentDetail, MissionEvent, MissionMessage, QueuedMessage } from './records.ts'
+import type { AttachmentDetail, MissionEvent, MissionMessage } from './records.ts'
 
 interface MessageRow {
   id: string
@@ -55,14 +55,6 @@ const attachments = (store: Store, mediaIds: string[]) =>
   store.all<AttachmentDetail>(
     `SELECT id, title, mime_type AS mimeType FROM media WHERE id IN (SELECT value FROM json_each(?))`,
     JSON.stringify(mediaIds),
-  )
-
-/** Messages that no turn has taken yet, in the order they were sent. */
-export const queuedOf = (store: Store, conversationId: string): QueuedMessage[] =>
-  store.all(
-    `SELECT id, content, created_at AS createdAt FROM messages WHERE conversation_id = ? AND queued = 1
-     ORDER BY rowid`,
-    conversationId,
   )
 
 export const eventsOf = (store: Store, conversationId: string): MissionEvent[] =>

@@ -88,8 +88,12 @@ export function decide(services: Services, accountId: string, input: Decision): 
       tellConversation(store, touch, action, {
         what: { approve: 'Approved', revise: 'Changes asked', reject: 'Rejected' }[input.decision],
         text: input.reason || decided.result,
-        // An outside action speaks for itself once it is settled.
-        goesOn: input.decision !== 'reject' && !('executionId' in decided),
+        agent:
+          input.decision === 'reject'
+            ? 'hears later'
+            : 'executionId' in decided
+              ? 'hears the outcome'
+              : 'goes on',
       })
       return decided
     })

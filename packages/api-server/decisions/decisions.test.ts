@@ -150,7 +150,9 @@ it('lists a Build that could not start again, with the reason', async () => {
 })
 
 it('asks for a reason with a request for changes, and passes it to the agent', async () => {
-  const { client, plan, proposed, mission, queue, workspace } = await initiative('revise@example.com')
+  const { client, device, plan, proposed, mission, queue, workspace, sessionId } =
+    await initiative('revise@example.com')
+  await until(() => device.turns.length)
   const action = await proposed('propose_plan', await plan())
   const revise = (reason?: string) =>
     client.decideAction.mutate({ actionId: action.id, decision: 'revise', reason })
@@ -160,10 +162,39 @@ it('asks for a reason with a request for changes, and passes it to the agent', a
   await revise('Half the letters')
   expect(await unread()).toBe(before - 1)
   expect(await queue()).toEqual([])
-  const { decisions, queued, stage } = await mission()
+  const { decisions, stage } = await mission()
   expect(stage).toBe('Discovering')
   expect(decisions).toMatchObject([{ status: 'Revising', rejectionReason: 'Half the letters' }])
-  expect(queued.at(-1)?.content).toContain('Half the letters')
+  // A stop hands back the founder's own words alone: what Quorvane has to say still reaches the agent.
+  await client.steerMission.mutate({ sessionId, content: 'Blue ones' })
+  expect((await mission()).queued.map(message => message.content)).toEqual(['Blue ones'])
+  const { discarded } = await client.stopMission.mutate({ sessionId })
+  expect(discarded.map(message => message.content)).toEqual(['Blue ones'])
+  await client.steerMission.mutate({ sessionId, content: 'Go on' })
+  await until(() => device.turns.length === 2)
+  expect(device.turns[1]!.messages.map(message => message.content).slice(-2)).toEqual([
+    expect.stringContaining('Half the letters'),
+    'Go on',
+  ])
+})
+
+it('lets the agent hear of a rejection with its next turn, and starts none for it', async () => {
+  const { client, device, plan, proposed, mission, sessionId } = await initiative('reject@example.com')
+  await until(() => device.turns.length)
+  const action = await proposed('propose_plan', await plan())
+  const first = (await mission()).run!.id
+  await client.answerRunnerWork.mutate({ executionId: first, outcome: { kind: 'completed' } })
+  await client.decideAction.mutate({ actionId: action.id, decision: 'reject', reason: 'Too dear' })
+  const { run, events, messages } = await mission()
+  expect(run).toMatchObject({ id: first, status: 'Completed' })
+  expect(events.filter(event => event.description === 'Too dear')).toHaveLength(1)
+  expect(messages.map(message => message.content)).toEqual(['Open the season'])
+  await client.steerMission.mutate({ sessionId, content: 'Try again' })
+  await until(() => device.turns.length === 2)
+  expect(device.turns[1]!.messages).toMatchObject([
+    { from: 'quorvane', content: expect.stringMatching(/^Rejected: .*Too dear$/) },
+    { from: 'founder', content: 'Try again' },
+  ])
 })
 
 it('approves a design in exactly the version that was looked at', async () => {

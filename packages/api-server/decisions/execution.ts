@@ -139,7 +139,7 @@ export function settle(
     }
   }
   const { label } = operationExecutionStatus(state)
-  tellConversation(store, touch, action, { what: label, text: summary, goesOn: true })
+  tellConversation(store, touch, action, { what: label, text: summary, agent: 'goes on' })
   settleNews(store, touch, action.workspace_id, executionId)
   if (state !== 'succeeded' && by === 'source')
     notify(store, touch, action.workspace_id, {
@@ -197,7 +197,7 @@ export function withdraw({ store }: Services, touch: Touch, executionId: string)
   if (!changed) return false
   const action = actionOf(store, executionId)
   store.run(`UPDATE actions SET status = 'Rejected', result_summary = ? WHERE id = ?`, summary, action.id)
-  tellConversation(store, touch, action, { what: 'Cancelled', text: summary, goesOn: false })
+  tellConversation(store, touch, action, { what: 'Cancelled', text: summary, agent: 'hears later' })
   return true
 }
 

@@ -52,8 +52,9 @@ const record = (row: Row): RunPromptRecord => {
   }
 }
 
+/** What a conversation asks, and the Builds that work for it. */
 export const openPromptsOf = (store: Store, conversationId: string): RunPromptRecord[] =>
-  store.all<Row>(`${OPEN} AND p.conversation_id = ? ORDER BY p.rowid`, conversationId).map(record)
+  store.all<Row>(`${OPEN} AND ? IN (c.id, c.initiative_id) ORDER BY p.rowid`, conversationId).map(record)
 
 export const openPrompts = (store: Store, workspaceId: string): RunPromptRecord[] =>
   store.all<Row>(`${OPEN} AND p.workspace_id = ? ORDER BY p.rowid`, workspaceId).map(record)

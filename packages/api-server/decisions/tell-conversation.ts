@@ -10,23 +10,25 @@ interface News {
   /** "Approved", "Rejected" and the like. */
   what: string
   text?: string | null
-  /** The agent goes on from here; otherwise it is only noted. */
-  goesOn: boolean
+  /** The agent goes on from here, hears of it with its next turn, or hears of what comes of it instead. */
+  agent: 'goes on' | 'hears later' | 'hears the outcome'
 }
 
 /** What became of a proposal, in the conversation that it came from. */
-export function tellConversation(
-  store: Store,
-  touch: Touch,
-  action: ActionRow,
-  { what, text, goesOn }: News,
-) {
+export function tellConversation(store: Store, touch: Touch, action: ActionRow, { what, text, agent }: News) {
   const { id, workspace_id: workspaceId, mission_id: missionId } = action
   touch({ workspaceId, entity: 'action', id, missionId })
   if (!missionId) return
   const title = `${what}: ${actionName(action.type)}`
   const mission = conversationById(store, missionId)
-  if (goesOn && !isClosed(mission)) return tellDecision(store, touch, mission, { title, description: text })
-  addEvent(store, mission, { type: 'approval', title, description: text })
+  if (agent === 'hears the outcome') addEvent(store, mission, { type: 'approval', title, description: text })
+  else
+    tellDecision(
+      store,
+      touch,
+      mission,
+      { title, description: text },
+      agent === 'goes on' && !isClosed(mission),
+    )
   touch({ workspaceId, entity: roomOf(mission.kind).entity, id: missionId })
 }

@@ -37,8 +37,9 @@ export function missionBoard(store: Store, workspaceId: string): MissionSummary[
   )
   const prompts = count(
     store,
-    `SELECT conversation_id AS id, count(*) AS count FROM prompts
-     WHERE workspace_id = ? AND answered_at IS NULL GROUP BY 1`,
+    `SELECT ifnull(c.initiative_id, c.id) AS id, count(*) AS count FROM prompts p
+       JOIN conversations c ON c.id = p.conversation_id
+     WHERE p.workspace_id = ? AND p.answered_at IS NULL GROUP BY 1`,
     workspaceId,
   )
   const decisions = count(

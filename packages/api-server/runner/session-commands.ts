@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { mayBegin } from '../builds/may-begin.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { changeConversation } from '../conversations/conversation-options.ts'
 import { ENGINE_NAMES } from '../engine-models.ts'
@@ -86,6 +87,8 @@ export const compactMissionSession = inConversation.mutation(
 function runCommand(store: Store, conversation: ConversationRow, userId: string, content: string) {
   store.write(touch => {
     requireIdle(store, conversation)
+    if (!mayBegin(store, conversation))
+      throw new Refusal('CONFLICT', 'This Build still waits, so it can run no command yet.')
     speak(store, touch, conversation.id, { userId, content }, COMMAND)
   })
 }

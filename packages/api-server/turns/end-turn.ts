@@ -7,7 +7,7 @@ import { notify, settle } from '../notifications/notify.ts'
 import { endOfCheck, isQuiet } from '../observations/end-check.ts'
 import type { Engine, RunStatus } from '../records.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { startTurn } from './speak.ts'
+import { COMMAND, startTurn } from './speak.ts'
 import { touchConversation } from './touch-conversation.ts'
 
 export interface RunRow {
@@ -52,7 +52,9 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
     at,
     runId,
   )
-  if (end.status === 'Completed') store.run('UPDATE messages SET heard = 1 WHERE run_id = ?', runId)
+  // A command that failed must not come back as words: the next turn would only read it.
+  if (end.status === 'Completed' || run.trigger_source === COMMAND)
+    store.run('UPDATE messages SET heard = 1 WHERE run_id = ?', runId)
   // Only a turn under way shows what its agent thinks.
   store.run(
     `DELETE FROM conversation_events WHERE conversation_id = ? AND type = 'thinking'`,

@@ -13,8 +13,10 @@ export interface Said {
   mediaIds?: string[]
 }
 
+type Talk = Pick<ConversationRow, 'id' | 'workspace_id'>
+
 /** Saves a message that the agent hears with its next turn. */
-export function saveWords(store: Store, conversation: ConversationRow, said: Said): string {
+export function saveWords(store: Store, conversation: Talk, said: Said): string {
   const at = nextMoment(store, conversation.id)
   const id = randomUUID()
   store.insert('messages', {
@@ -29,6 +31,13 @@ export function saveWords(store: Store, conversation: ConversationRow, said: Sai
     created_at: at,
     updated_at: at,
   })
+  return id
+}
+
+/** Saves a message that starts no turn, now or later; still, the next one hears it. */
+export function saveForLater(store: Store, conversation: Talk, said: Said): string {
+  const id = saveWords(store, conversation, said)
+  store.run('UPDATE messages SET queued = 0 WHERE id = ?', id)
   return id
 }
 

@@ -131,6 +131,11 @@ describe('with a device', () => {
     await compact()
     await until(() => device.turns.length === 2)
     expect(device.turns[1]!.messages.map(message => message.content)).toEqual(['/compact'])
+    // Nor does one that failed or was stopped come back as words.
+    await client.stopMission.mutate({ sessionId })
+    await client.steerMission.mutate({ sessionId, content: 'Go on' })
+    await until(() => device.turns.length === 3)
+    expect(device.turns[2]!.messages.map(message => message.content)).toEqual(['Sell more', 'Go on'])
   })
 
   it('stops a turn, tells the device, and hands back what was queued', async () => {

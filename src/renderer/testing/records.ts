@@ -170,6 +170,7 @@ export const buildRecord = maker<BuildSessionRecord>({
   design: null,
   diff: '',
   pendingPrompts: [],
+  queued: [],
   activity: [],
 })
 
