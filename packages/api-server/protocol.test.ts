@@ -1,7 +1,9 @@
 // What the desktop's main process and a plain browser rely on below the typed client.
 
+import { once } from 'node:events'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { request } from 'node:http'
+import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
@@ -69,6 +71,29 @@ it('serves the application under a policy that lets in no foreign script', async
   expect(page.headers.get('content-security-policy')).toContain("script-src 'self';")
   for (const path of ['/../records.sqlite', '/%2e%2e/records.sqlite', '/nothing.js', '/.hidden'])
     expect((await fetch(`${server.address}${path}`)).status).toBe(404)
+})
+
+describe('a refused web socket', () => {
+  const ask = async ({ address }: TestServer) => {
+    const caller = connect({ port: Number(new URL(address).port), host: '127.0.0.1', allowHalfOpen: true })
+    await once(caller, 'connect')
+    caller.write('GET /x HTTP/1.1\r\nhost: 127.0.0.1\r\nconnection: upgrade\r\nupgrade: websocket\r\n\r\n')
+    return caller
+  }
+
+  it('that is reset ends nothing else', async () => {
+    // An error that nobody on the server hears would end this process, and so fails the run.
+    ;(await ask(server)).resetAndDestroy()
+    expect((await get('/trpc/listWorkspaces')).status).toBe(200)
+  })
+
+  it('that the caller holds open does not keep the server from closing', async () => {
+    const other = await startTestServer()
+    const caller = await ask(other)
+    expect(String(await once(caller, 'data'))).toMatch(/^HTTP\/1\.1 403 /)
+    await other.close()
+    caller.destroy()
+  })
 })
 
 describe('a read with the founder’s cookie', () => {

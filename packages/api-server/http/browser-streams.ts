@@ -27,11 +27,16 @@ export function serveBrowserStreams(
     keepAlive: { enabled: true, pingMs: 15_000, pongWaitMs: 30_000 },
   })
   server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
+    // Node.js lets go of the socket here: an error that nobody hears would end the server.
+    socket.on('error', () => {})
     enterByDoor(request)
     const [path = ''] = (request.url ?? '').split('?')
     // A page always says where it comes from when it opens a socket; nobody else has use for one.
     if (path !== '/trpc' || !request.headers.origin || blocked(request, path))
-      return socket.end('HTTP/1.1 403 Forbidden\r\ncontent-length: 0\r\nconnection: close\r\n\r\n')
+      // A caller that never hangs up would keep the server from closing.
+      return socket.end('HTTP/1.1 403 Forbidden\r\ncontent-length: 0\r\nconnection: close\r\n\r\n', () =>
+        socket.destroy(),
+      )
     sockets.handleUpgrade(request, socket, head, opened => {
       sessions.set(opened, sessionOf(request))
       sockets.emit('connection', opened, request)

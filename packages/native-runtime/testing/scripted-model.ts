@@ -59,6 +59,7 @@ export async function startScriptedModel(): Promise<ScriptedModel> {
   })
   // Codex tries a web socket first and gives up at once only on this answer.
   server.on('upgrade', (_, socket) => {
+    socket.on('error', () => {})
     socket.end('HTTP/1.1 426 Upgrade Required\r\nContent-Length: 0\r\n\r\n')
   })
   await new Promise<void>(ready => server.listen(0, '127.0.0.1', ready))
