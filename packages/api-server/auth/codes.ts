@@ -12,7 +12,10 @@ const TRIES = 5
 const WINDOW = 15 * MINUTE
 /** Codes that one asker gets for one address in a window. */
 const SENT_TO_ONE = 5
-/** Codes that all strangers together get for one address: each brings five guesses. */
+/**
+ * Codes that all strangers together get, whatever the address: each brings five guesses, and a row that is written to
+ * disk. It also keeps the table small enough to be read whole.
+ */
 const SENT_TO_STRANGERS = 30
 
 interface CodeRow {
@@ -57,12 +60,10 @@ export function signInCodes(store: Store, key: string) {
       if (sameWindow && earlier.sent >= SENT_TO_ONE) return null
       if (!isOwn && !hasSignedIn(email, asker)) {
         const { sent } = store.get<{ sent: number }>(
-          `SELECT ifnull(sum(sent), 0) AS sent FROM sign_in_codes WHERE email = ? AND first_sent_at BETWEEN ? AND ?
-             AND asker NOT IN (SELECT asker FROM known_askers WHERE email = ?)`,
-          email,
+          `SELECT ifnull(sum(sent), 0) AS sent FROM sign_in_codes WHERE first_sent_at BETWEEN ? AND ?
+             AND (email, asker) NOT IN (SELECT email, asker FROM known_askers)`,
           from,
           to,
-          email,
         )!
         if (sent >= SENT_TO_STRANGERS) return null
       }

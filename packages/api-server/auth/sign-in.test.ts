@@ -1,6 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { Agent, request } from 'undici'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { provenConnector } from '../own-server/client.ts'
+import { keyFile } from '../own-server/key.ts'
 import { startTestServer, type TestServer } from '../testing/test-server.ts'
 
 const MINUTE = 60_000
@@ -78,13 +81,35 @@ describe('signing in by code', () => {
     }
     expect((await enter(email, code)).status).not.toBe(200)
     expect((await founder.enter(code)).status).toBe(200)
+  })
 
-    // Strangers who change their door all the time run out of codes; a browser that signed in before does not.
-    const strangers = Array.from({ length: 40 }, (_, number) => from(`/at/stranger-door-number-${number}`))
-    const answers = await Promise.all(strangers.map(stranger => stranger.send()))
-    expect(answers.some(answer => answer.status === 429)).toBe(true)
-    expect((await founder.send()).status).toBe(200)
-    expect((await founder.enter(server.codes.get(email)!)).status).toBe(200)
+  it('gives strangers only so many codes, and the founder’s browser and application theirs all the same', async () => {
+    const flooded = await startTestServer()
+    const email = 'ada@example.com'
+    const send = '/api/auth/email-otp/send-verification-otp'
+    await flooded.post(`${DOOR}${send}`, { email, type: 'sign-in' })
+    await flooded.post(`${DOOR}/api/auth/sign-in/email-otp`, { email, otp: flooded.codes.get(email) })
+
+    // They change their door and the address all the time.
+    const answers = await Promise.all(
+      Array.from({ length: 60 }, (_, number) =>
+        flooded.post(`/at/stranger-door-number-${number}${send}`, {
+          email: number % 2 ? email : `stranger-${number}@example.com`,
+          type: 'sign-in',
+        }),
+      ),
+    )
+    expect(answers.filter(answer => answer.status === 200)).toHaveLength(30)
+    expect((await flooded.post(`${DOOR}${send}`, { email, type: 'sign-in' })).status).toBe(200)
+    const application = new Agent({ connect: provenConnector(keyFile(flooded.folder)) })
+    const { statusCode } = await request(`${flooded.address}${send}`, {
+      dispatcher: application,
+      method: 'POST',
+      body: JSON.stringify({ email: 'new@example.com', type: 'sign-in' }),
+    })
+    expect(statusCode).toBe(200)
+    await application.destroy()
+    await flooded.close()
   })
 
   it('forgets what a clock that ran ahead has left', async () => {

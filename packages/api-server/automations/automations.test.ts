@@ -229,6 +229,30 @@ describe('a run', () => {
   })
 })
 
+it('mails each brief by itself, and again what could not be sent', async () => {
+  const { store } = server.server.services
+  const bob = await server.founder('bob@example.com')
+  store.write(() => {
+    for (const workspace_id of [founder.workspace.id, bob.workspace.id])
+      store.insert('briefs', {
+        id: workspace_id,
+        workspace_id,
+        cadence: 'daily',
+        text: 'All well',
+        to_mail: 1,
+        created_at: time.toISOString(),
+      })
+  })
+  const asked: string[] = []
+  const post = briefPost(store, async to => {
+    asked.push(to)
+    if (to === 'ada@example.com') throw new Error('No such mailbox')
+  })
+  await post()
+  await post()
+  expect(asked).toEqual(['ada@example.com', 'bob@example.com', 'ada@example.com'])
+})
+
 describe('saving', () => {
   it('keeps fields that this editor doesn’t know, and built-in agents what they are', async () => {
     const { id } = await save({ ...nightly(), origin: 'import' })

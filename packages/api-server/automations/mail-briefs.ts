@@ -17,11 +17,17 @@ export function briefPost(store: Store, send: BriefMailer): () => Promise<void> 
         new Date(store.now().getTime() - GIVEN_UP).toISOString(),
       )
       for (const { id, email, text, cadence } of waiting) {
-        await send(email, cadence === 'weekly' ? 'Your weekly brief' : 'Your brief', forMail(text))
+        try {
+          await send(email, cadence === 'weekly' ? 'Your weekly brief' : 'Your brief', forMail(text))
+        } catch (cause) {
+          // One address that no mail reaches must not keep the others waiting.
+          console.error('[automations] A brief could not be mailed:', cause)
+          continue
+        }
         store.write(() => store.run('UPDATE briefs SET to_mail = 0 WHERE id = ?', id))
       }
     } catch (cause) {
-      console.error('[automations] A brief could not be mailed:', cause)
+      console.error('[automations] Briefs could not be mailed:', cause)
     } finally {
       busy = false
     }

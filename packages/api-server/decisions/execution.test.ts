@@ -7,6 +7,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest'
 import { z } from 'zod'
 import { Refusal } from '../refusal.ts'
 import { connect, connectDevice, startTestServer, type TestServer, until } from '../testing/test-server.ts'
+import { dispatchDue } from './execution.ts'
 import { executor, type Settlement } from './executor.ts'
 import { propose } from './propose.ts'
 
@@ -147,14 +148,22 @@ it('leaves to the founder what happened outside but could not be written down he
   expect(settled).toEqual(['Nobody unconfirmed'])
 })
 
-it('sends what was approved but not handed out yet, once', async () => {
+it.each([
+  [
+    'the next start',
+    async () => {
+      await server.close()
+      await open()
+    },
+  ],
+  ['the next look', () => dispatchDue(server.server.services)],
+])('sends what was approved but not handed out yet at %s, once', async (_when, goOn) => {
   answer = async () => ({ state: 'succeeded', summary: 'Posted.' })
   const { ledger } = await approveLetter()
   const { store } = server.server.services
-  // As a crash right after the approval leaves it.
+  // As a crash or a full disk right after the approval leaves it.
   store.write(() => store.run(`UPDATE executions SET state = 'queued', attempts = 0`))
-  await server.close()
-  await open()
+  await goOn()
   const client = connect(server.address, token)
   await until(async () => (await ledger(client)).operationExecution?.state === 'succeeded')
   expect(sent).toHaveLength(2)

@@ -173,11 +173,11 @@ export function recoverExecutions(services: Services) {
 export const keepDispatching = (services: Services): (() => void) =>
   lookOften({ everySeconds: 15, name: 'decisions' }, () => void dispatchDue(services).catch(logged))
 
-/** Hands out what was approved for later and is due by now. */
+/** Hands out what was approved for later and is due by now, and what could not be handed out at once. */
 export async function dispatchDue(services: Services) {
   const { store } = services
   const due = store.all<{ id: string }>(
-    `SELECT id FROM executions WHERE state = 'queued' AND due_at <= ? ORDER BY due_at`,
+    `SELECT id FROM executions WHERE state = 'queued' AND (due_at IS NULL OR due_at <= ?) ORDER BY due_at`,
     store.now().toISOString(),
   )
   await Promise.all(due.map(({ id }) => dispatch(services, id).catch(logged)))

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Socket } from 'node:net'
 import { isProof, proofOf } from './key.ts'
@@ -5,14 +6,28 @@ import { isProof, proofOf } from './key.ts'
 /** Connections of programs that can read the data folder: the founder's own application. */
 const own = new WeakSet<Socket>()
 
+/** What each connection is to prove itself over, once: a proof that was overheard elsewhere is worth nothing. */
+const asked = new WeakMap<Socket, string>()
+
 export const isOwnApplication = (request: IncomingMessage) => own.has(request.socket)
 
-export function answerProof(key: string, request: IncomingMessage, response: ServerResponse) {
-  const { searchParams } = new URL(request.url!, 'http://127.0.0.1')
+/** Answers `nonce` with the server's proof and a nonce of its own, and takes the application's `proof` over that. */
+export function answerProof(key: string, { url, socket }: IncomingMessage, response: ServerResponse) {
+  const { searchParams } = new URL(url!, 'http://127.0.0.1')
   const nonce = searchParams.get('nonce') ?? ''
-  const port = request.socket.localPort!
-  if (isProof(searchParams.get('proof'), key, 'application', nonce, port)) own.add(request.socket)
-  const proof = /^[0-9a-f]{64}$/.test(nonce) ? proofOf(key, 'server', nonce, port) : ''
-  response.writeHead(proof ? 200 : 400, { 'content-type': 'text/plain', 'content-length': proof.length })
-  response.end(proof)
+  const port = socket.localPort!
+  const answer = (status: number, text = '') => {
+    response.writeHead(status, { 'content-type': 'text/plain', 'content-length': text.length })
+    response.end(text)
+  }
+  if (/^[0-9a-f]{64}$/.test(nonce)) {
+    const ours = randomBytes(32).toString('hex')
+    asked.set(socket, ours)
+    return answer(200, `${proofOf(key, 'server', nonce, port)} ${ours}`)
+  }
+  const ours = asked.get(socket)
+  asked.delete(socket)
+  if (!ours || !isProof(searchParams.get('proof'), key, 'application', ours, port)) return answer(400)
+  own.add(socket)
+  answer(200)
 }

@@ -7,14 +7,19 @@ import { isProof, proofOf, readKey } from './key.ts'
 const PATIENCE_MS = 3000
 const LONGEST_ANSWER = 4096
 
-/** Asks over the connection itself, which leads to the same program until it ends. */
+/**
+ * Asks over the connection itself, which leads to the same program until it ends. The application proves itself only
+ * to a server that has done so: another program gets nothing that it could show there later.
+ */
 async function prove(socket: Socket, key: string, port: number): Promise<void> {
+  const ask = (question: string) => {
+    socket.write(`GET /own-server?${question} HTTP/1.1\r\nhost: 127.0.0.1:${port}\r\n\r\n`)
+    return readAnswer(socket)
+  }
   const nonce = randomBytes(32).toString('hex')
-  socket.write(
-    `GET /own-server?nonce=${nonce}&proof=${proofOf(key, 'application', nonce, port)} HTTP/1.1\r\nhost: 127.0.0.1:${port}\r\n\r\n`,
-  )
-  const answer = await readAnswer(socket)
-  if (!isProof(answer, key, 'server', nonce, port)) throw notOurs(port)
+  const [proof, theirs = ''] = (await ask(`nonce=${nonce}`)).split(' ')
+  if (!isProof(proof, key, 'server', nonce, port)) throw notOurs(port)
+  await ask(`proof=${proofOf(key, 'application', theirs, port)}`)
 }
 
 const notOurs = (port: number) =>
@@ -38,7 +43,7 @@ function readAnswer(socket: Socket): Promise<string> {
       else if (body !== undefined && !(body.length < length)) settle(() => resolve(body))
     }
     const timer = setTimeout(fail, PATIENCE_MS)
-    socket.on('data', read).on('error', fail).on('close', fail)
+    socket.on('data', read).on('error', fail).on('close', fail).resume()
   })
 }
 

@@ -1,10 +1,10 @@
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { Agent, fetch as send } from 'undici'
+import { Agent, Client, fetch as send } from 'undici'
 import { afterEach, expect, it } from 'vitest'
 import { startTestServer, type TestServer } from '../testing/test-server.ts'
 import { provenConnector, provesItself } from './client.ts'
-import { keyFile } from './key.ts'
+import { keyFile, proofOf, readKey } from './key.ts'
 
 const closing: (() => unknown)[] = []
 afterEach(async () => {
@@ -57,4 +57,24 @@ it('tells another program on the port nothing, also one that asks the real serve
     expect(heard.join()).not.toContain('secret')
     await dispatcher.destroy()
   }
+})
+
+it('takes no program for the application that shows a proof from another connection', async () => {
+  const { address, folder, codes } = await ours()
+  const email = 'ada@example.com'
+  const ask = { method: 'POST', body: JSON.stringify({ email, type: 'sign-in' }) } as const
+  const dispatcher = new Agent({ connect: provenConnector(keyFile(folder)) })
+  await send(`${address}/api/auth/email-otp/send-verification-otp`, { ...ask, dispatcher })
+
+  const nonce = '0'.repeat(64)
+  const proof = proofOf(readKey(keyFile(folder))!, 'application', nonce, Number(new URL(address).port))
+  const program = new Client(address)
+  for (const question of [`nonce=${nonce}&proof=${proof}`, `nonce=${nonce}`, `proof=${proof}`])
+    await (await program.request({ method: 'GET', path: `/own-server?${question}` })).body.dump()
+  // The application's code is good for the application alone.
+  const body = JSON.stringify({ email, otp: codes.get(email) })
+  const path = '/api/auth/sign-in/email-otp'
+  expect((await program.request({ method: 'POST', path, body })).statusCode).toBe(400)
+  expect((await send(address + path, { method: 'POST', body, dispatcher })).status).toBe(200)
+  await Promise.all([program.destroy(), dispatcher.destroy()])
 })
