@@ -1,23 +1,30 @@
-import { type FormEvent, useState } from 'react'
+import type { FormEvent } from 'react'
 import { useNavigate } from 'react-router'
 import { Button } from '../../components/Button.tsx'
 import { TextArea } from '../../components/fields/TextField.tsx'
 import { Section } from '../../components/Section.tsx'
 import { useComposerDraft } from '../../conversation/drafts/composer-draft.ts'
+import { unsavedTexts } from '../../lib/unsaved.ts'
+import { useWorkspace } from '../../lib/workspace.tsx'
 import { type CompanyWords, profileOf, QUESTIONS } from './company-words.ts'
 import { useFinishSetup } from './finish-setup.ts'
 import styles from './setup.module.css'
+
+const answers = unsavedTexts<CompanyWords>('setup by hand')
+const WORDS = 'words'
 
 /** Setup without an agent. What matters next is what the first initiative begins with. */
 export function ByHand({ alone = false }: { alone?: boolean }) {
   const navigate = useNavigate()
   const { finish, finishing, error } = useFinishSetup()
   const objective = useComposerDraft('new-initiative', 'new')
-  const [words, setWords] = useState<CompanyWords>({})
+  const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
+  const words = answers.useAll(workspaceSlug).get(WORDS) ?? {}
 
   async function submit(event: FormEvent) {
     event.preventDefault()
     if (!(await finish(profileOf(words)))) return
+    answers.drop(workspaceSlug, WORDS)
     if (words.next?.trim() && !objective.value) objective.setValue(words.next.trim())
     navigate('/initiatives/new')
   }
@@ -31,7 +38,7 @@ export function ByHand({ alone = false }: { alone?: boolean }) {
             label={label}
             hint={'hint' in question ? question.hint : undefined}
             value={words[id] ?? ''}
-            onChange={event => setWords({ ...words, [id]: event.target.value })}
+            onChange={event => answers.keep(workspaceSlug, WORDS, { ...words, [id]: event.target.value })}
           />
         ))}
         <div className={styles.action}>

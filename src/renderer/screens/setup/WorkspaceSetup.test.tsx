@@ -64,6 +64,29 @@ test('a founder without agent tools sets it up by hand, and loses no word to a r
   })
 })
 
+test('what was typed by hand is still there once an agent tool is ready, and after leaving', async () => {
+  const offer = () => screen.findByLabelText(/^What does the company offer/)
+  let runtimes: typeof READY | typeof NO_TOOL = NO_TOOL
+  const answers = {
+    ...UNFINISHED,
+    getNativeRuntimes: () => runtimes,
+    finishWorkspaceSetup: () => null as never,
+  }
+  const first = renderScreen(<ConnectSources />, answers)
+  await first.user.type(await offer(), 'Tea')
+  runtimes = READY
+  await first.queryClient.invalidateQueries()
+  await screen.findByRole('button', { name: 'Start intake' })
+  expect(await offer()).toHaveValue('Tea')
+  first.unmount()
+
+  const { user, address } = renderScreen(<ConnectSources />, answers)
+  expect(await offer()).toHaveValue('Tea')
+  await user.click(screen.getByRole('button', { name: 'Finish setup' }))
+  await waitFor(() => expect(address()).toBe('/initiatives/new'))
+  expect(await offer()).toHaveValue('')
+})
+
 test('a founder who left the intake finds where it stands, and may be content with what it wrote', async () => {
   const { address, called, user } = renderScreen(<WorkspaceSetup />, {
     ...UNFINISHED,
