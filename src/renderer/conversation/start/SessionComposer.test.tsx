@@ -103,6 +103,22 @@ it('keeps everything when the start is refused, and says why', async () => {
   expect(screen.getByText('notes.md')).toBeVisible()
 })
 
+it('starts the caller’s text as often as it is asked to', async () => {
+  const { user, field, onStart } = open({
+    readOnlyObjective: true,
+    initialObjective: 'The brief',
+    draftId: 'brief-1',
+    workingDirectories: ['/code'],
+  })
+  for (const times of [1, 2]) {
+    await settled(true)
+    await user.click(start())
+    await waitFor(() => expect(onStart).toHaveBeenCalledTimes(times))
+    expect(onStart.mock.lastCall?.[0].objective).toBe('The brief')
+    expect(field).toHaveValue('The brief')
+  }
+})
+
 it('takes no file where the text is the caller’s', async () => {
   const { field, attach } = open({ readOnlyObjective: true, initialObjective: 'The brief' })
   await waitFor(() => expect(field).toHaveValue('The brief'))

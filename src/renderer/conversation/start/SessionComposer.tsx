@@ -19,21 +19,15 @@ export type { SessionStartInput } from './session-start.ts'
 export interface SessionComposerProps extends SessionStart {
   /** The large form of a page of its own; otherwise the controls stand in one row under the text. */
   expanded?: boolean
-  /** The text is the caller's, and so are its files. */
-  readOnlyObjective?: boolean
   onCancel?: () => void
 }
 
 /** The one form from which a founder opens a conversation with an agent. */
-export function SessionComposer({
-  expanded = false,
-  readOnlyObjective = false,
-  onCancel,
-  ...start
-}: SessionComposerProps) {
+export function SessionComposer({ expanded = false, onCancel, ...start }: SessionComposerProps) {
+  const { readOnlyObjective = false } = start
   const asks = START_KINDS[start.kind]
   const form = useSessionStart(start)
-  const { attachments, draft, atWork, runtime } = form
+  const { attachments, atWork, runtime } = form
   const takeFiles = readOnlyObjective || atWork ? undefined : attachments.addShots
   const drop = useFileDrop(takeFiles)
 
@@ -56,8 +50,8 @@ export function SessionComposer({
   )
   const text = (
     <ComposerTextarea
-      value={draft.value}
-      onChange={event => draft.setValue(event.target.value)}
+      value={form.objective}
+      onChange={event => form.setObjective(event.target.value)}
       onKeyDown={press => {
         if (!isSendKey(press)) return
         press.preventDefault()

@@ -25,6 +25,8 @@ export interface SessionStart {
   starting: boolean
   initialObjective?: string
   draftId?: string
+  /** The text is the caller's, and so are its files: nothing of it is a draft. */
+  readOnlyObjective?: boolean
   /** Makes sense before any agent works on it, so a missing agent tool keeps nobody from starting. */
   startsAlone?: boolean
   /** Creates the conversation, and opens it only while `isCurrent()` holds. Rejects with the sentence to show. */
@@ -41,11 +43,12 @@ export function useSessionStart({
   starting,
   initialObjective = '',
   draftId = 'new',
+  readOnlyObjective = false,
   startsAlone = false,
   onStart,
 }: SessionStart) {
   const asks = START_KINDS[kind]
-  const draft = useComposerDraft(`new-${kind}`, draftId, initialObjective)
+  const draft = useComposerDraft(`new-${kind}`, readOnlyObjective ? null : draftId, initialObjective)
   const attachments = useAttachments({ allowDocuments: asks.documents, place: `new-${kind} ${draftId}` })
   const upload = useScreenshotUpload()
   const [chosen, setSelection] = useState<SessionSelection | null>(null)
@@ -72,7 +75,8 @@ export function useSessionStart({
   }, [kind, draftId])
 
   const folder = (chosenFolder ?? workingDirectories[0] ?? '').trim()
-  const text = draft.value.trim()
+  const objective = readOnlyObjective ? initialObjective : draft.value
+  const text = objective.trim()
   const hasWords = text !== '' || (asks.filesAlone && attachments.shots.length > 0)
   const atWork = starting || busy
   const isComplete = !atWork && hasWords && (asks.folder !== 'required' || folder !== '')
@@ -124,7 +128,8 @@ export function useSessionStart({
   }
 
   return {
-    draft,
+    objective,
+    setObjective: draft.setValue,
     attachments,
     selection,
     setSelection,
