@@ -3,6 +3,7 @@ import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/reac
 import { type ApiInputs, useTRPC } from '../lib/api.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { loadState } from './load-state.ts'
+import { useSavingOf } from './saving.ts'
 
 const NONE: OperatingDocument[] = []
 
@@ -32,12 +33,14 @@ export function useOperatingDocument(slug: OperatingSlug) {
   return { document: read.data ?? null, ...loadState(read) }
 }
 
-export function useSaveOperatingDocument() {
+export function useSaveOperatingDocument(slug: ApiInputs['saveOperatingDocument']['slug']) {
   const trpc = useTRPC()
   const queryClient = useQueryClient()
   const workspaceSlug = useWorkspace()?.workspaceSlug
+  const subject = `operating ${workspaceSlug} ${slug}`
   const saving = useMutation(
     trpc.saveOperatingDocument.mutationOptions({
+      meta: { subject },
       // One after the other: the last choice must arrive last.
       scope: { id: 'operating-documents' },
       // What was saved stands there even when the reads after it fail.
@@ -56,10 +59,10 @@ export function useSaveOperatingDocument() {
     }),
   )
   return {
-    async save(input: Omit<ApiInputs['saveOperatingDocument'], 'workspaceSlug'>) {
+    async save(input: Omit<ApiInputs['saveOperatingDocument'], 'workspaceSlug' | 'slug'>) {
       if (!workspaceSlug) throw new Error('Select a workspace before saving.')
-      return saving.mutateAsync({ ...input, workspaceSlug })
+      return saving.mutateAsync({ ...input, workspaceSlug, slug })
     },
-    pending: saving.isPending,
+    pending: useSavingOf(subject),
   }
 }

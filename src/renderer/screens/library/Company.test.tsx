@@ -77,6 +77,47 @@ test('a save whose reads fail afterwards is still a save', async () => {
   expect(screen.queryByText(/could not be saved/)).toBeNull()
 })
 
+test('a late answer moves nobody, and the saved document is found where its draft was', async () => {
+  const answers: (() => void)[] = []
+  const stored = [about()]
+  const { address, user } = renderScreen(
+    <Company />,
+    {
+      listCompanyLibrary: () => stored,
+      listOperatingDocuments: { documents: [], posture: null },
+      getCompanyLibraryDocument: ({ id }) => stored.find(document => document.id === id)!,
+      saveCompanyLibraryDocument: ({ title, content }) =>
+        new Promise(resolve => {
+          answers.push(() => {
+            const saved = about({ id: `saved-${title}`, title, content })
+            stored.push(saved)
+            resolve(saved)
+          })
+        }),
+    },
+    { route: '/company' },
+  )
+  const write = async (title: string) => {
+    await user.click(await screen.findByRole('button', { name: 'New document' }))
+    await user.type(await screen.findByLabelText('Document title'), title)
+    await user.click(screen.getByRole('button', { name: 'Save changes' }))
+    await user.click(screen.getByRole('button', { name: /^About us/ }))
+    await screen.findByText('We sell tea.')
+  }
+  await write('Prices')
+  answers[0]!()
+  await waitFor(() => expect(screen.queryByText(/draft/i)).toBeNull())
+  expect(address()).toBe('/company?document=doc-1')
+
+  await write('Terms')
+  await user.click(screen.getByRole('button', { name: /^Terms/ }))
+  // What is typed now would be lost with the draft.
+  expect(await screen.findByLabelText('Document content')).toBeDisabled()
+  answers[1]!()
+  await waitFor(() => expect(address()).toBe('/company?document=saved-Terms'))
+  expect(await screen.findByRole('button', { name: 'Edit' })).toBeVisible()
+})
+
 test('a new document needs a title, and a draft waits while another document is read', async () => {
   const { address, called, user } = renderScreen(
     <Company />,

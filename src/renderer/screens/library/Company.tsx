@@ -1,5 +1,6 @@
 // The company's memory: what agents and the founder write down and read again.
 import type { LibrarySection } from '@quorvane/api-server'
+import { useEffect } from 'react'
 import { useSearchParams } from 'react-router'
 import { ListDetail } from '../../components/layout/ListDetail.tsx'
 import { useOperatingDocuments } from '../../data/operating-documents.data.ts'
@@ -7,7 +8,7 @@ import { useWorkspace } from '../../lib/workspace.tsx'
 import { LibraryList } from './LibraryList.tsx'
 import { LibraryPane } from './LibraryPane.tsx'
 import { useCompanyLibrary } from './library.data.ts'
-import { isNew, libraryDrafts, newDocumentId } from './library-drafts.ts'
+import { isNew, libraryDrafts, newDocumentId, savedAs } from './library-drafts.ts'
 import { OperatingView } from './OperatingView.tsx'
 
 export function Company() {
@@ -17,7 +18,8 @@ export function Company() {
   const drafts = libraryDrafts.useAll(workspaceSlug)
   const [query, setQuery] = useSearchParams()
 
-  const asked = query.get('document')
+  const address = query.get('document')
+  const asked = savedAs.get(address ?? '') ?? address
   const isHere = (id: string) =>
     isNew(id) ? drafts.has(id) : library.loading || library.documents.some(document => document.id === id)
   // After a switch of workspace the address still names a document of the other one.
@@ -34,6 +36,10 @@ export function Company() {
       if (id) now.set(kind, id)
       return now
     })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each document that got its own address
+  useEffect(() => {
+    if (asked && asked !== address) setQuery({ document: asked }, { replace: true })
+  }, [asked, address])
 
   function create(section: LibrarySection) {
     const id = newDocumentId()
@@ -41,7 +47,9 @@ export function Company() {
     open(id)
   }
 
-  const pane = (id: string) => <LibraryPane key={`${workspaceSlug}:${id}`} id={id} onOpen={open} />
+  const pane = (id: string) => (
+    <LibraryPane key={`${workspaceSlug}:${id}`} id={id} onDiscard={() => open(null)} />
+  )
   return (
     <ListDetail
       listLabel="Library"

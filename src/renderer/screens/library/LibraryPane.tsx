@@ -14,13 +14,13 @@ import { failureMessage } from '../../lib/errors.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import styles from './Company.module.css'
 import { useCompanyLibraryDocument, useSaveCompanyLibraryDocument } from './library.data.ts'
-import { draftFrom, isNew, type LibraryDraft, libraryDrafts } from './library-drafts.ts'
+import { draftFrom, isNew, type LibraryDraft, libraryDrafts, savedAs } from './library-drafts.ts'
 
 /** One document, read or in the editor. */
-export function LibraryPane({ id, onOpen }: { id: string; onOpen(id: string | null): void }) {
+export function LibraryPane({ id, onDiscard }: { id: string; onDiscard(): void }) {
   const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
   const { document, loading, error: readError, retry } = useCompanyLibraryDocument(isNew(id) ? null : id)
-  const { save, pending } = useSaveCompanyLibraryDocument()
+  const { save, pending } = useSaveCompanyLibraryDocument(id)
   const kept = libraryDrafts.useAll(workspaceSlug).get(id)
   const [error, setError] = useState<string | null>(null)
   const [preview, setPreview] = useState(false)
@@ -33,7 +33,7 @@ export function LibraryPane({ id, onOpen }: { id: string; onOpen(id: string | nu
     libraryDrafts.drop(workspaceSlug, id)
     setError(null)
     setPreview(false)
-    if (isNew(id)) onOpen(null)
+    if (isNew(id)) onDiscard()
   }
 
   async function store({ title, expectedRevision, content, section }: LibraryDraft) {
@@ -46,9 +46,9 @@ export function LibraryPane({ id, onOpen }: { id: string; onOpen(id: string | nu
         content,
         section,
       })
+      if (isNew(id)) savedAs.set(id, saved.id)
       libraryDrafts.drop(workspaceSlug, id)
       setPreview(false)
-      if (saved.id !== id) onOpen(saved.id)
     } catch (cause) {
       setError(failureMessage(cause, 'The document could not be saved.'))
     }

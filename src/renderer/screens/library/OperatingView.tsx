@@ -34,7 +34,7 @@ const drafts = unsavedTexts<Draft>('operating')
 /** Guidance that agents follow, and the changes to it that they ask for. */
 export function OperatingView({ slug }: { slug: OperatingSlug }) {
   const { document, loading, error: readError, retry } = useOperatingDocument(slug)
-  const { save, pending } = useSaveOperatingDocument()
+  const { save, pending } = useSaveOperatingDocument(slug)
   const queue = useDecisionQueue()
   const changes = pendingRuleChanges(queue.all)
   const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
@@ -57,10 +57,10 @@ export function OperatingView({ slug }: { slug: OperatingSlug }) {
     setNotice(null)
   }
 
-  async function attempt(input: Omit<Parameters<typeof save>[0], 'slug'>, done: string, otherwise: string) {
+  async function attempt(input: Parameters<typeof save>[0], done: string, otherwise: string) {
     setError(null)
     try {
-      await save({ slug, ...input })
+      await save(input)
       drafts.drop(workspaceSlug, slug)
       setNotice(done)
     } catch (cause) {

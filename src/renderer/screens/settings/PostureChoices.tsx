@@ -15,7 +15,7 @@ const UNSAID = { value: '', label: 'Not said' }
 /** Each choice is saved as it is made, and told to agents from their next turn on. */
 export function PostureChoices() {
   const { documents, posture: stored, ...state } = useOperatingDocuments()
-  const { save } = useSaveOperatingDocument()
+  const { save } = useSaveOperatingDocument('posture')
   /** The latest choices, until they are read back. */
   const [latest, setLatest] = useState<Posture | null>(null)
   const [failure, setFailure] = useState<string | null>(null)
@@ -27,7 +27,6 @@ export function PostureChoices() {
     setFailure(null)
     try {
       await save({
-        slug: 'posture',
         scope: 'workspace',
         content: JSON.stringify(next),
         reason: 'Edited in Settings',
