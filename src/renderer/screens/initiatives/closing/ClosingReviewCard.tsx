@@ -25,12 +25,13 @@ const ANSWERS = new Map<string, { label: string; tone: Tone }>([
 interface ClosingReviewCardProps {
   review: ClosingReview & { releasable: boolean }
   setup: SetupItem[]
+  busy: boolean
   onRelease(): void
   onTurnOn(id: string): void
 }
 
 /** How the initiative ended, and what is left for the founder. */
-export function ClosingReviewCard({ review, setup, onRelease, onTurnOn }: ClosingReviewCardProps) {
+export function ClosingReviewCard({ review, setup, busy, onRelease, onTurnOn }: ClosingReviewCardProps) {
   const heading = useId()
   const { artifactId, summary, answers, founderSteps, releasable } = review
   return (
@@ -80,7 +81,7 @@ export function ClosingReviewCard({ review, setup, onRelease, onTurnOn }: Closin
               No observation is linked yet, so the outcome won’t be measured.
             </span>
           )}
-          <Button variant="primary" onClick={onRelease}>
+          <Button variant="primary" busy={busy} onClick={onRelease}>
             Mark released
           </Button>
         </footer>

@@ -24,8 +24,8 @@ const automation: SetupItem = { id: 'a', kind: 'automation', name: 'Weekly check
 const observation: SetupItem = { id: 'o', kind: 'observation', name: 'Load times', status: 'paused' }
 const WARNING = /^No observation is linked yet/
 
-const card = (fields: Partial<typeof review>, setup: SetupItem[] = []) => {
-  const done = { onRelease: vi.fn(), onTurnOn: vi.fn() }
+const card = (fields: Partial<typeof review>, setup: SetupItem[] = [], busy = false) => {
+  const done = { busy, onRelease: vi.fn(), onTurnOn: vi.fn() }
   return {
     ...done,
     ...renderScreen(<ClosingReviewCard review={{ ...review, ...fields }} setup={setup} {...done} />),
@@ -44,6 +44,12 @@ it('releases, and warns while nothing would measure the outcome', async () => {
   card({}, [automation, observation])
   expect(screen.queryByText(WARNING)).toBeNull()
   expect(screen.getByText('paused')).toBeVisible()
+})
+
+it('releases once, however often it is pressed', async () => {
+  const { user, onRelease } = card({}, [], true)
+  await user.dblClick(screen.getByRole('button', { name: 'Mark released' }))
+  expect(onRelease).not.toHaveBeenCalled()
 })
 
 it('offers no release before there is something to release', () => {

@@ -129,6 +129,7 @@ function Entry({ row: entry }: { row: StreamEntry }) {
             <ClosingReviewCard
               review={mission.closingReview}
               setup={mission.setup}
+              busy={closeout.busy}
               onRelease={() => void closeout.release(mission.id).catch(() => {})}
               onTurnOn={turnOn}
             />
