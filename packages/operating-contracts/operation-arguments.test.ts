@@ -18,6 +18,7 @@ const contract = operationContractSchema.parse({
     field('plan', { type: 'enum', options: ['Small', 'Large'] }),
     field('free', { type: 'boolean' }),
     field('request', { type: 'text', maxLength: 64, required: true }),
+    field('toString', { type: 'text', maxLength: 10 }),
     ...notes,
   ],
   effects: ['credit_balance'],

@@ -35,7 +35,9 @@ export const operationInputSchema = (contract: OperationContract) => shapeOf(fie
 
 /** The arguments as they are sent; throws what is wrong with them. */
 export function validateOperationArguments(contract: OperationContract, raw: unknown): OperationArguments {
-  const given = operationInputSchema(contract).parse(raw) as OperationArguments
+  // A field may be called `toString`, which every other object has by birth.
+  const own = typeof raw === 'object' ? Object.assign(Object.create(null), raw) : raw
+  const given = operationInputSchema(contract).parse(own) as OperationArguments
   if (new TextEncoder().encode(JSON.stringify(given)).length > OPERATING_LIMITS.requestBytes)
     throw new Error('These arguments exceed the request limit.')
   return given

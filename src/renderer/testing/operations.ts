@@ -21,7 +21,7 @@ export const CREDIT: OperationContract = {
   fields: [
     { key: 'account', label: 'Account', required: true, type: 'identity' },
     { key: 'lessons', label: 'Lessons', required: true, type: 'integer', minimum: 1, maximum: 20 },
-    { key: 'bonus', label: 'Bonus', required: false, type: 'integer', minimum: 0, maximum: 5 },
+    { key: 'toString', label: 'Bonus', required: false, type: 'integer', minimum: 0, maximum: 5 },
     { key: 'kind', label: 'Kind', required: false, type: 'enum', options: ['Goodwill', 'Refund'] },
     { key: 'tell', label: 'Tell the customer', required: true, type: 'boolean' },
     { key: 'request', label: 'Request', required: true, type: 'text', maxLength: 64 },

@@ -9,7 +9,7 @@ import { Button } from '../../../components/Button.tsx'
 import { useWorkspace } from '../../../lib/workspace.tsx'
 import { OperationField } from './OperationField.tsx'
 import { OperationReview } from './OperationReview.tsx'
-import { type InputTexts, inputOf, textsOf } from './operation-input.ts'
+import { type InputTexts, inputOf, textOf, textsOf } from './operation-input.ts'
 import { useOperatingActions, useWorkspaceOperations } from './operations.data.ts'
 import styles from './operations.module.css'
 import { usePreparationExpired } from './preparation-expired.ts'
@@ -117,7 +117,7 @@ function Form({
         <OperationField
           key={field.key}
           field={field}
-          text={texts[field.key] ?? ''}
+          text={textOf(texts, field.key)}
           onChange={text => edit(field.key, text)}
         />
       ))}

@@ -11,12 +11,15 @@ export const textsOf = (initial: Readonly<Record<string, unknown>>): InputTexts 
     ]),
   )
 
+/** A field may be called `toString`. */
+export const textOf = (texts: InputTexts, key: string) => (Object.hasOwn(texts, key) ? texts[key]! : '')
+
 /** What the texts mean, still to be checked against the contract. */
 export const inputOf = (contract: OperationContract, texts: InputTexts): Record<string, unknown> =>
   Object.fromEntries(
     fieldsToFill(contract)
-      .filter(({ key, required }) => required || texts[key])
-      .map(({ key, type }) => [key, meaningOf(type, texts[key] ?? '')]),
+      .filter(({ key, required }) => required || textOf(texts, key))
+      .map(({ key, type }) => [key, meaningOf(type, textOf(texts, key))]),
   )
 
 function meaningOf(type: OperationContract['fields'][number]['type'], text: string) {
