@@ -47,6 +47,19 @@ describe('saving', () => {
     expect(item?.document).toMatchObject({ title: 'Second', revision: 2 })
   })
 
+  it('makes one item of a new one that is saved again, with the latest words, but not over a later edit', async () => {
+    const again = (title: string) =>
+      founder.saveWorkItem({
+        workspaceSlug,
+        requestId: 'answer lost',
+        document: { ...emptyWorkDocument(), title },
+      })
+    const { id } = await again('Berth')
+    const saved = await again('Berths')
+    expect(saved).toMatchObject({ id, document: { title: 'Berths', revision: 2 } })
+    expect(await refused(again('Late'))).toMatch(/^This changed since/)
+  })
+
   it('lets no item stand beneath itself', async () => {
     const parent = await create({ title: 'Parent' })
     const child = await create({ title: 'Child', parentId: parent.id })

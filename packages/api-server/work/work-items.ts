@@ -4,7 +4,8 @@ import { z } from 'zod'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { notFound } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
-import { idOf } from '../store/record-id.ts'
+import { once } from '../store/once.ts'
+import { idOf, madeId } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { WorkItem } from './records.ts'
 import { saveWork } from './save-work.ts'
@@ -28,17 +29,19 @@ export const saveWorkItem = inWorkspace
     z.object({
       recordId: idOf('work_items').optional(),
       expectedRevision: seenRevision.optional(),
+      /** Of new work: saved again after a lost answer, it stays one item. */
+      requestId: madeId.optional(),
       document: workDocument,
     }),
   )
   .mutation(
-    ({ ctx: { store, workspace }, input: { recordId, expectedRevision, document } }): WorkItem =>
+    ({ ctx: { store, workspace }, input: { recordId, expectedRevision, requestId, document } }): WorkItem =>
       store.write(touch => {
-        const row = recordId ? findWorkRow(store, workspace.id, recordId) : undefined
+        const id = recordId ?? once(store, workspace.id, 'saveWorkItem', requestId, randomUUID)
+        const row = findWorkRow(store, workspace.id, id)
         if (recordId && !row) throw notFound('work item')
-        if (row) requireCurrent(documentOf(row).revision, expectedRevision)
+        if (row) requireCurrent(documentOf(row).revision, recordId ? expectedRevision : 1)
         if (document.missionId) findConversationIn(store, workspace, document.missionId)
-        const id = recordId ?? randomUUID()
         saveWork(store, touch, { workspaceId: workspace.id, id, fields: document })
         return workItem(findWorkRow(store, workspace.id, id)!)
       }),

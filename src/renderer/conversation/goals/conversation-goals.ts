@@ -5,7 +5,11 @@ import { useGoalDecisions, useWorkActions, useWorkItems } from '../../data/work-
 import { failureMessage } from '../../lib/errors.ts'
 
 /** A work item that carries a goal. */
-export type ConversationGoal = Pick<WorkItem, 'id'> & { createdAt?: string; document: WorkItem['document'] }
+export type ConversationGoal = Pick<WorkItem, 'id' | 'document'> & {
+  createdAt?: string
+  /** Of a new one: saved again after a lost answer, it stays one goal. */
+  requestId?: string
+}
 type Document = ConversationGoal['document']
 
 const createdAt = ({ createdAt }: { createdAt?: string }) => (createdAt ? Date.parse(createdAt) : 0)
@@ -25,6 +29,7 @@ export function goalsOf(records: readonly WorkItem[], missionId: string) {
 
 const newGoal = (missionId: string): ConversationGoal => ({
   id: '',
+  requestId: crypto.randomUUID(),
   document: { ...emptyWorkDocument(), missionId, goal: { state: 'planned', nextStep: '' } },
 })
 
@@ -47,11 +52,11 @@ export function useConversationGoals(missionId: string) {
 
   async function save(archived: boolean) {
     if (!editing) return
-    const { id, document } = editing
+    const { id, requestId, document } = editing
     setEdit(latest => ({ ...latest, failure: null }))
     try {
       await actions.save({
-        ...(id && { recordId: id, expectedRevision: document.revision }),
+        ...(id ? { recordId: id, expectedRevision: document.revision } : { requestId }),
         document: { ...document, archived },
       })
       // Meanwhile another conversation may have been opened.

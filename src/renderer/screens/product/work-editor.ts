@@ -19,6 +19,8 @@ export function useWorkEditor({ recordId, draftKey, start, askedStatus }: Opened
   const { record, loading, error: readError, retry } = useWorkItem(recordId)
   const { save: send, saving, error } = useWorkActions()
   const [draft, setDraft] = useState(() => storedDraft(draftKey))
+  // One for all tries: what a lost answer already made isn't made again.
+  const [requestId] = useState(() => crypto.randomUUID())
   const [asked, setAsked] = useState(askedStatus)
   // The read that follows a save may take a moment.
   const [saved, setSaved] = useState<WorkItem | null>(null)
@@ -54,7 +56,7 @@ export function useWorkEditor({ recordId, draftKey, start, askedStatus }: Opened
     async save(): Promise<WorkItem | null> {
       try {
         const stored = await send({
-          ...(recordId && { recordId, expectedRevision: from.revision }),
+          ...(recordId ? { recordId, expectedRevision: from.revision } : { requestId }),
           document,
         })
         setSaved(stored)

@@ -105,8 +105,7 @@ function StartForm({ slot, objective: initialObjective, from }: StartFormProps) 
       onPickDirectory={pickDirectory}
       starting={starting}
       onStart={async ({ objective, ...selection }, isCurrent) => {
-        const request = from.discussionHandoffId && { discussionRequestId: requestId }
-        const id = await start(objective, { ...selection, ...from, ...request })
+        const id = await start(objective, { ...selection, ...from, discussionRequestId: requestId })
         if (!id) throw new Error('Select a workspace before starting an initiative.')
         if (isCurrent()) navigate(`/initiatives/${id}`)
       }}

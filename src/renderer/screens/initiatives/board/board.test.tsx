@@ -96,6 +96,25 @@ it('starts from a brief and a measurement together, and names both', async () =>
   })
 })
 
+it('asks for the same initiative again when no answer came', async () => {
+  let isLost = true
+  const { user, called, address } = form('', {
+    startMission: () => {
+      if (isLost) throw new Error('Failed to fetch')
+      return { sessionId: 'new-one' }
+    },
+  })
+  await user.type(await objective(), 'Fewer calls')
+  await user.click(await screen.findByRole('button', { name: 'Start planning' }))
+  await screen.findByRole('alert')
+  isLost = false
+  await user.click(screen.getByRole('button', { name: 'Start planning' }))
+  await expect.poll(address).toBe('/initiatives/new-one')
+  const [first, second] = called('startMission').map(({ input }) => input)
+  expect(first).toMatchObject({ discussionRequestId: expect.any(String) })
+  expect(second).toEqual(first)
+})
+
 it.each([
   [
     'measurement=s1&intent=experiment&metric=m1',
