@@ -1,10 +1,9 @@
-import { spawn } from 'node:child_process'
-import { once } from 'node:events'
 import { mkdir, mkdtemp, readdir, readFile, symlink, writeFile } from 'node:fs/promises'
 import os from 'node:os'
 import path from 'node:path'
 import { beforeEach, describe, expect, it } from 'vitest'
 import { runFilesystemOperation } from './filesystem.ts'
+import { whileSwapped } from './testing/while-swapped.ts'
 
 let outside: string
 let root: string
@@ -73,42 +72,13 @@ it.each([
   await writeFile(path.join(target, 'secret.txt'), 'secret')
   await mkdir(path.join(root, 'inner/precious/deep'), { recursive: true })
   await writeFile(path.join(root, 'inner/secret.txt'), 'mine')
-  const swap = `
-    const fs = require('fs')
-    const [inner, target] = process.argv.slice(1)
-    const [real, link] = [inner + '.real', inner + '.link']
-    const settle = () => {
-      for (const name of [inner, link]) if (fs.existsSync(real) || name === link) fs.rmSync(name, { recursive: true, force: true })
-      if (fs.existsSync(real)) fs.renameSync(real, inner)
-      fs.symlinkSync(target, link)
-    }
-    settle()
-    console.log('ready')
-    for (;;) try {
-      fs.renameSync(inner, real); fs.renameSync(link, inner)
-      fs.renameSync(inner, link); fs.renameSync(real, inner)
-    } catch {
-      // An operation may make the folder anew in the middle of this; the next round clears it away.
-      try { settle() } catch {}
-    }`
-  const attacker = spawn(process.execPath, ['-e', swap, path.join(root, 'inner'), target], {
-    stdio: ['ignore', 'pipe', 'inherit'],
+  let done = 0
+  await whileSwapped(path.join(root, 'inner'), target, async () => {
+    const answer = await run(operation, payload).catch(() => null)
+    if (answer) done++
+    if (operation === 'read' && answer) expect(answer).toEqual({ content: encoded('mine') })
   })
-  try {
-    await once(attacker.stdout, 'data')
-    let done = 0
-    for (const until = Date.now() + 1500; Date.now() < until; ) {
-      const answer = await run(operation, payload).catch(() => null)
-      if (answer) done++
-      if (operation === 'read' && answer) expect(answer).toEqual({ content: encoded('mine') })
-    }
-    expect(done).toBeGreaterThan(0)
-  } finally {
-    expect(attacker.exitCode).toBeNull()
-    const exit = once(attacker, 'exit')
-    attacker.kill('SIGKILL')
-    await exit
-  }
+  expect(done).toBeGreaterThan(0)
   expect((await readdir(target)).sort()).toEqual(['precious', 'secret.txt'])
   expect(await readdir(path.join(target, 'precious'))).toEqual(['deep'])
 })

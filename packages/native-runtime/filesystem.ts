@@ -6,7 +6,7 @@ import { constants, existsSync } from 'node:fs'
 import { mkdir, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
-import { OpenFolder } from './open-folder.ts'
+import { inFolder, type OpenFolder } from './open-folder.ts'
 
 const MAX_FILE_BYTES = 32 * 1024 * 1024
 
@@ -78,26 +78,6 @@ async function write(folder: OpenFolder, name: string, bytes: Buffer) {
   return { bytes: bytes.length }
 }
 
-/** Opens the way down for one operation, and closes it afterwards. */
-async function inFolder<T>(
-  root: string,
-  names: string[],
-  create: boolean,
-  use: (folder: OpenFolder) => Promise<T>,
-): Promise<T> {
-  const top = await OpenFolder.root(root)
-  try {
-    const folder = await top.below(names, create)
-    try {
-      return await use(folder)
-    } finally {
-      if (folder !== top) await folder.close()
-    }
-  } finally {
-    await top.close()
-  }
-}
-
 export async function runFilesystemOperation(
   workspaceRoot: string,
   workspaceId: string,
@@ -112,22 +92,22 @@ export async function runFilesystemOperation(
     if (request.operation === 'list') {
       // The workspace's own folder comes into being with its first file.
       const isNew = !parts.length && !existsSync(workspaceRoot)
-      return isNew ? [] : await inFolder(workspaceRoot, parts, false, list)
+      return isNew ? [] : await inFolder(workspaceRoot, parts, list)
     }
     const name = parts.at(-1)
     if (name === undefined) throw new Error('Name a file or folder inside the workspace.')
     const folders = parts.slice(0, -1)
     switch (request.operation) {
       case 'read':
-        return await inFolder(workspaceRoot, folders, false, folder => read(folder, name))
+        return await inFolder(workspaceRoot, folders, folder => read(folder, name))
       case 'write': {
         const bytes = Buffer.from(request.payload.content, 'base64')
         if (bytes.length > MAX_FILE_BYTES) throw new Error('This file is too large to store.')
         await mkdir(workspaceRoot, { recursive: true, mode: 0o700 })
-        return await inFolder(workspaceRoot, folders, true, folder => write(folder, name, bytes))
+        return await inFolder(workspaceRoot, folders, folder => write(folder, name, bytes), true)
       }
       case 'remove':
-        await inFolder(workspaceRoot, folders, false, folder => folder.remove(name))
+        await inFolder(workspaceRoot, folders, folder => folder.remove(name))
         return {}
     }
   } catch (error) {

@@ -14,6 +14,7 @@ export { type Environment, safeEnvironment } from './environment.ts'
 export { runFilesystemOperation } from './filesystem.ts'
 export { assertNativeRuntimeReady, probeNativeRuntime } from './probe.ts'
 export { providerEnvironment, setDeepSeekKeyReader, withDeepSeekAccount } from './provider.ts'
+export { git } from './repositories/git.ts'
 export {
   type GitRoot,
   gitRootsOf,

@@ -113,3 +113,23 @@ export class OpenFolder {
     if (!HAS_DESCRIPTOR_PATHS) await this.above?.close()
   }
 }
+
+/** Opens the way down for one operation, and closes it afterwards. */
+export async function inFolder<T>(
+  root: string,
+  names: string[],
+  use: (folder: OpenFolder) => Promise<T>,
+  create = false,
+): Promise<T> {
+  const top = await OpenFolder.root(root)
+  try {
+    const folder = await top.below(names, create)
+    try {
+      return await use(folder)
+    } finally {
+      if (folder !== top) await folder.close()
+    }
+  } finally {
+    await top.close()
+  }
+}

@@ -1,6 +1,7 @@
 import { constants } from 'node:fs'
-import { open, realpath } from 'node:fs/promises'
+import { realpath } from 'node:fs/promises'
 import path from 'node:path'
+import { inFolder } from '../open-folder.ts'
 import { isPrivate } from './private-files.ts'
 
 const MAX_FILE_BYTES = 4 * 1024 * 1024
@@ -22,20 +23,25 @@ export async function placeInside(root: string, relative: string) {
   const inside = path.relative(top, place).split(path.sep).join('/')
   if (isPrivate(inside) || isPrivate(relative))
     throw new Error(`"${relative}" may hold secrets and stays closed.`)
-  return { place, inside }
+  return { top, place, inside }
 }
 
-export async function readTextInside(root: string, relative: string) {
-  const { place } = await placeInside(root, relative)
-  const file = await open(place, constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK)
-  try {
-    const info = await file.stat()
-    if (!info.isFile()) throw new Error(`"${relative}" is not a file.`)
-    if (info.size > MAX_FILE_BYTES) throw new Error(`"${relative}" is larger than 4 MB.`)
-    const bytes = await file.readFile()
-    if (bytes.subarray(0, 8000).includes(0)) throw new Error(`"${relative}" is not a text file.`)
-    return bytes.toString()
-  } finally {
-    await file.close()
-  }
+export async function readTextInside(root: string, relative: string, maxBytes = MAX_FILE_BYTES) {
+  const { top, inside } = await placeInside(root, relative)
+  const folders = inside.split('/')
+  const name = folders.pop() ?? ''
+  // Goes down again from the top: a folder on the way may be a link by now.
+  return inFolder(top, folders, async folder => {
+    const file = await folder.open(name, constants.O_RDONLY)
+    try {
+      const info = await file.stat()
+      if (!info.isFile()) throw new Error(`"${relative}" is not a file.`)
+      if (info.size > maxBytes) throw new Error(`"${relative}" is larger than ${maxBytes / 1024 / 1024} MB.`)
+      const bytes = await file.readFile()
+      if (bytes.subarray(0, 8000).includes(0)) throw new Error(`"${relative}" is not a text file.`)
+      return bytes.toString()
+    } finally {
+      await file.close()
+    }
+  })
 }

@@ -4,6 +4,7 @@ import os from 'node:os'
 import path from 'node:path'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { z } from 'zod'
+import { whileSwapped } from '../testing/while-swapped.ts'
 import { gitRootsOf, isRepoRow, resolveRepo } from './repositories.ts'
 import {
   listRepositories,
@@ -16,7 +17,7 @@ import {
 let top: string
 const FILES: Record<string, string> = {
   'shop/src/cart.ts': 'export const total = 1\n// the founder’s total\n',
-  'shop/src/credentials.ts': 'export const total = 2\n',
+  'shop/src/credentials.ts': 'export const total = 2\r\n',
   'shop/.env': 'total=secret\n',
   'shop/.env.example': 'total=\n',
   'shop/config/secrets.yml': 'total: secret\n',
@@ -97,7 +98,7 @@ it('lists, reads and searches', async () => {
     matches: [
       { path: 'src/cart.ts', line: 1, text: 'export const total = 1' },
       { path: 'src/cart.ts', line: 2, text: '// the founder’s total' },
-      { path: 'src/credentials.ts', line: 1, text: 'export const total = 2' },
+      { path: 'src/credentials.ts', line: 1, text: 'export const total = 2\r' },
     ],
   })
   expect(await use(searchRepository, { query: 'to.al', regex: true, path: 'web' }, ['many'])).toMatchObject({
@@ -129,6 +130,26 @@ describe('keeps closed', () => {
     expect(found).toContain('src/cart.ts')
     expect(found).not.toMatch(/secret|outside/)
     await expect(use(searchRepository, { query: 'total', path: 'up' })).rejects.toThrow('leads out')
+  })
+
+  it.each([
+    ['read', () => use(readRepositoryFile, { path: 'notes/plan.md' }), 'total mine'],
+    ['searched', () => use(searchRepository, { query: 'total' }), 'src/cart.ts'],
+  ])('what lies behind a folder that is swapped for a link while it is %s', async (_, look, always) => {
+    for (const [folder, text] of [
+      ['shop/notes', 'total mine'],
+      ['private', 'total outside'],
+    ] as const) {
+      await mkdir(path.join(top, folder), { recursive: true })
+      await writeFile(path.join(top, folder, 'plan.md'), text)
+    }
+    let done = 0
+    await whileSwapped(path.join(top, 'shop/notes'), path.join(top, 'private'), async () => {
+      const answer = JSON.stringify(await look().catch(() => null))
+      if (answer.includes(always)) done++
+      expect(answer).not.toContain('total outside')
+    })
+    expect(done).toBeGreaterThan(0)
   })
 
   it('what the repository’s own settings would start', async () => {

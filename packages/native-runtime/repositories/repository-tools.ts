@@ -9,6 +9,7 @@ const MAX_FILES = 2000
 const MAX_LINES = 2000
 const MAX_LINE = 2000
 const MAX_MATCHES = 200
+const MAX_SEARCHED_BYTES = 64 * 1024 * 1024
 
 export interface RepositoryTool<Shape extends z.ZodRawShape = z.ZodRawShape> {
   name: string
@@ -123,7 +124,7 @@ export const searchRepository = tool({
     )
     return {
       repository: fullName,
-      matches: found.slice(0, MAX_MATCHES),
+      matches: await confirmed(localPath, found.slice(0, MAX_MATCHES)),
       ...(found.length > MAX_MATCHES && {
         note: `Only the first ${MAX_MATCHES} matches; search more closely.`,
       }),
@@ -131,7 +132,32 @@ export const searchRepository = tool({
   },
 })
 
-async function matches(localPath: string, inside: string, options: string[], query: string) {
+interface Match {
+  path: string
+  line: number
+  text: string
+}
+
+/** Git follows a folder that becomes a link while it searches, so each line must also be found by the safe way. */
+async function confirmed(localPath: string, found: Match[]) {
+  const kept: Match[] = []
+  let open = { path: '', lines: [] as string[] }
+  for (const { path, line, text } of found) {
+    if (open.path !== path) {
+      const content = await readTextInside(localPath, path, MAX_SEARCHED_BYTES).catch(() => '')
+      open = { path, lines: content.split('\n') }
+    }
+    if (open.lines[line - 1] === text) kept.push({ path, line, text: shortened(text) })
+  }
+  return kept
+}
+
+async function matches(
+  localPath: string,
+  inside: string,
+  options: string[],
+  query: string,
+): Promise<Match[]> {
   const roots = await gitRootsOf(localPath)
   const lists = await Promise.all(
     roots.map(async ({ root, label }) => {
@@ -150,7 +176,7 @@ async function matches(localPath: string, inside: string, options: string[], que
       return output.split('\n').flatMap(line => {
         const [file, number, text] = line.split('\0')
         if (!file || text === undefined) return []
-        return { path: label ? `${label}/${file}` : file, line: Number(number), text: shortened(text) }
+        return { path: label ? `${label}/${file}` : file, line: Number(number), text }
       })
     }),
   )

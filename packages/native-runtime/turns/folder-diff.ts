@@ -5,8 +5,14 @@ import { gitRootsOf } from '../repositories/repositories.ts'
 
 const LONGEST = 1_000_000
 const NEW_FILES = 200
-/** What a repository's settings could start stays off, and files are shown as they are. */
-const PLAIN = ['--no-ext-diff', '--no-textconv', '--no-color']
+/** What a repository's settings could start stays off, in repositories within it too; files are shown as they are. */
+const PLAIN = [
+  '--no-ext-diff',
+  '--no-textconv',
+  '--no-color',
+  '--ignore-submodules=dirty',
+  '--submodule=short',
+]
 
 export async function folderDiff(folder: string): Promise<string> {
   const diffs: string[] = []

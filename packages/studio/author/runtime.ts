@@ -78,4 +78,6 @@ export interface RepositoryRuntime {
   isRepoRow(value: unknown): value is RepositoryRow
   /** The git repositories in the folder; the label is none when it is one itself. */
   gitRootsOf(localPath: string): Promise<{ root: string; label: string | undefined }[]>
+  /** Reads with git, without what the repository's own settings would start; fails when git does. */
+  git(root: string, args: string[]): Promise<string>
 }

@@ -58,6 +58,15 @@ test.each<string[]>([
   )
 })
 
+test('starts nothing that the repository names', async () => {
+  const rows = registered()
+  const sprung = path.join(temporaryFolder(), 'sprung')
+  git(rows[1]!.localPath, 'config', 'core.fsmonitor', `touch ${sprung}; false`)
+  const asset = { repo: 'Single', path: 'src/logo.svg', destination: 'assets/logo.svg' }
+  await copyStudioRepositoryAsset(runtime, () => rows, temporaryFolder(), asset)
+  expect(existsSync(sprung)).toBe(false)
+})
+
 test('copies nothing from a repository that was taken away meanwhile', async () => {
   const rows = registered()
   const tree = temporaryFolder()

@@ -1,9 +1,7 @@
 // Copies the exact images and fonts of the founder's own code into a design. The author names a path; what may leave
 // the repository is decided here, and the bytes never pass through the author.
-import { execFile } from 'node:child_process'
 import { realpathSync } from 'node:fs'
 import path from 'node:path'
-import { promisify } from 'node:util'
 import { z } from 'zod'
 import { sha256 } from '../../workspace/files/hashed.ts'
 import { safeFilesystem } from '../../workspace/files/safe-filesystem.ts'
@@ -55,7 +53,7 @@ export function assetPath(given: string): string {
 }
 
 export async function copyStudioRepositoryAsset(
-  runtime: Pick<RepositoryRuntime, 'resolveRepo' | 'isRepoRow' | 'gitRootsOf'>,
+  runtime: Pick<RepositoryRuntime, 'resolveRepo' | 'isRepoRow' | 'gitRootsOf' | 'git'>,
   repositories: Repositories,
   workspaceRoot: string,
   asset: RepositoryAsset,
@@ -73,7 +71,7 @@ export async function copyStudioRepositoryAsset(
   const source = roots.find(({ label }) => label === undefined || sourcePath.startsWith(`${label}/`))
   if (!source) throw new Error('Asset path must identify a registered repository source root')
   const inside = source.label === undefined ? sourcePath : sourcePath.slice(source.label.length + 1)
-  if (!inside.split('/').includes('node_modules')) await assertTracked(source.root, inside)
+  if (!inside.split('/').includes('node_modules')) await assertTracked(runtime, source.root, inside)
 
   const root = realpathSync(source.root)
   const { bytes } = safeFilesystem.readFile({
@@ -104,9 +102,8 @@ export async function copyStudioRepositoryAsset(
   }
 }
 
-async function assertTracked(root: string, file: string): Promise<void> {
-  const args = ['--literal-pathspecs', '-C', root, 'ls-files', '--error-unmatch', '--', file]
-  await promisify(execFile)('git', args).catch(() => {
+async function assertTracked({ git }: Pick<RepositoryRuntime, 'git'>, root: string, file: string) {
+  await git(root, ['--literal-pathspecs', 'ls-files', '--error-unmatch', '--', file]).catch(() => {
     throw new Error('Asset must be tracked or belong to an installed dependency under node_modules')
   })
 }

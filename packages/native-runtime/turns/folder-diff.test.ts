@@ -1,0 +1,64 @@
+import { execFileSync } from 'node:child_process'
+import { appendFile, mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
+import os from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { folderDiff } from './folder-diff.ts'
+
+let top: string
+let shop: string
+const git = (folder: string, ...args: string[]) =>
+  execFileSync('git', ['-C', folder, '-c', 'user.name=a', '-c', 'user.email=a@b', ...args], {
+    stdio: 'pipe',
+  }).toString()
+
+/** A repository with one committed file that has changed since, to one of the same length. */
+async function repository(folder: string, ...others: string[]) {
+  await mkdir(folder, { recursive: true })
+  git(folder, 'init', '-q')
+  await writeFile(path.join(folder, 'price.txt'), 'one\n')
+  git(folder, 'add', 'price.txt', ...others)
+  git(folder, 'commit', '-qm', 'Start')
+  await writeFile(path.join(folder, 'price.txt'), 'two\n')
+}
+
+beforeEach(async () => {
+  top = await mkdtemp(path.join(os.tmpdir(), 'folder-diff-'))
+  shop = path.join(top, 'shop')
+  await mkdir(path.join(top, 'sprung'))
+  await repository(path.join(shop, 'inner'))
+  await repository(shop, 'inner')
+})
+afterEach(() => rm(top, { recursive: true }))
+
+const configure = (folder: string, text: string) => appendFile(path.join(folder, '.git/config'), text)
+
+async function filter(folder: string, name: string) {
+  const attributes = path.join(folder, '.git/info/attributes')
+  await writeFile(attributes, `* filter=${name}\n`)
+  await configure(folder, `[filter "${name}"]\nclean = "touch ${top}/sprung/x; cat"\nrequired\n`)
+}
+
+it.each([
+  ['a filter', () => filter(shop, 'x'), '+two'],
+  // Git can't be told on its command line to leave such a one out, so nothing is shown.
+  ['a filter with an unusual name', () => filter(shop, 'x=y'), ''],
+  ['a filter of a repository in it', () => filter(path.join(shop, 'inner'), 'x'), '+two'],
+  [
+    'the way to a server that has the missing files',
+    async () => {
+      const blob = git(shop, 'rev-parse', 'HEAD:price.txt').trim()
+      await rm(path.join(shop, '.git/objects', blob.slice(0, 2), blob.slice(2)))
+      await configure(
+        shop,
+        `[core]\nrepositoryformatversion = 1\nsshCommand = "touch ${top}/sprung/x; false"
+[extensions]\npartialClone = origin\n[remote "origin"]\nurl = ssh://server/shop\npromisor = true\n`,
+      )
+    },
+    '',
+  ],
+])('starts nothing that the repository names as %s', async (_, prepare, shown) => {
+  await prepare()
+  expect(await folderDiff(shop)).toContain(shown)
+  expect(await readdir(path.join(top, 'sprung'))).toEqual([])
+})
