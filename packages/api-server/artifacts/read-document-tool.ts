@@ -2,20 +2,25 @@ import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
+import { approvedDocuments } from '../work/approved-plan.ts'
 
 const PAGE = 60_000
 
 export const readDocument = agentTool({
   name: 'read_document',
   description:
-    'Read a document of the company by its id. A long one comes in pages: ask again with the offset that the answer names.',
+    'Read a document of the company by its id. A long one comes in pages: ask again with the offset that the answer names. A Build reads the plan of its initiative as the founder approved it.',
   kinds: ['initiative', 'growth', 'discussion', 'setup', 'build', 'automation', 'observation'],
   readOnly: true,
   input: z.object({ artifactId: idOf('artifacts'), offset: z.int().nonnegative().default(0) }),
   run({ services: { store }, conversation }, { artifactId, offset }) {
+    const initiativeId = conversation.initiative_id
+    const approved =
+      initiativeId && approvedDocuments(store, initiativeId).find(plan => plan.artifactId === artifactId)
     const document = store.get<{ title: string; content: string; updatedAt: string }>(
-      `SELECT a.title, v.content, a.updated_at AS updatedAt FROM artifacts a
-         JOIN artifact_versions v ON v.id = a.version_id WHERE a.id = ? AND a.workspace_id = ?`,
+      `SELECT a.title, v.content, v.created_at AS updatedAt FROM artifacts a
+         JOIN artifact_versions v ON v.id = ifnull(?, a.version_id) WHERE a.id = ? AND a.workspace_id = ?`,
+      approved ? approved.versionId : null,
       artifactId,
       conversation.workspace_id,
     )

@@ -6,7 +6,7 @@ import { openPromptsOf } from '../decisions/prompts.ts'
 import type { RunStatus } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import { currentRun } from '../turns/current-run.ts'
-import { buildStatus, LATEST_RUN } from './build-status.ts'
+import { buildStatus, IS_OPEN, LATEST_RUN } from './build-status.ts'
 import type { BuildAgent, BuildSessionRecord, BuildSessionSummary } from './records.ts'
 
 type SummaryRow = Pick<
@@ -17,21 +17,22 @@ type SummaryRow = Pick<
   | 'working_directory'
   | 'engine'
   | 'completed_at'
+  | 'cancelled_at'
   | 'updated_at'
   | 'initiative_id'
 > & { initiative_title: string | null; initiative_objective: string | null; run_status: RunStatus | null }
 
 /** Without the diffs, which may be large and which no list shows. */
-const BUILDS = `SELECT b.id, b.title, b.objective, b.working_directory, b.engine, b.completed_at, b.updated_at,
+const BUILDS = `SELECT b.id, b.title, b.objective, b.working_directory, b.engine, b.completed_at, b.cancelled_at, b.updated_at,
     b.initiative_id, i.title AS initiative_title, i.objective AS initiative_objective, ${LATEST_RUN}
   FROM conversations b LEFT JOIN conversations i ON i.id = b.initiative_id WHERE b.kind = 'build'`
 
 export const listBuilds = (store: Store, workspaceId: string, completed: boolean): BuildSessionSummary[] =>
   store
     .all<SummaryRow>(
-      `${BUILDS} AND b.workspace_id = ? AND (b.completed_at IS NOT NULL) = ? ORDER BY b.changed DESC`,
+      `${BUILDS} AND b.workspace_id = ? AND (${IS_OPEN}) = ? ORDER BY b.changed DESC`,
       workspaceId,
-      completed ? 1 : 0,
+      completed ? 0 : 1,
     )
     .map(buildSummary)
 
@@ -40,7 +41,7 @@ const buildSummary = (row: SummaryRow): BuildSessionSummary => ({
   title: nameOf(row),
   workingDirectory: row.working_directory,
   engine: row.engine,
-  status: buildStatus(row.completed_at, row.run_status),
+  status: buildStatus(row),
   updatedAt: row.updated_at,
   initiative: row.initiative_id
     ? {

@@ -61,11 +61,12 @@ export const updateBuildSession = inBuild
       changeConversation(store, conversation, {
         ...(input.completed !== undefined && {
           completed_at: input.completed ? store.now().toISOString() : null,
+          cancelled_at: null,
         }),
         ...(input.model && { model: chooseModel(conversation.engine, input.model).model }),
         ...(input.effort !== undefined && { effort: input.effort }),
       })
-      if (input.completed && conversation.initiative_id)
+      if (input.completed !== undefined && conversation.initiative_id)
         beginFreeBuilds(store, touch, conversation.initiative_id)
     }),
   )

@@ -2,6 +2,7 @@ import { startBuildAction } from '@quorvane/operating-contracts'
 import { conversationById } from '../conversations/conversation.ts'
 import { executor } from '../decisions/executor.ts'
 import { Refusal } from '../refusal.ts'
+import { requireWanted } from '../work/plan.ts'
 import { documentOf, findWorkRow } from '../work/work-rows.ts'
 import { startBuild } from './start-build.ts'
 
@@ -11,6 +12,7 @@ export const buildStarter = executor(startBuildAction, {
     const task = row && documentOf(row)
     if (!task || Object.entries({ title, ...brief }).some(([field, text]) => task[field] !== text))
       throw new Refusal('CONFLICT', 'This task changed since the Build was proposed. Ask for a new proposal.')
+    requireWanted(task)
     startBuild(services, touch, {
       workspaceId: action.workspace_id,
       accountId,

@@ -1,3 +1,4 @@
+import type { ConversationRow } from '../conversations/conversation.ts'
 import type { RunStatus } from '../records.ts'
 import type { BuildStatus } from './records.ts'
 
@@ -10,9 +11,14 @@ const STATUS: Record<RunStatus, BuildStatus> = {
   Stopped: 'STOPPED',
 }
 
-/** A Build stands where its latest turn left it, until the founder marks it complete. */
-export const buildStatus = (completedAt: string | null, latestRun: RunStatus | null): BuildStatus =>
-  completedAt ? 'COMPLETED' : STATUS[latestRun ?? 'Queued']
+type Build = Pick<ConversationRow, 'completed_at' | 'cancelled_at'> & { run_status: RunStatus | null }
+
+/** A Build stands where its latest turn left it, until the founder marks it complete or closes its initiative. */
+export const buildStatus = ({ completed_at, cancelled_at, run_status }: Build): BuildStatus =>
+  completed_at ? 'COMPLETED' : cancelled_at ? 'CANCELLED' : STATUS[run_status ?? 'Queued']
+
+/** Neither complete nor cancelled, for a query that calls the Build `b`. */
+export const IS_OPEN = 'b.completed_at IS NULL AND b.cancelled_at IS NULL'
 
 /** The status of a Build's latest turn, for a query that calls the Build `b`. */
 export const LATEST_RUN = `(SELECT status FROM runs r WHERE r.conversation_id = b.id

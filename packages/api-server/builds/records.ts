@@ -10,6 +10,8 @@ export type BuildStatus =
   | 'FAILED'
   /** The founder is done with it. */
   | 'COMPLETED'
+  /** It ended unfinished, with its initiative. */
+  | 'CANCELLED'
 
 export interface BuildSessionSummary {
   id: string

@@ -17,6 +17,7 @@ type Changed = Partial<
     | 'device'
     | 'build_working_directory'
     | 'completed_at'
+    | 'cancelled_at'
     | 'agent_session'
     | 'forgotten'
   >

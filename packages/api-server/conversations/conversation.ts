@@ -40,6 +40,7 @@ export interface ConversationRow {
   /** The lead or audience that it is about; the pipeline for the talk about all audiences. */
   sales_record_id: string | null
   completed_at: string | null
+  cancelled_at: string | null
   diff: string
   activity: string
   created_at: string

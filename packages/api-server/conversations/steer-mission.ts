@@ -9,15 +9,18 @@ import { speak } from '../turns/speak.ts'
 import { isClosed } from './conversation.ts'
 import { takeBack } from './queue.ts'
 
-/** Speaks to any conversation; a new message reopens a closed initiative and a completed Build. */
+/** Speaks to any conversation; a new message reopens a closed initiative and a Build that ended. */
 export const steerMission = inConversation
   .input(z.object({ content: text, mediaIds }))
   .mutation(({ ctx: { store, runners, account, conversation }, input }): void =>
     store.write(touch => {
       requireSameDevice(runners, account.id, conversation)
       requireMedia(store, conversation.workspace_id, input.mediaIds)
-      if (conversation.completed_at)
-        store.run('UPDATE conversations SET completed_at = NULL WHERE id = ?', conversation.id)
+      if (conversation.completed_at || conversation.cancelled_at)
+        store.run(
+          'UPDATE conversations SET completed_at = NULL, cancelled_at = NULL WHERE id = ?',
+          conversation.id,
+        )
       if (isClosed(conversation))
         store.run(`UPDATE conversations SET stage = 'Reopened' WHERE id = ?`, conversation.id)
       speak(store, touch, conversation.id, { userId: account.id, ...input })

@@ -1,5 +1,5 @@
 import { nameOf } from '../conversations/conversation.ts'
-import { type DesignResult, LISTED_DESIGN, type ListedDesign } from '../designs/design-job.ts'
+import { AWAITS_REVIEW, type DesignResult, LISTED_DESIGN, type ListedDesign } from '../designs/design-job.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { pendingActions } from './actions.ts'
@@ -20,7 +20,7 @@ const designsToReview = (store: Store, workspaceId: string): DesignReviewRow[] =
     .all<Row>(
       `SELECT ${LISTED_DESIGN}, c.title AS mission_title, c.objective
        FROM design_jobs d JOIN conversations c ON c.id = d.mission_id
-       WHERE d.workspace_id = ? AND d.status = 'review' ORDER BY d.rowid`,
+       WHERE d.workspace_id = ? AND ${AWAITS_REVIEW} ORDER BY d.rowid`,
       workspaceId,
     )
     .map(job => {

@@ -43,6 +43,10 @@ export type ListedDesign = Pick<
 export const LISTED_DESIGN =
   'd.id, d.mission_id, d.title, d.status, d.summary, d.project_id, d.result, d.created_at, d.updated_at'
 
+/** Only an initiative's newest design can be approved; for a query that calls the design `d`. */
+export const AWAITS_REVIEW = `d.status = 'review'
+  AND NOT EXISTS (SELECT 1 FROM design_jobs newer WHERE newer.mission_id = d.mission_id AND newer.rowid > d.rowid)`
+
 /** Rooms show a design request as a link of its initiative. */
 export const designLink = (job: ListedDesign): MissionLink => ({
   ref: job.id,

@@ -63,3 +63,20 @@ it('lists the newest result of each initiative', async () => {
   expect(designs).toHaveLength(3)
   expect(designs[0]).toEqual({ jobId, title: 'Board', projectId: 'set-1', checkpoint: 2 })
 })
+
+it('lets only the newest design of an initiative wait for the founder', async () => {
+  const { workspaceSlug, jobId } = await designed({})
+  const inQueue = async () => {
+    const queue = await at.founder.listDecisionQueue({ workspaceSlug })
+    return queue.flatMap(row => (row.kind === 'design' && row.jobId === jobId ? [row] : []))
+  }
+  const isNews = async () => {
+    const { items } = await at.founder.listNotifications({ workspaceId: at.workspace.id })
+    return items.find(item => item.route.endsWith(jobId))!.readAt === null
+  }
+  const [waiting] = await inQueue()
+  expect(await isNews()).toBe(true)
+  await at.agent.reports(waiting!.missionId, calls('request_design', { title: 'Other board', prompt: 'x' }))
+  expect(await inQueue()).toEqual([])
+  expect(await isNews()).toBe(false)
+})

@@ -1,8 +1,10 @@
 import { z } from 'zod'
+import { IS_OPEN } from '../builds/build-status.ts'
 import { type ConversationRow, conversationById, isClosed } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { recordOutcome } from '../outcomes/outcomes.ts'
 import { Refusal } from '../refusal.ts'
+import type { Store } from '../store/store.ts'
 import { inConversation } from '../trpc.ts'
 import { endWork } from './end-work.ts'
 import type { Verdict } from './records.ts'
@@ -50,11 +52,21 @@ export const resolveMission = inConversation
           title: OUTCOME[outcome.verdict],
           description: input.summary,
         })
+        acceptDelivered(store, conversation.id)
         return { ...outcome, stopped: endWork(store, touch, conversation) }
       })
       runners.cancel(account.id, stopped)
       return outcome
     },
+  )
+
+/** A verdict on the initiative settles the Builds that only waited for the founder's review. */
+const acceptDelivered = (store: Store, missionId: string) =>
+  store.run(
+    `UPDATE conversations AS b SET completed_at = ? WHERE b.initiative_id = ? AND ${IS_OPEN} AND 'Completed' =
+       (SELECT status FROM runs r WHERE r.conversation_id = b.id ORDER BY r.rowid DESC LIMIT 1)`,
+    store.now().toISOString(),
+    missionId,
   )
 
 /** Read again inside the write: two windows may close it at once. */

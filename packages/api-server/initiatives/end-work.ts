@@ -1,3 +1,4 @@
+import { IS_OPEN } from '../builds/build-status.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { settle } from '../notifications/notify.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -15,13 +16,9 @@ export function endWork(store: Store, touch: Touch, conversation: ConversationRo
   const at = store.now().toISOString()
   const ids = (sql: string) => store.all<{ id: string }>(sql, id).map(row => row.id)
 
-  const builds = ids('SELECT id FROM conversations WHERE initiative_id = ? AND completed_at IS NULL')
+  const builds = ids(`SELECT b.id FROM conversations b WHERE b.initiative_id = ? AND ${IS_OPEN}`)
   const turns = [id, ...builds].flatMap(one => stopTurns(store, touch, one, 'close'))
-  store.run(
-    'UPDATE conversations SET completed_at = ? WHERE initiative_id = ? AND completed_at IS NULL',
-    at,
-    id,
-  )
+  store.run(`UPDATE conversations AS b SET cancelled_at = ? WHERE b.initiative_id = ? AND ${IS_OPEN}`, at, id)
 
   const proposals = ids(`SELECT id FROM actions WHERE mission_id = ? AND status = 'Pending'`)
   store.run(

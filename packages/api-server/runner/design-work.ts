@@ -4,7 +4,7 @@ import { createArtifact } from '../artifacts/save-artifact.ts'
 import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { canonicalJson, sha256 } from '../decisions/action-hash.ts'
-import { type DesignJobRow, type DesignResult, touchDesign } from '../designs/design-job.ts'
+import { AWAITS_REVIEW, type DesignJobRow, type DesignResult, touchDesign } from '../designs/design-job.ts'
 import { companyContext, companyDesign } from '../library/studio-context.ts'
 import { notify } from '../notifications/notify.ts'
 import type { JsonObject } from '../records.ts'
@@ -13,6 +13,7 @@ import { owned } from '../store/owned.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
+import { approvedDocuments } from '../work/approved-plan.ts'
 import { failDesign } from './design-queue.ts'
 import type { DesignJobContext } from './records.ts'
 
@@ -51,11 +52,8 @@ function previousHandoff(store: Store, job: DesignJobRow): JsonObject | null {
 /** The initiative as it stands, frozen under its own hash. Source code stays on the founder's device. */
 function initiativePacket(store: Store, missionId: string): JsonObject {
   const mission = conversationById(store, missionId)
-  const plans = store.all<{ title: string; content: string }>(
-    `SELECT a.title, v.content FROM links l JOIN artifacts a ON a.id = l.ref JOIN artifact_versions v
-       ON v.id = a.version_id WHERE l.conversation_id = ? AND l.kind IN ('plan', 'plan_draft') ORDER BY a.rowid`,
-    missionId,
-  )
+  const approved = approvedDocuments(store, missionId)
+  const plans = approved.length ? approved : planDrafts(store, missionId)
   const sections = [
     `# ${nameOf(mission)}\n\n${mission.objective}`,
     ...plans.map(plan => `# ${plan.title}\n\n${plan.content}`),
@@ -69,6 +67,13 @@ function initiativePacket(store: Store, missionId: string): JsonObject {
   }
   return { ...packet, packetHash: sha256(canonicalJson(packet)) }
 }
+
+const planDrafts = (store: Store, missionId: string) =>
+  store.all<{ title: string; content: string }>(
+    `SELECT a.title, v.content FROM links l JOIN artifacts a ON a.id = l.ref JOIN artifact_versions v
+       ON v.id = a.version_id WHERE l.conversation_id = ? AND l.kind IN ('plan', 'plan_draft') ORDER BY a.rowid`,
+    missionId,
+  )
 
 const longText = z.string().max(20_000)
 
@@ -137,12 +142,14 @@ export const deliverRunnerDesign = execution
       )
       touchDesign(store, touch, job)
       touch({ workspaceId: job.workspace_id, entity: 'action', missionId: job.mission_id })
-      notify(store, touch, job.workspace_id, {
-        kind: 'design_ready',
-        title: `${job.title} is ready to review`,
-        body: summary,
-        route: `/initiatives/${job.mission_id}?review=design-${jobId}`,
-        waitsFor: jobId,
-      })
+      // One that a newer request has replaced is there to look at, but waits for nobody.
+      if (store.get(`SELECT 1 FROM design_jobs d WHERE d.id = ? AND ${AWAITS_REVIEW}`, jobId))
+        notify(store, touch, job.workspace_id, {
+          kind: 'design_ready',
+          title: `${job.title} is ready to review`,
+          body: summary,
+          route: `/initiatives/${job.mission_id}?review=design-${jobId}`,
+          waitsFor: jobId,
+        })
     }),
   )

@@ -136,6 +136,10 @@ async function designing({ founder, agent, clock, workspaceSlug }: WorkspaceScen
     'storm-list',
     'A dark list with large berth numbers; late boats stand on top.',
   )
+  const job = (await founder.listDecisionQueue({ workspaceSlug })).find(
+    row => row.kind === 'design' && row.jobId === approved,
+  )
+  if (job?.kind === 'design') await founder.approveInitiativeDesign(job)
   const failed = await ask('Storm board for phones', 'The same board for a phone in a wet hand.')
   const failure = 'The studio could not render the screen: the font “Harbour Sans” is missing.'
   await founder.answerRunnerWork({ executionId: failed, outcome: { kind: 'failed', message: failure } })
@@ -146,11 +150,7 @@ async function designing({ founder, agent, clock, workspaceSlug }: WorkspaceScen
     'storm-map',
     'Berths coloured by state, with late boats named beside the entrance.',
   )
-  const job = (await founder.listDecisionQueue({ workspaceSlug })).find(
-    row => row.kind === 'design' && row.jobId === approved,
-  )
   await agent.ends(sessionId)
-  if (job?.kind === 'design') await founder.approveInitiativeDesign(job)
   await agent.reports(sessionId, says('The list is approved. The map version waits for your eye.'))
   await agent.ends(sessionId)
 }

@@ -52,6 +52,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'ef3cccbe4cc9170f',
     'd9705f962c769125',
     '5240b491d0116b14',
+    'a6a7917c6fdd704b',
   ])
 })
 
@@ -93,6 +94,26 @@ it('gives each room its kind, and keeps what belongs to it', () => {
   ])
   store.write(() => store.run(`DELETE FROM conversations WHERE id = 'i'`))
   expect(store.get('SELECT id FROM messages')).toBeUndefined()
+  store.close()
+})
+
+it('tells the Builds that ended with their initiative from those that were completed', () => {
+  const build = (id: string, run: string | null) =>
+    `INSERT INTO conversations (id, workspace_id, kind, objective, engine, model, completed_at, created_at, updated_at)
+     VALUES ('${id}', 'w', 'build', 'x', 'claude', 'm', '2026', '', '');
+     ${run ? `INSERT INTO runs (id, workspace_id, conversation_id, engine, model, status, exit_reason, created_at) VALUES ('${id}', 'w', '${id}', 'claude', 'm', ${run}, '');` : ''}`
+  writtenBy(
+    23,
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
+     ${build('done', `'Completed', NULL`)} ${build('stopped', `'Stopped', 'stopped by close'`)} ${build('never begun', null)}`,
+  )
+  const store = new Store(folder, () => new Date())
+  expect(store.all('SELECT id, completed_at, cancelled_at FROM conversations ORDER BY rowid')).toEqual([
+    { id: 'done', completed_at: '2026', cancelled_at: null },
+    { id: 'stopped', completed_at: null, cancelled_at: '2026' },
+    { id: 'never begun', completed_at: null, cancelled_at: '2026' },
+  ])
   store.close()
 })
 

@@ -465,4 +465,12 @@ export const MIGRATIONS = [
   CREATE INDEX posts_of_workspace ON social_posts (workspace_id);
   CREATE UNIQUE INDEX post_of_action ON social_posts (action_id);
   `,
+  `
+  -- Builds that ended with their initiative stood as completed, though nothing had been finished.
+  ALTER TABLE conversations ADD COLUMN cancelled_at TEXT;
+  UPDATE conversations SET cancelled_at = completed_at, completed_at = NULL
+  WHERE kind = 'build' AND completed_at IS NOT NULL AND 'stopped by close' =
+    ifnull((SELECT ifnull(exit_reason, '') FROM runs WHERE conversation_id = conversations.id
+      ORDER BY rowid DESC LIMIT 1), 'stopped by close');
+  `,
 ]

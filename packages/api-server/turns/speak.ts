@@ -53,8 +53,11 @@ export function speak(
   const open = openRun(store, conversationId)
   const id = (!open && unheardBefore(store, conversationId, said)) || saveWords(store, conversation, said)
   if (open) touchConversation(store, touch, conversation, open.id)
-  else if (!mayBegin(store, conversation)) touchConversation(store, touch, conversation)
-  else startTurn(store, touch, conversation, trigger, id)
+  else if (!mayBegin(store, conversation)) {
+    // Words that a failed turn had taken wait again.
+    store.run('UPDATE messages SET queued = 1 WHERE id = ?', id)
+    touchConversation(store, touch, conversation)
+  } else startTurn(store, touch, conversation, trigger, id)
   return id
 }
 

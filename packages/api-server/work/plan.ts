@@ -64,6 +64,31 @@ function requirementsText(task: WorkDocument, titles: Map<string, string>): stri
     .join('\n\n')
 }
 
+interface ApprovedTask
+  extends Pick<WorkDocument, 'title' | 'description' | 'outcome' | 'acceptanceCriteria'> {
+  id: string
+  status: string
+}
+
+/** What a Build is started for: its task with all below it, as the founder approved it and as far as it still stands. */
+export const tasksToBuild = (store: Store, taskId: string): ApprovedTask[] =>
+  store.all(
+    `WITH RECURSIVE below (id, mission_id) AS (
+       SELECT id, mission_id FROM work_items WHERE id = ? AND locked = 1 AND is_task = 1
+       UNION SELECT t.id, t.mission_id FROM work_items t JOIN below b ON t.parent_id = b.id
+         AND t.mission_id = b.mission_id WHERE t.locked = 1 AND t.is_task = 1)
+     SELECT t.id, t.status, t.document ->> 'title' AS title, t.document ->> 'description' AS description,
+       t.document ->> 'outcome' AS outcome, t.document ->> 'acceptanceCriteria' AS acceptanceCriteria
+     FROM work_items t JOIN below USING (id) WHERE t.status <> 'cancelled' ORDER BY t.rowid`,
+    taskId,
+  )
+
+/** What the founder no longer wants is not built, whoever proposed it before. */
+export function requireWanted({ archived, status }: WorkDocument) {
+  if (archived || status === 'cancelled')
+    throw new Refusal('CONFLICT', 'This task was dropped, so nothing is built for it.')
+}
+
 /** A top-level task of an approved plan; only such a task of an initiative is built. */
 export function lockedTask(store: Store, missionId: string, taskId: string): WorkDocument {
   const row = store.get<WorkRow>(
@@ -74,5 +99,7 @@ export function lockedTask(store: Store, missionId: string, taskId: string): Wor
   if (!row) throw notFound('task')
   if (!row.locked || row.parent_id)
     throw new Refusal('PRECONDITION_FAILED', 'A Build starts from a top-level task of the approved plan.')
-  return documentOf(row)
+  const task = documentOf(row)
+  requireWanted(task)
+  return task
 }

@@ -26,7 +26,8 @@ export function saveWork(
   const earlier = row ? documentOf(row) : emptyWorkDocument()
   const document = checked(workDocument, { ...earlier, ...fields, revision: earlier.revision + 1 })
   if (row?.locked && !approved) requireOpenFields(earlier, document)
-  if (document.parentId && document.parentId !== earlier.parentId)
+  // An item beneath an approved task that isn't approved itself was put away when the founder read the plan.
+  if (document.parentId && !(row?.locked && document.parentId === earlier.parentId))
     requireParent(store, { workspaceId, id, parentId: document.parentId, approved })
   writeWorkRow(store, touch, { id, workspaceId, document })
   if (approved) store.run('UPDATE work_items SET locked = 1 WHERE id = ?', id)

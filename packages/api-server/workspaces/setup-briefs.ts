@@ -10,7 +10,6 @@ import { addEvent } from '../conversations/events.ts'
 import { addLink } from '../conversations/links.ts'
 import { engine, model } from '../engine-input.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
-import type { RunStatus } from '../records.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { once } from '../store/once.ts'
 import { idOf, madeId } from '../store/record-id.ts'
@@ -69,19 +68,20 @@ const STATUS: Record<BuildStatus, string> = {
   STOPPED: 'Cancelled',
   FAILED: 'Failed',
   COMPLETED: 'Resolved',
+  CANCELLED: 'Cancelled',
 }
 
 export const setupBuilds = (store: Store, conversationId: string): WorkspaceSetup['builds'] =>
   store
-    .all<{ id: string; title: string; completed_at: string | null; run_status: RunStatus | null }>(
-      `SELECT b.id, l.title, b.completed_at, ${LATEST_RUN} FROM links l JOIN conversations b ON b.id = l.ref
+    .all<{ id: string; title: string } & Parameters<typeof buildStatus>[0]>(
+      `SELECT b.id, l.title, b.completed_at, b.cancelled_at, ${LATEST_RUN} FROM links l JOIN conversations b ON b.id = l.ref
        WHERE l.conversation_id = ? AND l.kind = '${BUILD}' ORDER BY l.rowid`,
       conversationId,
     )
-    .map(({ id, title, completed_at, run_status }) => ({
+    .map(({ id, title, ...build }) => ({
       id,
       title,
-      status: STATUS[buildStatus(completed_at, run_status)],
+      status: STATUS[buildStatus(build)],
       route: CONNECT,
     }))
 

@@ -254,7 +254,7 @@ it('is abandoned with its Builds, reopened by a word, and goes on after a failur
   await eventually(async () => expect((await read())!.builds).toMatchObject([{ runStatus: 'Running' }]))
   await client.closeMission.mutate({ sessionId })
   await vi.waitFor(() => expect(at.runner.isBusy()).toBe(false), 10_000)
-  expect(await read()).toMatchObject({ stage: 'Abandoned', builds: [{ status: 'COMPLETED' }] })
+  expect(await read()).toMatchObject({ stage: 'Abandoned', builds: [{ status: 'CANCELLED' }] })
 
   model.on('Blue after all', { limitUntil: new Date(Date.now() + 3_600_000) })
   await client.steerMission.mutate({ sessionId, content: 'Blue after all' })

@@ -21,6 +21,9 @@ import { toolEntry } from './tool-call.ts'
 
 export type BuildRow = BuildSessionSummary
 
+/** Nothing goes on in it until the founder reopens it. */
+export const hasEnded = ({ status }: { status: string }) => status === 'COMPLETED' || status === 'CANCELLED'
+
 /** One entry of a Build's transcript: something said, or a tool call to unfold. */
 export interface TranscriptEntry {
   id: string

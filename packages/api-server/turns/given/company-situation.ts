@@ -1,5 +1,6 @@
 import { type AutomationRow, configOf } from '../../automations/automation.ts'
 import { timezoneOf } from '../../automations/schedule.ts'
+import { IS_OPEN } from '../../builds/build-status.ts'
 import { nameOf } from '../../conversations/conversation.ts'
 import { missionBoard } from '../../initiatives/board.ts'
 import type { MissionSummary } from '../../initiatives/records.ts'
@@ -27,7 +28,7 @@ export const companySituation: GivenSource = (store, { kind, workspace_id }) => 
   }>(
     `SELECT b.title, b.objective, r.status, ifnull(r.finished_at, r.created_at) AS at
      FROM conversations b JOIN runs r ON r.rowid = (SELECT max(rowid) FROM runs WHERE conversation_id = b.id)
-     WHERE b.workspace_id = ? AND b.kind = 'build' AND b.completed_at IS NULL ORDER BY b.changed DESC LIMIT ${LISTED}`,
+     WHERE b.workspace_id = ? AND b.kind = 'build' AND ${IS_OPEN} ORDER BY b.changed DESC LIMIT ${LISTED}`,
     workspace_id,
   )
   const sections = [

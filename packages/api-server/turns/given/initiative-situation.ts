@@ -4,6 +4,11 @@ import { ledgerOf } from '../../decisions/actions.ts'
 import type { Store } from '../../store/store.ts'
 import type { GivenSource } from './given.ts'
 
+const ENDED = new Map([
+  ['COMPLETED', 'done'],
+  ['CANCELLED', 'cancelled'],
+])
+
 /** Where an initiative stands, as its records have it. */
 export const initiativeSituation: GivenSource = (store, conversation) => {
   if (!['initiative', 'growth'].includes(conversation.kind)) return null
@@ -17,7 +22,7 @@ export const initiativeSituation: GivenSource = (store, conversation) => {
       'Builds',
       initiativeBuilds(store, id).map(
         build =>
-          `${build.title} (${build.id}): ${build.status === 'COMPLETED' ? 'done' : (build.runStatus ?? 'waits to begin')}`,
+          `${build.title} (${build.id}): ${ENDED.get(build.status) ?? build.runStatus ?? 'waits to begin'}`,
       ),
     ),
     list(

@@ -1,14 +1,6 @@
 import { conversationById, nameOf } from '../../conversations/conversation.ts'
+import { tasksToBuild } from '../../work/plan.ts'
 import type { GivenSource } from './given.ts'
-
-interface Task {
-  id: string
-  title: string
-  description: string
-  outcome: string
-  acceptanceCriteria: string
-  status: string
-}
 
 const FIELDS = ['description', 'outcome', 'acceptanceCriteria'] as const
 const LABELS = { description: 'What', outcome: 'Outcome', acceptanceCriteria: 'Done when' }
@@ -17,14 +9,7 @@ const LABELS = { description: 'What', outcome: 'Outcome', acceptanceCriteria: 'D
 export const taskSituation: GivenSource = (store, conversation) => {
   if (conversation.kind !== 'build' || !conversation.initiative_id) return null
   const initiative = conversationById(store, conversation.initiative_id)
-  const tasks = store.all<Task>(
-    `WITH RECURSIVE below (id) AS (SELECT ? UNION SELECT t.id FROM work_items t JOIN below b ON t.parent_id = b.id)
-     SELECT t.id, t.status, json_extract(t.document, '$.title') AS title,
-       json_extract(t.document, '$.description') AS description, json_extract(t.document, '$.outcome') AS outcome,
-       json_extract(t.document, '$.acceptanceCriteria') AS acceptanceCriteria
-     FROM work_items t JOIN below USING (id) WHERE t.status <> 'cancelled' ORDER BY t.rowid LIMIT 100`,
-    conversation.task_id ?? '',
-  )
+  const tasks = conversation.task_id ? tasksToBuild(store, conversation.task_id).slice(0, 100) : []
   const described = tasks.map(task =>
     [
       `## ${task.title} (task ${task.id}, ${task.status})`,

@@ -1,6 +1,7 @@
 import { actionTitle } from '@quorvane/operating-contracts'
 import { type ConversationRow, nameOf } from '../../conversations/conversation.ts'
 import { roomOf, routeOf } from '../../conversations/rooms.ts'
+import { AWAITS_REVIEW } from '../../designs/design-job.ts'
 import { promptNews } from '../../notifications/prompt-news.ts'
 import type { JsonObject } from '../../records.ts'
 import type { Store } from '../../store/store.ts'
@@ -32,7 +33,7 @@ export const waitingDecisions = (
          UNION ALL SELECT workspace_id, conversation_id, kind, tool_name, input, created_at
            FROM prompts WHERE answered_at IS NULL
          UNION ALL SELECT workspace_id, mission_id, 'design', title, '{}', updated_at
-           FROM design_jobs WHERE status = 'review'
+           FROM design_jobs d WHERE ${AWAITS_REVIEW}
        ) w LEFT JOIN conversations c ON c.id = w.place WHERE w.workspace_id = ? ORDER BY w.since LIMIT 40`,
       workspaceId,
     )

@@ -9,8 +9,8 @@ import { WorkingPill } from '../../conversation/status/Working.tsx'
 import type { StreamHandle } from '../../conversation/stream/Stream.tsx'
 import { BuildTranscript } from '../../conversation/transcript/BuildTranscript.tsx'
 import { TurnFailureRow } from '../../conversation/transcript/TurnFailureRow.tsx'
+import { hasEnded } from '../../data/builds.model.ts'
 import { BuildDock } from './BuildDock.tsx'
-import { isCompleted } from './build.model.ts'
 import { useBuildRoom } from './build-room.ts'
 import { SessionSettings } from './SessionSettings.tsx'
 import { WorkingDiff } from './WorkingDiff.tsx'
@@ -31,7 +31,7 @@ export function BuildRoom({ sessionId }: { sessionId: string }) {
         )}
       </Room>
     )
-  const completed = isCompleted(session)
+  const completed = hasEnded(session)
   const busy = room.sending || room.stopping || room.completing
   return (
     <Room

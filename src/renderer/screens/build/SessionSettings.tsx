@@ -2,10 +2,9 @@ import { Settings2 } from 'lucide-react'
 import { Link } from 'react-router'
 import { Button, IconButton } from '../../components/Button.tsx'
 import { PopoverPanel } from '../../components/PopoverPanel.tsx'
-import type { BuildDetail } from '../../data/builds.model.ts'
+import { type BuildDetail, hasEnded } from '../../data/builds.model.ts'
 import { sessionAgentLabel, sessionModelLabel } from '../../data/session-models.ts'
 import styles from './Build.module.css'
-import { isCompleted } from './build.model.ts'
 
 export function SessionSettings({
   session,
@@ -44,7 +43,7 @@ export function SessionSettings({
         )}
       </dl>
       <Button size="small" disabled={completing} onClick={onComplete}>
-        {isCompleted(session) ? 'Reopen' : 'Mark complete'}
+        {hasEnded(session) ? 'Reopen' : 'Mark complete'}
       </Button>
     </PopoverPanel>
   )

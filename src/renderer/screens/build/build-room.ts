@@ -5,9 +5,10 @@ import type { CommandHost } from '../../conversation/composer/session-commands.t
 import { useComposerDraft } from '../../conversation/drafts/composer-draft.ts'
 import { sessionLevels } from '../../conversation/pickers/session-selection.ts'
 import { useBuildActions, useBuildSession } from '../../data/builds.data.ts'
+import { hasEnded } from '../../data/builds.model.ts'
 import { useSessionCommands } from '../../data/session-commands.data.ts'
 import { failureMessage } from '../../lib/errors.ts'
-import { CONTINUE, isCompleted, lastWords } from './build.model.ts'
+import { CONTINUE, lastWords } from './build.model.ts'
 
 /** One Build with everything that its room does to it. It stays while the room moves on to another Build. */
 export function useBuildRoom(sessionId: string, toEnd: () => void) {
@@ -65,7 +66,7 @@ export function useBuildRoom(sessionId: string, toEnd: () => void) {
     isRunning: session?.runStatus === 'Running',
     completing: actions.completing,
     completionError: actions.completionError,
-    toggleCompleted: () => session && actions.setCompleted(sessionId, !isCompleted(session)),
+    toggleCompleted: () => session && actions.setCompleted(sessionId, !hasEnded(session)),
   }
 }
 export type BuildRoomState = ReturnType<typeof useBuildRoom>

@@ -1,6 +1,4 @@
-import type { BuildDetail } from '../../data/builds.model.ts'
-
-export const isCompleted = ({ status }: Pick<BuildDetail, 'status'>) => status === 'COMPLETED'
+import { type BuildDetail, hasEnded } from '../../data/builds.model.ts'
 
 export const CONTINUE = 'Continue from where the last turn stopped.'
 
@@ -10,7 +8,7 @@ export const lastWords = ({ transcript }: BuildDetail) =>
 
 export function placeholderOf(session: BuildDetail): string {
   if (session.pendingPrompts.length > 0) return 'Answer the prompt above to continue'
-  if (isCompleted(session)) return 'Send a message to reopen this conversation'
+  if (hasEnded(session)) return 'Send a message to reopen this conversation'
   if (session.runStatus === 'AwaitingInput') return 'Reply to continue…'
   return 'Steer this build, or type / for commands…'
 }

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { ConfirmDialog } from '../../../components/ConfirmDialog.tsx'
+import { hasEnded } from '../../../data/builds.model.ts'
 import type { MissionDetail } from '../../../data/initiative-room.model.ts'
 import { failureMessage } from '../../../lib/errors.ts'
 import { useInRoom } from './in-room.ts'
@@ -9,7 +10,7 @@ export type Confirmed = 'abandon' | 'restart' | 'archive'
 
 /** Names what goes down with the initiative. */
 function abandonText({ builds }: MissionDetail): string {
-  const open = builds.filter(({ status }) => status !== 'COMPLETED').map(({ title }) => title)
+  const open = builds.filter(build => !hasEnded(build)).map(({ title }) => title)
   if (open.length === 0) return 'Its work stops here. No Build is open.'
   const these = open.length === 1 ? 'This Build is' : 'These Builds are'
   return `Its work stops here. ${these} cancelled with it: ${open.join(', ')}.`

@@ -1,0 +1,123 @@
+// What an approved plan lets be built, and what becomes of its Builds.
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { calls } from '../sample/sample-agent.ts'
+import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+
+let at: FounderAtWork
+let missionId: string
+let plan: string
+let prices: string
+let letters: string
+let unseen: string
+
+const mission = (sessionId = missionId) => at.founder.getMission({ sessionId })
+async function use<Answer>(name: string, input: Record<string, unknown>, sessionId = missionId) {
+  return (await at.agent.reports(sessionId, calls(name, input)))[0] as Answer
+}
+const task = async (fields: object) => (await use<{ taskId: string }>('save_task', { fields })).taskId
+const waiting = async () => {
+  const queue = await at.founder.listDecisionQueue({ workspaceSlug: at.workspaceSlug })
+  return queue.flatMap(row => (row.kind === 'action' ? [row] : []))
+}
+async function approve(type: string) {
+  const { id, actionHash } = (await waiting()).find(row => row.type === type)!
+  await at.founder.decideAction({ actionId: id, decision: 'approve', expectedActionHash: actionHash })
+}
+const build = async (taskId: string) => {
+  const { workspaceSlug } = at
+  return (await at.founder.startBuildSession({ workspaceSlug, objective: 'Go', missionId, taskId })).sessionId
+}
+const inMission = async (sessionId: string) => (await mission()).builds.find(one => one.id === sessionId)!
+/** What the agent of the conversation is told with its open turn. */
+async function situation(sessionId: string) {
+  const { run } = await mission(sessionId)
+  return (await at.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })).turn!.situation
+}
+
+/** An approved plan of two tasks, the second after the first; one subtask was put away before. */
+beforeEach(async () => {
+  at = await founderAtWork()
+  const { workspaceSlug } = at
+  missionId = (await at.founder.startMission({ workspaceSlug, objective: 'Open the season' })).sessionId
+  prices = await task({ title: 'Prices' })
+  await task({ title: 'Winter prices', parentId: prices })
+  unseen = await task({ title: 'Unseen', parentId: prices, archived: true })
+  letters = await task({ title: 'Letters', dependencyIds: [prices] })
+  const document = { title: 'Season', type: 'plan', content: 'As approved' }
+  plan = (await use<{ artifactId: string }>('save_document', document)).artifactId
+  await use('propose_plan', { target: 'Ten bookings', closeCondition: 'By May', plan })
+  await approve('approve_initiative_plan')
+})
+afterEach(() => at.close())
+
+it('tells a Build the approved tasks alone, and lets none be slipped in', async () => {
+  const sessionId = await build(prices)
+  const told = await situation(sessionId)
+  expect(told).toContain('Winter prices')
+  expect(told).not.toContain('Unseen')
+  expect(await inMission(sessionId)).toMatchObject({ total: 2 })
+  const rewritten = { taskId: unseen, fields: { archived: false, description: 'Something else' } }
+  await expect(use('save_task', rewritten)).rejects.toThrow('part of an approved plan')
+})
+
+it('hands out the plan’s documents as they were approved, whatever is written into them since', async () => {
+  await use('save_document', { artifactId: plan, title: 'Season', content: 'Rewritten' })
+  const sessionId = await build(prices)
+  expect(await use('read_document', { artifactId: plan }, sessionId)).toMatchObject({
+    content: 'As approved',
+  })
+  expect(await use('read_document', { artifactId: plan })).toMatchObject({ content: 'Rewritten' })
+  const { jobId } = await use<{ jobId: string }>('request_design', { title: 'Sign', prompt: 'x' })
+  await at.founder.claimRunnerWork({ executionId: jobId, deviceId: 'sample' })
+  const { initiativeContext } = await at.founder.getRunnerDesignJob({ jobId, executionId: jobId })
+  expect(initiativeContext?.workspaceContext).toContain('As approved')
+  expect(initiativeContext?.workspaceContext).not.toContain('Rewritten')
+})
+
+it('builds no task that was dropped, not even by an older proposal', async () => {
+  await use('propose_build', { taskId: prices })
+  await use('propose_plan_change', { summary: 'No prices', edits: [{ op: 'archive', taskId: prices }] })
+  await approve('change_initiative_plan')
+  await expect(approve('start_build')).rejects.toThrow('dropped')
+  await expect(build(prices)).rejects.toThrow('dropped')
+  expect((await mission()).builds).toEqual([])
+})
+
+it('takes what was cancelled with an initiative for unfinished, until the founder reopens it', async () => {
+  const first = await build(prices)
+  const second = await build(letters)
+  await at.founder.closeMission({ sessionId: missionId })
+  expect((await mission()).builds).toMatchObject([{ status: 'CANCELLED' }, { status: 'CANCELLED' }])
+  await at.founder.steerMission({ sessionId: missionId, content: 'Go on after all' })
+  expect(await situation(missionId)).toContain(`Prices (${first}): cancelled`)
+  await at.founder.updateBuildSession({ sessionId: second, completed: false })
+  expect(await inMission(second)).toMatchObject({ status: 'BUILDING', runStatus: null, blocked: ['Letters'] })
+  await at.founder.steerMission({ sessionId: first, content: 'You too' })
+  expect(await inMission(first)).toMatchObject({ status: 'BUILDING', runStatus: 'Queued' })
+  await at.founder.updateBuildSession({ sessionId: first, completed: true })
+  expect(await inMission(second)).toMatchObject({ runStatus: 'Queued', blocked: [] })
+})
+
+it('keeps what was delivered when its initiative is resolved', async () => {
+  const first = await build(prices)
+  await build(letters)
+  await at.agent.ends(first)
+  await at.founder.resolveMission({ sessionId: missionId, verdict: 'met', summary: 'Ten bookings.' })
+  expect((await mission()).builds).toMatchObject([{ status: 'COMPLETED' }, { status: 'CANCELLED' }])
+})
+
+it.each([
+  ['failed', 'Go on now'],
+  ['failed', 'Go'],
+  ['was stopped', 'Go on now'],
+])('a Build that %s goes on after a plan change, once the founder said “%s”', async (end, content) => {
+  const sessionId = await build(prices)
+  if (end === 'failed') await at.agent.ends(sessionId, 'The network is gone.')
+  else await at.founder.stopMission({ sessionId })
+  const edits = [{ op: 'update', taskId: letters, fields: { description: 'Short ones' } }]
+  await use('propose_plan_change', { summary: 'Shorter', edits })
+  await at.founder.steerMission({ sessionId, content })
+  expect(await inMission(sessionId)).toMatchObject({ held: true })
+  await approve('change_initiative_plan')
+  expect(await inMission(sessionId)).toMatchObject({ held: false, runStatus: 'Queued' })
+})
