@@ -119,6 +119,31 @@ describe('a schedule', () => {
     expect((await read(id)).recentRuns).toHaveLength(2)
   })
 
+  it('keeps tonight’s run, which waits for last night’s, through a new prompt and another time zone', async () => {
+    const { id } = await save(nightly())
+    at('2026-03-04T08:00:01Z')
+    at('2026-03-05T08:00:01Z')
+    await save({ ...nightly(), guidance: 'Write it well.' }, { id })
+    await founder.client.updateAccountTimezone.mutate({ timezone: 'Europe/Copenhagen' })
+    const { client, workspaceSlug } = founder
+    await client.cancelAutomationRun.mutate({ workspaceSlug, runId: (await read(id)).latestRun!.id })
+    look()
+    const { recentRuns, nextRunAt } = await read(id)
+    expect(recentRuns.map(run => run.objective)).toEqual(['Write it well.', 'Write it.'])
+    expect(nextRunAt).toBe('2026-03-06T07:00:00.000Z')
+    // Another schedule counts from now.
+    at('2026-03-06T07:00:01Z')
+    await save(nightly('0 9 * * *'), { id })
+    expect((await read(id)).nextRunAt).toBe('2026-03-06T08:00:00.000Z')
+  })
+
+  it('is not silenced by a clock that ran ahead', async () => {
+    const { id } = await save(nightly())
+    at('2027-03-04T09:00:00Z')
+    at('2026-03-04T06:00:00Z')
+    expect((await read(id)).nextRunAt).toBe('2026-03-04T08:00:00.000Z')
+  })
+
   it('rests while the automation is off, and misses nothing by it', async () => {
     const { id } = await save(nightly())
     const turn = (enabled: boolean) =>

@@ -2,17 +2,18 @@
 import { lookOften } from '../look-often.ts'
 import type { Store } from '../store/store.ts'
 import { type AutomationRow, IS_AUTOMATION } from './automation.ts'
-import { setNextRun } from './schedule.ts'
+import { bringForward, setNextRun } from './schedule.ts'
 import { isAtWork, startRun } from './start-run.ts'
 
 export function beginDueRuns(store: Store) {
-  const due = store.all<AutomationRow>(
-    `SELECT a.* FROM automations a WHERE a.enabled = 1 AND a.next_run_at <= ? AND ${IS_AUTOMATION}
+  const now = store.now().toISOString()
+  const scheduled = store.all<AutomationRow>(
+    `SELECT a.* FROM automations a WHERE a.enabled = 1 AND a.next_run_at IS NOT NULL AND ${IS_AUTOMATION}
      ORDER BY a.next_run_at`,
-    store.now().toISOString(),
   )
-  for (const automation of due)
+  for (const automation of scheduled)
     attempt(() => {
+      if (automation.next_run_at! > now) return bringForward(store, automation)
       if (isAtWork(store, automation.id)) return
       store.write(touch => {
         setNextRun(store, automation)

@@ -65,11 +65,22 @@ export const saveAutomation = inWorkspace
           row.id,
         )
       else store.insert('automations', { ...row })
-      setNextRun(store, row)
+      if (!known || !staysDue(known, row, at)) setNextRun(store, row)
       touch({ workspaceId: workspace.id, entity: 'automation_run', id: row.id })
       return { id: row.id, ...(issues && { signingSecret: signingKey(serverKey, row.id, row.key_salt!) }) }
     })
   })
+
+/** Tonight's run may still wait for last night's: a change of anything but the schedule must not drop it. */
+function staysDue(known: AutomationRow, row: AutomationRow, now: string) {
+  const [before, after] = [configOf(known), configOf(row)]
+  return (
+    !!(known.enabled && row.enabled && known.next_run_at && known.next_run_at <= now) &&
+    before.kind === 'scheduled' &&
+    after.kind === 'scheduled' &&
+    before.cronExpression === after.cronExpression
+  )
+}
 
 const FIELDS = new Set(automationConfig.options.flatMap(option => Object.keys(option.shape)))
 

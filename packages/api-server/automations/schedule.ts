@@ -27,21 +27,33 @@ export const timezoneOf = (store: Store, workspaceId: string) =>
     workspaceId,
   )?.timezone ?? 'UTC'
 
-/** Sets the next time of everything that follows the account's clock, from now on; observations keep one of their own. */
+/**
+ * Sets the next time of everything that follows the account's clock, from now on; observations keep one of their own.
+ * What is due already and waits for the run before it stays due.
+ */
 export function rescheduleAll(store: Store, touch: Touch, accountId: string) {
   const rows = store.all<AutomationRow>(
     `SELECT a.* FROM automations a JOIN workspaces w ON w.id = a.workspace_id
-     WHERE w.owner_id = ? AND a.enabled = 1 AND a.next_run_at IS NOT NULL AND ${IS_AUTOMATION}`,
+     WHERE w.owner_id = ? AND a.enabled = 1 AND a.next_run_at > ? AND ${IS_AUTOMATION}`,
     accountId,
+    store.now().toISOString(),
   )
   for (const row of rows) setNextRun(store, row)
   for (const workspaceId of new Set(rows.map(row => row.workspace_id)))
     touch({ workspaceId, entity: 'automation_run' })
 }
 
+const nextRunOf = (store: Store, row: AutomationRow) =>
+  row.enabled ? nextRun(configOf(row), timezoneOf(store, row.workspace_id), store.now()) : null
+
 export const setNextRun = (store: Store, row: AutomationRow) =>
-  store.run(
-    'UPDATE automations SET next_run_at = ? WHERE id = ?',
-    row.enabled ? nextRun(configOf(row), timezoneOf(store, row.workspace_id), store.now()) : null,
-    row.id,
-  )
+  store.run('UPDATE automations SET next_run_at = ? WHERE id = ?', nextRunOf(store, row), row.id)
+
+/** A clock that ran ahead leaves a time that is too late: none lies beyond the next one from now. */
+export function bringForward(store: Store, row: AutomationRow) {
+  if (nextRunOf(store, row)! >= row.next_run_at!) return
+  store.write(touch => {
+    setNextRun(store, row)
+    touch({ workspaceId: row.workspace_id, entity: 'automation_run', id: row.id })
+  })
+}

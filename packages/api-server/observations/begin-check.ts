@@ -5,7 +5,7 @@ import { isAtWork, requireIdle, startRun } from '../automations/start-run.ts'
 import type { Services } from '../context.ts'
 import { lookOften } from '../look-often.ts'
 import type { Store } from '../store/store.ts'
-import { dueMeasures, setNextCheck } from './next-check.ts'
+import { bringForward, dueMeasures, setNextCheck } from './next-check.ts'
 import { IS_OBSERVATION, observationOf, touchObservation } from './observation.ts'
 import { readMeasures } from './read-measures.ts'
 import type { ObservationCheck } from './records.ts'
@@ -48,6 +48,7 @@ const beginning = new WeakMap<Store, Set<string>>()
 /** By the clock: whatever is due is read, and nothing begins twice. */
 async function beginDueCheck(services: Services, row: AutomationRow) {
   const { store } = services
+  if (row.next_run_at! > store.now().toISOString()) return bringForward(store, row)
   const underWay = beginning.get(store) ?? new Set()
   beginning.set(store, underWay)
   if (underWay.has(row.id) || isAtWork(store, row.id)) return
@@ -63,11 +64,12 @@ async function beginDueCheck(services: Services, row: AutomationRow) {
 
 /** Starts what is due; whatever came while the server was off is still due, once. */
 export function beginDueChecks(services: Services) {
-  const due = services.store.all<AutomationRow>(
-    `SELECT * FROM automations WHERE enabled = 1 AND next_run_at <= ? AND ${IS_OBSERVATION} ORDER BY next_run_at`,
-    services.store.now().toISOString(),
+  const scheduled = services.store.all<AutomationRow>(
+    `SELECT * FROM automations WHERE enabled = 1 AND next_run_at IS NOT NULL AND ${IS_OBSERVATION}
+     ORDER BY next_run_at`,
   )
-  for (const row of due) beginDueCheck(services, row).catch(cause => console.error('[observations]', cause))
+  for (const row of scheduled)
+    beginDueCheck(services, row).catch(cause => console.error('[observations]', cause))
 }
 
 export const keepObserving = (services: Services) =>

@@ -9,7 +9,7 @@ import {
 import type { AutomationRow } from '../automations/automation.ts'
 import { nextRun } from '../automations/schedule.ts'
 import type { Store } from '../store/store.ts'
-import { type CheckRow, checkOf, observationOf } from './observation.ts'
+import { type CheckRow, checkOf, observationOf, touchObservation } from './observation.ts'
 import type { ObservationCheck } from './records.ts'
 
 /** Reads of other dates say nothing about the present. */
@@ -27,10 +27,17 @@ export const judged = (check: ObservationCheck, measureId: string) =>
   check.sourceErrors.some(error => error.measureId === measureId)
 
 /** The first day on which a measure may be read again. */
-function dueDay(measure: Measure, { timezone, observation }: ObservationConfig, checks: ObservationCheck[]) {
-  const last = checks.find(check => judged(check, measure.id))
+function dueDay(
+  measure: Measure,
+  { timezone, observation }: ObservationConfig,
+  checks: ObservationCheck[],
+  today: string,
+) {
+  const dayOf = (check: ObservationCheck) => dayIn(new Date(check.checkedAt), timezone)
+  // A check of a day to come was dated by a clock that ran ahead.
+  const last = checks.find(check => judged(check, measure.id) && dayOf(check) <= today)
   if (!last) return ''
-  const day = dayIn(new Date(last.checkedAt), timezone)
+  const day = dayOf(last)
   // A source that failed may be back tomorrow.
   if (measure.metricId && last.sourceErrors.some(error => error.measureId === measure.id))
     return addDays(day, 1)
@@ -47,7 +54,7 @@ export function dueMeasures(store: Store, row: AutomationRow): Measure[] {
   const config = observationOf(row)
   const checks = latestChecks(store, row.id)
   const today = dayIn(store.now(), config.timezone)
-  return activeMeasures(config).filter(measure => dueDay(measure, config, checks) <= today)
+  return activeMeasures(config).filter(measure => dueDay(measure, config, checks, today) <= today)
 }
 
 /** From the records as they stand now. */
@@ -56,12 +63,23 @@ export function setNextCheck(store: Store, id: string) {
   store.run('UPDATE automations SET next_run_at = ? WHERE id = ?', nextCheck(store, row), id)
 }
 
+/** A clock that ran ahead leaves a time that is too late: none lies beyond the next one from now. */
+export function bringForward(store: Store, row: AutomationRow) {
+  const next = nextCheck(store, row)
+  if (!next || next >= row.next_run_at!) return
+  store.write(touch => {
+    setNextCheck(store, row.id)
+    touchObservation(store, touch, row)
+  })
+}
+
 function nextCheck(store: Store, row: AutomationRow): string | null {
   const config = observationOf(row)
   const measures = activeMeasures(config)
   if (config.observation.status !== 'active' || !measures.length) return null
   const checks = latestChecks(store, row.id)
-  const [first = ''] = measures.map(measure => dueDay(measure, config, checks)).sort()
+  const today = dayIn(store.now(), config.timezone)
+  const [first = ''] = measures.map(measure => dueDay(measure, config, checks, today)).sort()
   const begins = first && startOfDay(first, config.timezone).getTime() - 1
   return nextRun(config, config.timezone, new Date(Math.max(store.now().getTime(), begins || 0)))
 }

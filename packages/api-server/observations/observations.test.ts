@@ -248,6 +248,18 @@ describe('the schedule', () => {
     await use(second!.id, 'report_check', found([daily]))
   })
 
+  it('is not silenced by a clock that ran ahead', async () => {
+    const measures = [measureOf()]
+    const { id } = await save(measures)
+    time = new Date('2027-03-10T12:00:00Z')
+    await check(id, measures)
+    expect((await read(id)).nextCheckAt! > '2027').toBe(true)
+    time = new Date('2026-03-10T12:00:00Z')
+    beginDueChecks(at.services)
+    expect((await read(id)).nextCheckAt).toBe('2026-03-11T09:00:00.000Z')
+    expect(await dueAt(id, '2026-03-11T09:00:01.000Z')).not.toBeNull()
+  })
+
   it('stands still while paused, reads once when asked, and ends for good', async () => {
     const measures = [measureOf()]
     const { id } = await save(measures)

@@ -1,7 +1,8 @@
 // A small invented company with records in every state that the screens tell apart. Everything is made by the
 // procedures that founders and devices use, so the sample can hold nothing that a real workspace could not.
 import { accountFor } from '../auth/sessions.ts'
-import { rescheduleAll } from '../automations/schedule.ts'
+import { type AutomationRow, IS_AUTOMATION } from '../automations/automation.ts'
+import { setNextRun } from '../automations/schedule.ts'
 import type { Services } from '../context.ts'
 import { setNextCheck } from '../observations/next-check.ts'
 import { appRouter } from '../router.ts'
@@ -56,8 +57,13 @@ export async function createSample(services: Services, clock: SampleClock) {
       const { observations } = await founder.listObservations({ workspaceSlug })
       clock.present()
       // They were set from the past in which the sample began.
-      store.write(touch => {
-        rescheduleAll(store, touch, account.id)
+      store.write(() => {
+        for (const row of store.all<AutomationRow>(
+          `SELECT a.* FROM automations a JOIN workspaces w ON w.id = a.workspace_id
+           WHERE w.owner_id = ? AND ${IS_AUTOMATION}`,
+          account.id,
+        ))
+          setNextRun(store, row)
         for (const { id } of observations) setNextCheck(store, id)
       })
     })
