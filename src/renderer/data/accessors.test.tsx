@@ -114,12 +114,12 @@ it('shows the founder’s message at once, until the server’s copy replaces it
   expect(result.current.mission?.graph[0]).not.toHaveProperty('pending')
 })
 
-it('hands the discarded messages back when an initiative is stopped', async () => {
+it('hands the discarded messages back when a conversation is stopped', async () => {
   const discarded = [{ id: 'q1', content: 'one', createdAt: '2026-03-02T12:00:00.000Z' }]
   const initiative = renderAccessor(useMissionActions, { stopMission: { discarded } as never })
   await act(async () => expect(await initiative.result.current.stop('m')).toEqual(discarded))
   const build = renderAccessor(useBuildActions, { stopMission: { discarded } as never })
-  await act(async () => expect(await build.result.current.stop('m')).toBeUndefined())
+  await act(async () => expect(await build.result.current.stop('m')).toEqual(discarded))
 })
 
 it('says where to type a folder when there is no picker', async () => {

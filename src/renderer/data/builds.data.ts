@@ -60,6 +60,11 @@ export function useBuildActions() {
       onSettled: (_, __, { sessionId }) => refresh(record(sessionId), list),
     }),
   )
+  const withdraw = useMutation(
+    trpc.withdrawMissionMessage.mutationOptions({
+      onSettled: (_, __, { sessionId }) => refresh(record(sessionId)),
+    }),
+  )
   const complete = useMutation(trpc.updateBuildSession.mutationOptions({ onSuccess: rereadBoth }))
   const setOptions = useMutation(
     trpc.updateBuildSession.mutationOptions({
@@ -85,8 +90,10 @@ export function useBuildActions() {
     async send(sessionId: string, content: string, mediaIds: string[] = []) {
       await steer.mutateAsync({ sessionId, content, ...(mediaIds.length > 0 && { mediaIds }) })
     },
-    async stop(sessionId: string) {
-      await stop.mutateAsync({ sessionId })
+    /** The queued messages that the stop discarded, for the composer to take back. */
+    stop: async (sessionId: string) => (await stop.mutateAsync({ sessionId })).discarded,
+    async withdraw(sessionId: string, messageId: string) {
+      await withdraw.mutateAsync({ sessionId, messageId })
     },
     /** Not waited for: a failure shows in `completionError`. */
     setCompleted: (sessionId: string, completed: boolean) => complete.mutate({ sessionId, completed }),
@@ -101,6 +108,7 @@ export function useBuildActions() {
     starting: start.isPending,
     sending: steer.isPending,
     stopping: stop.isPending,
+    withdrawing: withdraw.isPending,
     completing: complete.isPending,
     completionError: complete.error ? apiErrorMessage(complete.error) : null,
   }

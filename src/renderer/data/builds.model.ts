@@ -41,7 +41,7 @@ export interface TranscriptEntry {
 
 export interface BuildDetail
   extends BuildRow,
-    Pick<BuildSessionRecord, 'objective' | 'runStatus' | 'design' | 'diff' | 'activity'> {
+    Pick<BuildSessionRecord, 'objective' | 'runStatus' | 'design' | 'diff' | 'queued' | 'activity'> {
   runFailure: TurnFailure | null
   engineOptions: { model?: string; effort?: string }
   transcript: TranscriptEntry[]
@@ -98,6 +98,7 @@ export function mapBuildDetail(record: BuildSessionRecord): BuildDetail {
     design: record.design,
     diff: record.diff,
     pendingPrompts: record.pendingPrompts.map(mapRunPrompt),
+    queued: record.queued,
     activity: record.activity,
   }
 }

@@ -1,5 +1,5 @@
 // What initiatives, discussions and builds share: who said something, when, and why a turn failed.
-import type { CurrentRun, MissionMessage } from '@quorvane/api-server'
+import type { CurrentRun, MissionMessage, RunStatus } from '@quorvane/api-server'
 import { isoTime } from './times.ts'
 
 export const FAILED_TURN = 'The turn stopped before finishing.'
@@ -17,6 +17,9 @@ export function messageAuthor({ role, userId }: Pick<MissionMessage, 'role' | 'u
   if (role !== 'User') return 'OPERATOR'
   return userId === null ? 'SYSTEM' : 'FOUNDER'
 }
+
+/** A turn that has begun can be stopped, and what is said steers it, also while it waits for an answer. */
+export const isUnderWay = (status: RunStatus | null) => status === 'Running' || status === 'AwaitingInput'
 
 export interface TurnFailure {
   message: string

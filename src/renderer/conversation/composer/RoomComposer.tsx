@@ -12,16 +12,16 @@ import {
   useState,
 } from 'react'
 import { Button, IconButton } from '../../components/Button.tsx'
-import { Chip } from '../../components/Chip.tsx'
 import { ComposerTextarea } from '../../components/ComposerTextarea.tsx'
 import { useFileDrop } from './file-drop.ts'
+import { type Queued, QueuedMessages } from './QueuedMessages.tsx'
 import styles from './RoomComposer.module.css'
 import { optionId, SlashMenu } from './SlashMenu.tsx'
 import { isComposing, isSendKey } from './send-key.ts'
 import type { CommandList } from './session-commands.ts'
 import { useSlashMenu } from './slash-menu-state.ts'
 
-export interface RoomComposerProps {
+export interface RoomComposerProps extends Queued {
   value: string
   onChange(text: string): void
   placeholder: string
@@ -34,10 +34,6 @@ export interface RoomComposerProps {
   running: boolean
   sending: boolean
   stopping: boolean
-  /** Messages that wait for the next turn. */
-  queued: readonly { id: string; content: string }[]
-  onWithdraw(messageId: string): void
-  withdrawing?: boolean
   /** There is something to send. */
   canSend: boolean
   onSend(): void
@@ -118,19 +114,7 @@ export function RoomComposer({
   return (
     <div className={styles.composer} data-bare={bare || undefined}>
       {above}
-      {queued.length > 0 && (
-        <ul aria-label="Queued messages" className={styles.queued}>
-          {queued.map(({ id, content }) => (
-            <li key={id}>
-              <Chip tone="amb">Queued</Chip>
-              <span className={styles.waiting}>{content}</span>
-              <Button variant="quiet" size="small" disabled={withdrawing} onClick={() => onWithdraw(id)}>
-                Remove
-              </Button>
-            </li>
-          ))}
-        </ul>
-      )}
+      <QueuedMessages queued={queued} onWithdraw={onWithdraw} withdrawing={withdrawing} />
       {disabledReason && (
         <p role="status" className={styles.reason}>
           {disabledReason}

@@ -1,11 +1,14 @@
 // How every agent's room sends, stops and sends again. A send is late once it was stopped or another
-// conversation is open: it then delivers nothing more, and touches neither the draft nor the files.
+// conversation is open: it then delivers nothing more. What was delivered by then leaves its draft all the same,
+// unless it was stopped.
 import { useEffect, useRef, useState } from 'react'
 import { failureMessage } from '../../lib/errors.ts'
 import { useScreenshotUpload } from '../attachments/upload.ts'
 import { FILES_ALONE, useAttachments } from '../attachments/use-attachments.ts'
 import type { ComposerDraft } from '../drafts/composer-draft.ts'
 import { type CommandHost, runTypedCommand } from './session-commands.ts'
+
+const STOPPED = new Error('Stopped.')
 
 export interface RoomSending {
   draft: ComposerDraft
@@ -87,23 +90,23 @@ export function useRoomSending({
       if (!text && shots.length === 0) return
       const snapshot = draft.capture()
       await attempt('send', async signal => {
-        const wasCommand = await runTypedCommand(text, host, shots.length > 0)
+        const wasCommand = await runTypedCommand(text, host, shots.length > 0, signal)
         if (!wasCommand) {
           const mediaIds = files.length > 0 ? await upload(files, signal) : []
           if (signal.aborted) return
           await deliver(text || FILES_ALONE, mediaIds)
         }
-        if (signal.aborted) return
-        if (!wasCommand) attachments.clearSubmitted(shots)
+        if (signal.reason === STOPPED) return
         draft.clearIfUnchanged(snapshot)
+        if (!wasCommand && !signal.aborted) attachments.clearSubmitted(shots)
       })
     },
 
     /** Says something again that no composer holds any more. */
     resend: (words: string) =>
       attempt('resend', async signal => {
-        const wasCommand = await runTypedCommand(words, host)
-        if (!wasCommand && !signal.aborted) await deliver(words, [])
+        const wasCommand = await runTypedCommand(words, host, false, signal)
+        if (!wasCommand) await deliver(words, [])
       }),
 
     async stop() {
@@ -111,7 +114,7 @@ export function useRoomSending({
       if (now.stop) return
       const mine = {}
       now.stop = mine
-      now.send?.abort()
+      now.send?.abort(STOPPED)
       const isHere = () => underWay.current.stop === mine
       setStopping(true)
       setError(null)

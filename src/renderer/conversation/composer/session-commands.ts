@@ -48,15 +48,30 @@ export function effortChoice(args: string, levels: readonly EffortLevel[]): Effo
   return asked === 'auto' || asked === 'automatic' ? null : levels.find(level => level === asked)
 }
 
-/** Runs a line that is a command. False when it is prose; a refusal is thrown as the sentence to show. */
+/** A device may take long to list its commands; whoever gives up doesn't wait for it. */
+async function unlessAborted<Result>(work: Promise<Result>, signal?: AbortSignal): Promise<Result> {
+  if (!signal) return work
+  const aborted = new Promise<never>((_, reject) => {
+    signal.addEventListener('abort', () => reject(signal.reason), { once: true })
+  })
+  const result = await Promise.race([work, aborted])
+  signal.throwIfAborted()
+  return result
+}
+
+/**
+ * Runs a line that is a command, unless `signal` ends it first. False when it is prose; a refusal is thrown as the
+ * sentence to show.
+ */
 export async function runTypedCommand(
   text: string,
   host: CommandHost,
   hasAttachments = false,
+  signal?: AbortSignal,
 ): Promise<boolean> {
   const typed = parseCommand(text)
   if (!typed) return false
-  const { items, unavailable } = await host.load()
+  const { items, unavailable } = await unlessAborted(host.load(), signal)
   const found = findCommand(items, text)
   if (!found) throw new Error(unavailable || `This session has no /${typed.name} command.`)
   if (hasAttachments) throw new Error('A command takes no attachments. Remove them to run it.')

@@ -27,6 +27,13 @@ export function useComposerDraft(
       value: text,
       setValue: (next: string | ((current: string) => string)) =>
         store.write(typeof next === 'function' ? next(store.record.text) : next),
+      /** Puts messages that no turn took before the text, but none that still stands there: its sending was stopped. */
+      takeBack(messages: readonly { content: string }[]) {
+        if (messages.length === 0) return
+        const { text } = store.record
+        const back = messages.map(({ content }) => content).filter(content => content !== text.trim())
+        store.write([...back, ...(text.trim() ? [text] : [])].join('\n\n'))
+      },
       capture: () => captureDraft(store),
       clearIfUnchanged,
       discard: () => store.write(''),

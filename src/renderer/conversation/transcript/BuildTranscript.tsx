@@ -20,12 +20,15 @@ const estimate = ({ tool, text, attachments }: TranscriptEntry) =>
 export const BuildTranscript = ({
   transcript,
   running,
+  begun = true,
   after,
   place,
   ref,
 }: {
   transcript: readonly TranscriptEntry[]
   running: boolean
+  /** Its first turn may still wait for something else. */
+  begun?: boolean
   /** Stands beneath the last row, and scrolls along. */
   after?: ReactNode
   /** Name under which the reader's place is kept. */
@@ -41,7 +44,11 @@ export const BuildTranscript = ({
     place={place}
     after={
       <>
-        {transcript.length === 0 && <p className={styles.note}>The first turn is running.</p>}
+        {transcript.length === 0 && (
+          <p className={styles.note}>
+            {begun ? 'The first turn is running.' : 'The first turn has not begun yet.'}
+          </p>
+        )}
         {running && <WorkingRow />}
         {after}
       </>

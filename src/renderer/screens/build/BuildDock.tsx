@@ -5,6 +5,7 @@ import { RoomComposer } from '../../conversation/composer/RoomComposer.tsx'
 import { EffortPicker } from '../../conversation/pickers/EffortPicker.tsx'
 import { RunPrompts } from '../../conversation/prompts/RunPrompts.tsx'
 import type { BuildDetail } from '../../data/builds.model.ts'
+import { isUnderWay } from '../../data/conversation.model.ts'
 import styles from './Build.module.css'
 import { BuildDecisions } from './BuildDecisions.tsx'
 import { placeholderOf } from './build.model.ts'
@@ -41,11 +42,12 @@ export function BuildDock({ room, session }: { room: BuildRoomState; session: Bu
         onChange={draft.setValue}
         placeholder={placeholderOf(session)}
         commands={room.commands}
-        running={room.isRunning}
+        running={isUnderWay(session.runStatus)}
         sending={sending}
         stopping={room.stopping}
-        queued={[]}
-        onWithdraw={() => {}}
+        queued={session.queued}
+        onWithdraw={room.withdraw}
+        withdrawing={room.withdrawing}
         canSend={room.canSend}
         onSend={room.send}
         onStop={room.stop}

@@ -64,6 +64,7 @@ export function BuildRoom({ sessionId }: { sessionId: string }) {
           place={`build ${sessionId}`}
           transcript={session.transcript}
           running={isRunning}
+          begun={session.runStatus !== null}
           after={
             <>
               {session.runFailure && !isRunning && (

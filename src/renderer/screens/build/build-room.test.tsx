@@ -1,5 +1,6 @@
-import type { BuildSessionRecord } from '@quorvane/api-server'
-import { screen, waitFor } from '@testing-library/react'
+import type { BuildSessionRecord, SessionCommands } from '@quorvane/api-server'
+import { act, screen, waitFor } from '@testing-library/react'
+import { Link } from 'react-router'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { forgetDrafts } from '../../conversation/drafts/draft-store.ts'
 import { type Answers, refusal } from '../../testing/api-stub.ts'
@@ -35,7 +36,10 @@ beforeEach(() => {
 
 async function openRoom(record: Partial<BuildSessionRecord> = {}, answers: Answers = {}) {
   const opened = renderScreen(
-    <Build />,
+    <>
+      <Link to="/build/b2">Next</Link>
+      <Build />
+    </>,
     {
       getBuildSession: ({ sessionId }) => buildRecord({ title: sessionId, ...record, id: sessionId }),
       listWorkItems: [],
@@ -91,8 +95,8 @@ it('sends nothing more once it was stopped during an upload, and keeps words and
   await waitFor(() => expect(called('stopMission')).toHaveLength(1))
   await waitFor(async () => expect(await field()).toBeEnabled())
   expect(called('steerMission')).toHaveLength(0)
-  // What was queued is gone, and does not come back into the composer.
-  expect(await field()).toHaveValue('Go on')
+  // What no turn had taken comes back in front of it.
+  expect(await field()).toHaveValue('Queued\n\nGo on')
   expect(screen.getByText('notes.md')).toBeVisible()
   expect(screen.queryByRole('alert')).toBeNull()
 })
@@ -121,6 +125,45 @@ it('runs its own commands instead of sending them', async () => {
   expect(called('updateBuildSession')[0]?.input).toEqual({ sessionId: 'b1', model: 'claude-sonnet-5-5' })
   expect(called('steerMission')).toHaveLength(0)
   await waitFor(async () => expect(await field()).toHaveValue(''))
+})
+
+it.each(['Stop', 'another Build'])('runs no command whose list comes after %s', async what => {
+  let list = (_: SessionCommands) => {}
+  const { user, called } = await openRoom(
+    {},
+    {
+      listSessionCommands: () => new Promise<SessionCommands>(resolve => (list = resolve)) as never,
+      stopMission: { discarded: [] },
+      runSessionCommand: () => null as never,
+    },
+  )
+  await user.type(await field(), '/review')
+  await user.click(button('Send'))
+  await user.click(what === 'Stop' ? button('Stop') : screen.getByRole('link', { name: 'Next' }))
+  // Nobody waits for the device any more.
+  await waitFor(async () => expect(await field()).toBeEnabled())
+  const review = { name: 'review', description: '', argumentHint: null, source: 'agent' }
+  await act(async () => list({ commands: [review], unavailable: null }))
+  expect(called('runSessionCommand')).toEqual([])
+  expect(screen.queryByRole('alert')).toBeNull()
+  if (what === 'Stop') expect(await field()).toHaveValue('/review')
+})
+
+it('shows what a Build that has not begun was told, and takes it back', async () => {
+  const { user, called } = await openRoom(
+    { queued: [{ id: 'q1', content: 'In euros', createdAt: '' }] },
+    { withdrawMissionMessage: () => null as never },
+  )
+  expect(screen.getByRole('list', { name: 'Queued messages' })).toHaveTextContent('In euros')
+  expect(screen.getByText('The first turn has not begun yet.')).toBeVisible()
+  await user.click(button('Remove'))
+  expect(called('withdrawMissionMessage')[0]?.input).toEqual({ sessionId: 'b1', messageId: 'q1' })
+})
+
+it('can stop a turn that asks the founder something', async () => {
+  const { user, called } = await openRoom({ runStatus: 'AwaitingInput', pendingPrompts: [runPrompt()] })
+  await user.click(button('Stop'))
+  await waitFor(() => expect(called('stopMission')).toHaveLength(1))
 })
 
 it('says the founder’s last words again after a failed turn', async () => {

@@ -36,7 +36,7 @@ export function useBuildRoom(sessionId: string, toEnd: () => void) {
     conversationId: sessionId,
     host,
     deliver: (text, mediaIds) => actions.send(sessionId, text, mediaIds),
-    halt: () => actions.stop(sessionId),
+    halt: async () => draft.takeBack(await actions.stop(sessionId)),
     blocked: actions.completing,
     onSending() {
       setNote(null)
@@ -44,11 +44,10 @@ export function useBuildRoom(sessionId: string, toEnd: () => void) {
     },
   })
 
-  async function chooseEffort(effort: EffortLevel | null) {
+  /** Something else that the composer offers; its failure shows there. */
+  async function change(work: Promise<unknown>, fallback: string) {
     room.setError(null)
-    await actions
-      .setEffort(sessionId, effort)
-      .catch(cause => room.setError(failureMessage(cause, 'The effort could not be changed.')))
+    await work.catch(cause => room.setError(failureMessage(cause, fallback)))
   }
 
   return {
@@ -60,7 +59,10 @@ export function useBuildRoom(sessionId: string, toEnd: () => void) {
     levels,
     note,
     commands: commands.commands,
-    chooseEffort,
+    chooseEffort: (effort: EffortLevel | null) =>
+      change(actions.setEffort(sessionId, effort), 'The effort could not be changed.'),
+    withdraw: (messageId: string) => change(actions.withdraw(sessionId, messageId), 'Remove failed'),
+    withdrawing: actions.withdrawing,
     /** The last thing that the founder said, once more. */
     resendLast: () => room.resend(session ? lastWords(session) : CONTINUE),
     isRunning: session?.runStatus === 'Running',

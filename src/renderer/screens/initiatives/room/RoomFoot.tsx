@@ -10,6 +10,7 @@ import { EffortPicker } from '../../../conversation/pickers/EffortPicker.tsx'
 import { SessionModelPicker } from '../../../conversation/pickers/ModelPicker.tsx'
 import { RunPrompts } from '../../../conversation/prompts/RunPrompts.tsx'
 import { TurnFailureRow } from '../../../conversation/transcript/TurnFailureRow.tsx'
+import { isUnderWay } from '../../../data/conversation.model.ts'
 import type { MissionAuthor, MissionDetail } from '../../../data/initiative-room.model.ts'
 import { isDiscussion } from '../../../data/initiatives.model.ts'
 import { useNativeRuntimes } from '../../../data/runtimes.data.ts'
@@ -59,7 +60,7 @@ export function RoomFoot({ inputRef }: { inputRef: Ref<HTMLTextAreaElement> }) {
       disabledReason={runtime?.text ?? null}
       onRetryRuntime={runtime?.retry}
       commands={room.commands}
-      running={mission.runStatus === 'Running'}
+      running={isUnderWay(mission.runStatus)}
       sending={sending}
       stopping={stopping}
       queued={mission.queued}

@@ -46,12 +46,8 @@ export function useRoomComposing(missionId: string, mission: MissionDetail | nul
     conversationId: missionId,
     host,
     deliver: (text, mediaIds) => actions.send(missionId, text, mediaIds),
-    async halt() {
-      const handedBack = (await actions.stop(missionId)).map(({ content }) => content)
-      // Into the draft of this conversation, whichever is open by now.
-      if (handedBack.length > 0)
-        draft.setValue(current => [...handedBack, ...(current.trim() ? [current] : [])].join('\n\n'))
-    },
+    // Into the draft of this conversation, whichever is open by then.
+    halt: async () => draft.takeBack(await actions.stop(missionId)),
     blocked: !mission || readOnly,
     onSending() {
       setOffer(null)

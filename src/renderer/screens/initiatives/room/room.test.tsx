@@ -21,7 +21,7 @@ const field = () => screen.findByRole<HTMLTextAreaElement>('textbox', { name: 'M
 const button = (name: string | RegExp) => screen.getByRole('button', { name })
 const discussion = { ...missionRecord().engineOptions, surface: 'company_discussion' as const }
 const queued = (id: string) => ({ id, content: id, createdAt: new Date().toISOString() })
-const run = (status: 'Running' | 'Failed', errorMessage: string | null = null) => ({
+const run = (status: 'Running' | 'AwaitingInput' | 'Failed', errorMessage: string | null = null) => ({
   id: 'run-1',
   status,
   errorMessage,
@@ -51,6 +51,7 @@ async function openRoom(record: Partial<MissionRecord> = {}, answers: Answers = 
   const opened = renderScreen(
     <>
       <Link to="/initiatives/m2">Next</Link>
+      <Link to="/initiatives/m1">Back</Link>
       <MissionRoom />
     </>,
     {
@@ -91,6 +92,44 @@ it('puts what a stop hands back in front of the draft', async () => {
   await user.type(await field(), 'c')
   await user.click(button('Stop'))
   await waitFor(async () => expect(await field()).toHaveValue('a\n\nb\n\nc'))
+})
+
+/** Sends "X", which arrives when the test says so. */
+async function sendSlowly(answers: Answers = {}) {
+  let arrive = () => {}
+  const sent = new Promise<void>(resolve => {
+    arrive = resolve
+  })
+  const opened = await openRoom(
+    { run: run('AwaitingInput') },
+    { steerMission: () => sent as never, ...answers },
+  )
+  await opened.user.type(await field(), 'X')
+  await opened.user.click(button('Steer'))
+  return { ...opened, arrive: () => act(async () => arrive()) }
+}
+
+it('hands a message back once that was stopped on its way', async () => {
+  const { user, called, arrive } = await sendSlowly({
+    stopMission: { discarded: [queued('a'), queued('X')] },
+  })
+  await user.click(button('Stop'))
+  await waitFor(() => expect(called('stopMission')).toHaveLength(1))
+  await arrive()
+  await waitFor(async () => expect(await field()).toBeEnabled())
+  expect(await field()).toHaveValue('a\n\nX')
+})
+
+it('empties the draft of what arrived after the founder had moved on', async () => {
+  const { user, arrive } = await sendSlowly()
+  await user.click(screen.getByRole('link', { name: 'Next' }))
+  await screen.findByRole('heading', { name: 'm2' })
+  await user.type(await field(), 'Y')
+  await arrive()
+  expect(await field()).toHaveValue('Y')
+  await user.click(screen.getByRole('link', { name: 'Back' }))
+  await screen.findByRole('heading', { name: 'm1' })
+  expect(await field()).toHaveValue('')
 })
 
 it('hands messages back to the conversation that they were written in', async () => {

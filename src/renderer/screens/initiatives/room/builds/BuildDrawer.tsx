@@ -41,6 +41,7 @@ export function BuildDrawer({ buildId, onClose }: { buildId: string; onClose(): 
       <BuildTranscript
         transcript={session.transcript}
         running={isRunning(session)}
+        begun={session.runStatus !== null}
         place={`build drawer ${buildId}`}
       />
     )

@@ -2,16 +2,17 @@ import type { EffortLevel } from '@quorvane/api-server'
 import { useRef, useState } from 'react'
 import { Button } from '../../../../components/Button.tsx'
 import { ComposerTextarea } from '../../../../components/ComposerTextarea.tsx'
+import { QueuedMessages } from '../../../../conversation/composer/QueuedMessages.tsx'
 import { useComposerDraft } from '../../../../conversation/drafts/composer-draft.ts'
 import { EffortPicker } from '../../../../conversation/pickers/EffortPicker.tsx'
 import { sessionLevels } from '../../../../conversation/pickers/session-selection.ts'
 import { RunPrompts } from '../../../../conversation/prompts/RunPrompts.tsx'
 import { useBuildActions } from '../../../../data/builds.data.ts'
 import type { BuildDetail } from '../../../../data/builds.model.ts'
+import { isUnderWay } from '../../../../data/conversation.model.ts'
 import { useDecisionQueue } from '../../../../data/decisions.data.ts'
 import { failureMessage } from '../../../../lib/errors.ts'
 import { PlanChanges } from '../../../decisions/embed.ts'
-import { isRunning } from './build-agents.ts'
 import styles from './builds.module.css'
 
 /** What a Build waits for, and its composer: the draft is the one of the Build's own room. */
@@ -20,7 +21,7 @@ export function BuildSteering({ buildId, session }: { buildId: string; session: 
   const draft = useComposerDraft('build', buildId)
   const [error, setError] = useState<string | null>(null)
   const busy = useRef(false)
-  const running = session !== null && isRunning(session)
+  const running = session !== null && isUnderWay(session.runStatus)
 
   async function attempt(work: () => Promise<unknown>, fallback: string) {
     setError(null)
@@ -53,6 +54,13 @@ export function BuildSteering({ buildId, session }: { buildId: string; session: 
           {error}
         </p>
       )}
+      {session && (
+        <QueuedMessages
+          queued={session.queued}
+          onWithdraw={id => attempt(() => actions.withdraw(buildId, id), 'Remove failed')}
+          withdrawing={actions.withdrawing}
+        />
+      )}
       <div className={styles.composer}>
         <ComposerTextarea
           aria-label="Message the Build"
@@ -71,7 +79,7 @@ export function BuildSteering({ buildId, session }: { buildId: string; session: 
         {running && (
           <Button
             disabled={actions.stopping}
-            onClick={() => attempt(() => actions.stop(buildId), 'Stop failed')}
+            onClick={() => attempt(async () => draft.takeBack(await actions.stop(buildId)), 'Stop failed')}
           >
             Stop
           </Button>
