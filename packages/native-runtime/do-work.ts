@@ -8,6 +8,7 @@ import { withDeepSeekAccount } from './provider.ts'
 import { persist } from './retries.ts'
 import type { AgentOptions, DesktopRunnerOptions } from './runtime.ts'
 import { type TakenTurn, takeTurn } from './turns/take-turn.ts'
+import type { AfterFormer } from './turns/turn-order.ts'
 import { turnServer } from './turns/turn-server.ts'
 import { findPlace } from './turns/working-folder.ts'
 
@@ -21,6 +22,7 @@ export interface WorkContext {
   signal: AbortSignal
   /** Ends even the last words to the server. */
   silent: AbortSignal
+  afterFormer: AfterFormer
   /** Hands over a turn that has begun, so that it hears its signals. */
   onTurn(turn: TakenTurn): void
 }
@@ -33,7 +35,8 @@ export async function doWork(work: RunnerWork, context: WorkContext): Promise<Ou
   const claim = () => client.claimRunnerWork.mutate({ executionId, deviceId: options.deviceId })
   const claimed = await persist(claim, signal, () => null)
   if (!claimed) return null
-  if (claimed.turn) return performTurn(executionId, claimed.turn, context)
+  const { turn } = claimed
+  if (turn) return context.afterFormer(turn.sessionId, () => performTurn(executionId, turn, context))
   if (work.kind === 'turn') throw new Error('The server gave no turn.')
   for await (const event of options.studio(work, { executionId, signal })) {
     if (event.type === 'terminated') return event.outcome

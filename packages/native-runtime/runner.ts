@@ -9,6 +9,7 @@ import { probeEngines } from './probe.ts'
 import { persist, refusal, retryDelay, sentence } from './retries.ts'
 import type { DesktopRunner, DesktopRunnerOptions } from './runtime.ts'
 import type { TakenTurn } from './turns/take-turn.ts'
+import { turnOrder } from './turns/turn-order.ts'
 
 /** Asking again gets the same answer; a new session starts a new runner. */
 const REFUSED = new Set(['UNAUTHORIZED', 'FORBIDDEN', 'NOT_FOUND', 'BAD_REQUEST'])
@@ -37,6 +38,7 @@ export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
   }
   const client = createApiClient(access)
   const inHand = new Map<string, InHand>()
+  const afterFormer = turnOrder()
   let subscription: { unsubscribe(): void } | undefined
   let retry: NodeJS.Timeout | undefined
   let attempt = 0
@@ -115,6 +117,7 @@ export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
       access,
       signal,
       silent: silent.signal,
+      afterFormer,
       onTurn(turn) {
         holding.turn = turn
         if (holding.early) turn.hear(holding.early)

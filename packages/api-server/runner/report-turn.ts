@@ -37,8 +37,9 @@ export const reportRunnerTurn = signedIn
     }),
   )
 
+/** What an answer was to belongs to it, or the next turn would say it again. */
 const isSpoken = (entry: TurnEntry) =>
-  entry.kind === 'message' || (entry.kind === 'event' && entry.type !== 'thinking')
+  entry.kind === 'message' || entry.kind === 'heard' || (entry.kind === 'event' && entry.type !== 'thinking')
 
 type Entry<Kind> = Extract<TurnEntry, { kind: Kind }>
 

@@ -1,5 +1,6 @@
 // However a turn ends, nothing of it goes on.
 import { execFileSync, spawn } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { readdir, rm, writeFile } from 'node:fs/promises'
 import os from 'node:os'
@@ -30,6 +31,7 @@ describe.each(ENGINES)('%s', engine => {
       answer: () => ({ decision: 'allow' }),
     })
     await vi.waitFor(() => expect(running(`sleep ${nap}`).length).toBeGreaterThan(2), 30_000)
+    expect(await turn.steer({ id: randomUUID(), text: 'And paint it', attachments: [] })).toBe(true)
     const started = Date.now()
     await turn.stop()
     expect(Date.now() - started).toBeLessThan(5000)
@@ -45,6 +47,8 @@ describe.each(ENGINES)('%s', engine => {
       resume: session?.kind === 'session' ? session.session : '',
     })
     expect(await next.ended).toEqual({ kind: 'completed' })
+    // The founder stopped it before it could read more.
+    expect(agents.model.heard.flatMap(({ said }) => said)).not.toContain('And paint it')
   })
 
   it('stops while it waits for the founder', async () => {

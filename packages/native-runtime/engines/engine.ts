@@ -24,6 +24,8 @@ export interface AgentTurn {
 }
 
 export interface AgentMessage {
+  /** A UUID that comes back in `taken`. */
+  id?: string
   text: string
   /** The founder chose one of the tool's commands: the text is "/", its name and its arguments. */
   isCommand?: true
@@ -57,6 +59,8 @@ export type AgentEvent =
   /** What the founder's plan with the tool's maker still allows. */
   | { kind: 'plan-limits'; windows: { label: string; usedPercent: number; resetsAt: string | null }[] }
   | { kind: 'compacted' }
+  /** The model reads a message that was added while it worked; what it says next answers it. */
+  | { kind: 'taken'; id: string }
 
 export interface TokenUsage {
   input: number
@@ -99,7 +103,7 @@ export interface TurnHost {
 
 export interface RunningTurn {
   ended: Promise<AgentEnd>
-  /** Gives the working agent more words; false when it can't take them any more. */
+  /** Gives the working agent more words, which it reads after its current step; false when it can't any more. */
   steer(message: AgentMessage): Promise<boolean>
   /** Ends the tool and every process it started, in at most 5 s. */
   stop(): Promise<void>

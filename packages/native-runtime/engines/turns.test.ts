@@ -1,4 +1,5 @@
 // Whole turns of the real tools.
+import { randomUUID } from 'node:crypto'
 import { describe, expect, it, vi } from 'vitest'
 import { eventsOf, playTurn, useTestAgents } from '../testing/run-turn.ts'
 import type { HostTool } from './engine.ts'
@@ -79,18 +80,25 @@ describe.each(ENGINES)('%s', engine => {
     agents.model.on('Build it', { run: 'echo one' }, { run: 'echo two' }, ({ said }) => ({
       say: `Heard: ${said.at(-1)}`,
     }))
+    const id = randomUUID()
     let steered: Promise<boolean> | undefined
     const { ended, events, turn } = playTurn(agents, engine, {
       say: 'Build it',
       mayEdit: true,
       answer: () => ({ decision: 'allow' }),
       onEvent: (event, turn) => {
-        if (event.kind === 'tool-call') steered ??= turn.steer({ text: 'Make it bigger', attachments: [] })
+        if (event.kind === 'tool-call')
+          steered ??= turn.steer({ id, text: 'Make it bigger', attachments: [] })
       },
     })
     expect(await ended).toEqual({ kind: 'completed' })
     expect(await steered).toBe(true)
     expect(eventsOf(events, 'text').at(-1)?.text).toBe('Heard: Make it bigger')
+    // Between the step during which it was said and the next.
+    const order = events.flatMap(event =>
+      event.kind === 'taken' ? (event.id === id ? 'taken' : []) : event.kind === 'tool-call' ? 'step' : [],
+    )
+    expect(order).toEqual(['step', 'taken', 'step'])
     expect(await turn.steer({ text: 'Too late', attachments: [] })).toBe(false)
   })
 })

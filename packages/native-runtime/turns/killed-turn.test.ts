@@ -121,6 +121,8 @@ it.each(deaths)('the %s is killed %s', async (victim, moment) => {
     expect(agents.model.heard.length).toBeGreaterThan(1)
     if (moment === 'while the founder is asked') expect((await read()).pendingPrompts).toHaveLength(1)
   })
+  const isBusy = moment === 'while a command runs'
+  if (isBusy) await client.steerMission.mutate({ sessionId, content: 'In Denmark' })
   await new Promise(resolve => setTimeout(resolve, 500))
 
   kill(victim)
@@ -145,6 +147,7 @@ it.each(deaths)('the %s is killed %s', async (victim, moment) => {
     // What the dead turn had started does not go on behind the founder's back.
     expect(running(command)).toBe(false)
   }
+  if (isBusy) expect(agents.model.heard.at(-1)!.said.join().split('In Denmark')).toHaveLength(2)
   const documents = await client.listWorkspaceArtifacts.query({ workspaceSlug })
   expect(documents.map(document => document.title)).toEqual(['Plan'])
   const build = await read()

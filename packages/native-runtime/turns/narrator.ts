@@ -61,6 +61,8 @@ export function createNarrator(executionId: string, nameOf: (agent: string) => s
           return [{ kind: 'tokens', tokens: event.tokens, context: event.context }]
         case 'plan-limits':
           return [{ kind: 'usage', windows: event.windows }]
+        case 'taken':
+          return []
         case 'compacted':
           return [
             {

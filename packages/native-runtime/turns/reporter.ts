@@ -21,25 +21,28 @@ export function createReporter(send: (entries: ReportedEntry[]) => Promise<unkno
   let sent = 0
 
   async function sendAll() {
-    while (waiting.size) {
-      const hurried = new Promise<void>(resolve => {
-        hurry = resolve
-      })
-      const rest = Math.max(TOGETHER_MS, sent + GATHER_MS - performance.now())
-      if (!flushing) await Promise.race([wait(rest), hurried])
-      sent = performance.now()
-      const batch = [...waiting].slice(0, LARGEST_BATCH)
-      for (const [key] of batch) waiting.delete(key)
-      await send(batch.map(([, entry]) => entry))
+    try {
+      while (waiting.size) {
+        const hurried = new Promise<void>(resolve => {
+          hurry = resolve
+        })
+        const rest = Math.max(TOGETHER_MS, sent + GATHER_MS - performance.now())
+        if (!flushing) await Promise.race([wait(rest), hurried])
+        sent = performance.now()
+        const batch = [...waiting].slice(0, LARGEST_BATCH)
+        for (const [key] of batch) waiting.delete(key)
+        await send(batch.map(([, entry]) => entry))
+      }
+    } finally {
+      // At once, or what is told in the next moment would wait for somebody to send it.
+      sending = null
     }
   }
 
   return {
     tell(...entries: ReportedEntry[]) {
       for (const entry of entries) waiting.set(keyOf(entry), entry)
-      sending ??= sendAll().finally(() => {
-        sending = null
-      })
+      if (waiting.size) sending ??= sendAll()
     },
     /** Sends without delay, and resolves once everything told so far has arrived. */
     async flush() {

@@ -23,6 +23,7 @@ let runner: DesktopRunner
 let root: string
 let turns: Played[]
 let takesWords: boolean
+let stopsAtOnce: boolean
 
 /** Every turn begins with its session and then does what the test says. */
 const startTurn: StartTurn = (turn, host) => {
@@ -51,7 +52,7 @@ const startTurn: StartTurn = (turn, host) => {
       return takes
     },
     async stop() {
-      end({ kind: 'stopped' })
+      if (stopsAtOnce) end({ kind: 'stopped' })
     },
   }
 }
@@ -70,6 +71,7 @@ function startRunner(more: Partial<DesktopRunnerOptions> = {}) {
 beforeEach(async () => {
   turns = []
   takesWords = true
+  stopsAtOnce = true
   root = await mkdtemp(path.join(tmpdir(), 'quorvane-turns-'))
   server = await startTestServer({ runnerGraceMs: 5000, runnerReturnMs: 5000 })
   founder = await server.founder('ada@example.com')
@@ -202,6 +204,44 @@ describe('while the agent works', () => {
     const second = await nth(2)
     expect(second.turn.message.text).toMatch(/New message\nNor Finland$/)
     expect(second.turn.message.text).not.toContain('In Denmark')
+  })
+
+  it('says again what the agent had not answered yet when it was stopped', async () => {
+    const { client } = founder
+    const sessionId = await start()
+    const { host, steered } = await nth(1)
+    host.onEvent({ kind: 'text', id: 'a', agent: null, text: 'I begin.' })
+    for (const [index, content] of ['In Denmark', 'And Sweden', 'Not Norway'].entries()) {
+      await client.steerMission.mutate({ sessionId, content })
+      await expect.poll(() => steered).toHaveLength(index + 1)
+    }
+    host.onEvent({ kind: 'taken', id: steered[0]!.id! })
+    host.onEvent({ kind: 'text', id: 'b', agent: null, text: 'Denmark it is.' })
+    host.onEvent({ kind: 'taken', id: steered[1]!.id! })
+    host.onEvent({ kind: 'text', id: 'c', agent: 'helper', text: 'I still look at Denmark.' })
+    await expect
+      .poll(async () => (await read(sessionId)).messages.map(({ content }) => content))
+      .toContain('Denmark it is.')
+    await client.stopMission.mutate({ sessionId })
+    await client.steerMission.mutate({ sessionId, content: 'Go on' })
+    expect((await nth(2)).turn.message.text).toMatch(/New message\nAnd Sweden\n\nNot Norway\n\nGo on$/)
+  })
+
+  it('takes no next turn while a stopped one still runs, and none that was stopped meanwhile', async () => {
+    const { client } = founder
+    const sessionId = await start()
+    const first = await nth(1)
+    stopsAtOnce = false
+    for (const content of ['Correct it', 'Or rather so']) {
+      await client.stopMission.mutate({ sessionId })
+      await client.steerMission.mutate({ sessionId, content })
+      // This device has it in hand.
+      await expect.poll(async () => (await read(sessionId)).run?.status).toBe('Running')
+    }
+    expect(turns).toHaveLength(1)
+    first.end({ kind: 'stopped' })
+    expect((await nth(2)).turn.message.text).toMatch(/Correct it\n\nOr rather so$/)
+    stopsAtOnce = true
   })
 
   it('brings its requests to the founder, and lets go of them when it is stopped', async () => {

@@ -40,11 +40,11 @@ export function takeTurn(context: TurnContext) {
   const isBuild = request.conversation === 'build'
   const activity = createActivity(NAMES[request.engine])
   const narrator = createNarrator(executionId, activity.nameOf)
-  const given = new AbortController()
-  const ending = AbortSignal.any([signal, given.signal])
+  const letGo = new AbortController()
+  const ending = AbortSignal.any([signal, letGo.signal])
   const reporter = createReporter(async entries => {
     // The founder stopped it and the signal got lost: nobody waits for this turn any more.
-    if ((await server.report(entries))?.ended) given.abort()
+    if ((await server.report(entries))?.ended) letGo.abort()
   })
   const prompts = createFounderPrompts(({ id, asks, toolName, input }) => {
     const shown = asks === 'question' ? 'Question' : toolName
@@ -59,7 +59,10 @@ export function takeTurn(context: TurnContext) {
   const begun = new Promise<void>(resolve => {
     begin = resolve
   })
-  let isHeard = false
+  /** What the agent has read and not answered yet. */
+  let unanswered = opening
+  /** What it was given while it worked, by the id under which it tells that it reads it. */
+  const given = new Map<string, string[]>()
   let steering: Promise<void> = Promise.resolve()
   /** The agent takes no more words; what is said from now on waits at the server for the next turn. */
   let isOver = false
@@ -69,10 +72,11 @@ export function takeTurn(context: TurnContext) {
     onEvent(event) {
       reporter.tell(...narrator.entriesOf(event))
       if (isBuild && activity.follow(event)) reporter.tell({ kind: 'activity', agents: activity.agents() })
+      if (event.kind === 'taken') unanswered = [...unanswered, ...(given.get(event.id) ?? [])]
       // An answer proves that the words arrived; until then the next turn would say them again.
-      if (!isHeard && ['text', 'thinking', 'tool-call'].includes(event.kind)) {
-        isHeard = true
-        reporter.tell({ kind: 'heard', messageIds: opening })
+      if (unanswered.length && 'agent' in event && event.agent === null) {
+        reporter.tell({ kind: 'heard', messageIds: unanswered })
+        unanswered = []
       }
       if (isBuild && event.kind === 'tool-result') diffSoon()
     },
@@ -136,15 +140,17 @@ export function takeTurn(context: TurnContext) {
     const messageIds = fresh.map(message => message.id)
     for (const id of messageIds) known.add(id)
     await begun
-    const isTaken = await tellAgent(fresh).catch(() => false)
+    const wordsId = randomUUID()
+    given.set(wordsId, messageIds)
+    if (await tellAgent(wordsId, fresh).catch(() => false)) return
     // They go back to where they waited, and come along with whatever is said next.
-    if (!isTaken) for (const id of messageIds) known.delete(id)
-    reporter.tell({ kind: isTaken ? 'heard' : 'unheard', messageIds })
+    for (const id of messageIds) known.delete(id)
+    reporter.tell({ kind: 'unheard', messageIds })
   }
-  async function tellAgent(messages: TurnMessage[]) {
+  async function tellAgent(id: string, messages: TurnMessage[]) {
     const { attachments } = await place
     const words = await spoken(messages, { folder: attachments, read: server.readFile })
-    return (await running?.steer(words)) ?? false
+    return (await running?.steer({ ...words, id })) ?? false
   }
 
   async function finish(): Promise<TurnOutcome> {

@@ -1,3 +1,4 @@
+import type { UUID } from 'node:crypto'
 import type { SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
 import { asBase64, isPicture, textWithFiles } from '../attachments.ts'
 import type { AgentMessage } from '../engine.ts'
@@ -19,6 +20,7 @@ async function userMessage(message: AgentMessage): Promise<SDKUserMessage> {
     type: 'user',
     message: { role: 'user', content: message.isCommand ? message.text : content },
     parent_tool_use_id: null,
+    ...(message.id && { uuid: message.id as UUID }),
     // Text from anywhere may hold "@file" or begin with "/": only a chosen command does anything by itself.
     ...(!message.isCommand && { client_composed: true as const }),
   }

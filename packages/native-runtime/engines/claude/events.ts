@@ -59,7 +59,12 @@ export function claudeEvents(emit: (event: AgentEvent) => void) {
     }
   }
 
-  function results({ message }: Message<'user'>) {
+  function user(told: Message<'user'>) {
+    const { message } = told
+    if ('isReplay' in told && told.uuid) {
+      texts.flush()
+      return emit({ kind: 'taken', id: told.uuid })
+    }
     if (typeof message.content === 'string') return
     for (const block of message.content) {
       if (block.type !== 'tool_result') continue
@@ -120,7 +125,7 @@ export function claudeEvents(emit: (event: AgentEvent) => void) {
       case 'assistant':
         return assistant(message)
       case 'user':
-        return results(message)
+        return user(message)
       case 'system':
         return system(message)
       case 'result':

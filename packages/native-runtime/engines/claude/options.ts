@@ -66,6 +66,8 @@ export function claudeOptions(turn: PreparedTurn): Options {
       [serverName]: { type: 'http', url, headers: { Authorization: `Bearer ${token}` }, alwaysLoad: true },
     },
     includePartialMessages: true,
+    // Tells when it reads what was said while it worked.
+    extraArgs: { 'replay-user-messages': null },
     forwardSubagentText: true,
     promptSuggestions: false,
   }

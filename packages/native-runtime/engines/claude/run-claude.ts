@@ -1,4 +1,5 @@
 // One turn of Claude Code, through its own library with the founder's installed tool.
+import { setImmediate } from 'node:timers/promises'
 import { query } from '@anthropic-ai/claude-agent-sdk'
 import type { AgentEnd } from '../engine.ts'
 import type { RunEngine } from '../engine-run.ts'
@@ -54,7 +55,10 @@ export const runClaude: RunEngine = (turn, { emit, ask }) => {
     steer: async message => words.say(message),
     async interrupt() {
       words.close()
-      await session.interrupt()
+      // Words that wait would start it again, so the last ones go first and are taken back with the others.
+      await setImmediate()
+      const interrupt: (how: { cancelQueued: true }) => Promise<unknown> = session.interrupt.bind(session)
+      await interrupt({ cancelQueued: true })
     },
   }
 }

@@ -26,6 +26,9 @@ export function codexEvents(emit: Emit, lead: () => string | undefined) {
         return texts.finish('text', item.id, agent, item.text)
       case 'reasoning':
         return texts.finish('thinking', item.id, agent, item.summary.join('\n\n'))
+      case 'userMessage':
+        texts.flush()
+        return item.clientId ? emit({ kind: 'taken', id: item.clientId }) : undefined
       case 'contextCompaction':
         return emit({ kind: 'compacted' })
       case 'subAgentActivity':

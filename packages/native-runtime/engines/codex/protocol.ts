@@ -29,7 +29,7 @@ export type ThreadItem = { id: string } & (
   | { type: 'subAgentActivity'; kind: string; agentThreadId: string; agentPath: string }
   | { type: 'webSearch'; query?: string }
   | { type: 'contextCompaction' }
-  | { type: 'userMessage' }
+  | { type: 'userMessage'; clientId: string | null }
 )
 
 /** Asked while the agent goes on; the answer reaches it as a message. */

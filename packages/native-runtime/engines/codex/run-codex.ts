@@ -68,7 +68,12 @@ export const runCodex: RunEngine = (turn, { emit, ask }) => {
     await begun.catch(() => {})
     if (!running) return false
     const input = await userInput(message)
-    const steered = server.call('turn/steer', { threadId: thread, expectedTurnId: running, input })
+    const steered = server.call('turn/steer', {
+      threadId: thread,
+      expectedTurnId: running,
+      clientUserMessageId: message.id,
+      input,
+    })
     return steered.then(
       () => true,
       () => false,
