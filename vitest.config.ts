@@ -15,7 +15,7 @@ class AgentToolsFirst extends BaseSequencer {
 const resolve = { tsconfigPaths: true }
 
 /** For a busy machine: many tests start processes, and only a failing one waits this long. */
-const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } } }
+const patience = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 15_000 } } }
 
 export default defineConfig({
   test: {

@@ -127,8 +127,8 @@ test('a new lead needs a name, and then has a page of its own', async () => {
   await user.type(screen.getByRole('textbox', { name: 'Name' }), ' Ada ')
   await user.click(screen.getByRole('button', { name: 'Create lead' }))
   await waitFor(() => expect(address()).toBe('/sales/made'))
-  expect(await screen.findByRole('heading', { name: 'Ada' })).toBeVisible()
-  expect(screen.getByRole('complementary', { name: 'Sales agent room' })).toBeVisible()
+  expect(await screen.findByRole('complementary', { name: 'Sales agent room' })).toBeVisible()
+  expect(screen.getByRole('heading', { name: 'Ada' })).toBeVisible()
 })
 
 test('the won stage stays last, and half a goal is refused', async () => {
