@@ -52,10 +52,16 @@ async function startServer() {
   }
   // Two launchers at once: the server of the faster one serves both.
   for (const until = Date.now() + PATIENCE_MS; !stopping && Date.now() < until; await wait(50))
-    if (await answers()) return
+    if (await answers()) return void standBy()
   if (stopping) return
   console.error('The local API server did not start.')
   process.exit(1)
+}
+
+/** Another launcher's server ends with that launcher's window, which may be closing already. */
+async function standBy() {
+  while (!stopping && (await answers())) await wait(RESTART_MS)
+  if (!stopping) await startServer()
 }
 
 async function comeBack(code) {
@@ -65,7 +71,7 @@ async function comeBack(code) {
 }
 
 // One that answers already is used: that of a first start, or one run by hand.
-const serverAnswers = process.env.QUORVANE_API_URL || (await answers()) || startServer()
+const serverAnswers = process.env.QUORVANE_API_URL || ((await answers()) ? void standBy() : startServer())
 const hasDisplay = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
 const signals = ['SIGINT', 'SIGTERM', 'SIGHUP']
 

@@ -42,6 +42,22 @@ test('two starts at the same moment share one server, and both end when they are
   await expect(fetch(`http://127.0.0.1:${port}`)).rejects.toThrow()
 })
 
+test('a second start gets a server of its own when the first one ends', async () => {
+  const port = await freePort()
+  const ready = { timeout: 50_000 }
+  const first = start(port)
+  await expect.poll(() => first.says.text, ready).toContain('Open http://127.0.0.1')
+  const second = start(port)
+  await expect.poll(() => second.says.text, ready).toContain('Open http://127.0.0.1')
+  first.launcher.kill('SIGTERM')
+  await ended(first.launcher)
+  await expect.poll(() => second.says.text, ready).toContain('API server is ready')
+  expect((await fetch(`http://127.0.0.1:${port}`)).status).toBe(200)
+  second.launcher.kill('SIGTERM')
+  await ended(second.launcher)
+  await expect(fetch(`http://127.0.0.1:${port}`)).rejects.toThrow()
+})
+
 test('another program on our port is not taken for our server', async () => {
   const other = createServer((_, response) => response.end('null'))
   await new Promise<void>(done => other.listen(0, '127.0.0.1', done))
