@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { newProject, screen, temporaryFolder, writeFiles } from '../testing/project.ts'
 import { WorkspaceStore } from './workspace-store.ts'
 
@@ -133,6 +133,16 @@ test('leads a draft through its life', () => {
   store.beginDraft(id, 'Green')
   expect(store.restoreDraft(id, draft).draft).toEqual(draft)
   expect(store.restoreDraft(id, null).draft).toBeNull()
+})
+
+test('recovers the other drafts when one project can’t be written', () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const store = new WorkspaceStore(temporaryFolder())
+  const [held, free] = ['a', 'b'].map(name => store.beginDraft(store.createSet(name).id, 'Blue').id)
+  store.withProjectManifestLock(held!, () => expect(store.recoverInterruptedDrafts()).toEqual([free]))
+  expect(warn).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(held!))
+  warn.mockRestore()
+  expect(store.recoverInterruptedDrafts()).toEqual([held])
 })
 
 test('gives paths inside the project only, and none through a link', () => {

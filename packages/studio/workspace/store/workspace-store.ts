@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { StudioAttachment } from '@shared/studio/generation.ts'
 import type { ConversationAttachment, ConversationMessage, WorkspaceDraft } from '@shared/studio/project.ts'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
+import { redactedFailure } from '../../redaction/redact.ts'
 import { entryAt } from '../files/durable.ts'
 import { readJson, writeJson } from '../files/json.ts'
 import { restoreContextWritable } from '../tree/context-lock.ts'
@@ -227,14 +228,20 @@ export class WorkspaceStore {
     return this.change(setId, { draft: previous })
   }
 
-  /** For turns that the application's end interrupted; answers the ids of their projects. */
+  /** For turns that the application's end interrupted; answers the ids of the projects that it changed. */
   recoverInterruptedDrafts(): string[] {
     return this.listSets()
       .filter(set => set.draft?.status === 'editing')
-      .map(({ id }) => {
-        restoreContextWritable(this.workspacePath(id))
-        this.markDraftRecoverable(id, 'process_interrupted')
-        return id
+      .flatMap(({ id }) => {
+        try {
+          restoreContextWritable(this.workspacePath(id))
+          this.markDraftRecoverable(id, 'process_interrupted')
+          return [id]
+        } catch (error) {
+          // A project that can't be written now doesn't keep the others closed; the next start tries again.
+          console.warn(`[studio] The draft of ${id} could not be recovered: ${redactedFailure(error)}`)
+          return []
+        }
       })
   }
 
