@@ -7,6 +7,13 @@ export const shortened = (text: string, longest: number, rest = '') =>
     ? text
     : `${cut(text, longest)}\n[${text.length - longest} more characters were left out here. ${rest}]`
 
+/** Links of a Markdown text as their plain words, where those to such an address say nothing. */
+export const unlinked = (markdown: string, isMeant = (_address: string) => true) =>
+  // Without "[" in a label, and with an end to an address, a text full of either takes no longer than another.
+  markdown.replace(/\[([^[\]]+)\]\(([^)]{0,1000})\)/g, (link, label: string, address: string) =>
+    isMeant(address) ? label : link,
+  )
+
 /** The last of a list, each made short, as far as an agent can read them; the first ones are left out. */
 export function latest<Item>(items: Item[], short: (item: Item) => Item, longest = 100_000): Item[] {
   const kept: Item[] = []

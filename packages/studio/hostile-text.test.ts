@@ -13,8 +13,10 @@ import { getHtmlAttribute } from './redaction/attribute.ts'
 import { redactDiagnosticText } from './redaction/redact.ts'
 import type { SourceReport } from './theme/conformance/appearance.ts'
 import { analyseStylesheet } from './theme/conformance/source-analysis.ts'
+import { hasDarkDesign } from './theme/dark-mode.ts'
 import { applyColorMode, injectWorkspaceTheme } from './theme/runtime.ts'
 import { validateTheme } from './theme/stylesheet.ts'
+import { cssSpecifiers } from './theme-reading/specifiers.ts'
 import { injectCanvasMode } from './workspace/canvases/canvas-mode.ts'
 import { importedScriptSources } from './workspace/canvases/imported-scripts.ts'
 import { markedBaseLocations } from './workspace/projections/marked-base.ts'
@@ -43,12 +45,19 @@ const PIECES = [
   '"a.',
   'import ',
   'export {',
+  '[',
+  '[a](',
+  'var(--color-a)--color-',
   '\n',
+  '\r',
+  '@import url(a',
   '0',
 ]
 const TEXTS = [
   ...PIECES.map(piece => [piece, piece.repeat(LENGTH / piece.length)] as const),
-  ['<html with blanks', `<html ${' '.repeat(LENGTH)}x>`] as const,
+  ...['<html', '@import url('].map(
+    start => [`${start} with blanks`, `${start} ${' '.repeat(LENGTH)}x>`] as const,
+  ),
 ]
 
 const folder = mkdtempSync(join(tmpdir(), 'hostile-'))
@@ -79,7 +88,9 @@ const READERS: Record<string, (text: string) => unknown> = {
     screenNeeds(folder, join(folder, 'a.tsx'))
   },
   'a stylesheet': text => analyseStylesheet(report(), text),
+  'the imports of a stylesheet': cssSpecifiers,
   'a declaration': text => analyseStylesheet(report(), `p{color:${text}`),
+  'a dark design': hasDarkDesign,
   'a theme': validateTheme,
 }
 

@@ -1,5 +1,6 @@
 // Sends briefs to founders who want them by mail. One that can't be sent is tried again until it is a day old.
 import type { Store } from '../store/store.ts'
+import { unlinked } from '../text.ts'
 
 export type BriefMailer = (to: string, subject: string, text: string) => Promise<void>
 
@@ -35,4 +36,4 @@ export function briefPost(store: Store, send: BriefMailer): () => Promise<void> 
 }
 
 /** Addresses inside the application lead nowhere in a mail. */
-const forMail = (text: string) => text.replace(/\[([^\]]+)\]\(\/[^)]*\)/g, '$1')
+const forMail = (text: string) => unlinked(text, address => address.startsWith('/'))

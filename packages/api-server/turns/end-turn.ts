@@ -7,6 +7,7 @@ import { notify, settle } from '../notifications/notify.ts'
 import { endOfCheck, isQuiet } from '../observations/end-check.ts'
 import type { Engine, RunStatus } from '../records.ts'
 import type { Store, Touch } from '../store/store.ts'
+import { unlinked } from '../text.ts'
 import { COMMAND, startTurn } from './speak.ts'
 import { touchConversation } from './touch-conversation.ts'
 
@@ -102,8 +103,7 @@ function withdrawPrompts(store: Store, touch: Touch, run: RunRow) {
 }
 
 /** A reply is Markdown; notifications and lists show one plain line. */
-export const firstLine = (reply = '') =>
-  (/\S.*/.exec(reply)?.[0] ?? '').replace(/^#+ |\*\*|`/g, '').replace(/\[([^\]]+)\]\([^)]*\)/g, '$1')
+export const firstLine = (reply = '') => unlinked((/\S.*/.exec(reply)?.[0] ?? '').replace(/^#+ |\*\*|`/g, ''))
 
 export const lastReply = (store: Store, conversationId: string) =>
   store.get<{ content: string }>(

@@ -64,7 +64,7 @@ function colorLines(colors: [name: string, value: string][]): string[] {
   const lines = colors
     .filter(([, value]) => /^#(?:[0-9a-f]{3}|[0-9a-f]{6})$/i.test(value))
     .map(([name, value]) => {
-      let key = name.replace(/[^\w-]+/g, '-').replace(/^-+|-+$/g, '') || 'color'
+      let key = name.replace(/[^\w-]+/g, '-').replace(/^-+|(?<!-)-+$/g, '') || 'color'
       while (keys.has(key)) key += '-2'
       keys.add(key)
       return `  ${key}: ${JSON.stringify(value)}`

@@ -42,7 +42,7 @@ export function extractGoogleFontLinks(html: string): { html: string; cssUrls: s
 const SUBSET_LABEL = /\/\*\s*([\w-]+)\s*\*\//
 const BEFORE_SUBSET = /(?=\/\*\s*[\w-]+\s*\*\/)/
 const BEFORE_FACE = /(?=\/\*\s*[\w-]+\s*\*\/|@font-face)/
-const FONT_ADDRESS = /url\(\s*(["']?)(https?:[^"')\s]+)\1\s*\)/gi
+const FONT_ADDRESS = /url\(\s*(["']?)(https?:[^"'()\s]+)\1\s*\)/gi
 
 const latinOnly = (css: string): string =>
   css

@@ -14,7 +14,7 @@ export function relativeSpecifiers({ rel, content, kind }: ThemeFile): string[] 
   })
 }
 
-const IMPORT = /@import\s+(?:url\(\s*(?:"([^"]*)"|'([^']*)'|([^)"'\s]*))\s*\)|"([^"]*)"|'([^']*)')/gi
+const IMPORT = /@import\s+(?:url\(\s*(?:"([^"]*)"|'([^']*)'|([^)"'\s]+))\s*\)|"([^"]*)"|'([^']*)')/gi
 
 export const cssSpecifiers = (text: string): string[] =>
   [...withoutCssComments(text).matchAll(IMPORT)].map(

@@ -3,7 +3,8 @@ import { relatedSources } from '../bundle/related-sources.ts'
 
 const OWN_DARK_DESIGN = /data-theme|dataset\.theme|prefers-color-scheme|light-dark\(|color-?scheme/i
 const USES_ROLE = /var\(\s*--color-[\w-]/
-const DEFINES_ROLE = /--color-[\w-]+["'`]?\s*:/
+/** A name has an end, so that a source full of their beginnings is read at once. */
+const DEFINES_ROLE = /--color-[\w-]{1,100}["'`]?\s*:/
 
 /** Whether a source has a dark design, its own or that of the workspace's theme. */
 export const hasDarkDesign = (source: string): boolean =>

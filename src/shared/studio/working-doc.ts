@@ -12,7 +12,7 @@ const SECTIONS: Record<Section, { heading: RegExp; written: string }> = {
 const sectionOf = (line: string) =>
   (Object.keys(SECTIONS) as Section[]).find(section => SECTIONS[section].heading.test(line))
 
-const BURIED = /^\*\*(.+?)\*\*\s*—\s*(.*)$/
+const BURIED = /^\*\*(.+?)\*\*\s*—\s*(.*)$/s
 
 export function parseWorkingDoc(markdown: string): WorkingDoc {
   const doc: WorkingDoc = { likes: [], dislikes: [], graveyard: [] }

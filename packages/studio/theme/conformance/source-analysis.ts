@@ -4,7 +4,7 @@ import { sourceCompiler } from '../../bundle/source-compiler.ts'
 import { checkDefinition, checkProperty, checkSvgPaint, type SourceReport } from './appearance.ts'
 
 // Blank space before the name stays on its line: the next line starts a match of its own.
-const DECLARATION = /(?:^|[;{])[^\S\n]*([\w-]+)\s*:\s*([^;{}]+)/gm
+const DECLARATION = /(?:^|[;{])[ \t\f]*([\w-]+)\s*:\s*([^;{}]+)/gm
 
 export function analyseStylesheet(source: SourceReport, css: string, start = 0) {
   const plain = replaceComments(css, comment => comment.replace(/[^\n]/g, ' '))

@@ -8,12 +8,12 @@ import { Markdown, MarkdownLite } from './Markdown.tsx'
 const LEFT_OUT = [
   /<!--/,
   // Definitions of links and footnotes.
-  /^[ \t>*+-]*\[[^\]\n]*\]:/m,
+  /(?:^|[\r\n])[ \t>*+-]*\[[^\]\r\n]*\]:/,
   // Pictures, links with a title, and addresses that the page doesn't follow.
   /!\[/,
   /\]\((?!(https?:\/\/|\/)[^\s)]{0,2000}\))/,
   // Words after the language of a piece of code.
-  /^[ \t>*+-]*(```|~~~)[^\n`]*\S[ \t]+\S/m,
+  /(?:^|[\r\n])[ \t>*+-]*(```|~~~)[^\r\n`]*\S[ \t]+\S/,
 ]
 /** Letters that no font draws, and marks that turn the order of others around. */
 const UNSEEN = /[\u202d\u202e]|[\u{e0020}-\u{e007f}]{8,}/u

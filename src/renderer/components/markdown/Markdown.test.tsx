@@ -78,7 +78,7 @@ it('shows a plain text that is approved as a page, and letters that nobody sees'
   expect(text()).toHaveTextContent('Pay\ufffd')
 })
 
-it.each(['\n', ' ', '[', '](/', '*', '```a '])('looks through an endless row of %j at once', piece => {
+it.each(['\n', ' ', '[', '[\r', '](/', '*', '```a '])('looks through an endless row of %j at once', piece => {
   const began = performance.now()
   hidesSome(piece.repeat(300_000))
   expect(performance.now() - began).toBeLessThan(2000)

@@ -52,9 +52,11 @@ const FOLDER_PATH = pattern(
 const HIDDEN_FOLDER =
   /(?<=^|[\s([{])(?:\.{1,2}[\\/])*\.quorvane(?:[\\/][^\s`"'<>()[\]{},;!?]*(?<![.:]))?(?![\w-])/gm
 
-const WEB_LINK = /\[[^\]\n]*\]\(\s*<?\s*https?:\/\/[^\s<>)]*\s*>?\s*\)/gi
-const WEB_ADDRESS = /https?:\/\/[^\s<>"'`]+/gi
-const LINK = /\[([^\]\n]*)\]\(\s*(?:<([^>\n]*)>|([^)\n]*))\s*\)/g
+// No two parts of a pattern fit the same characters, and a link's target ends somewhere: else a long reply full of "["
+// would take time by the square.
+const WEB_LINK = /\[[^[\]\n]*\]\(\s*(?:<\s*)?https?:\/\/[^\s<>)]{0,1000}\s*(?:>\s*)?\)/gi
+const WEB_ADDRESS = /https?:\/\/[^\s<>"'`\uE000]+/gi
+const LINK = /\[([^[\]\n]*)\]\((?:\s*<([^>\n]{0,1000})>\s*|([^)\n]{0,1000}))\)/g
 const QUOTED_PATH = /(["'])((?:~\/|\/(?!\/)|[a-z]:[\\/])[^\n]*?)\1/gi
 const FILE_ADDRESS = /\bfile:\/\/[^\s<>"'`]+/gi
 
@@ -63,6 +65,7 @@ export function studioConversationText(text: string): string {
   const keep = (link: string) => `\uE000${kept.push(link) - 1}\uE001`
   const asPhrase = (path: string) => localReference(path) ?? path
   return text
+    .replace(/[\uE000\uE001]/g, '')
     .replace(WEB_LINK, keep)
     .replace(WEB_ADDRESS, keep)
     .replace(LINK, (whole, label: string, bracketed?: string, bare?: string) =>
@@ -71,7 +74,7 @@ export function studioConversationText(text: string): string {
     .replace(/`([^`\n]+)`/g, (whole, code: string) => internalName(code) ?? whole)
     .replace(QUOTED_PATH, (_, _quote, path: string) => asPhrase(path))
     .replace(FILE_ADDRESS, address => {
-      const end = /[.,;:!?]*$/.exec(address)![0]
+      const end = /(?<![.,;:!?])[.,;:!?]*$/.exec(address)![0]
       return asPhrase(address.slice(0, address.length - end.length)) + end
     })
     .replace(WORKING_TREE, asPhrase)
@@ -86,5 +89,5 @@ export function studioConversationText(text: string): string {
     .replace(/at <host-path> in <workspace>/gi, `in ${STUDIO_FILES}`)
     .replace(/<host-path>/gi, LOCAL_FILES)
     .replace(/<workspace>/gi, STUDIO_FILES)
-    .replace(/\uE000(\d+)\uE001/g, (_, index: string) => kept[Number(index)] ?? '')
+    .replace(/\uE000(\d+)\uE001/g, (_, index: string) => kept[Number(index)]!)
 }

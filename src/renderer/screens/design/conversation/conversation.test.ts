@@ -26,10 +26,21 @@ test.each([
     'Previewed at <host-path> in <workspace>. render_board, submit_review',
     'Previewed in Studio working files. page previews, a design review',
   ],
-  ['A price of 3/4, and/or a \uE0007\uE001plain line', 'A price of 3/4, and/or a plain line'],
+  ['A price of 3/4, and/or a \uE0007\uE001plain line', 'A price of 3/4, and/or a 7plain line'],
+  ['Costs https://a.b/x \uE0000\uE001', 'Costs https://a.b/x 0'],
+  ['https://a.b/[DESIGN.md](https://a.b/x)', null],
 ])('says %j in plain words', (text, plain) => {
   expect(studioConversationText(text)).toBe(plain ?? text)
 })
+
+// By the square of its length any of these would take minutes.
+test.each(['[', '[a](', '[a](<)', '[a](https://', 'file://a', ',', ' '])(
+  'reads half a million letters of %j',
+  piece => {
+    const text = `file://[a](${piece.repeat(480_000 / piece.length)}`
+    expect(studioConversationText(`${text} x`)).toMatch(/ x$/)
+  },
+)
 
 test.each([
   [999, '1.0s'],

@@ -13,7 +13,7 @@ export const sourceLabel = (source: string) => SOURCE_LABEL.get(source) ?? human
 
 /** The title stands above the document already. */
 export function stripDuplicateHeading(title: string, content: string): string {
-  const heading = /^#{1,3}[ \t]+([^\r\n]*)(?:\r?\n)+/.exec(content)
+  const heading = /^#{1,3}[ \t]([^\r\n]*)(?:\r?\n)+/.exec(content)
   const same = heading?.[1]?.trim().toLowerCase() === title.trim().toLowerCase()
   return heading && same ? content.slice(heading[0].length) : content
 }

@@ -13,12 +13,16 @@ const SECTIONS = 3
 
 /** What a plan is about, short enough for a card. */
 export function planExcerpt(markdown: string): PlanExcerptText {
-  const text = markdown.replaceAll('\r\n', '\n').replace(FENCED, '')
+  const text = markdown.replace(/\r\n?/g, '\n').replace(FENCED, '')
   const blocks = text.split(/\n\s*\n/).map(block => block.trim())
   const lead = blocks.find(block => block && !NO_PARAGRAPH.test(block))
   const headings = [...text.matchAll(/^##[^\S\n]+(.*)$/gm)].slice(0, SECTIONS)
   return {
-    lead: lead?.replace(/\s*\n\s*/g, ' ') ?? null,
-    sections: headings.map(([, name]) => name!.replace(/[\s#]+$/, '').replace(/[*_`]/g, '')),
+    lead:
+      lead
+        ?.split('\n')
+        .map(line => line.trim())
+        .join(' ') ?? null,
+    sections: headings.map(([, name]) => name!.replace(/(?<![\s#])[\s#]+$/, '').replace(/[*_`]/g, '')),
   }
 }
