@@ -32,4 +32,5 @@ export {
 export { startDesktopRunner } from './runner.ts'
 export type * from './runtime.ts'
 export { staleFolderNotice } from './stale-folder.ts'
+export { withholdKey } from './tools/key-relay.ts'
 export { createNativePlannerMcpServer, type ToolServer } from './tools/tool-server.ts'

@@ -48,7 +48,7 @@ it.each([
 describe('DeepSeek', () => {
   beforeEach(async () => {
     vi.stubEnv('PATH', folder)
-    await imitate('claude', '[ "$1" = --version ] && echo 2.1.358')
+    await imitate('claude', '[ "$1$ANTHROPIC_AUTH_TOKEN" = --version ] && echo 2.1.358')
     setDeepSeekKeyReader(async account => (account === 'ada' ? 'a key' : null))
   })
 

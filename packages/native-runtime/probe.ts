@@ -58,7 +58,8 @@ async function findOnPath(name: string, { PATH = '' }: Environment) {
   return undefined
 }
 
-async function ask(file: string, args: string[], env: Environment) {
+async function ask(file: string, args: string[], { ANTHROPIC_AUTH_TOKEN: _, ...env }: Environment) {
+  // None of these questions takes the founder's key, and the commands of a running turn could read it there.
   // Command scripts of Windows only run through its shell, which wants the path quoted.
   const shell = file.endsWith('.cmd')
   const options = { env, shell, timeout: 10_000, maxBuffer: 64 * 1024 }

@@ -11,17 +11,19 @@ const FAST_MODEL = 'deepseek-flash'
 
 const account = new AsyncLocalStorage<string | null>()
 let reader: DeepSeekKeyReader | undefined
+let address = DEEPSEEK_URL
 
-/** Keys are read through this one function, at the moment a turn needs them. */
-export function setDeepSeekKeyReader(next: DeepSeekKeyReader) {
+/** Keys are read through this one function, at the moment a turn needs them, and go to this one address. */
+export function setDeepSeekKeyReader(next: DeepSeekKeyReader, url = DEEPSEEK_URL) {
   reader = next
+  address = url
 }
 
 /** While `run` works, `providerEnvironment` reads this account's key. */
 export const withDeepSeekAccount = <T>(accountId: string | null, run: () => T): T =>
   account.run(accountId, run)
 
-/** Wins over every other variable. */
+/** Wins over every other variable. An agent's commands could read the key: a run gets this through `withholdKey`. */
 export async function providerEnvironment(engine: EngineName): Promise<Environment> {
   if (engine !== 'deepseek') return {}
   const accountId = account.getStore()
@@ -30,7 +32,7 @@ export async function providerEnvironment(engine: EngineName): Promise<Environme
     throw new RuntimeNotReady('signed-out', 'Add your DeepSeek API key in Settings → Agents, then try again.')
   }
   return {
-    ANTHROPIC_BASE_URL: DEEPSEEK_URL,
+    ANTHROPIC_BASE_URL: address,
     ANTHROPIC_AUTH_TOKEN: key,
     ANTHROPIC_DEFAULT_HAIKU_MODEL: FAST_MODEL,
     ANTHROPIC_DEFAULT_SONNET_MODEL: FAST_MODEL,

@@ -55,10 +55,16 @@ describe.each(ENGINES)('%s', engine => {
   })
 })
 
-it('gives Claude Code the DeepSeek key and nothing of the founder’s own sign-in', async () => {
-  setDeepSeekKeyReader(async account => (account === 'ada' ? 'sk-deep' : null))
-  const { ended } = withDeepSeekAccount('ada', () => playTurn(agents, 'deepseek', { say: 'Hello' }))
+it('reaches DeepSeek with the founder’s key, which no command of the agent can read', async () => {
+  setDeepSeekKeyReader(async account => (account === 'ada' ? 'sk-deep' : null), `${agents.model.url}/deep`)
+  agents.model.on('Hello', { run: 'env; cat /proc/$PPID/environ | tr "\\0" "\\n"', escalated: true })
+  const { ended } = withDeepSeekAccount('ada', () =>
+    playTurn(agents, 'deepseek', { say: 'Hello', mayEdit: true, answer: () => ({ decision: 'allow' }) }),
+  )
   expect(await ended).toEqual({ kind: 'completed' })
+  const [read = ''] = agents.model.heard.at(-1)!.results
+  expect(read).toContain('ANTHROPIC_AUTH_TOKEN=')
+  expect(read).not.toContain('sk-deep')
   expect(agents.model.heard[0]).toMatchObject({
     model: 'deepseek-flash',
     headers: { authorization: 'Bearer sk-deep' },

@@ -22,7 +22,7 @@ const quoted = (text: string) => `'${text.replaceAll("'", `'\\''`)}'`
 /** The tools themselves, pointed at the model; what a caller sets for another provider stays. */
 const wrappers = (home: string, { url }: ScriptedModel) => ({
   claude: `
-export HOME=${quoted(home)} ANTHROPIC_BASE_URL=${url} CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC=1
+export HOME=${quoted(home)} ANTHROPIC_BASE_URL="\${ANTHROPIC_BASE_URL:-${url}}" CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC=1
 [ -n "$ANTHROPIC_AUTH_TOKEN" ] || [ ! -e "$HOME/.signed-in" ] || export CLAUDE_CODE_OAUTH_TOKEN=founder
 exec ${quoted(AGENT_TOOLS.claude)} "$@"`,
   codex: `

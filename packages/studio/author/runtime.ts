@@ -29,6 +29,10 @@ export interface AuthorRuntime {
   safeEnvironment(): AuthorEnvironment
   /** What the engine's provider needs on top; wins over everything else. */
   providerEnvironment(engine: AuthorEngine): Promise<AuthorEnvironment>
+  /** The same without the founder's key, which the tool's own model could read there. */
+  withholdKey(
+    provided: AuthorEnvironment,
+  ): Promise<{ environment: AuthorEnvironment; close(): Promise<void> }>
   /** Answers the tool's executable, or fails with a sentence for the founder. */
   assertNativeRuntimeReady(engine: AuthorEngine, environment: AuthorEnvironment): Promise<{ cli: string }>
   /** Starts the processes of one run, and ends whatever is left of them. */

@@ -78,6 +78,8 @@ export async function runNativeCreator(input: CreatorInput, deps: NativeCreatorD
     const server = await runtime.createNativePlannerMcpServer(tools)
     cleanUps.push(() => server.close())
     trace.hide(server.token)
+    const provider = await runtime.withholdKey(provided)
+    cleanUps.push(() => provider.close())
     const command = buildCommand({
       modelId: input.modelId,
       reasoningEffort: input.reasoningEffort,
@@ -93,7 +95,11 @@ export async function runNativeCreator(input: CreatorInput, deps: NativeCreatorD
     })
     assertNotCancelled()
 
-    agent = startAgentProcess(runtime, cli, { ...command, env: { ...command.env, ...provided }, cwd: root })
+    agent = startAgentProcess(runtime, cli, {
+      ...command,
+      env: { ...command.env, ...provider.environment },
+      cwd: root,
+    })
     for await (const line of agent.lines) await readLine(line, engine === 'codex', context)
     const end = await agent.ended
     const wanted = { engine, cliModel, resumed, hasQuestions: questions() !== undefined }
