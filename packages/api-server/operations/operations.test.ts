@@ -170,8 +170,8 @@ it('lets an agent ask for it in its conversation, and tells it what came of it',
   expect(await credit()).toBe(500)
   await approve()
   expect(await credit()).toBe(750)
-  const { queued } = await client.getMission.query({ sessionId })
-  expect(queued.at(-1)!.content).toContain('The tool server made the change.')
+  const told = await client.takeRunnerMessages.mutate({ executionId })
+  expect(told.at(-1)!.content).toContain('The tool server made the change.')
 })
 
 it('does nothing to a record that changed after the review', async () => {
