@@ -43,7 +43,7 @@ export const reportCase = agentTool({
     'Save what you found out about the customer’s case of this run. The founder reads it beside the conversation, with your answer ready in the reply field. Nothing reaches the customer by it.',
   kinds: ['automation'],
   input: finding,
-  run({ services, touch, conversation, run }, given) {
+  run({ services, accountId, touch, conversation, run }, given) {
     const { store } = services
     if (!conversation.case_id) throw new Refusal('PRECONDITION_FAILED', 'This run is not about a case.')
     const row = findCase(store, conversation.workspace_id, conversation.case_id)
@@ -67,7 +67,7 @@ export const reportCase = agentTool({
       ...(given.noReplyReason && { replyOmissions: [{ caseId: row.id, reason: given.noReplyReason }] }),
       ...(given.disposition === 'ready_to_close' && { closureReason: given.nextStep }),
       ...(given.productWork &&
-        handOff(services, touch, {
+        handOff(services, accountId, touch, {
           row,
           conversation,
           work: given.productWork,

@@ -1,0 +1,83 @@
+// The Build that mends a verified bug. The founder approves it, unless the support agent may start so many a day.
+import { dayIn, startBuildAction, startOfDay } from '@quorvane/operating-contracts'
+import { type AutomationRow, configOf } from '../automations/automation.ts'
+import { timezoneOf } from '../automations/schedule.ts'
+import type { Services } from '../context.ts'
+import type { ConversationRow } from '../conversations/conversation.ts'
+import { addLink } from '../conversations/links.ts'
+import { decide } from '../decisions/decide-action.ts'
+import { propose } from '../decisions/propose.ts'
+import { Refusal } from '../refusal.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { documentOf, type WorkRow } from '../work/work-rows.ts'
+import { workingDirectoriesOf } from '../workspaces/working-directories.ts'
+import type { CaseFinding } from './records.ts'
+
+export const PULL_REQUEST = 'The change stands in a pull request of its own.'
+
+interface Allowance {
+  dailyLimit: number
+  /** How many of today's are left, by the founder's clock. */
+  left: number
+}
+
+/** The Builds that the support agent may start unasked; null where the founder approves each. */
+export function bugBuildsOf(
+  store: Store,
+  { automation_id, workspace_id }: ConversationRow,
+): Allowance | null {
+  const agent = store.get<AutomationRow>('SELECT * FROM automations WHERE id = ?', automation_id)
+  const config = agent && configOf(agent)
+  const allowed = config?.kind === 'reactive' && config.support?.bugBuilds
+  if (!allowed) return null
+  const timezone = timezoneOf(store, workspace_id)
+  const started = store.get<{ count: number }>(
+    `SELECT count(*) AS count FROM links l JOIN conversations c ON c.id = l.conversation_id
+     WHERE c.automation_id = ? AND l.kind = 'build' AND l.created_at >= ?`,
+    automation_id,
+    startOfDay(dayIn(store.now(), timezone), timezone).toISOString(),
+  )!.count
+  return { dailyLimit: allowed.dailyLimit, left: allowed.dailyLimit - started }
+}
+
+interface Bug {
+  /** The investigation. */
+  conversation: ConversationRow
+  item: WorkRow
+  allowance: Allowance | null
+}
+
+export function buildBug(
+  services: Services,
+  accountId: string,
+  touch: Touch,
+  { conversation, item, allowance }: Bug,
+): NonNullable<CaseFinding['bugBuild']> {
+  const { store } = services
+  const { title, description, outcome, acceptanceCriteria } = documentOf(item)
+  const [workingDirectory = null] = workingDirectoriesOf(store, item.workspace_id)
+  const place = { workspaceId: item.workspace_id, missionId: null }
+  const brief = { workItemId: item.id, title, description, outcome, acceptanceCriteria, workingDirectory }
+  const { id: actionId, actionHash } = propose(services, touch, place, startBuildAction, brief)
+  const proposed = (note?: string) => ({
+    state: 'proposed' as const,
+    route: '/decisions',
+    ...(note && { note }),
+  })
+
+  if (!allowance) return proposed()
+  if (allowance.left <= 0) return proposed(`Today’s limit is reached: ${allowance.dailyLimit}.`)
+  if (!workingDirectory) return proposed('The workspace has no working folder yet.')
+  try {
+    decide(services, accountId, { actionId, decision: 'approve', expectedActionHash: actionHash })
+  } catch (cause) {
+    if (cause instanceof Refusal) return proposed(cause.message)
+    throw cause
+  }
+  const build = store.get<{ id: string }>(
+    'SELECT id FROM conversations WHERE task_id = ? ORDER BY rowid DESC LIMIT 1',
+    item.id,
+  )!
+  addLink(store, conversation, { kind: 'build', ref: build.id, title })
+  return { state: 'started', route: `/build/${encodeURIComponent(build.id)}` }
+}
