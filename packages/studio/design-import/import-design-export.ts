@@ -5,7 +5,6 @@ import { checkpointDocumentsForScreens } from '../page-document/checkpoint-docum
 import { HARNESS_SCRIPT_PATH } from '../workspace/canvases/canvas-mode.ts'
 import type { CanvasProbe } from '../workspace/canvases/registry.ts'
 import { commitWorkspace } from '../workspace/checkpoints/commit.ts'
-import { quietly } from '../workspace/files/durable.ts'
 import type { WorkspaceSet } from '../workspace/store/records.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
 import { importedDesignBrief } from './brief.ts'
@@ -47,9 +46,8 @@ export async function importDesignExport(input: DesignImport): Promise<DesignImp
   const contents = await readExport(folder, { ...input, optimizeRaster }, warnings)
 
   const source = basename(folder.root)
-  const { id, name } = store.createSet(cleanImportName(input.name ?? source), workspaceSlug)
-  try {
-    store.writeSet({ ...store.requireSet(id), origin: 'import' })
+  const name = cleanImportName(input.name ?? source)
+  return store.createFilledSet(name, workspaceSlug, { origin: 'import' }, async id => {
     writeContents(store, id, contents, input.harness)
     const workspaceRoot = store.workspacePath(id)
     writeFileSync(store.workspacePath(id, 'DESIGN.md'), importedDesignBrief({ workspaceRoot, setName: name }))
@@ -83,10 +81,7 @@ export async function importDesignExport(input: DesignImport): Promise<DesignImp
       ...documents,
     })
     return { set: store.requireSet(id), screens: screens.length, ...counts, warnings }
-  } catch (error) {
-    quietly(() => store.deleteSet(id))
-    throw error
-  }
+  })
 }
 
 function writeContents(

@@ -9,6 +9,7 @@ import { sha256 } from '../workspace/files/hashed.ts'
 import { temporaryFolder } from '../workspace/testing/project.ts'
 import { runStudioJob, type StudioDelivery, type StudioJobContext } from './run-studio-job.ts'
 import { adoptVisualLanguage, collectVisualLanguage } from './visual-language.ts'
+import { openHandoff } from './working-copy.ts'
 
 const MISSION = 'b7e6ee3c-3e51-4c3c-9d0e-6f1f7f0f4a11'
 
@@ -100,6 +101,34 @@ test('a lost answer is sent again with the same bytes, and a saved design is nam
     ),
   })
   vi.useRealTimers()
+})
+
+test('a design that is cancelled while its working copy is made never runs', async () => {
+  const studio = studioWithAuthor(TEA)
+  const cancel = new AbortController()
+  const createSet = studio.store.createSet.bind(studio.store)
+  vi.spyOn(studio.store, 'createSet').mockImplementation((...wanted) => {
+    cancel.abort()
+    return createSet(...wanted)
+  })
+  const { outcome, delivered } = await run(studio, {}, undefined, cancel.signal)
+  expect(studio.asked).toEqual([])
+  expect(delivered).toEqual([])
+  expect(outcome).toEqual({ kind: 'failed', message: expect.stringMatching(/^Quorvane was closed/) })
+})
+
+test('a hand-off opens whole and once, whatever an earlier opening left behind', async () => {
+  const studio = studioWithAuthor(TEA)
+  const [delivery] = (await run(studio, { initiativeContext: packet({}) })).delivered
+  if (!delivery?.success) throw new Error('Not delivered')
+  const { store } = openStudio()
+  const { handoff } = delivery
+  const remnant = store.createSet('Tea shop', 'acme', { handoff })
+  const open = () => openHandoff(store, { workspaceSlug: 'acme', title: 'Tea shop', previous: handoff })
+  const opened = await Promise.all([open(), open()])
+  expect(opened).toEqual([opened[0], opened[0]])
+  expect(opened).not.toContain(remnant.id)
+  expect(await open()).toBe(opened[0])
 })
 
 test('questions that nobody can answer are a failure', async () => {

@@ -4,6 +4,7 @@ import { STUDIO_DEFAULT_MODEL } from '@shared/studio/default-model.ts'
 import type { GenerationRequest } from '@shared/studio/generation.ts'
 import type { BuildHandoff } from '../turns/leaving/build-handoff.ts'
 import type { StudioHandlers } from '../turns/studio-handlers.ts'
+import { CLOSED } from '../turns/turns.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
 import { ensureWorkingCopy, type PreviousHandoff } from './working-copy.ts'
 
@@ -64,6 +65,8 @@ export async function runStudioJob(
     const { job, previous, ...context } = await api.context()
     signal.throwIfAborted()
     projectId = await ensureWorkingCopy(store, { workspaceSlug, title: job.title, previous })
+    // Before a turn runs there is nothing that the abort could cancel.
+    signal.throwIfAborted()
     const result = await handlers.generate(
       {
         requestId,
@@ -95,7 +98,7 @@ export async function runStudioJob(
     )
     return { kind: 'completed' }
   } catch (error) {
-    const { summary, failure } = told(error, projectId, saved)
+    const { summary, failure } = told(signal.aborted ? new Error(CLOSED) : error, projectId, saved)
     const reason = (failure || summary).slice(0, LONGEST_TEXT)
     if (!signal.aborted)
       await api

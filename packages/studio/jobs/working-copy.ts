@@ -46,7 +46,10 @@ export async function openHandoff(
   const { projectId, checkpoint } = input.previous
   const known = store
     .listSets(input.workspaceSlug)
-    .find(({ handoff }) => handoff?.projectId === projectId && handoff.checkpoint === checkpoint)
+    .find(
+      ({ handoff, headCheckpoint }) =>
+        headCheckpoint && handoff?.projectId === projectId && handoff.checkpoint === checkpoint,
+    )
   return known?.id ?? ensureWorkingCopy(store, input)
 }
 
@@ -61,8 +64,19 @@ export async function ensureWorkingCopy(
   const others = ids.filter(id => id !== previous.projectId)
   return (
     [...own, ...others].find(id => holdsHandoff(store, id, previous.files)) ??
-    rebuild(store, workspaceSlug, title, previous)
+    rebuildOnce(store, workspaceSlug, title, previous)
   )
+}
+
+const rebuilding = new Map<string, Promise<string>>()
+
+/** Whoever asks for the same design meanwhile gets the same project. */
+function rebuildOnce(...wanted: Parameters<typeof rebuild>): Promise<string> {
+  const [{ root }, workspaceSlug, , { checkpoint, projectId }] = wanted
+  const key = JSON.stringify([root, workspaceSlug, projectId, checkpoint])
+  const rebuilt = rebuilding.get(key) ?? rebuild(...wanted).finally(() => rebuilding.delete(key))
+  rebuilding.set(key, rebuilt)
+  return rebuilt
 }
 
 function bundledFiles(sourceBundle: string): [path: string, bytes: Buffer][] {
@@ -80,8 +94,7 @@ async function rebuild(
   { projectId, checkpoint, screens, sourceBundle }: PreviousHandoff,
 ): Promise<string> {
   const files = bundledFiles(sourceBundle)
-  const { id } = store.createSet(title, workspaceSlug, { projectId, checkpoint })
-  try {
+  return store.createFilledSet(title, workspaceSlug, { handoff: { projectId, checkpoint } }, async id => {
     for (const [path, bytes] of files) {
       const file = store.linkSafePath(id, 'workspace', ...path.split('/'))
       mkdirSync(dirname(file), { recursive: true })
@@ -106,9 +119,5 @@ async function rebuild(
       ...documents,
     })
     return id
-  } catch (error) {
-    // Half a design would be taken for the whole one.
-    store.deleteSet(id)
-    throw error
-  }
+  })
 }

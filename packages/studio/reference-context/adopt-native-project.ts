@@ -50,8 +50,7 @@ export async function adoptNativeSourceProject(input: {
   const turns = turnResults(sourceDir)
   const reviewed = turns.findLast(turn => turn.nativeReview !== undefined)
 
-  const { id } = store.createSet(input.name, input.workspaceSlug)
-  try {
+  return store.createFilledSet(input.name, input.workspaceSlug, {}, async id => {
     const workspaceRoot = store.workspacePath(id)
     // A link could lead anywhere, and would be read as the project's own file.
     const isOwn = (from: string, entry = basename(from)) => !LEFT_OUT.has(entry)
@@ -103,10 +102,7 @@ export async function adoptNativeSourceProject(input: {
       screens.map(screen => screen.id),
     )
     return { set: store.requireSet(id), screens, checkpoint, modelId }
-  } catch (error) {
-    store.deleteSet(id)
-    throw error
-  }
+  })
 }
 
 function turnResults(sourceDir: string) {

@@ -8,6 +8,7 @@ import { TurnRefused } from './turn/turn-request.ts'
 
 const WAITING = 'Waiting for the design work already under way in this project'
 const BY_USER = 'Generation cancelled by user.'
+export const CLOSED = 'Quorvane was closed or this device went to sleep during this design. Ask for it again.'
 
 export function createTurns(deps: TurnDeps) {
   const active = new Map<string, { cancel: AbortController; settled: Promise<unknown> }>()
@@ -33,7 +34,8 @@ export function createTurns(deps: TurnDeps) {
     } catch (error) {
       if (error instanceof TurnRefused) return refuse(error.result)
       // Cancelled while it waited for the turn before it: nothing was stored, and nothing is marked.
-      if (!isStarted && signal.aborted) return refuse({ ok: false, error: 'cancelled', message: BY_USER })
+      if (!isStarted && signal.aborted)
+        return refuse({ ok: false, error: 'cancelled', message: signal.reason.message })
       throw error
     }
   }
@@ -62,7 +64,7 @@ export function createTurns(deps: TurnDeps) {
     isRunning: () => active.size > 0,
 
     async stop() {
-      for (const requestId of active.keys()) cancelGeneration(requestId)
+      for (const { cancel } of active.values()) cancel.abort(new Error(CLOSED))
       await Promise.all([...active.values()].map(turn => turn.settled))
     },
   }

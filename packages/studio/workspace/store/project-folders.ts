@@ -1,27 +1,33 @@
 // A project comes and goes by one rename of its whole folder, so that a process that ends half-way leaves either the
 // project or a folder whose name says that it may go.
 import { randomUUID } from 'node:crypto'
-import { mkdirSync, readdirSync, renameSync } from 'node:fs'
+import { mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { isUnsettled, settleProject } from '../checkpoints/publication.ts'
 import { flushFolder, quietly, writeFlushed } from '../files/durable.ts'
-import { jsonText } from '../files/json.ts'
+import { jsonText, readJson } from '../files/json.ts'
 import { removeTree } from '../files/remove-tree.ts'
 import { processIsDefinitelyDead, reclaimDeadQuorvaneTransactionLocks } from '../locks/reclaim.ts'
 import { withQuorvaneFileLock } from '../locks/transaction-lock.ts'
 import { SET_ID } from './identifiers.ts'
-import type { WorkspaceSet } from './records.ts'
+import { isWorkspaceSet, type WorkspaceSet } from './records.ts'
 
 const DELETED = /^deleted-/
 /** Names its maker, because another process may be at work on it right now. */
 const UNFINISHED = /^creating-(\d+)-/
 
-export function createProject(sets: string, set: WorkspaceSet): void {
+/** In a project that is not whole yet: the number of the process that makes it. */
+const MAKER = 'maker'
+
+export function createProject(sets: string, set: WorkspaceSet, isWhole = true): void {
   const unfinished = join(sets, `creating-${process.pid}-${randomUUID()}`)
   try {
     for (const folder of ['workspace', 'context', 'checkpoints/blobs', 'projections'])
       mkdirSync(join(unfinished, folder), { recursive: true })
-    writeFlushed(add => add(join(unfinished, 'set.json'), jsonText(set)))
+    writeFlushed(add => {
+      add(join(unfinished, 'set.json'), jsonText(set))
+      if (!isWhole) add(join(unfinished, MAKER), `${process.pid}`)
+    })
     flushFolder(unfinished)
     renameSync(unfinished, join(sets, set.id))
   } catch (error) {
@@ -29,6 +35,16 @@ export function createProject(sets: string, set: WorkspaceSet): void {
     throw error
   }
   quietly(() => flushFolder(sets))
+}
+
+export const finishProject = (project: string): void => rmSync(join(project, MAKER), { force: true })
+
+/** Its maker died before the first checkpoint. */
+function isRemnant(project: string): boolean {
+  const maker = readJson(join(project, MAKER))
+  if (typeof maker !== 'number' || !processIsDefinitelyDead(maker)) return false
+  const set = readJson(join(project, 'set.json'))
+  return isWorkspaceSet(set) && set.headCheckpoint === null && !set.draft
 }
 
 /** Files that can't be removed now go at the next start. */
@@ -51,8 +67,10 @@ export function settleInterruptedWork(root: string): void {
     // A project that another process works on, or that can't be mended now, doesn't keep the others closed.
     quietly(() => {
       if (DELETED.test(entry.name) || (maker && processIsDefinitelyDead(Number(maker)))) removeTree(project)
-      else if (SET_ID.test(entry.name) && isUnsettled(project))
-        withProjectLock(project, () => settleProject(project))
+      else if (SET_ID.test(entry.name)) {
+        if (isUnsettled(project)) withProjectLock(project, () => settleProject(project))
+        if (isRemnant(project)) deleteProject(project)
+      }
     })
   }
 }

@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { mkdirSync, readdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -6,7 +7,7 @@ import { WorkspaceStore } from './workspace-store.ts'
 
 test('writes a new project in the form that later releases read', () => {
   const store = new WorkspaceStore(temporaryFolder())
-  const { id, createdAt } = store.createSet(' Shop ', '', { projectId: 'set-a', checkpoint: 3 })
+  const { id, createdAt } = store.createSet(' Shop ', '', { handoff: { projectId: 'set-a', checkpoint: 3 } })
   expect(id).toMatch(/^set-[0-9a-f-]{36}$/)
   expect(readFileSync(store.setPath(id, 'set.json'), 'utf8')).toBe(`{
   "handoff": {
@@ -34,6 +35,26 @@ test('writes a new project in the form that later releases read', () => {
     'set.json',
     'workspace',
   ])
+})
+
+test('what a dead process left of a project goes at the next start, and nothing else', async () => {
+  const { store, id: whole } = newProject()
+  const { pid: dead } = spawnSync(process.execPath, ['--version'])
+  const half = () => {
+    const known = readdirSync(join(store.root, 'sets'))
+    void store.createFilledSet('Half', 'acme', { origin: 'import' }, () => new Promise(() => {}))
+    return readdirSync(join(store.root, 'sets')).find(id => !known.includes(id))!
+  }
+  const alive = half()
+  const abandoned = half()
+  const used = half()
+  store.beginDraft(used, 'Paint it')
+  for (const id of [abandoned, used]) writeFileSync(store.setPath(id, 'maker'), `${dead}`)
+  const kept = new WorkspaceStore(store.root).listSets().map(({ id }) => id)
+  expect(kept.sort()).toEqual([whole, alive, used].sort())
+
+  const done = await store.createFilledSet('Done', 'acme', {}, async id => id)
+  expect(readdirSync(store.setPath(done))).not.toContain('maker')
 })
 
 test('lists valid projects only, oldest first, by workspace when asked', () => {

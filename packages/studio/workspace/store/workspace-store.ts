@@ -5,15 +5,24 @@ import type { StudioAttachment } from '@shared/studio/generation.ts'
 import type { ConversationAttachment, ConversationMessage, WorkspaceDraft } from '@shared/studio/project.ts'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { redactedFailure } from '../../redaction/redact.ts'
-import { entryAt } from '../files/durable.ts'
+import { entryAt, quietly } from '../files/durable.ts'
 import { readJson, writeJson } from '../files/json.ts'
 import { restoreContextWritable } from '../tree/context-lock.ts'
 import { containedPath, symlinkSafeContainedPath } from './contained-path.ts'
 import * as conversation from './conversation.ts'
 import { type DamagedProject, isDamaged, listDamagedProjects } from './damaged-projects.ts'
 import { SCREEN_ID, SET_ID, WORKSPACE_SLUG } from './identifiers.ts'
-import { createProject, deleteProject, settleInterruptedWork, withProjectLock } from './project-folders.ts'
+import {
+  createProject,
+  deleteProject,
+  finishProject,
+  settleInterruptedWork,
+  withProjectLock,
+} from './project-folders.ts'
 import { assertWorkspaceSet, isWorkspaceSet, type SetManifest, type WorkspaceSet } from './records.ts'
+
+/** Where a project's first contents come from. */
+export type SetSource = Pick<WorkspaceSet, 'handoff' | 'origin'>
 
 export interface ScreenPatch {
   name?: string
@@ -87,11 +96,11 @@ export class WorkspaceStore {
     return listDamagedProjects(this)
   }
 
-  createSet(name: string, workspaceSlug?: string, handoff?: WorkspaceSet['handoff']): WorkspaceSet {
+  createSet(name: string, workspaceSlug?: string, source?: SetSource, isWhole = true): WorkspaceSet {
     const createdAt = now()
     const set: WorkspaceSet = {
       ...(workspaceSlug && { workspaceSlug }),
-      ...(handoff && { handoff }),
+      ...source,
       activeShadowId: null,
       schemaVersion: 2,
       engine: 'tessaloom',
@@ -105,8 +114,26 @@ export class WorkspaceStore {
       reviewStatus: 'unreviewed',
       draft: null,
     }
-    createProject(join(this.root, 'sets'), set)
+    createProject(join(this.root, 'sets'), set, isWhole)
     return set
+  }
+
+  /** A project that comes with its first checkpoint: one that fails, or whose process dies before, goes again. */
+  async createFilledSet<Result>(
+    name: string,
+    workspaceSlug: string,
+    source: SetSource,
+    fill: (setId: string) => Promise<Result>,
+  ): Promise<Result> {
+    const { id } = this.createSet(name, workspaceSlug, source, false)
+    try {
+      const result = await fill(id)
+      quietly(() => finishProject(this.setPath(id)))
+      return result
+    } catch (error) {
+      quietly(() => this.deleteSet(id))
+      throw error
+    }
   }
 
   readSet(setId: string): WorkspaceSet | undefined {
