@@ -16,7 +16,9 @@ export const QueuedMessages = ({ queued, onWithdraw, withdrawing = false }: Queu
       {queued.map(({ id, content }) => (
         <li key={id}>
           <Chip tone="amb">Queued</Chip>
-          <span className={styles.waiting}>{content}</span>
+          <span className={styles.waiting} title={content}>
+            {content}
+          </span>
           <Button variant="quiet" size="small" disabled={withdrawing} onClick={() => onWithdraw(id)}>
             Remove
           </Button>
