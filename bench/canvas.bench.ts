@@ -235,7 +235,7 @@ async function compareReplaced(page: Page, { box, file }: Home, report: Report) 
   })
 }
 
-/** The work of each key, up to a finished layout, while the designer's real tool changes the project. */
+/** From each key to its finished layout, while the designer's real tool changes the project. */
 async function typeWhileDesigning(page: Page, { file }: Home, agents: TestAgents, report: Report) {
   const writes = Array.from({ length: 150 }, (_, version) => ({
     write: file,
@@ -258,8 +258,8 @@ async function typeWhileDesigning(page: Page, { file }: Home, agents: TestAgents
       void document.body.offsetHeight
       work.push(performance.now() - start)
     }
-    const begin = () => {
-      start = performance.now()
+    const begin = (event: KeyboardEvent) => {
+      start = event.timeStamp
     }
     addEventListener('keydown', begin, true)
     addEventListener('input', () => port2.postMessage(null), true)

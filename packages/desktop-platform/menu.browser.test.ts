@@ -1,5 +1,5 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { DesktopWindow } from './platform.ts'
 import { freePort, html, openTestApplication, type TestApplication } from './testing.ts'
 
@@ -34,6 +34,9 @@ beforeAll(async () => {
   developer = await chromium.connectOverCDP(`http://127.0.0.1:${process.env.QUORVANE_DEBUG_PORT}`)
   page = developer.contexts()[0]!.pages()[0]!
 })
+beforeEach(() => {
+  chosen.length = 0
+})
 afterAll(async () => {
   await developer?.close()
   await application.close()
@@ -44,16 +47,16 @@ test('shortcuts reach their commands, also from inside a studio document', async
   await page.keyboard.press('Control+n')
   await page.keyboard.press('Control+Shift+N')
   await page.keyboard.press('Control+,')
-  await expect.poll(() => chosen.splice(0)).toEqual(['new', 'discussion', 'settings'])
+  await expect.poll(() => chosen).toEqual(['new', 'discussion', 'settings'])
   await page.frameLocator('iframe').locator('#inner').focus()
   await page.keyboard.press('Control+n')
-  await expect.poll(() => chosen.splice(0)).toEqual(['new'])
+  await expect.poll(() => chosen).toEqual(['new', 'discussion', 'settings', 'new'])
 })
 
 test('a page can press no shortcut by itself', async () => {
   await window.runScript(`dispatchEvent(new KeyboardEvent('keydown', { key: 'n', ctrlKey: true }))`)
   await page.keyboard.press('Control+,')
-  await expect.poll(() => chosen.splice(0)).toEqual(['settings'])
+  await expect.poll(() => chosen).toEqual(['settings'])
 })
 
 const faceShown = () => window.runScript(`document.documentElement.children.length > 2`)
@@ -69,7 +72,7 @@ test('Alt shows the menu, and the page gets its focus back', async () => {
   expect(await window.runScript(`document.documentElement.lastElementChild.shadowRoot`)).toBeNull()
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
-  await expect.poll(() => chosen.splice(0)).toEqual(['discussion'])
+  await expect.poll(() => chosen).toEqual(['discussion'])
   expect(await window.runScript(`document.activeElement.id`)).toBe('text')
   expect(await faceShown()).toBe(false)
 })

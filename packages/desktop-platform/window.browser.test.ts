@@ -115,6 +115,23 @@ test('each subscription hears every push until it is removed', async () => {
   await expect.poll(() => inPage('return heard')).toEqual([1, 1, 2])
 })
 
+test('large messages keep every character and their place among the others', async () => {
+  const large = (word: string) => `${word} ä \u2028 \ud800 quorvane-studio://set-1/a.png `.repeat(20_000)
+  await inPage(
+    `window.sizes = []; window.stop = desktop.group.onNews(news => sizes.push(news.length ?? news))`,
+  )
+  for (const news of [1, large('first'), 2, large('second'), 3]) window.push('news', news)
+  // Longer than the same text in the main process by what a studio address has more in a page.
+  const sizes = [1, expect.any(Number), 2, expect.any(Number), 3]
+  await expect.poll(() => inPage('return sizes')).toEqual(sizes)
+  expect(
+    await inPage(`
+      stop()
+      const text = ${JSON.stringify(large('asked'))}
+      return (await desktop.group.ask(text)) === text`),
+  ).toBe(true)
+})
+
 test('a message without an answer arrives with its sender', async () => {
   const heard = new Promise(done => application.platform.bridge.onMessage('tell', (...all) => done(all)))
   await inPage(`desktop.group.tell('dark')`)

@@ -4,6 +4,7 @@ import type { SchemePrivileges, SchemeRequest, UrlSchemes } from '../platform.ts
 import { type AddressTranslation, translateAddresses } from '../schemes/addresses.ts'
 import { type Border, type BorderClient, openBorder } from '../schemes/border.ts'
 import { type Certificate, createCertificate } from '../schemes/certificate.ts'
+import { Parcels } from '../window/parcels.ts'
 import { type Browser, openAnotherWindow, openBrowser } from './browser.ts'
 import type { DevToolsSession } from './devtools.ts'
 import { findBrowser } from './find-browser.ts'
@@ -39,6 +40,7 @@ export interface PageTarget {
 }
 
 export class Engine implements UrlSchemes {
+  readonly parcels = new Parcels()
   readonly #settings: EngineSettings
   readonly #handlers = new Map<string, (request: SchemeRequest) => Promise<Response>>()
   #schemes: string[] = []
@@ -164,6 +166,8 @@ export class Engine implements UrlSchemes {
 
   async #answer(request: SchemeRequest): Promise<Response> {
     await this.#prepared
+    const parcel = this.parcels.answer(request.url)
+    if (parcel) return parcel
     const handler = this.#handlers.get(request.url.slice(0, request.url.indexOf(':')))
     return handler ? handler(request) : new Response('Not found', { status: 404 })
   }

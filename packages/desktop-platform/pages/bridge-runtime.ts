@@ -16,6 +16,7 @@ export function startBridgeRuntime(
     toMain(text)
   }
   const on = {
+    parcel: message => void fetchParcel(message),
     push: ({ channel, payload }) => {
       for (const listener of [...(pushed.get(channel) ?? [])]) listener(payload)
     },
@@ -26,7 +27,28 @@ export function startBridgeRuntime(
       else call?.failed(new Error(message))
     },
   }
-  globalThis[receive] = text => {
+  /** What came after a large message that is still being fetched: all are heard in the order they were sent. */
+  let later = null
+  const fetchParcel = async ({ path, id }) => {
+    later = []
+    const parcel = await fetch(location.origin + path)
+      .then(response => (response.ok ? response.text() : undefined))
+      .catch(() => undefined)
+    const texts = [
+      parcel ?? JSON.stringify({ kind: 'answer', id, message: 'The answer was lost.' }),
+      ...later,
+    ]
+    later = null
+    for (const text of texts) {
+      try {
+        globalThis[receive](text)
+      } catch (error) {
+        reportError(error)
+      }
+    }
+  }
+  globalThis[receive] = text => (later ? later.push(text) : hear(text))
+  const hear = text => {
     const marked = text.includes(JSON.stringify(undefinedMark))
     const message = JSON.parse(
       text,

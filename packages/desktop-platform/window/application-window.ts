@@ -66,7 +66,7 @@ export class ApplicationWindow implements DesktopWindow {
     const { addresses, browser, client, devtools, targetId } = page
     const news = (event: WindowNews) => this.#hear(event)
     const frames = new FrameTree(addresses, targetId)
-    const bridge = new BridgeLine(devtools, addresses, frames, channels, news)
+    const bridge = new BridgeLine(devtools, addresses, engine.parcels, frames, channels, news)
     const guard = {
       isOwn: (url: string) => url === this.#own,
       attempted: (where: 'main' | 'sub', attempt: NavigationAttempt) =>

@@ -9,6 +9,7 @@ import { reportNewWindows, startWindowManners, stayOnPage, watchKeys } from '../
 import type { AddressTranslation } from '../schemes/addresses.ts'
 import type { BridgeChannels } from './bridge-host.ts'
 import type { FrameTree } from './frames.ts'
+import type { Parcels } from './parcels.ts'
 
 const WORLD = 'quorvane-bridge'
 const SEND = 'quorvaneSend'
@@ -17,6 +18,8 @@ const WINDOW = 'quorvaneWindow'
 const UNDEFINED = '\u0000undefined'
 /** A message of 100 MB over the debugging pipe ends the whole browser. */
 const MAX_TEXT = 64 * 1024 * 1024
+/** Beyond it a message is fetched: this much compiles in a few milliseconds. */
+const LARGE_TEXT = 32 * 1024
 
 export interface BridgeLineSettings {
   script: string
@@ -42,20 +45,27 @@ type BridgeCall =
   | { kind: 'invoke'; id: number; channel: string; args: unknown[] }
   | { kind: 'send'; channel: string; args: unknown[] }
 
+type ToldToPage =
+  | { kind: 'answer'; id: number; value?: unknown; message?: string }
+  | { kind: 'push'; channel: string; payload: unknown }
+
 export class BridgeLine {
   readonly #devtools: DevToolsSession
   readonly #addresses: AddressTranslation
+  readonly #parcels: Parcels
   #context: number | undefined
 
   constructor(
     devtools: DevToolsSession,
     addresses: AddressTranslation,
+    parcels: Parcels,
     frames: FrameTree,
     channels: BridgeChannels,
     news: (news: WindowNews) => void,
   ) {
     this.#devtools = devtools
     this.#addresses = addresses
+    this.#parcels = parcels
     const frameOf = new Map<number, string>()
     devtools.on('Runtime.executionContextCreated', ({ context }) => {
       if (context.name !== WORLD) return
@@ -64,9 +74,11 @@ export class BridgeLine {
     })
     devtools.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
       frameOf.delete(executionContextId)
+      parcels.forget(executionContextId)
       if (this.#context === executionContextId) this.#context = undefined
     })
     devtools.on('Runtime.executionContextsCleared', () => {
+      for (const context of frameOf.keys()) parcels.forget(context)
       frameOf.clear()
       this.#context = undefined
     })
@@ -143,7 +155,7 @@ ${script}
     if (this.#context !== undefined) this.#tell(this.#context, { kind: 'push', channel, payload })
   }
 
-  #answer(context: number, message: { kind: 'answer'; id: number; value: unknown }): void {
+  #answer(context: number, message: Extract<ToldToPage, { kind: 'answer' }>): void {
     try {
       this.#tell(context, message)
     } catch (error) {
@@ -151,11 +163,19 @@ ${script}
     }
   }
 
-  #tell(context: number, message: object): void {
+  #tell(context: number, message: ToldToPage): void {
     const text = this.#addresses.toPage(
       JSON.stringify(message, (_, value) => (value === undefined ? UNDEFINED : value)),
     )
     if (text.length > MAX_TEXT) throw new Error('The answer is too large to show.')
+    if (text.length > LARGE_TEXT) {
+      const path = this.#parcels.leave(context, text)
+      const id = message.kind === 'answer' ? message.id : undefined
+      this.#say(context, JSON.stringify({ kind: 'parcel', path, id }))
+    } else this.#say(context, text)
+  }
+
+  #say(context: number, text: string): void {
     this.#devtools.tell('Runtime.callFunctionOn', {
       functionDeclaration: `text => ${RECEIVE}(text)`,
       arguments: [{ value: text }],
