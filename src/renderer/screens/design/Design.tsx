@@ -58,7 +58,7 @@ function OpenStudio({ snapshot, refresh }: { snapshot: StudioSnapshot; refresh()
           />
         )}
         {(!questions || questions.hidden) && <ProjectCanvas screen={screen} />}
-        {screen.drawer === 'history' && !zen && <StudioHistory screen={screen} />}
+        {screen.drawer === 'history' && !zen && <StudioHistory key={screen.project?.id} screen={screen} />}
         {screen.drawer === 'theme' && <DesignTheme screen={screen} actions={theme} />}
       </div>
     </div>

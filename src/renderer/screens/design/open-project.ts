@@ -43,8 +43,8 @@ export function useOpenProject(snapshot: StudioSnapshot) {
     visiblePage: selectedPage ?? pages[0] ?? null,
     mode,
     setMode,
-    /** Opens a project and remembers it; null opens the first one. */
-    openProject(projectId: string | null) {
+    /** Opens a project and remembers it; once it is gone, the first one is open. */
+    openProject(projectId: string) {
       setActiveProject(projectId)
       saveSettings({ activeProject: projectId })
     },

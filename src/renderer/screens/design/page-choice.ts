@@ -9,7 +9,7 @@ export interface PageChoice {
   before?: string | null
 }
 
-const listed = (pages: readonly WorkspacePageEntry[], id: string | null | undefined) =>
+export const listedPage = (pages: readonly WorkspacePageEntry[], id: string | null | undefined) =>
   id
     ? (pages.find(entry => entry.id === id) ??
       // A blank page that has received its screens goes on as the first of them.
@@ -24,12 +24,12 @@ export function keepChoice(
   pages: readonly WorkspacePageEntry[],
   saved: string | undefined,
 ): PageChoice | null {
-  const found = listed(pages, choice?.pageId)
+  const found = listedPage(pages, choice?.pageId)
   if (found) return found.id === choice?.pageId && !('before' in choice) ? choice : { pageId: found.id }
   if (choice && 'before' in choice) return choice
-  const next = listed(pages, saved) ?? pages[0]
+  const next = listedPage(pages, saved) ?? pages[0]
   return next ? { pageId: next.id } : null
 }
 
 export const selectedEntry = (choice: PageChoice | null, pages: readonly WorkspacePageEntry[]) =>
-  listed(pages, choice?.pageId) ?? listed(pages, choice?.before) ?? null
+  listedPage(pages, choice?.pageId) ?? listedPage(pages, choice?.before) ?? null

@@ -1,9 +1,9 @@
 import type { GenerationResult } from '@shared/studio/generation.ts'
-import type { ConversationMessage, ProjectSummary } from '@shared/studio/project.ts'
+import type { ConversationMessage, ProjectSummary, WorkspacePageEntry } from '@shared/studio/project.ts'
 import { act, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { type Answers, refusal } from '../../../testing/api-stub.ts'
-import { READY_RUNTIMES } from '../../../testing/records.ts'
+import { pageEntry, READY_RUNTIMES } from '../../../testing/records.ts'
 import { COMPANY, openDesign, projectNamed } from '../testing.tsx'
 
 const message = (id: string, more: Partial<ConversationMessage>): ConversationMessage => ({
@@ -18,10 +18,12 @@ function open({
   messages = [],
   draft = null,
   answers = {},
+  pages = [],
 }: {
   messages?: ConversationMessage[]
   draft?: ProjectSummary['draft']
   answers?: Answers
+  pages?: WorkspacePageEntry[]
 } = {}) {
   let settle = (_: GenerationResult) => {}
   const generate = vi.fn(
@@ -35,7 +37,7 @@ function open({
     return true
   })
   const shown = openDesign({
-    snapshot: { projects: [projectNamed('set-a', { draft })] },
+    snapshot: { projects: [projectNamed('set-a', { draft })], pages: { 'set-a': pages } },
     studio: { conversation: async () => messages, generate, cancelGeneration },
     answers,
   })
@@ -81,6 +83,32 @@ test('sends a turn with the company’s design, keeps what is typed meanwhile, a
   await waitFor(async () => expect(await box()).toHaveValue(''))
   await user.click(screen.getByRole('button', { name: 'Stop' }))
   expect(await screen.findByText('The update was stopped. Retry to continue.')).toBeVisible()
+})
+
+test.each([
+  ['the first page comes', [], [pageEntry('Home')], 'Home', 1],
+  [
+    'the blank page receives its screens',
+    [pageEntry('page:shop')],
+    [pageEntry('Home'), pageEntry('Cart', { page: { id: 'shop', name: 'Shop' } })],
+    'Shop',
+    1,
+  ],
+  ['the page goes', [pageEntry('Cart')], [pageEntry('Home')], 'Home', 0],
+])('a turn in preparation when %s', async (_, before, after, next, sent) => {
+  let answer = (_: typeof COMPANY) => {}
+  const getStudioCompanyContext = vi.fn(() => new Promise<typeof COMPANY>(resolve => (answer = resolve)))
+  const { user, generate, snapshot, push } = open({ answers: { getStudioCompanyContext }, pages: before })
+  await user.type(await box(), 'In blue')
+  await user.click(screen.getByRole('button', { name: 'Send' }))
+  await waitFor(() => expect(getStudioCompanyContext).toHaveBeenCalled())
+  snapshot.pages = { 'set-a': after }
+  act(() => push('studio:onStream', { type: 'workspace-live', projectId: 'set-a', paths: ['a.tsx'] }))
+  await screen.findByPlaceholderText(`Describe a change to ${next}`)
+  await act(async () => answer(COMPANY))
+  await waitFor(() => expect(screen.getByRole('button', { name: sent ? 'Steer' : 'Send' })).toBeEnabled())
+  expect(generate).toHaveBeenCalledTimes(sent)
+  expect(await box()).toHaveValue('In blue')
 })
 
 test('a company that can’t be read sends nothing and keeps the words', async () => {

@@ -7,6 +7,7 @@ import { useLayoutEffect, useRef, useState } from 'react'
 import type { ComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
 import type { DesignScreen } from '../design-screen.ts'
 import { saveSettings } from '../open-project.ts'
+import { listedPage } from '../page-choice.ts'
 import { safeMessage } from '../studio/bridge.ts'
 import { useCompanyDesignDocument } from '../studio/company-design.ts'
 import { useShown } from '../studio/shown.ts'
@@ -57,7 +58,7 @@ export function useDesignTalk(screen: DesignScreen) {
       return files.setError(`The designer is still at work on ${name}. Wait for that turn, or stop it there.`)
     }
     const number = ++submission.current
-    const scope = scopeOf(now.current)
+    const before = now.current
     const isDropped = () => submission.current !== number || !shown.current
     let context: Awaited<ReturnType<typeof readCompany>>
     screen.setPreparing(true)
@@ -65,7 +66,7 @@ export function useDesignTalk(screen: DesignScreen) {
       await now.current.generation.cancel()
       if (isDropped()) return
       context = await readCompany()
-      if (isDropped() || scopeOf(now.current) !== scope) return
+      if (isDropped() || !isSamePlace(before, now.current)) return
     } catch (error) {
       if (!isDropped() && now.current.workspaceSlug === screen.workspaceSlug)
         files.setError(`Could not prepare design turn: ${safeMessage(error)}`)
@@ -93,7 +94,8 @@ export function useDesignTalk(screen: DesignScreen) {
     )
     if (!shown.current) return
     await screen.refresh()
-    if (result.ok && result.pageId) now.current.selectPage(result.pageId, projectId)
+    // A turn that ended while the founder steers it leaves them on the page that they speak of.
+    if (result.ok && result.pageId && !screen.isLocked()) now.current.selectPage(result.pageId, projectId)
     await reread(projectId)
   }
 
@@ -172,8 +174,11 @@ export function useDesignTalk(screen: DesignScreen) {
 export type DesignTalk = ReturnType<typeof useDesignTalk>
 export type TurnFailure = NonNullable<DesignTalk['failure']>
 
-const scopeOf = ({ workspaceSlug, project, selectedPage }: DesignScreen) =>
-  JSON.stringify([workspaceSlug, project?.id, selectedPage?.id])
+/** Also where the project's first page has come meanwhile, or a blank one has received its screens. */
+const isSamePlace = (before: DesignScreen, now: DesignScreen) =>
+  before.workspaceSlug === now.workspaceSlug &&
+  before.project?.id === now.project?.id &&
+  (!before.selectedPage || listedPage(now.pages, before.selectedPage.id)?.id === now.selectedPage?.id)
 
 /** Who designs, and how hard they think; remembered in the studio. */
 function useAuthor({ snapshot }: DesignScreen) {

@@ -1,3 +1,4 @@
+import type { ProjectSummary } from '@shared/studio/project.ts'
 import { X } from 'lucide-react'
 import { useState } from 'react'
 import { Button, IconButton } from '../../../components/Button.tsx'
@@ -48,8 +49,8 @@ function ProjectSelect({ screen }: { screen: DesignScreen }) {
   const { designs } = useWorkspaceDesigns()
   const { open, opening, failure } = useOpenDesignHandoff()
   const shown = useShown()
-  const [renaming, setRenaming] = useState(false)
-  const [error, setError] = useState<string | null>(null)
+  const [renaming, setRenaming] = useState<string | null>(null)
+  if (renaming && renaming !== project?.id) setRenaming(null)
 
   const choose = async (option: string) => {
     if (screen.isLocked()) return
@@ -60,33 +61,12 @@ function ProjectSelect({ screen }: { screen: DesignScreen }) {
     await screen.refresh()
     if (shown.current) screen.openProject(projectId)
   }
-  const rename = async (name: string) => {
-    if (!project) return
-    try {
-      await bridge().renameProject(project.id, name)
-      setRenaming(false)
-      setError(null)
-      await screen.refresh()
-    } catch (failed) {
-      setError(safeMessage(failed))
-    }
-  }
 
-  if (renaming)
+  if (project && renaming === project.id)
     return (
-      <>
-        <NameField
-          label="Project name"
-          initial={project?.name ?? ''}
-          disabled={locked}
-          blank
-          onSave={rename}
-          onClose={() => setRenaming(false)}
-        />
-        {error && <Alert>{error}</Alert>}
-      </>
+      <RenameProject key={project.id} screen={screen} project={project} onClose={() => setRenaming(null)} />
     )
-  const startRenaming = () => project && !locked && !opening && setRenaming(true)
+  const startRenaming = () => project && !locked && !opening && setRenaming(project.id)
   return (
     <>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the select inside has the focus */}
@@ -108,6 +88,39 @@ function ProjectSelect({ screen }: { screen: DesignScreen }) {
         />
       </span>
       {failure && <Alert>{failure.message}</Alert>}
+    </>
+  )
+}
+
+interface RenameProps {
+  screen: DesignScreen
+  project: ProjectSummary
+  onClose(): void
+}
+
+function RenameProject({ screen, project, onClose }: RenameProps) {
+  const [error, setError] = useState<string | null>(null)
+  const shown = useShown()
+  const rename = async (name: string) => {
+    try {
+      await bridge().renameProject(project.id, name)
+      if (shown.current) onClose()
+      await screen.refresh()
+    } catch (failed) {
+      setError(safeMessage(failed))
+    }
+  }
+  return (
+    <>
+      <NameField
+        label="Project name"
+        initial={project.name}
+        disabled={screen.locked}
+        blank
+        onSave={rename}
+        onClose={onClose}
+      />
+      {error && <Alert>{error}</Alert>}
     </>
   )
 }
@@ -175,9 +188,9 @@ function DeleteProject({ screen, projectId, tell }: DeleteProps) {
     setDeleting(true)
     try {
       const isGone = await bridge().deleteProject(projectId)
+      // The first project opens in its place, unless the founder has chosen another meanwhile.
       await screen.refresh()
       if (!isGone) tell('The project was not deleted.')
-      else screen.openProject(null)
     } catch (error) {
       tell(safeMessage(error))
     } finally {

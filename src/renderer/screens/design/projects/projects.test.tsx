@@ -1,4 +1,5 @@
-import { screen, waitFor } from '@testing-library/react'
+import type { ImportResult } from '@shared/studio/generation.ts'
+import { act, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { openDesign, projectNamed } from '../testing.tsx'
 import { canvasesNote, importNote, projectOptions } from './project-options.ts'
@@ -50,6 +51,38 @@ test('creates a project and opens it; deletes one after a second press', async (
   await user.click(screen.getByRole('button', { name: 'Delete project?' }))
   await waitFor(() => expect(screen.getByRole('combobox', { name: 'Project' })).toHaveTextContent('set-a'))
   expect(deleteProject).toHaveBeenCalledWith('set-b')
+})
+
+const THREE = { projects: ['set-a', 'set-b', 'set-c'].map(id => projectNamed(id)) }
+const projectSelect = () => screen.findByRole('combobox', { name: 'Project' })
+
+test('a project chosen while another is being deleted stays open', async () => {
+  let answer = (_: boolean) => {}
+  const deleteProject = () => new Promise<boolean>(resolve => (answer = resolve))
+  const { user, snapshot } = openDesign({ snapshot: THREE, studio: { deleteProject } })
+  await user.click(await screen.findByRole('button', { name: 'Delete project' }))
+  await user.click(screen.getByRole('button', { name: 'Delete project?' }))
+  await user.click(await projectSelect())
+  await user.click(await screen.findByRole('option', { name: 'set-c' }))
+  snapshot.projects = snapshot.projects.slice(1)
+  await act(async () => answer(true))
+  await user.click(await projectSelect())
+  await waitFor(() => expect(screen.queryByRole('option', { name: 'set-a' })).toBeNull())
+  expect(screen.getByRole('option', { name: 'set-c' })).toHaveAttribute('aria-selected', 'true')
+})
+
+test('a name that is being typed doesn’t go to the import that opens meanwhile', async () => {
+  let answer = (_: ImportResult) => {}
+  const importDesign = () => new Promise<ImportResult>(resolve => (answer = resolve))
+  const renameProject = vi.fn(async () => null)
+  const { user } = openDesign({ snapshot: THREE, studio: { importDesign, renameProject } })
+  await user.click(await screen.findByRole('button', { name: 'Import' }))
+  await user.dblClick(await projectSelect())
+  await user.type(await screen.findByRole('textbox', { name: 'Project name' }), 'Shop')
+  await act(async () => answer({ ok: true, projectId: 'set-b', name: 'set-b', pages: 1, warnings: [] }))
+  expect(await projectSelect()).toHaveTextContent('set-b')
+  await user.keyboard('{Enter}')
+  expect(renameProject).not.toHaveBeenCalled()
 })
 
 test('reads an import’s canvases once, and again only after a failure', async () => {
