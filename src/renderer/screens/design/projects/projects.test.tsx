@@ -79,7 +79,9 @@ test('a name that is being typed doesn’t go to the import that opens meanwhile
   await user.click(await screen.findByRole('button', { name: 'Import' }))
   await user.dblClick(await projectSelect())
   await user.type(await screen.findByRole('textbox', { name: 'Project name' }), 'Shop')
-  await act(async () => answer({ ok: true, projectId: 'set-b', name: 'set-b', pages: 1, warnings: [] }))
+  await act(async () =>
+    answer({ ok: true, projectId: 'set-b', name: 'set-b', pages: 1, warnings: [], theme: 'none' }),
+  )
   expect(await projectSelect()).toHaveTextContent('set-b')
   await user.keyboard('{Enter}')
   expect(renameProject).not.toHaveBeenCalled()
