@@ -11,19 +11,12 @@ import { Failed } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
 import { useSalesActions, useSalesRecord } from '../../data/sales.data.ts'
-import {
-  type AudienceRecord,
-  audienceName,
-  isWon,
-  reasonName,
-  sendBlocked,
-  stageName,
-} from '../../data/sales.model.ts'
+import { type AudienceRecord, audienceName, isWon, reasonName, sendBlocked } from '../../data/sales.model.ts'
 import { useKeys } from '../../lib/keys.ts'
 import { Evidence, OutsideLink } from './Evidence.tsx'
 import { MaybeSent } from './MaybeSent.tsx'
 import styles from './Sales.module.css'
-import { DueChip, FitBadge } from './SalesMarks.tsx'
+import { DueChip, FitBadge, StageChip } from './SalesMarks.tsx'
 import { SendDraft } from './SendDraft.tsx'
 import { canMarkNoResponse, type Lead, type Pipeline } from './sales-view.ts'
 
@@ -113,7 +106,7 @@ export function LeadDrawer(props: LeadDrawerProps) {
       <div className={styles.drawer}>
         <p className={styles.chips}>
           <FitBadge fit={lead.fit} />
-          <Chip>{stageName(pipeline, lead.stageId)}</Chip>
+          <StageChip lead={lead} pipeline={pipeline} />
           {lead.status === 'lost' ? (
             <Chip tone="crit">Lost · {reasonName(pipeline, lead.lostReasonId)}</Chip>
           ) : (

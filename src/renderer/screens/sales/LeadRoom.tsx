@@ -9,11 +9,11 @@ import { Notice } from '../../components/Notice.tsx'
 import { SaveState } from '../../components/SaveState.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
 import { useSales, useSalesActions } from '../../data/sales.data.ts'
-import { reasonName, stageName } from '../../data/sales.model.ts'
+import { reasonName } from '../../data/sales.model.ts'
 import { LeadActivity, LeadDraft } from './LeadActivity.tsx'
 import { LeadFields } from './LeadFields.tsx'
 import { RecordRoom } from './RecordRoom.tsx'
-import { DueChip } from './SalesMarks.tsx'
+import { DueChip, StageChip } from './SalesMarks.tsx'
 import { SalesNotices } from './SalesNotices.tsx'
 import { useSalesEditor } from './sales-editor.ts'
 import { localDay } from './sales-view.ts'
@@ -100,7 +100,7 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
             </>
           }
         >
-          <Chip>{stageName(pipeline, document.stageId)}</Chip>
+          <StageChip lead={document} pipeline={pipeline} />
           {isLost ? (
             <Chip tone="crit">Lost · {reasonName(pipeline, document.lostReasonId)}</Chip>
           ) : (

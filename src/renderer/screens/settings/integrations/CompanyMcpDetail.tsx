@@ -1,13 +1,12 @@
 import type { CompanyMcpConnection } from '@quorvane/api-server'
-import { useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
 import { Setting, SettingList } from '../../../components/layout/SettingList.tsx'
-import { Empty, ReadState } from '../../../components/ReadState.tsx'
 import { Section } from '../../../components/Section.tsx'
 import { counted } from '../../../lib/counted.ts'
 import { useOperationProposals } from '../operations/operations.data.ts'
 import { ServerOperations } from '../operations/ServerOperations.tsx'
+import { ConnectionDetail } from './ConnectionDetail.tsx'
 import { Disconnect } from './Disconnect.tsx'
 import { useCompanyMcpConnection, useConnectionChanges } from './integrations.data.ts'
 import styles from './integrations.module.css'
@@ -18,32 +17,15 @@ import { ToolServerDialog } from './ToolServerDialog.tsx'
 
 /** The company's own tool server: how it is reached, and what it can do. */
 export function CompanyMcpDetail() {
-  const { connection, loading, error, retry } = useCompanyMcpConnection()
-  const [editing, setEditing] = useState(false)
+  const read = useCompanyMcpConnection()
   return (
-    <>
-      <ReadState
-        {...{ loading, error, retry }}
-        empty={
-          !connection && (
-            <Empty
-              action={
-                <Button variant="primary" onClick={() => setEditing(true)}>
-                  Connect the tool server
-                </Button>
-              }
-            >
-              Your own software can offer operations here over the Model Context Protocol, such as granting
-              credit or closing an account, and publish your posts. Each is proposed; none happens before you
-              approve it.
-            </Empty>
-          )
-        }
-      >
-        {connection && <Connected connection={connection} onEdit={() => setEditing(true)} />}
-      </ReadState>
-      {editing && <ToolServerDialog connection={connection} onClose={() => setEditing(false)} />}
-    </>
+    <ConnectionDetail
+      {...read}
+      connect="Connect the tool server"
+      why="Your own software can offer operations here over the Model Context Protocol, such as granting credit or closing an account, and publish your posts. Each is proposed; none happens before you approve it."
+      connected={(connection, edit) => <Connected connection={connection} onEdit={edit} />}
+      dialog={close => <ToolServerDialog connection={read.connection} onClose={close} />}
+    />
   )
 }
 

@@ -5,8 +5,8 @@ import { Chip } from '../../../components/Chip.tsx'
 import { FormDialog } from '../../../components/FormDialog.tsx'
 import { TextField } from '../../../components/fields/TextField.tsx'
 import { Setting, SettingList } from '../../../components/layout/SettingList.tsx'
-import { Empty, ReadState } from '../../../components/ReadState.tsx'
 import { useAttempt } from '../attempt.ts'
+import { ConnectionDetail } from './ConnectionDetail.tsx'
 import { Disconnect } from './Disconnect.tsx'
 import { useConnectionChanges, useGmailConnection } from './integrations.data.ts'
 import styles from './integrations.module.css'
@@ -14,33 +14,15 @@ import { LastCheck } from './LastCheck.tsx'
 
 /** The mailbox from which drafts to leads are sent. */
 export function GmailDetail() {
-  const { connection, loading, error, retry } = useGmailConnection()
-  const [editing, setEditing] = useState(false)
+  const read = useGmailConnection()
   return (
-    <>
-      <ReadState
-        {...{ loading, error, retry }}
-        empty={
-          !connection && (
-            <Empty
-              action={
-                <Button variant="primary" onClick={() => setEditing(true)}>
-                  Connect Gmail
-                </Button>
-              }
-            >
-              Send your drafts to leads from your own address, and find their replies. Each goes out only when
-              you press Send.
-            </Empty>
-          )
-        }
-      >
-        {connection && <Connected connection={connection} onEdit={() => setEditing(true)} />}
-      </ReadState>
-      {editing && (
-        <MailboxDialog email={connection?.metadata.email ?? ''} onClose={() => setEditing(false)} />
-      )}
-    </>
+    <ConnectionDetail
+      {...read}
+      connect="Connect Gmail"
+      why="Send your drafts to leads from your own address, and find their replies. Each goes out only when you press Send."
+      connected={(connection, edit) => <Connected connection={connection} onEdit={edit} />}
+      dialog={close => <MailboxDialog email={read.connection?.metadata.email ?? ''} onClose={close} />}
+    />
   )
 }
 

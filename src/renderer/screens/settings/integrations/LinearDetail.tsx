@@ -6,9 +6,9 @@ import { Chip } from '../../../components/Chip.tsx'
 import { FormDialog } from '../../../components/FormDialog.tsx'
 import { TextField } from '../../../components/fields/TextField.tsx'
 import { Setting, SettingList } from '../../../components/layout/SettingList.tsx'
-import { Empty, ReadState } from '../../../components/ReadState.tsx'
 import { useLinearConnection } from '../../../data/linear.data.ts'
 import { useAttempt } from '../attempt.ts'
+import { ConnectionDetail } from './ConnectionDetail.tsx'
 import { Disconnect } from './Disconnect.tsx'
 import { useConnectionChanges } from './integrations.data.ts'
 import styles from './integrations.module.css'
@@ -16,30 +16,15 @@ import { LastCheck } from './LastCheck.tsx'
 
 /** Linear, from which issues are copied into Product. */
 export function LinearDetail() {
-  const { connection, loading, error, retry } = useLinearConnection()
-  const [editing, setEditing] = useState(false)
+  const read = useLinearConnection()
   return (
-    <>
-      <ReadState
-        {...{ loading, error, retry }}
-        empty={
-          !connection && (
-            <Empty
-              action={
-                <Button variant="primary" onClick={() => setEditing(true)}>
-                  Connect Linear
-                </Button>
-              }
-            >
-              Copy issues from Linear into Product. Quorvane only reads them there.
-            </Empty>
-          )
-        }
-      >
-        {connection && <Connected connection={connection} onEdit={() => setEditing(true)} />}
-      </ReadState>
-      {editing && <KeyDialog isConnected={connection !== null} onClose={() => setEditing(false)} />}
-    </>
+    <ConnectionDetail
+      {...read}
+      connect="Connect Linear"
+      why="Copy issues from Linear into Product. Quorvane only reads them there."
+      connected={(connection, edit) => <Connected connection={connection} onEdit={edit} />}
+      dialog={close => <KeyDialog isConnected={read.connection !== null} onClose={close} />}
+    />
   )
 }
 
