@@ -110,6 +110,8 @@ export function useBuildActions() {
     stopping: stop.isPending,
     withdrawing: withdraw.isPending,
     completing: complete.isPending,
+    /** Of a session that is no longer shown. */
+    forgetCompletion: complete.reset,
     completionError: complete.error ? apiErrorMessage(complete.error) : null,
   }
 }

@@ -21,7 +21,8 @@ const NEAR_END = 80
 export function AutomationRoom() {
   const { runId = '' } = useParams()
   const room = useAutomationConversation(runId)
-  if (room.data) return <OpenRoom runId={runId} room={room} conversation={room.data} />
+  if (room.data)
+    return <OpenRoom key={room.data.runs[0]?.id} runId={runId} room={room} conversation={room.data} />
   return (
     <Room bar={<TopBar back={BACK} title="Automation run" />}>
       {room.loading ? (

@@ -5,6 +5,7 @@ import type {
   AutomationRun,
 } from '@quorvane/api-server'
 import { screen, waitFor, within } from '@testing-library/react'
+import { Link } from 'react-router'
 import { beforeEach, expect, it } from 'vitest'
 import { forgetDrafts } from '../../conversation/drafts/draft-store.ts'
 import { refusal } from '../../testing/api-stub.ts'
@@ -103,6 +104,38 @@ it('follows up on a finished run and goes on in the new turn', async () => {
   expect(await field()).toHaveValue('')
   expect(await button('Steer')).toBeDisabled()
   expect(await button('Stop')).toBeEnabled()
+})
+
+it('shows no refusal over the run of another agent', async () => {
+  const { user } = renderScreen(
+    <>
+      <Link to="/automations/runs/r1">First</Link>
+      <Link to="/automations/runs/r2">Second</Link>
+      <AutomationRoom />
+    </>,
+    {
+      getAutomationConversation: ({ runId }) => ({
+        automation: { id: runId, config: { ...automation('Digest').config, name: `Agent ${runId}` } },
+        conversationId: `c-${runId}`,
+        caseId: null,
+        runs: [run(runId)],
+      }),
+      replyToAutomation: () => {
+        throw refusal('CONFLICT', 'The agent is paused.')
+      },
+    },
+    { route: '/automations/runs/r2', path: '/automations/runs/:runId' },
+  )
+  // Read before, the second run shows at once.
+  await screen.findByRole('heading', { name: 'Agent r2' })
+  await user.click(screen.getByRole('link', { name: 'First' }))
+  await screen.findByRole('heading', { name: 'Agent r1' })
+  await user.type(await field(), 'And Sweden?')
+  await user.click(await button('Send follow-up'))
+  expect(await screen.findByText('The agent is paused.')).toBeVisible()
+  await user.click(screen.getByRole('link', { name: 'Second' }))
+  await screen.findByRole('heading', { name: 'Agent r2' })
+  expect(screen.queryByRole('alert')).toBeNull()
 })
 
 it('keeps a refused follow-up and says why', async () => {

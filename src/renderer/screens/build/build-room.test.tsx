@@ -149,6 +149,31 @@ it.each(['Stop', 'another Build'])('runs no command whose list comes after %s', 
   if (what === 'Stop') expect(await field()).toHaveValue('/review')
 })
 
+it('shows nothing of one Build over the next', async () => {
+  let refuse = () => {}
+  const { user } = await openRoom(
+    { queued: [{ id: 'q1', content: 'In euros', createdAt: '' }] },
+    {
+      updateBuildSession: () => {
+        throw refusal('CONFLICT', 'A turn has just begun.')
+      },
+      withdrawMissionMessage: () =>
+        new Promise<never>((_, reject) => {
+          refuse = () => reject(refusal('CONFLICT', 'It was heard already.'))
+        }),
+    },
+  )
+  await user.click(button('Build settings'))
+  await user.click(button('Mark complete'))
+  expect(await screen.findByText('A turn has just begun.')).toBeVisible()
+  await user.keyboard('{Escape}')
+  await user.click(button('Remove'))
+  await user.click(screen.getByRole('link', { name: 'Next' }))
+  await screen.findByRole('heading', { name: 'b2' })
+  await act(async () => refuse())
+  expect(screen.queryByRole('alert')).toBeNull()
+})
+
 it('shows what a Build that has not begun was told, and takes it back', async () => {
   const { user, called } = await openRoom(
     { queued: [{ id: 'q1', content: 'In euros', createdAt: '' }] },

@@ -1,5 +1,5 @@
 import type { EffortLevel } from '@quorvane/api-server'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useRoomSending } from '../../conversation/composer/room-sending.ts'
 import type { CommandHost } from '../../conversation/composer/session-commands.ts'
 import { useComposerDraft } from '../../conversation/drafts/composer-draft.ts'
@@ -17,6 +17,17 @@ export function useBuildRoom(sessionId: string, toEnd: () => void) {
   const draft = useComposerDraft('build', sessionId)
   const commands = useSessionCommands(sessionId, draft.value.startsWith('/'))
   const [note, setNote] = useState<string | null>(null)
+  const { forgetCompletion } = actions
+
+  // What is said of one Build doesn't show over the next, nor what is answered later.
+  const opened = useRef(sessionId)
+  useEffect(() => {
+    if (opened.current === sessionId) return
+    opened.current = sessionId
+    setNote(null)
+    forgetCompletion()
+  }, [sessionId, forgetCompletion])
+  const isOpen = () => opened.current === sessionId
   const levels = session ? sessionLevels(session.engine, session.engineOptions.model) : []
 
   const host: CommandHost = {
@@ -26,7 +37,7 @@ export function useBuildRoom(sessionId: string, toEnd: () => void) {
     compact: () => commands.compact(sessionId),
     async setModel(model) {
       await actions.setOptions(sessionId, { model })
-      setNote(`model → ${model} (applies next turn)`)
+      if (isOpen()) setNote(`model → ${model} (applies next turn)`)
     },
     setEffort: effort => actions.setEffort(sessionId, effort),
     effortLevels: levels,
@@ -47,7 +58,7 @@ export function useBuildRoom(sessionId: string, toEnd: () => void) {
   /** Something else that the composer offers; its failure shows there. */
   async function change(work: Promise<unknown>, fallback: string) {
     room.setError(null)
-    await work.catch(cause => room.setError(failureMessage(cause, fallback)))
+    await work.catch(cause => isOpen() && room.setError(failureMessage(cause, fallback)))
   }
 
   return {

@@ -21,6 +21,10 @@ const BACK = { to: '/growth', label: 'Back to Growth' }
 /** One post: what it says, where it stands, and the founder's decisions on it. */
 export function PostRoom() {
   const { postId = '' } = useParams()
+  return <OpenPost key={postId} postId={postId} />
+}
+
+function OpenPost({ postId }: { postId: string }) {
   const { post, loading, error, retry } = useSocialPost(postId)
   const actions = useSocialPostActions()
   if (!post)

@@ -1,9 +1,11 @@
 import type { ProposePostResult, SocialAccountsState, SocialPost } from '@quorvane/api-server'
 import { screen, within } from '@testing-library/react'
+import { Link } from 'react-router'
 import { expect, test } from 'vitest'
 import { growthToday } from '../../data/growth.model.ts'
 import { useSocialPostActions } from '../../data/social.data.ts'
 import type { ApiInputs } from '../../lib/api.ts'
+import { refusal } from '../../testing/api-stub.ts'
 import { socialPost } from '../../testing/posts.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { GrowthToday } from './GrowthToday.tsx'
@@ -97,6 +99,34 @@ test('approves exactly the post that is shown, and says why it was not published
   expect(called('decideAction').map(({ input }) => input)).toEqual([
     { actionId: 'action-1', decision: 'approve', expectedActionHash: 'hash-1' },
   ])
+})
+
+test('a refusal for one post doesn’t show over the next', async () => {
+  const { user } = renderScreen(
+    <>
+      <Link to="/growth/posts/post-1">First</Link>
+      <Link to="/growth/posts/post-2">Second</Link>
+      <PostRoom />
+    </>,
+    {
+      getSocialPost: ({ postId }) =>
+        socialPost({ id: postId, intent: { ...socialPost().intent, text: postId } }),
+      cancelSocialPost: () => {
+        throw refusal('CONFLICT', 'It is on its way.')
+      },
+    },
+    { route: '/growth/posts/post-2', path: '/growth/posts/:postId' },
+  )
+  const heading = (name: string) => screen.findByRole('heading', { level: 1, name })
+  // Read before, the second post shows at once.
+  await heading('post-2')
+  await user.click(screen.getByRole('link', { name: 'First' }))
+  await heading('post-1')
+  await user.click(screen.getByRole('button', { name: 'Cancel' }))
+  expect(await screen.findByText('It is on its way.')).toBeVisible()
+  await user.click(screen.getByRole('link', { name: 'Second' }))
+  await heading('post-2')
+  expect(screen.queryByRole('alert')).toBeNull()
 })
 
 const ahead = new Date(Date.now() + 3_600_000).toISOString()

@@ -15,7 +15,11 @@ import { contractOf, laneOf, PLAN_DECIDED, PLAN_WORDS, subplansOf } from './plan
 
 /** The whole plan as it would be approved, on a page of its own. */
 export function InitiativePlanReview() {
-  const { missionId = '', actionId } = useParams()
+  const { missionId = '', actionId = '' } = useParams()
+  return <PlanReview key={actionId} missionId={missionId} actionId={actionId} />
+}
+
+function PlanReview({ missionId, actionId }: { missionId: string; actionId: string }) {
   const queue = useDecisionQueue()
   const item = queue.all.find(one => one.id === actionId && one.missionId === missionId)
   const back = { to: `/initiatives/${encodeURIComponent(missionId)}`, label: 'Back to initiative' }
@@ -56,7 +60,7 @@ export function InitiativePlanReview() {
           Brief {bundle.briefStamp} · 1 canonical · {counted(children, 'child plan')}
         </span>
       </TopBar>
-      <Plans key={item.id} bundle={bundle} />
+      <Plans bundle={bundle} />
       <footer className={styles.foot}>
         <DecisionFooter
           words={{

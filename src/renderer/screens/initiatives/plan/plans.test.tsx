@@ -1,5 +1,6 @@
 import type { ActionRecord } from '@quorvane/api-server'
 import { screen, waitFor, within } from '@testing-library/react'
+import { Link } from 'react-router'
 import { expect, it, vi } from 'vitest'
 import { planBundleOf } from '../../../data/decision-queue.model.ts'
 import { refusal } from '../../../testing/api-stub.ts'
@@ -84,6 +85,22 @@ it('gives a refused revision back with its words', async () => {
   await user.click(send)
   expect(await screen.findByRole('alert')).toHaveTextContent('This was already decided.')
   expect(screen.getByRole('textbox')).toHaveValue('   Earlier')
+})
+
+it('keeps the words for one plan from the next', async () => {
+  const { user } = renderScreen(
+    <>
+      <Link to="/initiatives/m1/plan/a2">Next</Link>
+      <InitiativePlanReview />
+    </>,
+    { listDecisionQueue: [row, { ...row, id: 'a2' }] },
+    { route: '/initiatives/m1/plan/a1', path: '/initiatives/:missionId/plan/:actionId' },
+  )
+  await user.click(await screen.findByRole('button', { name: 'Reject' }))
+  await user.type(screen.getByRole('textbox'), 'Too dear')
+  await user.click(screen.getByRole('link', { name: 'Next' }))
+  expect(await screen.findByRole('button', { name: 'Accept → Execute' })).toBeVisible()
+  expect(screen.queryByRole('textbox')).toBeNull()
 })
 
 it.each([
