@@ -1,6 +1,6 @@
 // Carries out what the founder approved of an ad. The networks are read before, to hold it against what was really
 // spent, and afterwards, to see what became of it where the answer gets lost.
-import { runAdAction } from '@quorvane/operating-contracts'
+import { type AdDraft, runAdAction } from '@quorvane/operating-contracts'
 import type { z } from 'zod'
 import type { Services } from '../context.ts'
 import { executor, type Settlement } from '../decisions/executor.ts'
@@ -11,7 +11,7 @@ import { Refusal } from '../refusal.ts'
 import { handOverMedia } from '../social/hand-over-media.ts'
 import { findPost, postRecord } from '../social/post.ts'
 import type { Store } from '../store/store.ts'
-import { changeAd, findAd } from './ad.ts'
+import { type Ad, changeAd, findAd, mostDailyCents } from './ad.ts'
 import { type AdNetwork, requireAdConnection, withAdNetwork } from './ad-network.ts'
 import { requireRoom } from './ceiling.ts'
 import { isOn, onNetwork, readReport } from './read-report.ts'
@@ -84,13 +84,21 @@ export function requirePossible(
   const endsAt = isNew ? intent.endsAt : ad!.endsAt
   if (!endsAt || endsAt <= store.now().toISOString())
     throw new Refusal('CONFLICT', 'The last day of this ad has passed.')
-  if (ad && (ad.dailyBudgetCents !== seen?.dailyBudgetCents || endsAt !== seen.endsAt))
+  const before = ad && beforeChange(ad, intent)
+  if (before && (before.dailyBudgetCents !== seen?.dailyBudgetCents || endsAt !== seen.endsAt))
     throw new Refusal('CONFLICT', 'This ad changed since it was proposed. Propose the change again.')
-  const dailyCents = 'dailyBudgetCents' in intent ? intent.dailyBudgetCents : ad!.dailyBudgetCents
+  const dailyCents = 'dailyBudgetCents' in intent ? intent.dailyBudgetCents : before!.dailyBudgetCents
   // Spending less must always be possible.
   if (intent.op === 'budget' && dailyCents <= (ad!.actualDailyCents ?? ad!.dailyBudgetCents)) return
   requireRoom(store, workspaceId, { adId, dailyCents, endsAt, currency })
 }
+
+/** What a change starts from. An ad that runs again spends what the network has, not what was once approved. */
+export const beforeChange = (ad: Ad, { op }: AdDraft) => ({
+  dailyBudgetCents: op === 'resume' ? mostDailyCents(ad) : ad.dailyBudgetCents,
+  endsAt: ad.endsAt,
+  audience: ad.audience ?? null,
+})
 
 async function orderOf(
   { store }: Services,

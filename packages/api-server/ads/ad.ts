@@ -35,6 +35,10 @@ export interface AdDocument {
 
 export interface Ad extends Omit<AdRow, 'document'>, AdDocument {}
 
+/** The network may have been told another budget than the approved one. */
+export const mostDailyCents = (ad: Pick<AdDocument, 'dailyBudgetCents' | 'actualDailyCents'>) =>
+  Math.max(ad.dailyBudgetCents, ad.actualDailyCents ?? 0)
+
 /** Until it was settled, an ad stands as its proposal does. */
 function statusOf(status: string, proposal: ActionStatus | null): string {
   if (status !== 'awaiting_approval') return status

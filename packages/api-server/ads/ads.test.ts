@@ -173,6 +173,21 @@ it('changes, pauses and resumes an ad; spending less is always possible', async 
   expect((await at.founder.getAdCeiling(own)).committedCents).toBe(4000)
 })
 
+it('counts what the network would really spend when a paused ad runs again', async () => {
+  const { adId } = await run(launch())
+  await at.founder.pauseAd({ ...own, input: { providerAdId: 'ad-1' } })
+  network.ads[0]!.dailyBudgetCents = 6000
+  await expect(propose({ op: 'resume', adId })).rejects.toThrow('This could spend €240.00 in March')
+  await ceiling(24_000)
+  await propose({ op: 'resume', adId })
+  expect(await at.founder.listDecisionQueue(own)).toMatchObject([{ payload: { maxSpendCents: 84_000 } }])
+  // Raised again after the founder saw it.
+  network.ads[0]!.dailyBudgetCents = 6001
+  await ceiling(100_000)
+  expect((await approve()).dispatch).toMatchObject({ status: 'Failed' })
+  expect(network.ads[0]!.status).toBe('PAUSED')
+})
+
 it('finds a started ad although the answer got lost, and asks the founder where it can’t', async () => {
   network.state.interrupt = change => {
     change()

@@ -14,7 +14,7 @@ import { Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { type Ad, adsOf, spendOf } from './ad.ts'
+import { type Ad, adsOf, mostDailyCents, spendOf } from './ad.ts'
 
 /** Neither approved, nor shown to anyone any more. */
 const IDLE = ['awaiting_approval', 'cancelled', 'failed', 'paused', 'completed', 'rejected', 'archived']
@@ -35,11 +35,7 @@ const changesUnderWay = (store: Store, workspaceId: string) =>
 /** What an ad can still spend this month. */
 function committedBy(ad: Ad, change: AdDraft | undefined, spentToday: number, now: Date, zone: string) {
   if ((IDLE.includes(ad.status) && change?.op !== 'resume') || !ad.endsAt) return 0
-  const daily = Math.max(
-    ad.dailyBudgetCents,
-    ad.actualDailyCents ?? 0,
-    change?.op === 'budget' ? change.dailyBudgetCents : 0,
-  )
+  const daily = Math.max(mostDailyCents(ad), change?.op === 'budget' ? change.dailyBudgetCents : 0)
   return Math.max(0, maxSpendThisMonth(daily, now, lastDayOf(ad.endsAt, zone), zone) - spentToday)
 }
 

@@ -20,7 +20,7 @@ import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { type AdDocument, findAd } from './ad.ts'
 import { type AdNetwork, withAdNetwork } from './ad-network.ts'
-import { type AdPayload, publishedAt, requirePossible } from './ad-runner.ts'
+import { type AdPayload, beforeChange, publishedAt, requirePossible } from './ad-runner.ts'
 import { readReport } from './read-report.ts'
 
 type Described = Pick<AdPayload, 'adId' | 'labels' | 'ad' | 'currency'> & {
@@ -28,6 +28,7 @@ type Described = Pick<AdPayload, 'adId' | 'labels' | 'ad' | 'currency'> & {
   dailyCents: number
 }
 type NewAd = Extract<AdDraft, { op: 'launch' | 'boost' }>
+type AdChange = Exclude<AdDraft, NewAd>
 
 /** Whatever could spend money waits for the founder's approval. */
 export const proposeAd = inWorkspace
@@ -42,7 +43,7 @@ export const proposeAd = inWorkspace
       await readReport(store, workspace.id, network)
       return creative
         ? describeNew(store, workspace.id, network, draft as NewAd, creative)
-        : describeKnown(store, workspace.id, (draft as { adId: string }).adId)
+        : describeKnown(store, workspace.id, draft as AdChange)
     })
     const { endsAt, dailyCents, ...known } = described
     const zone = timezoneOf(store, workspace.id)
@@ -138,17 +139,18 @@ async function describeNew(
   }
 }
 
-function describeKnown(store: Store, workspaceId: string, adId: string): Described {
-  const ad = findAd(store, workspaceId, adId)
-  const { name, platform, dailyBudgetCents, endsAt, audience = null, currency } = ad
+function describeKnown(store: Store, workspaceId: string, draft: AdChange): Described {
+  const ad = findAd(store, workspaceId, draft.adId)
+  const { name, platform, endsAt, currency } = ad
+  const before = beforeChange(ad, draft)
   if (!ad.provider_ad_id || !endsAt)
     throw new Refusal('PRECONDITION_FAILED', 'This ad does not run on its network, so it can’t be changed.')
   return {
-    adId,
+    adId: ad.id,
     labels: { name, platform, creative: name, account: null, adAccount: null },
-    ad: { dailyBudgetCents, endsAt, audience },
+    ad: before,
     currency,
     endsAt,
-    dailyCents: dailyBudgetCents,
+    dailyCents: before.dailyBudgetCents,
   }
 }
