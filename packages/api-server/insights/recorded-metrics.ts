@@ -65,14 +65,22 @@ function readingOf(
 ): MetricReading {
   if (Object.keys(filters).length)
     return nothing(metric.id, 'This metric is recorded as a whole and can’t be filtered.')
+  // Instants are on record in this one form, and compared as text.
+  const instant = (at: string) => new Date(at).toISOString()
+  // The same source speaks again of the same moment only to correct itself.
   const within = (of: InsightPeriod) =>
     store.all<ReadingRow>(
-      `SELECT * FROM readings WHERE metric_id = ? AND observed_at >= ? AND observed_at < ?
+      `SELECT * FROM readings WHERE rowid IN (
+         SELECT max(rowid) FROM readings WHERE metric_id = ? AND observed_at >= ? AND observed_at < ?
+         GROUP BY observed_at, source)
        ORDER BY observed_at, rowid`,
       metric.id,
-      of.start,
-      of.end,
+      instant(of.start),
+      instant(of.end),
     )
+  // What is measured at one moment is whole at once; anything else grows until the period is over.
+  const isOver = ({ end }: { end: string }) =>
+    metric.aggregation === 'snapshot' || new Date(end) <= store.now()
   const rows = within(period)
   const last = rows.at(-1)
   if (!last) return nothing(metric.id, 'Nothing was recorded in this period.')
@@ -81,15 +89,15 @@ function readingOf(
   return {
     metricId: metric.id,
     ...summed(metric, rows),
-    status: 'complete',
+    status: isOver(period) ? 'complete' : 'partial',
     asOf: last.observed_at,
     note: `Source: ${last.source}`,
-    series: dailyPoints(metric, period, rows),
+    series: dailyPoints(metric, period, rows, isOver),
     ...(before && {
       comparison: {
         period: before,
         value: earlier!.value,
-        status: earlier!.value === null ? 'unavailable' : 'complete',
+        status: earlier!.value === null ? 'unavailable' : isOver(before) ? 'complete' : 'partial',
       },
     }),
   }
@@ -101,7 +109,7 @@ function summed(metric: MetricDefinition, rows: ReadingRow[]) {
   if (!last) return { value: null }
   const total = (of: (row: ReadingRow) => number | null) => rows.reduce((sum, row) => sum + (of(row) ?? 0), 0)
   const counted = rows.filter(row => row.denominator !== null)
-  const counts = counted.length && {
+  const counts = counted.length > 0 && {
     numerator: counted.some(row => row.numerator !== null) ? total(row => row.numerator) : null,
     denominator: total(row => row.denominator),
   }
@@ -115,11 +123,12 @@ function summed(metric: MetricDefinition, rows: ReadingRow[]) {
         ...counts,
       }
     case 'average': {
-      const isRatio =
-        metric.format === 'percentage' && counts && counts.numerator !== null && counts.denominator
-      const value = isRatio
-        ? (100 * counts.numerator!) / counts.denominator
-        : total(row => row.value) / rows.length
+      // Counts that only some of the numbers have say nothing about the others.
+      const isCounted = rows.every(row => row.numerator !== null && row.denominator !== null)
+      const value =
+        metric.format === 'percentage' && counts && counts.denominator && isCounted
+          ? (100 * counts.numerator!) / counts.denominator
+          : total(row => row.value) / rows.length
       return { value: inSmallestUnit(metric, value), ...counts }
     }
     default:
@@ -130,13 +139,23 @@ function summed(metric: MetricDefinition, rows: ReadingRow[]) {
   }
 }
 
-function dailyPoints(metric: MetricDefinition, period: InsightPeriod, rows: ReadingRow[]): MetricPoint[] {
+function dailyPoints(
+  metric: MetricDefinition,
+  period: InsightPeriod,
+  rows: ReadingRow[],
+  isOver: (day: { end: string }) => boolean,
+): MetricPoint[] {
   const { from, to } = insightPeriodDates(period)
   const points: MetricPoint[] = []
   for (let day = from; day <= to; day = addDays(day, 1)) {
     const { start, end } = periodOf({ from: day, to: day }, period.timezone)
     const ofDay = rows.filter(row => row.observed_at >= start && row.observed_at < end)
-    points.push({ start, end, value: summed(metric, ofDay).value, complete: ofDay.length > 0 })
+    points.push({
+      start,
+      end,
+      value: summed(metric, ofDay).value,
+      complete: ofDay.length > 0 && isOver({ end }),
+    })
   }
   return points
 }

@@ -1,0 +1,101 @@
+// What the numbers that agents put on record come to.
+import { type InsightPeriod, insightQuery, periodOf } from '@quorvane/operating-contracts'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { calls } from '../sample/sample-agent.ts'
+import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+
+let at: FounderAtWork
+let own: { workspaceSlug: string }
+let sessionId: string
+beforeAll(async () => {
+  at = await founderAtWork({ now: () => new Date('2026-03-10T12:00:00Z') })
+  own = { workspaceSlug: at.workspaceSlug }
+  ;({ sessionId } = await at.founder.startMission({ ...own, objective: 'Count' }))
+})
+afterAll(() => at.close())
+
+let made = 0
+async function record(metric: Record<string, unknown>, readings: Record<string, unknown>[]) {
+  const label = `Metric ${++made}`
+  const kept = {
+    label,
+    description: '',
+    format: 'count',
+    aggregation: 'total',
+    goodDirection: 'up',
+    ...metric,
+  }
+  const answers = await at.agent.reports(
+    sessionId,
+    ...readings.map(reading => calls('record_reading', { metric: kept, source: 'Payout list', ...reading })),
+  )
+  return (answers[0] as { metricId: string }).metricId
+}
+async function readingOf(metricId: string, period: InsightPeriod) {
+  const query = insightQuery.parse({ metricIds: [metricId], period })
+  return (await at.founder.refreshInsights({ ...own, query, group: 'All' })).result.readings[0]!
+}
+const week = periodOf({ from: '2026-03-01', to: '2026-03-07' }, 'UTC')
+
+it.each([
+  ['without milliseconds', '2026-03-01T00:00:00Z', '2026-03-08T00:00:00Z'],
+  ['by another clock', '2026-03-01T02:00:00+02:00', '2026-03-08T02:00:00+02:00'],
+])('finds all of a period that is written %s', async (_, start, end) => {
+  const metricId = await record({}, [
+    { value: 1, observedAt: '2026-02-28T23:59:59Z' },
+    { value: 10, observedAt: '2026-03-01T00:00:00Z' },
+    { value: 100, observedAt: '2026-03-07T23:30:00Z' },
+    { value: 1000, observedAt: '2026-03-08T00:00:00Z' },
+  ])
+  expect((await readingOf(metricId, { start, end, timezone: 'UTC' })).value).toBe(110)
+})
+
+it('counts a corrected number once, and two sources of one day both', async () => {
+  const observedAt = '2026-03-02T00:00:00Z'
+  const metricId = await record({}, [
+    { value: 500, observedAt },
+    { value: 50, observedAt },
+    { value: 7, observedAt, source: 'Cash book' },
+  ])
+  expect(await readingOf(metricId, week)).toMatchObject({ value: 57 })
+})
+
+it.each([
+  [
+    'all counts are known',
+    [
+      { value: 50, numerator: 5, denominator: 10 },
+      { value: 20, numerator: 18, denominator: 90 },
+    ],
+    23,
+  ],
+  [
+    'some are missing',
+    [
+      { value: 50, numerator: 5, denominator: 10 },
+      { value: 20, denominator: 90 },
+    ],
+    35,
+  ],
+  ['one has none', [{ value: 50, numerator: 5, denominator: 10 }, { value: 20 }], 35],
+])('averages percentages when %s', async (_, readings, value) => {
+  const metricId = await record(
+    { format: 'percentage', aggregation: 'average' },
+    readings.map((reading, day) => ({ ...reading, observedAt: `2026-03-0${day + 2}T00:00:00Z` })),
+  )
+  expect((await readingOf(metricId, week)).value).toBe(value)
+})
+
+it('calls a total partial until its period is over', async () => {
+  const metricId = await record({}, [
+    { value: 3, observedAt: '2026-03-09T08:00:00Z' },
+    { value: 2, observedAt: '2026-03-10T08:00:00Z' },
+  ])
+  const upTo = (to: string) => readingOf(metricId, periodOf({ from: '2026-03-09', to }, 'UTC'))
+  expect(await upTo('2026-03-09')).toMatchObject({ value: 3, status: 'complete' })
+  expect(await upTo('2026-03-10')).toMatchObject({
+    value: 5,
+    status: 'partial',
+    series: [{ complete: true }, { complete: false }],
+  })
+})
