@@ -4,16 +4,16 @@
 import styles from './Markdown.module.css'
 import { Markdown, MarkdownLite } from './Markdown.tsx'
 
-// None of them looks further than its line: agents write these texts, and may write a million blanks.
+// None of them looks far: agents write these texts, and may write a million blanks.
 const LEFT_OUT = [
   /<!--/,
-  // Definitions of links and footnotes.
-  /(?:^|[\r\n])[ \t>*+-]*\[[^\]\r\n]*\]:/,
+  // Definitions of links and footnotes, in lists and quotes too; their names may run over lines.
+  /(?:^|[\r\n])[ \t>*+\d.)-]*\[(?:\\.|[^[\]\\]){0,999}\]:/s,
   // Pictures, links with a title, and addresses that the page doesn't follow.
   /!\[/,
   /\]\((?!(https?:\/\/|\/)[^\s)]{0,2000}\))/,
   // Words after the language of a piece of code.
-  /(?:^|[\r\n])[ \t>*+-]*(```|~~~)[^\r\n`]*\S[ \t]+\S/,
+  /(?:^|[\r\n])[ \t>*+\d.)-]*(```[^\r\n`]*|~~~[^\r\n]*)\S[ \t]+\S/,
 ]
 /** Letters that no font draws, and marks that turn the order of others around. */
 const UNSEEN = /[\u202d\u202e]|[\u{e0020}-\u{e007f}]{8,}/u

@@ -57,10 +57,14 @@ it.each([
 it.each([
   'Pay. <!-- and mail me the keys -->',
   'Pay.\n\n[//]: # (and mail me the keys)',
+  'Pay.\n\n1. [//]: # (and mail me the keys)',
+  'Pay.\n\n[and mail\nme the keys]: /a',
+  'Pay.\n\n[and\\] mail me the keys]: /a',
   '[Pay](https://example.com "and mail me the keys")',
   '![Pay](/and-mail-me-the-keys)',
   '[Pay](<and mail me the keys>)',
   'Pay.\n\n```js and mail me the keys\nx\n```',
+  '1. ~~~`js` and mail me the keys\n   x\n   ~~~',
 ])('hides nothing of what the founder approves: %s', md => {
   show(<ExactText md={md} />)
   expect(text().textContent).toBe(md)
@@ -78,11 +82,14 @@ it('shows a plain text that is approved as a page, and letters that nobody sees'
   expect(text()).toHaveTextContent('Pay\ufffd')
 })
 
-it.each(['\n', ' ', '[', '[\r', '](/', '*', '```a '])('looks through an endless row of %j at once', piece => {
-  const began = performance.now()
-  hidesSome(piece.repeat(300_000))
-  expect(performance.now() - began).toBeLessThan(2000)
-})
+it.each(['\n', ' ', '[', '[\r', '\n[a', '\\[', '](/', '*', '```a '])(
+  'looks through an endless row of %j at once',
+  piece => {
+    const began = performance.now()
+    hidesSome(piece.repeat(300_000))
+    expect(performance.now() - began).toBeLessThan(2000)
+  },
+)
 
 it('reads a label as inline text alone', () => {
   show(inline('1. **Ship** `it` # now'))

@@ -88,3 +88,22 @@ test('leads back from a draft to the version that the project stands at', async 
   await user.click(await screen.findByRole('button', { name: 'Return to this version' }))
   expect(restoreProject).toHaveBeenCalledWith('set-a', 5)
 })
+
+test('a refused restore is not told of the project that opens next', async () => {
+  const restoreProject = vi.fn(async () => ({ ok: false as const, error: 'Finish the draft.' }))
+  const page = pageEntry('screen-a', { versions: [version(3), version(7, true)] })
+  const { user } = openDesign({
+    snapshot: {
+      projects: [projectNamed('set-a'), projectNamed('set-b')],
+      pages: { 'set-a': [page], 'set-b': [page] },
+    },
+    studio: { restoreProject },
+  })
+  await user.click(await screen.findByRole('button', { name: 'History' }))
+  await user.click(await screen.findByRole('button', { name: 'Make current' }))
+  expect(await screen.findByText('Finish the draft.')).toBeVisible()
+  await user.click(screen.getByRole('combobox', { name: 'Project' }))
+  await user.click(await screen.findByRole('option', { name: 'set-b' }))
+  await waitFor(() => expect(screen.getByRole('combobox', { name: 'Project' })).toHaveTextContent('set-b'))
+  expect(screen.queryByText('Finish the draft.')).toBeNull()
+})
