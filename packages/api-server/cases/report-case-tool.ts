@@ -52,6 +52,9 @@ export const reportCase = agentTool({
     if (given.waitFor && new Date(given.waitFor.until) <= store.now())
       throw new Refusal('BAD_REQUEST', 'Name a time to come at which to look again.')
     const isVerified = given.verification.status === 'verified'
+    // A Build may start on this word alone.
+    if (given.diagnosis === 'verified_bug' && !isVerified)
+      throw new Refusal('BAD_REQUEST', 'What still needs evidence is a suspected bug.')
     const earlier = row.triage ? (JSON.parse(row.triage) as TriageDigest) : null
     const group: CaseFinding = {
       caseIds,

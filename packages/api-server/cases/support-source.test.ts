@@ -238,6 +238,9 @@ it('keeps what the support agent found, and looks again when the agent asked for
   expect((await open()).suggestions).toEqual([])
   await report({ reply: 'We are on it.', diagnosis: 'verified_bug', productWork })
   await expect(
+    report({ verification: { status: 'needs_evidence' }, diagnosis: 'verified_bug', productWork }),
+  ).rejects.toThrow('suspected bug')
+  await expect(
     report({ waitFor: { on: 'fix', until: new Date().toISOString(), note: 'Now' } }),
   ).rejects.toThrow('time to come')
   const until = new Date(Date.now() + 60_000).toISOString()
