@@ -6,26 +6,33 @@ import { WorkspacesUnavailable } from './WorkspacesUnavailable.tsx'
 /**
  * Lets screens stand only over a workspace, and brings every switch between two of them home. Until the router
  * has arrived there the old workspace stands as it was: no screen ever shows the new one on the old route, and
- * no frame is empty.
+ * no frame is empty. Whoever goes back to a place of another workspace finds that workspace there.
  */
 export function RequireWorkspace() {
-  const { active, all, loaded, error, retry } = useWorkspaceSwitcher()
+  const { active, all, loaded, error, retry, switchTo, places } = useWorkspaceSwitcher()
   const [seen, setSeen] = useState(active)
   const first = useRef(active?.workspaceSlug)
   const navigate = useNavigate()
-  const { state } = useLocation()
+  const location = useLocation()
+  // Every place that the router didn't make itself has the same key.
+  const place = location.key === 'default' ? location.pathname : location.key
   const slug = active?.workspaceSlug
-  const held = seen && slug && seen.workspaceSlug !== slug && state?.switchedTo !== slug ? seen : null
-  const isHeld = held !== null
+  const owner = location.state?.workspaceSlug ?? places.get(place)
+  const isSwitched = seen !== null && slug !== undefined && seen.workspaceSlug !== slug
+  const isHeld = isSwitched && owner !== slug
+  const returned = (!isSwitched && owner !== slug && all.find(one => one.workspaceSlug === owner)) || null
 
   useLayoutEffect(() => {
-    if (isHeld) navigate('/', { replace: true, state: { switchedTo: slug } })
-    else setSeen(active)
-  }, [isHeld, slug, active, navigate])
+    if (isHeld) return void navigate('/', { replace: true, state: { workspaceSlug: slug } })
+    if (returned) switchTo(returned.workspaceSlug)
+    else if (slug) places.set(place, slug)
+    setSeen(returned ?? active)
+  }, [isHeld, returned, slug, active, place, places, navigate, switchTo])
 
   if (error !== null && all.length === 0) return <WorkspacesUnavailable error={error} onRetry={retry} />
   if (loaded && all.length === 0) return <Navigate to="/workspaces/new" replace />
 
+  const held = isHeld ? seen : returned
   const shown = held ?? active
   first.current ??= shown?.workspaceSlug
   // Another workspace gets everything anew; the first one to appear finds the shell already waiting for it.

@@ -1,5 +1,6 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react'
-import { Link, Route, Routes } from 'react-router'
+import type { ReactNode } from 'react'
+import { Link, Route, Routes, useNavigate } from 'react-router'
 import { expect, it } from 'vitest'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { refusal } from '../testing/api-stub.ts'
@@ -10,7 +11,7 @@ const CHOICE = 'qv-active-workspace'
 const SECOND = { ...WORKSPACE, id: 'workspace-2', slug: 'tailwind', name: 'Tailwind', setupCompletedAt: null }
 
 /** Records each pair of place and workspace that ever stood on the screen. */
-function open(answers: Parameters<typeof renderScreen>[1], route = '/decisions') {
+function open(answers: Parameters<typeof renderScreen>[1], route = '/decisions', beside: ReactNode = null) {
   const shown: string[] = []
   function Place({ name }: { name: string }) {
     const workspace = useWorkspace()
@@ -23,13 +24,16 @@ function open(answers: Parameters<typeof renderScreen>[1], route = '/decisions')
     )
   }
   const result = renderScreen(
-    <Routes>
-      <Route path="workspaces/new" element={<Place name="Create" />} />
-      <Route element={<RequireWorkspace />}>
-        <Route index element={<Place name="Home" />} />
-        <Route path="*" element={<Place name="Screen" />} />
-      </Route>
-    </Routes>,
+    <>
+      {beside}
+      <Routes>
+        <Route path="workspaces/new" element={<Place name="Create" />} />
+        <Route element={<RequireWorkspace />}>
+          <Route index element={<Place name="Home" />} />
+          <Route path="*" element={<Place name="Screen" />} />
+        </Route>
+      </Routes>
+    </>,
     answers,
     { route },
   )
@@ -63,6 +67,33 @@ it('goes home with the new workspace, never showing it on the old route', async 
       'Home of Northwind',
     ]),
   )
+})
+
+it('finds a place again in its own workspace: by going back, and after a reload', async () => {
+  function Back() {
+    const navigate = useNavigate()
+    return (
+      <button type="button" onClick={() => navigate(-1)}>
+        Back
+      </button>
+    )
+  }
+  const both = { listWorkspaces: [WORKSPACE, SECOND] }
+  const { shown, user, unmount } = open(both, '/initiatives', <Back />)
+  await user.click(await screen.findByRole('link', { name: 'Decisions' }))
+  press('2', { ctrlKey: true })
+  await screen.findByText(/Home of Tailwind/)
+  await user.click(screen.getByRole('button', { name: 'Back' }))
+  await screen.findByText(/Screen of Northwind/)
+  expect(shown).not.toContain('Screen of Tailwind')
+
+  window.dispatchEvent(new Event('pagehide'))
+  unmount()
+  // Another window switched meanwhile.
+  window.localStorage.setItem(CHOICE, 'tailwind')
+  const reloaded = open(both, '/initiatives')
+  await screen.findByText(/Screen of Northwind/)
+  expect(reloaded.shown).not.toContain('Screen of Tailwind')
 })
 
 it.each([

@@ -23,9 +23,12 @@ export interface WorkspaceContext {
   error: string | null
   retry(): Promise<unknown>
   switchTo(slug: string): void
+  /** The slug of the workspace in which each place of this window's history stands. */
+  places: Map<string, string>
 }
 
 const CHOICE = 'qv-active-workspace'
+const PLACES = 'qv-places'
 const NO_WORKSPACES: ActiveWorkspace[] = []
 
 const Context = createContext<WorkspaceContext>({
@@ -35,6 +38,7 @@ const Context = createContext<WorkspaceContext>({
   error: null,
   retry: async () => {},
   switchTo() {},
+  places: new Map(),
 })
 
 export const useWorkspaceSwitcher = () => useContext(Context)
@@ -54,9 +58,27 @@ export function workspaceKey(press: KeyboardEvent): number | null {
   return alone && /^[1-9]$/.test(press.key) ? Number(press.key) - 1 : null
 }
 
+/** They outlive a reload: another window may have chosen another workspace meanwhile. */
+function usePlaces() {
+  const [places] = useState(() => {
+    try {
+      return new Map<string, string>(JSON.parse(readStored(PLACES, 'session') ?? '[]'))
+    } catch {
+      return new Map<string, string>()
+    }
+  })
+  useEffect(() => {
+    const keep = () => writeStored(PLACES, JSON.stringify([...places]), 'session')
+    window.addEventListener('pagehide', keep)
+    return () => window.removeEventListener('pagehide', keep)
+  }, [places])
+  return places
+}
+
 export function WorkspaceProvider({ children }: { children: ReactNode }) {
   const list = useQuery(useTRPC().listWorkspaces.queryOptions())
   const [choice, setChoice] = useState(() => readStored(CHOICE))
+  const places = usePlaces()
   const all = useMemo(() => list.data?.map(activeWorkspace) ?? NO_WORKSPACES, [list.data])
   const active = all.find(workspace => workspace.workspaceSlug === choice) ?? all[0] ?? null
   const { refetch, isSuccess: loaded } = list
@@ -73,6 +95,14 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
     writeStored(CHOICE, null)
   }, [stale])
 
+  const shown = active?.workspaceSlug
+  useEffect(() => {
+    // The next window opens where the founder is, not where another window went.
+    const remember = () => shown && writeStored(CHOICE, shown)
+    window.addEventListener('focus', remember)
+    return () => window.removeEventListener('focus', remember)
+  }, [shown])
+
   useKeydown(press => {
     const index = workspaceKey(press)
     const workspace = index === null ? undefined : all[index]
@@ -87,8 +117,8 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
   if (latest !== error) setError(latest)
 
   const value = useMemo(
-    () => ({ active, all, loaded, error, retry: () => refetch(), switchTo }),
-    [active, all, loaded, error, refetch, switchTo],
+    () => ({ active, all, loaded, error, retry: () => refetch(), switchTo, places }),
+    [active, all, loaded, error, refetch, switchTo, places],
   )
   return <Context value={value}>{children}</Context>
 }
