@@ -7,9 +7,9 @@ import { requireCurrent, seenRevision } from '../store/current.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import { findCase } from './case.ts'
+import { requireActionable } from './case-actor.ts'
 import { addCaseEvent, eventsOfCase } from './case-events.ts'
 import { changeCase } from './change-case.ts'
-import { connectionOfCase } from './support-source.ts'
 
 const inCase = inWorkspace.input(z.object({ caseId: idOf('cases'), expectedWorkflowRevision: seenRevision }))
 
@@ -43,7 +43,7 @@ export const proposeCaseAction = inCase
       if (!draft) throw notFound('draft')
       const command = caseCommandSchema.parse(JSON.parse(draft.metadata))
       if (command.kind !== input.kind) throw new Refusal('BAD_REQUEST', 'This draft asks for something else.')
-      connectionOfCase(store, row)
+      requireActionable(store, row)
       const place = { workspaceId: workspace.id, missionId: null, caseId: row.id }
       return propose(ctx, touch, place, caseAction, {
         toolInput: {

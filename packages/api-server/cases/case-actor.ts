@@ -2,11 +2,13 @@
 // answer gets lost, the conversation itself tells whether it happened.
 import { type CaseCommand, caseAction } from '@quorvane/operating-contracts'
 import { executor, type Settlement } from '../decisions/executor.ts'
+import { requireSettled } from '../decisions/under-way.ts'
 import { askOnce } from '../integrations/tool-server/ask-once.ts'
 import { urlOf } from '../integrations/tool-server/company-server.ts'
 import type { SourceConversation } from '../integrations/tool-server/support-tools.ts'
 import { Refusal } from '../refusal.ts'
-import { findCase } from './case.ts'
+import type { Store } from '../store/store.ts'
+import { type CaseRow, findCase } from './case.ts'
 import { addCaseEvent } from './case-events.ts'
 import { readConversation } from './read-source.ts'
 import { keepConversation, revisionOf } from './receive-case.ts'
@@ -14,8 +16,8 @@ import { connectionOfCase, type OpenSource, withSupportSource } from './support-
 
 export const caseActor = executor(caseAction, {
   place: ({ toolInput }) => `/operations?case=${toolInput.caseId}`,
-  check: ({ services, action }, { toolInput }) =>
-    void connectionOfCase(services.store, findCase(services.store, action.workspace_id, toolInput.caseId)),
+  check: ({ services: { store }, action }, { toolInput }) =>
+    requireActionable(store, findCase(store, action.workspace_id, toolInput.caseId)),
 
   async outside({ services, action, executionId }, { toolInput }): Promise<Settlement> {
     const { store } = services
@@ -67,6 +69,12 @@ export const caseActor = executor(caseAction, {
       store.run(`UPDATE cases SET outcome = 'founder_closed' WHERE id = ?`, row.id)
   },
 })
+
+/** Nothing is asked of a source while it may still be doing the last thing. */
+export function requireActionable(store: Store, row: CaseRow) {
+  connectionOfCase(store, row)
+  requireSettled(store, row.workspace_id, caseAction, ({ toolInput }) => toolInput.caseId === row.id)
+}
 
 function callOf({ tools }: OpenSource, conversation: string, command: CaseCommand) {
   if (command.kind === 'send_reply' && tools.reply)

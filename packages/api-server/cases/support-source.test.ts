@@ -5,6 +5,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { beginDueRuns } from '../automations/begin-due-runs.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { type SupportDesk, startSupportDesk } from '../testing/support-tool-server.ts'
+import { until } from '../testing/test-server.ts'
 import { beginCheckBacks } from './keep-cases-current.ts'
 
 let at: FounderAtWork
@@ -112,6 +113,23 @@ it('sends nothing when the customer wrote again meanwhile', async () => {
   expect(record.messages.at(-1)).toMatchObject({ content: 'Found it, thanks!' })
   expect(record.investigation).toMatchObject({ status: 'queued' })
   expect(desk.conversations.get('a')!.messages).toHaveLength(2)
+})
+
+it('sends no second answer while nobody knows what became of the first', async () => {
+  desk.writes('a', 'Where is my refund?')
+  await sync()
+  let answer: ((said: unknown) => void) | undefined
+  desk.state.interrupt = () => new Promise(resolve => (answer = resolve))
+  const first = act(reply())
+  await until(async () => Boolean(answer))
+  await expect(act(reply())).rejects.toThrow('on its way')
+  answer!('ok?')
+  expect((await first).dispatch).toMatchObject({ status: 'Approved', error: true })
+  await expect(act(reply())).rejects.toThrow('Say first what you found')
+  const executionId = (await open()).actions[0]!.executionId!
+  await at.founder.resolveWorkspaceOperation({ ...place, executionId, applied: false })
+  desk.state.interrupt = null
+  expect((await act(reply())).dispatch).toMatchObject({ status: 'Executed' })
 })
 
 it('voids what was proposed for a case that changed, and refuses a stale draft', async () => {

@@ -7,6 +7,7 @@ import {
   operationAction,
 } from '@quorvane/operating-contracts'
 import { type Approved, executor, type Settlement } from '../decisions/executor.ts'
+import { requireSettled } from '../decisions/under-way.ts'
 import { findConnection } from '../integrations/connection.ts'
 import { askOnce, type Reply } from '../integrations/tool-server/ask-once.ts'
 import { catalogOf } from '../integrations/tool-server/catalog.ts'
@@ -18,7 +19,16 @@ import { readTarget } from './target.ts'
 
 export const operationRunner = executor(operationAction, {
   place: () => '/settings/integrations?open=company-mcp',
-  check: ({ services }, { preparation }) => void requireFresh(services.store, preparation),
+  check({ services: { store } }, { preparation }) {
+    const { workspaceId, operationId, target } = preparation
+    requireFresh(store, preparation)
+    requireSettled(
+      store,
+      workspaceId,
+      operationAction,
+      ({ preparation: other }) => other.operationId === operationId && other.target.id === target.id,
+    )
+  },
 
   async outside({ services, executionId }: Approved & { executionId: string }, { preparation }) {
     const { workspaceId, definition, target } = preparation

@@ -174,6 +174,19 @@ it('lets an agent ask for it in its conversation, and tells it what came of it',
   expect(told.at(-1)!.content).toContain('The tool server made the change.')
 })
 
+it('makes no second change of a record while the first is on its way', async () => {
+  await propose()
+  const { preparationId } = await prepare()
+  await client.proposeWorkspaceOperation.mutate({ ...place, preparationId })
+  const { items } = await client.listWorkspaceOperationActions.query(place)
+  await Promise.allSettled(
+    items.map(({ id: actionId, actionHash: expectedActionHash }) =>
+      client.decideAction.mutate({ actionId, decision: 'approve', expectedActionHash }),
+    ),
+  )
+  expect(await credit()).toBe(750)
+})
+
 it('does nothing to a record that changed after the review', async () => {
   await propose()
   await systems.database.run(`UPDATE marinas SET credit_cents = 501 WHERE id = 'marina-1'`)
