@@ -5,6 +5,7 @@ import { useLocation, useNavigate } from 'react-router'
 import { type NotificationItem, shouldBanner } from '../../data/notifications.model.ts'
 import { readBannersEnabled } from '../../lib/banners.ts'
 import { desktopBridge } from '../../lib/desktop.ts'
+import { useWorkspaceSwitcher } from '../../lib/workspace.tsx'
 
 /** How far the clocks of device and server may stand apart. */
 const CLOCK_SLACK_MS = 60_000
@@ -28,6 +29,9 @@ export const seenInOpenRoom = (
   path: string,
 ): NotificationItem[] => (focused ? items.filter(item => item.readAt === null && item.route === path) : [])
 
+/** A banner stands in the system for as long as it likes: the workspace of each, by its notification. */
+const workspaceOf = new Map<string, string>()
+
 interface Decisions {
   workspaceId: string | undefined
   decided: Set<string>
@@ -43,6 +47,8 @@ export function useNotificationBridge(
   const { pathname, search } = useLocation()
   const path = pathname + search
   const navigate = useNavigate()
+  const { all, active } = useWorkspaceSwitcher()
+  const workspaceSlug = active?.workspaceSlug
   const marking = useRef(new Set<string>())
   const decisions = useRef<Decisions | null>(null)
 
@@ -56,6 +62,7 @@ export function useNotificationBridge(
       decided.add(item.id)
       if (!shouldBanner(item, context)) continue
       const { id, title, body, route } = item
+      if (workspaceSlug) workspaceOf.set(id, workspaceSlug)
       desktopBridge()
         ?.notifications.show({ id, title, body, route })
         // The main process reports what the system refused.
@@ -70,8 +77,11 @@ export function useNotificationBridge(
     }
   })
   const opened = useEffectEvent(({ id, route }: { id: string; route: string }) => {
+    const owner = workspaceOf.get(id)
+    // Of an account that signed out.
+    if (owner && !all.some(one => one.workspaceSlug === owner)) return
     markRead(id).catch(() => {})
-    navigate(route)
+    navigate(route, owner ? { state: { workspaceSlug: owner } } : {})
   })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new list or workspace is the occasion

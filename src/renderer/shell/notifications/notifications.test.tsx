@@ -4,7 +4,7 @@ import { mapNotification } from '../../data/notifications.model.ts'
 import { AppRoutes } from '../../routes.tsx'
 import { type Answers, refusal } from '../../testing/api-stub.ts'
 import { stubDesktop } from '../../testing/desktop-stub.ts'
-import { renderScreen } from '../../testing/render-screen.tsx'
+import { renderScreen, WORKSPACE } from '../../testing/render-screen.tsx'
 import { notification, SHELL_ANSWERS } from '../../testing/shell-answers.ts'
 import { groupByDay } from './day-groups.ts'
 import { age } from './display.ts'
@@ -80,6 +80,29 @@ describe('system banners', () => {
     act(() => push('notifications:onOpen', { id: 'n7', route: '/sales/r1' }))
     await waitFor(() => expect(address()).toBe('/sales/r1'))
     expect(called('markNotificationRead')[0]?.input).toEqual({ id: 'n7' })
+  })
+
+  test('lead back to the workspace that they came from, and nowhere in another account', async () => {
+    const { push, show } = stubBanners(false)
+    const other = { ...WORKSPACE, id: 'workspace-2', slug: 'halcyon', name: 'Halcyon' }
+    const item = notification({ id: 'elsewhere', route: '/sales/r1' })
+    const first = open([], '/', {
+      listWorkspaces: [WORKSPACE, other],
+      listNotifications: ({ workspaceId }: { workspaceId: string }) =>
+        workspaceId === WORKSPACE.id ? { items: [item], unreadCount: 1 } : { items: [], unreadCount: 0 },
+    })
+    await waitFor(() => expect(show).toHaveBeenCalledOnce())
+    await first.user.keyboard('{Control>}2{/Control}')
+    await screen.findByRole('button', { name: /Halcyon/ })
+    act(() => push('notifications:onOpen', { id: 'elsewhere', route: '/sales/r1' }))
+    expect(await screen.findByRole('button', { name: /Northwind/ })).toBeVisible()
+    expect(first.address()).toBe('/sales/r1')
+    first.unmount()
+
+    const { address } = open([], '/decisions', { listWorkspaces: [other] })
+    await screen.findByRole('button', { name: /Halcyon/ })
+    act(() => push('notifications:onOpen', { id: 'elsewhere', route: '/sales/r1' }))
+    expect(address()).toBe('/decisions')
   })
 })
 
