@@ -6,6 +6,9 @@ type Modifiers = Pick<KeyboardEvent, 'metaKey' | 'ctrlKey' | 'altKey' | 'shiftKe
 export const isPlain = (press: Modifiers) =>
   !press.metaKey && !press.ctrlKey && !press.altKey && !press.shiftKey
 
+/** A form stands over the window. Keys that lead elsewhere would throw away what is typed there without a question. */
+export const isFormOpen = () => document.querySelector('[aria-modal=true] form') !== null
+
 /** Hears every key of the window. */
 export function useKeydown(onPress: (press: KeyboardEvent) => void, enabled = true) {
   const pressed = useEffectEvent(onPress)

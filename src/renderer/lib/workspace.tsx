@@ -3,7 +3,7 @@ import { useQuery } from '@tanstack/react-query'
 import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useState } from 'react'
 import { useTRPC } from './api.ts'
 import { apiErrorMessage } from './errors.ts'
-import { useKeydown } from './keys.ts'
+import { isFormOpen, useKeydown } from './keys.ts'
 import { readStored, writeStored } from './stored.ts'
 
 export interface ActiveWorkspace {
@@ -108,7 +108,7 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
     const workspace = index === null ? undefined : all[index]
     if (!workspace) return
     press.preventDefault()
-    switchTo(workspace.workspaceSlug)
+    if (!isFormOpen()) switchTo(workspace.workspaceSlug)
   })
 
   // While a list that failed is asked for again the failure stands; its screen would vanish for that moment.

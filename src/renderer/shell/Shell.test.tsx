@@ -2,6 +2,7 @@ import { act, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { Route, Routes } from 'react-router'
 import { describe, expect, test, vi } from 'vitest'
 import { setZen } from '../lib/zen.ts'
+import { MenuNavigation } from '../MenuNavigation.tsx'
 import { AppRoutes } from '../routes.tsx'
 import type { Answers } from '../testing/api-stub.ts'
 import { stubDesktop } from '../testing/desktop-stub.ts'
@@ -161,6 +162,27 @@ test('the way back to setup shows for the conversation that sent the founder', a
   const { called } = open(`/decisions?setupReturn=${id}`, answers)
   await screen.findByRole('heading', { level: 1, name: 'Decisions' })
   expect(called('getWorkspaceSetup')).toEqual([])
+})
+
+test('no key leads away from a form that stands over the window', async () => {
+  const { push } = stubDesktop()
+  const other = { ...WORKSPACE, id: 'workspace-2', slug: 'halcyon', name: 'Halcyon' }
+  const { user, address } = renderScreen(
+    <>
+      <MenuNavigation />
+      <AppRoutes />
+    </>,
+    { ...SHELL_ANSWERS, listWorkspaces: [WORKSPACE, other], listVideoProjects: [] },
+    { route: '/video' },
+  )
+  await user.click(await screen.findByRole('button', { name: 'New project' }))
+  const name = screen.getByRole('textbox', { name: 'Project name' })
+  await user.type(name, 'Opening{Control>}ik2{/Control}')
+  act(() => push('app:onNavigate', '/decisions'))
+  expect(name).toBeVisible()
+  expect(name).toHaveValue('Opening')
+  expect(address()).toBe('/video')
+  expect(screen.queryByRole('combobox', { name: /^Go to a screen/ })).toBeNull()
 })
 
 test('typing never triggers a shortcut by itself', async () => {

@@ -1,4 +1,4 @@
-import { useKeydown } from '../lib/keys.ts'
+import { isFormOpen, useKeydown } from '../lib/keys.ts'
 
 export type Shortcut = { kind: 'palette' } | { kind: 'go'; to: string }
 
@@ -19,6 +19,6 @@ export function useShortcuts(enabled: boolean, run: (shortcut: Shortcut) => void
     const shortcut = press.isComposing ? null : shortcutFor(press)
     if (!shortcut) return
     press.preventDefault()
-    if (!press.repeat) run(shortcut)
+    if (!press.repeat && !isFormOpen()) run(shortcut)
   }, enabled)
 }
