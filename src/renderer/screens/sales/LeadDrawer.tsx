@@ -49,12 +49,13 @@ export function LeadDrawer(props: LeadDrawerProps) {
   })
   const won = isWon(lead, pipeline)
   const draft = document?.activities.find(({ kind }) => kind === 'draft')
+  const email = document?.email ?? lead.email
   const why = document?.notes || lead.note
   const facts: [string, ReactNode][] = [
     ['Company', document?.company ?? lead.company],
     ['Contact', document?.contactName ?? lead.contactName],
     ['Role', document?.role],
-    ['Email', lead.email && <a href={mailTo(lead.email)}>{lead.email}</a>],
+    ['Email', email && <a href={mailTo(email)}>{email}</a>],
     ['Website', document?.website && <OutsideLink to={document.website} />],
     [
       'Found on',
@@ -153,7 +154,7 @@ export function LeadDrawer(props: LeadDrawerProps) {
         <Decision
           {...props}
           revision={Math.max(lead.revision, document?.revision ?? 0)}
-          draftId={draft?.id ?? null}
+          draft={document && draft ? { activityId: draft.id, expectedRevision: document.revision } : null}
           mailbox={data?.emailCapability}
         />
       </div>
@@ -163,12 +164,13 @@ export function LeadDrawer(props: LeadDrawerProps) {
 
 interface DecisionProps extends LeadDrawerProps {
   revision: number
-  draftId: string | null
+  /** As it stands above: the list may know of a newer one, which nobody has read here. */
+  draft: { activityId: string; expectedRevision: number } | null
   mailbox: SalesEmailCapability | undefined
 }
 
 /** What the lead waits for; taking it leads on to the next one. */
-function Decision({ lead, pipeline, today, revision, draftId, mailbox, onAdvance }: DecisionProps) {
+function Decision({ lead, pipeline, today, revision, draft, mailbox, onAdvance }: DecisionProps) {
   const { move, sendDraftEmail, moving, sendingEmail, error } = useSalesActions()
   const known = { recordId: lead.id, expectedRevision: revision }
   // The reason for a refusal stands above the buttons.
@@ -190,18 +192,18 @@ function Decision({ lead, pipeline, today, revision, draftId, mailbox, onAdvance
     if (isFound) return button('Qualify', 'qualify')
     if (canMarkNoResponse(lead, pipeline, today)) return button('Mark no response', 'no_response')
     return (
-      draftId && (
+      draft && (
         <SendDraft
           variant="primary"
           mailbox={mailbox}
           blocked={sendBlocked(lead, mailbox)}
           sending={sendingEmail}
-          onSend={() => void sendDraftEmail({ ...known, activityId: draftId }).then(onAdvance, () => {})}
+          onSend={() => void sendDraftEmail({ recordId: lead.id, ...draft }).then(onAdvance, () => {})}
         />
       )
     )
   }
-  if (!isOpen && !isLost && !draftId) return error && <Failed error={error} />
+  if (!isOpen && !isLost && !draft) return error && <Failed error={error} />
   return (
     <footer className={styles.decision}>
       {error && <Failed error={error} />}

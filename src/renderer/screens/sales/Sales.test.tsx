@@ -81,6 +81,27 @@ test('a refused decision keeps the lead open and says why', async () => {
   expect(await within(shown).findByRole('alert')).toHaveTextContent('This changed elsewhere.')
 })
 
+test('only the message that stands in the drawer is sent', async () => {
+  const mailbox = { sendAvailable: true, syncAvailable: false, reason: null, sender: 'ada@example.com' }
+  const lead = salesLeadSummary({ id: 'a', title: 'Ada', stageId: 'qualified', email: 'a@b.example' })
+  const draft = { id: 'd', kind: 'draft' as const, text: 'Seen', at: '2026-03-02T12:00:00Z' }
+  const document = { ...emptySalesLead(draft.at), revision: 1, activities: [draft] }
+  const { user, called } = renderScreen(
+    <Sales />,
+    {
+      // An agent wrote another draft, which only the list has heard of.
+      listSalesRecords: salesOverview({ leads: [{ ...lead, revision: 2 }], emailCapability: mailbox }),
+      getSalesRecord: { ...salesRecordDetail({ id: 'a', document }), emailCapability: mailbox },
+      sendSalesDraftEmail: () => {
+        throw refusal('CONFLICT', 'This changed elsewhere.')
+      },
+    },
+    { route: '/sales?lead=a', path: '/sales' },
+  )
+  await user.click(await screen.findByRole('button', { name: 'Send' }))
+  expect(called('sendSalesDraftEmail')).toMatchObject([{ input: { expectedRevision: 1 } }])
+})
+
 test('a card goes to another stage, and returns when that is refused', async () => {
   const { stored } = open('/sales?tab=board', salesLeadSummary({ id: 'a', title: 'Ada' }))
   const column = (name: string) => screen.getByRole('region', { name: new RegExp(`^${name}`) })
