@@ -1,6 +1,7 @@
 import { insightQuery, periodOf } from '@quorvane/operating-contracts'
 import { expect, it } from 'vitest'
 import { METRICS } from '../integrations/tool-server/metric-tools.ts'
+import { calls } from '../sample/sample-agent.ts'
 import { founderAtWork } from '../testing/founder-at-work.ts'
 import { startToolServer } from '../testing/tool-server.ts'
 
@@ -61,11 +62,65 @@ it('reads the metrics of the companyâ€™s own tool server, and says when it canâ€
       { metric: 'Revenue', value: 1234.5 },
       { metric: 'Odd', value: 123_450, currency: null },
     ])
+    // A look at last year is no news.
+    answer = { generatedAt, readings: [{ ...reading, value: 100 }] }
+    const lastYear = periodOf({ from: '2025-03-01', to: '2025-03-07' }, 'UTC')
+    const old = await at.founder.refreshInsights({
+      ...own,
+      query: { ...query, period: lastYear },
+      group: 'All',
+    })
+    expect((await at.founder.listLatestReadings(own))[0]).toMatchObject({
+      value: 1234.5,
+      observedAt: '2026-03-08T00:00:00.000Z',
+    })
     answer = { readings: 'none' }
     await expect(at.founder.refreshInsights({ ...own, query, group: 'All' })).rejects.toThrow(/no readings/)
-    expect((await at.founder.getInsights(own)).snapshot?.id).toBe(id)
+    expect((await at.founder.getInsights(own)).snapshot?.id).toBe(old.id)
   } finally {
     await at.close()
     await desk.close()
+  }
+})
+
+it('reads what agents recorded also while the tool server is away', async () => {
+  const desk = await startToolServer({
+    tools: () => [
+      { name: 'read', inputSchema: { type: 'object' }, _meta: { [METRICS]: { metrics: [revenue] } } },
+    ],
+    answer: async () => null,
+  })
+  const at = await founderAtWork()
+  try {
+    const own = { workspaceSlug: at.workspaceSlug }
+    await at.founder.saveCompanyMcpConnection({
+      workspaceId: at.workspace.id,
+      url: desk.url,
+      token: desk.token,
+    })
+    const { sessionId } = await at.founder.startMission({ ...own, objective: 'Count' })
+    const metric = { ...revenue, label: 'Calls', format: 'count', description: 'Answered' }
+    const observedAt = '2026-03-02T08:00:00Z'
+    const [kept] = await at.agent.reports(
+      sessionId,
+      calls('record_reading', { metric, value: 12, observedAt, source: 'Phone bill' }),
+    )
+    const { metricId } = kept as { metricId: string }
+    await desk.close()
+    const read = (metricIds: string[]) => {
+      const period = periodOf({ from: '2026-03-01', to: '2026-03-07' }, 'UTC')
+      return at.founder.refreshInsights({
+        ...own,
+        query: insightQuery.parse({ metricIds, period }),
+        group: 'All',
+      })
+    }
+    expect((await read(['revenue', metricId])).result.readings).toMatchObject([
+      { metricId: 'revenue', value: null, status: 'unavailable', note: expect.stringMatching(/tool server/) },
+      { metricId, value: 12 },
+    ])
+    await expect(read(['revenue'])).rejects.toThrow(/tool server/)
+  } finally {
+    await at.close()
   }
 })

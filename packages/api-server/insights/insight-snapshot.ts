@@ -47,13 +47,14 @@ export const snapshotOf = ({
   capturedAt: created_at,
 })
 
-/** What the founder saved, the newest first. */
+/** What the founder saved, the latest days first: one may look at last year today. */
 export const latestSnapshots = (store: Store, workspaceId: string, count: number): InsightSnapshot[] =>
   store
     .all<ArtifactRow & { content: string }>(
       `SELECT a.*, v.content FROM artifacts a JOIN artifact_versions v ON v.id = a.version_id
        WHERE a.workspace_id = ? AND a.type = '${SNAPSHOT}' AND a.tags NOT LIKE '%"${EVIDENCE}"%'
-       ORDER BY a.rowid DESC LIMIT ${count}`,
+       ORDER BY min(julianday(v.content ->> '$.query.period.end'), julianday(a.created_at)) DESC, a.rowid DESC
+       LIMIT ${count}`,
       workspaceId,
     )
     .map(snapshotOf)

@@ -22,13 +22,16 @@ export function latestReadings(store: Store, workspaceId: string): LatestReading
 
 const SEARCHED = 10
 
+const earlier = (one: string, other: string) =>
+  new Date(Math.min(Date.parse(one), Date.parse(other))).toISOString()
+
 /** Of a connected source we know what was last saved of it. */
 function captured(store: Store, workspaceId: string): LatestReading[] {
   const offered = connectedMetrics(store, workspaceId)
   if (!offered) return []
   const snapshots = latestSnapshots(store, workspaceId, SEARCHED)
   return offered.metrics.flatMap(({ id, label, format, currency, unit }) => {
-    for (const { id: snapshotId, source, result } of snapshots) {
+    for (const { id: snapshotId, source, query, result } of snapshots) {
       const read = result.readings.find(reading => reading.metricId === id)
       if (typeof read?.value !== 'number') continue
       const isMoney = format === 'currency' && currency
@@ -41,7 +44,7 @@ function captured(store: Store, workspaceId: string): LatestReading[] {
         currency: currency ?? null,
         unit: unit ?? null,
         source: source.label,
-        observedAt: read.asOf ?? result.generatedAt,
+        observedAt: read.asOf ?? earlier(query.period.end, result.generatedAt),
       }
     }
     return []

@@ -5,7 +5,7 @@ import { notFound, Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { connectedMetrics, readConnected } from './connected-metrics.ts'
 import type { MetricQuestion } from './metric-question.ts'
-import { readRecorded, recordedMetrics } from './recorded-metrics.ts'
+import { nothing, readRecorded, recordedMetrics } from './recorded-metrics.ts'
 
 export interface MetricSource {
   label: string
@@ -37,8 +37,13 @@ export async function readMetrics(services: Services, workspaceId: string, quest
   const asked = definitions.map(metric => metric.id)
   const outside = asked.filter(id => connected?.metrics.some(metric => metric.id === id))
   const own = asked.filter(id => !outside.includes(id))
+  const away = (cause: unknown) => {
+    // What is on record here can be read all the same.
+    if (!own.length || !(cause instanceof Refusal)) throw cause
+    return { generatedAt: store.now().toISOString(), readings: outside.map(id => nothing(id, cause.message)) }
+  }
   const read = outside.length
-    ? await readConnected(services, connected!, { ...question, metricIds: outside })
+    ? await readConnected(services, connected!, { ...question, metricIds: outside }).catch(away)
     : { generatedAt: store.now().toISOString(), readings: [] }
   const readings = [...read.readings, ...readRecorded(store, workspaceId, { ...query, metricIds: own })]
   return { source: { label: source.label }, query, definitions, result: { ...read, readings } }

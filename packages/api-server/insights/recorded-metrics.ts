@@ -50,7 +50,8 @@ export const readRecorded = (store: Store, workspaceId: string, query: InsightQu
     .filter(metric => query.metricIds.includes(metric.id))
     .map(metric => readingOf(store, metric, query))
 
-const nothing = (metricId: string, note: string): MetricReading => ({
+/** Why a metric has no value. */
+export const nothing = (metricId: string, note: string): MetricReading => ({
   metricId,
   value: null,
   status: 'unavailable',
