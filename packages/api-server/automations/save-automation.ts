@@ -115,4 +115,6 @@ export function setEnabled(store: Store, touch: Touch, workspace: WorkspaceRow, 
   store.run('UPDATE automations SET enabled = ? WHERE id = ?', enabled, row.id)
   setNextRun(store, { ...row, enabled })
   touch({ workspaceId: workspace.id, entity: 'automation_run', id: row.id })
+  // Whether cases wait for the agent is shown with them.
+  if (builtInOf(configOf(row)) === 'support') touch({ workspaceId: workspace.id, entity: 'case' })
 }

@@ -1,3 +1,4 @@
+import { builtInOf } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { beginDueRuns } from '../automations/begin-due-runs.ts'
 import { calls } from '../sample/sample-agent.ts'
@@ -34,7 +35,19 @@ it('lets the support agent look into a new case, whose decisions name it', async
   const runId = investigation!.href!.split('/').at(-1)!
   const talk = await at.founder.getAutomationConversation({ ...own, runId })
   expect(talk.caseId).toBe(caseId)
-  const { turn } = await at.founder.claimRunnerWork({ executionId: runId, deviceId: 'sample' })
+  const { changes } = at.services.store
+  /** Its screens show how far the agent is. */
+  const tellsCase = async <Answer>(step: () => Promise<Answer>) => {
+    const before = changes.latest(at.workspace.id)
+    const answer = await step()
+    expect(changes.after(at.workspace.id, before)).toContainEqual(
+      expect.objectContaining({ entity: 'case', id: caseId }),
+    )
+    return answer
+  }
+  const { turn } = await tellsCase(() =>
+    at.founder.claimRunnerWork({ executionId: runId, deviceId: 'sample' }),
+  )
   expect(turn?.situation).toContain('Paid twice, said customer')
   const [found] = (await at.founder
     .callRunnerTool({
@@ -45,6 +58,7 @@ it('lets the support agent look into a new case, whose decisions name it', async
     })
     .then(({ answer }) => answer)) as { caseId: string }[]
   expect(found?.caseId).toBe(caseId)
+  await tellsCase(() => at.founder.answerRunnerWork({ executionId: runId, outcome: { kind: 'completed' } }))
 })
 
 it('keeps the case from which an initiative starts', async () => {
@@ -84,4 +98,16 @@ it('gives agents of an endless conversation the latest that they can read', asyn
   expect(kept.at(-1)?.at).toBe(messages.at(-1)?.at)
   expect(kept.length + earlierLeftOut).toBe(60)
   expect(JSON.stringify(read)).not.toContain('\\ud83d')
+})
+
+it('does not wait for a support agent that was switched off', async () => {
+  const { automations } = await at.founder.listAutomations(own)
+  const { id } = automations.find(({ config }) => builtInOf(config) === 'support')!
+  const caseId = report('Wrong berth', 'customer')
+  const investigation = async () => (await at.founder.getCase({ caseId })).investigation
+  expect(await investigation()).toEqual({ status: 'queued' })
+  await at.founder.setAutomationEnabled({ ...own, id, enabled: false })
+  expect(await investigation()).toBeNull()
+  await at.founder.investigateCase({ ...own, caseId })
+  expect(await investigation()).toMatchObject({ status: 'queued', href: expect.any(String) })
 })

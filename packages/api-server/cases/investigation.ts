@@ -14,8 +14,10 @@ const STATUS: Record<RunStatus, CaseInvestigation['status']> = {
 /** How far the support agent is with a case; none when it never looked. */
 export function investigationOf(store: Store, caseId: string): CaseInvestigation | null {
   const isWaiting = store.get(
-    `SELECT 1 FROM automation_events WHERE conversation_id IS NULL AND json_extract(payload, '$.caseId') = ?
-     AND workspace_id = (SELECT workspace_id FROM cases WHERE id = ?)`,
+    // An agent that was switched off begins nothing, and the founder may ask for a look all the same.
+    `SELECT 1 FROM automation_events e JOIN automations a ON a.id = e.automation_id AND a.enabled = 1
+     WHERE e.conversation_id IS NULL AND json_extract(e.payload, '$.caseId') = ?
+     AND e.workspace_id = (SELECT workspace_id FROM cases WHERE id = ?)`,
     caseId,
     caseId,
   )

@@ -73,5 +73,6 @@ export function saveSnapshot(
     tags,
     source: 'agent',
   })
+  touch({ workspaceId, entity: 'metric' })
   return findSnapshot(store, workspaceId, artifactId)
 }

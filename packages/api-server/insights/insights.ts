@@ -41,7 +41,8 @@ const pinned = (store: Store, workspaceId: string) =>
 export const pinInsight = inWorkspace
   .input(z.object({ metricId, pinned: z.boolean() }))
   .mutation(({ ctx: { store, workspace }, input }): void =>
-    store.write(() => {
+    store.write(touch => {
+      touch({ workspaceId: workspace.id, entity: 'metric', id: input.metricId })
       if (!input.pinned)
         store.run(
           'DELETE FROM pinned_metrics WHERE workspace_id = ? AND metric_id = ?',

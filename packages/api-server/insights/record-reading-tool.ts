@@ -40,7 +40,7 @@ export const recordReading = agentTool({
     'Put a business number that you found on record, with where it is from. The founder sees the latest reading of each metric, and observations judge by them. Record only what you read yourself, never an estimate. Recorded again for the same moment from the same source, a number replaces the earlier one.',
   kinds: ['initiative', 'growth', 'automation', 'observation'],
   input: reading,
-  run({ services: { store }, run }, { metricId, metric, evidenceId, ...read }) {
+  run({ services: { store }, touch, run }, { metricId, metric, evidenceId, ...read }) {
     const workspaceId = run.workspace_id
     if (new Date(read.observedAt) > store.now())
       throw new Refusal('BAD_REQUEST', 'A number can’t have been observed in the future.')
@@ -63,6 +63,7 @@ export const recordReading = agentTool({
       observed_at: new Date(read.observedAt).toISOString(),
       created_at: at,
     })
+    touch({ workspaceId, entity: 'metric', id })
     return { metricId: id }
   },
 })

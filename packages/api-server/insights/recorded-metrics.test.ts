@@ -99,3 +99,18 @@ it('calls a total partial until its period is over', async () => {
     series: [{ complete: true }, { complete: false }],
   })
 })
+
+it('tells open screens of each new number and pin', async () => {
+  const { changes } = at.services.store
+  const tells = async (change: () => Promise<unknown>) => {
+    const before = changes.latest(at.workspace.id)
+    await change()
+    expect(changes.after(at.workspace.id, before).map(({ entity }) => entity)).toContain('metric')
+  }
+  let metricId = ''
+  await tells(async () => {
+    metricId = await record({}, [{ value: 3, observedAt: '2026-03-02T08:00:00Z' }])
+  })
+  await tells(() => at.founder.pinInsight({ ...own, metricId, pinned: true }))
+  await tells(() => readingOf(metricId, week))
+})

@@ -6,6 +6,7 @@ export type ChangedEntity =
   | 'automation_run'
   | 'observation'
   | 'artifact'
+  | 'metric'
   | 'sales'
   | 'social'
   | 'inbox'

@@ -6,7 +6,7 @@ import type { RunRow } from '../turns/end-turn.ts'
 import { givenTo } from '../turns/given/given.ts'
 import { addSources } from '../turns/receipt.ts'
 import { COMMAND, takeWords } from '../turns/speak.ts'
-import { touchConversation } from '../turns/touch-conversation.ts'
+import { touchCase, touchConversation } from '../turns/touch-conversation.ts'
 import type { Home } from './hub.ts'
 import type { TurnMessage, TurnRequest } from './records.ts'
 
@@ -22,6 +22,7 @@ export function claimTurn(store: Store, run: RunRow, deviceId: string, kind: Hom
       store.run('UPDATE conversations SET device = ? WHERE id = ?', kind, conversation.id)
       takeWords(store, run)
       touchConversation(store, touch, conversation)
+      touchCase(touch, conversation)
     }
     return turnRequest(store, run, conversation, deviceId)
   })

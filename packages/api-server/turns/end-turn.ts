@@ -9,7 +9,7 @@ import type { Engine, RunStatus } from '../records.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { unlinked } from '../text.ts'
 import { COMMAND, startTurn } from './speak.ts'
-import { touchConversation } from './touch-conversation.ts'
+import { touchCase, touchConversation } from './touch-conversation.ts'
 
 export interface RunRow {
   id: string
@@ -62,6 +62,7 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
     run.conversation_id,
   )
   const conversation = conversationById(store, run.conversation_id)
+  touchCase(touch, conversation)
   withdrawPrompts(store, touch, run)
   const isBrief =
     end.status === 'Completed' && keepBrief(store, conversation, runId, lastReply(store, conversation.id))

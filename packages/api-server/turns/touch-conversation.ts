@@ -14,3 +14,8 @@ export function touchConversation(store: Store, touch: Touch, row: ConversationR
   touch({ workspaceId, entity: roomOf(row.kind).entity, id: row.id, missionId: row.initiative_id, work })
   if (row.initiative_id) touch({ workspaceId, entity: 'mission', id: row.initiative_id })
 }
+
+/** A case shows how far the support agent is with it, but not each of its words. */
+export function touchCase(touch: Touch, { workspace_id, case_id }: ConversationRow) {
+  if (case_id) touch({ workspaceId: workspace_id, entity: 'case', id: case_id })
+}

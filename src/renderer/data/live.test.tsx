@@ -4,6 +4,7 @@ import { useWorkspaceSwitcher } from '../lib/workspace.tsx'
 import { missionRecord, missionSummary, notification } from '../testing/records.ts'
 import { renderScreen, WORKSPACE } from '../testing/render-screen.tsx'
 import { useMission } from './initiatives.data.ts'
+import { useLatestReadings } from './insights.data.ts'
 import { useMissionBoard, useMissionDetail } from './mission-board.data.ts'
 import { NotificationsProvider, useNotificationsContext } from './notifications.data.tsx'
 import { usePlanUsage } from './usage.data.ts'
@@ -73,6 +74,27 @@ it('reads again exactly what a change touches', async () => {
     'listNotifications',
     'listWorkspaces',
   ])
+})
+
+it('reads the numbers again that an agent recorded while the founder looks at them', async () => {
+  let value = 3
+  const reading = { metricId: 'calls', metric: 'Calls', format: 'count', currency: null, unit: null }
+  const Numbers = () => <p>{useLatestReadings().readings.map(latest => latest.value)}</p>
+  const { stream } = renderScreen(
+    <NotificationsProvider>
+      <Numbers />
+    </NotificationsProvider>,
+    {
+      ...ANSWERS,
+      listLatestReadings: () => [
+        { ...reading, id: `${value}`, value, source: 'Phone bill', observedAt: '2026-03-02T08:00:00Z' },
+      ],
+    },
+  )
+  await screen.findByText('3')
+  value = 4
+  act(() => stream('onWorkspaceUpdate').emit(change('1', 'metric')))
+  expect(await screen.findByText('4')).toBeVisible()
 })
 
 it('counts every change, however many come at once', async () => {

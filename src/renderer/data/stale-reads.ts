@@ -32,7 +32,7 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
   ['build', ({ id }) => [...one('getBuildSession', id), ...every('listBuildSessions')]],
   ['case', () => every('listCases', 'getCase', 'getCxConnection')],
   ['work_item', () => every('listWorkItems', 'getWorkItem')],
-  ['automation_run', () => every('listAutomations', 'getAutomationConversation')],
+  ['automation_run', () => every('listAutomations', 'getAutomationConversation', 'getBrief', 'listBriefs')],
   ['observation', () => every('listObservations', 'getObservation')],
   [
     'artifact',
@@ -48,6 +48,7 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
         'listArtifactVersions',
       ),
   ],
+  ['metric', () => every('getInsights', 'listLatestReadings')],
   ['sales', () => every('listSalesRecords', 'getSalesRecord', 'getSalesChat')],
   [
     'social',
@@ -80,6 +81,7 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
         'getCxConnection',
         'getCaseCapabilities',
         'listSocialAccounts',
+        'getInsights',
       ),
   ],
   ['notification', () => every('listNotifications')],
