@@ -137,7 +137,7 @@ import { getSalesRecord, listSalesRecords, saveSalesRecord } from './sales/sales
 import { getSalesChat, sendSalesMessage, stopSalesRun } from './sales/sales-agent.ts'
 import { sendSalesDraftEmail } from './sales/send-draft.ts'
 import { syncSalesReplies } from './sales/sync-replies.ts'
-import { cancelSocialPost, retrySocialPost } from './social/change-post.ts'
+import { cancelSocialPost, retrySocialPost, settleSocialPost } from './social/change-post.ts'
 import { getSocialPost, listSocialPosts } from './social/list-posts.ts'
 import { proposeSocialPost } from './social/propose-post.ts'
 import { listSocialAccounts } from './social/social-accounts.ts'
@@ -249,6 +249,7 @@ export const appRouter = router({
   proposeSocialPost,
   cancelSocialPost,
   retrySocialPost,
+  settleSocialPost,
 
   listSalesRecords,
   getSalesRecord,

@@ -1,19 +1,21 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { z } from 'zod'
 import { decide } from '../decisions/decide-action.ts'
-import { dispatch, logged, queueExecution, withdraw } from '../decisions/execution.ts'
+import { dispatch, logged, queueExecution, settle, withdraw } from '../decisions/execution.ts'
 import { Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
-import { idOf } from '../store/record-id.ts'
+import { idOf, madeId } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import {
   actionOfPost,
   changeDeliveries,
+  deliveriesOf,
   executionOfPost,
   findPost,
   type PostPayload,
   postRecord,
 } from './post.ts'
+import { foundOut, settlementOf } from './post-publisher.ts'
 import { requirePublishing } from './social-accounts.ts'
 
 const ofPost = inWorkspace.input(z.object({ postId: idOf('social_posts'), expectedRevision: seenRevision }))
@@ -34,6 +36,37 @@ export const cancelSocialPost = ofPost.mutation(({ ctx, input }): void =>
       throw new Refusal('CONFLICT', 'This post can’t be cancelled any more.')
   }),
 )
+
+/** The founder looked at one network and says whether the post stands there. */
+export const settleSocialPost = inWorkspace
+  .input(
+    z.object({
+      postId: idOf('social_posts'),
+      expectedRevision: seenRevision,
+      accountId: madeId,
+      published: z.boolean(),
+    }),
+  )
+  .mutation(({ ctx, input: { postId, expectedRevision, accountId, published } }): void =>
+    ctx.store.write(touch => {
+      const { store, workspace } = ctx
+      const row = findPost(store, workspace.id, postId)
+      const post = postRecord(store, row)
+      requireCurrent(post.revision, expectedRevision)
+      const isOpen = (one: { status: string }) => one.status === 'uncertain'
+      if (
+        !post.unconfirmedExecutionId ||
+        !post.destinations.some(one => one.accountId === accountId && isOpen(one))
+      )
+        throw new Refusal('CONFLICT', 'This no longer waits for your word.')
+      changeDeliveries(store, touch, postId, one =>
+        one.accountId === accountId && isOpen(one) ? foundOut(published) : undefined,
+      )
+      const deliveries = deliveriesOf(findPost(store, workspace.id, postId))
+      if (!deliveries.some(isOpen))
+        settle(ctx, touch, post.unconfirmedExecutionId, settlementOf(post, deliveries), 'founder')
+    }),
+  )
 
 /** Publishes, exactly as approved, to the accounts that certainly don’t have it. */
 export const retrySocialPost = ofPost.mutation(async ({ ctx, input }): Promise<void> => {

@@ -61,12 +61,16 @@ export const postPublisher = executor(publishPostAction, {
         return status === 'pending' ? { status: 'failed', error: 'It was not sent.' } : undefined
       }
       if (status !== 'uncertain') return undefined
-      return state === 'succeeded'
-        ? { status: 'published', error: null }
-        : { status: 'failed', error: 'You found that it was not published.' }
+      return foundOut(state === 'succeeded')
     })
   },
 })
+
+/** What the founder found on an account whose answer got lost. */
+export const foundOut = (published: boolean): Partial<Delivery> =>
+  published
+    ? { status: 'published', error: null }
+    : { status: 'failed', error: 'You found that it was not published.' }
 
 type Change = (delivery: Delivery) => Partial<Delivery> | undefined
 const change = ({ services: { store } }: Approved, { postId }: PostPayload, how: Change) =>
@@ -133,7 +137,7 @@ async function publishTo(
   return { status: 'published', publishedAt: given.now().toISOString(), postUrl: reply.url ?? null }
 }
 
-function settlementOf({ intent }: PostPayload, deliveries: Delivery[]): Settlement {
+export function settlementOf({ intent }: Pick<PostPayload, 'intent'>, deliveries: Delivery[]): Settlement {
   const on = (status: Delivery['status']) =>
     platformNames(
       intent.destinations.filter(({ accountId }) =>

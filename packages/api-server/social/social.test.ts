@@ -190,6 +190,30 @@ it.each([true, false])('asks the founder where the answer got lost (it was publi
   expect(Boolean(settled.retryableUntil)).toBe(!applied)
 })
 
+it('publishes again only on the account where the founder missed it', async () => {
+  networks.state.interrupt.set('li', () => Promise.reject(new Error('boom')))
+  networks.state.interrupt.set('x', publish => {
+    publish()
+    throw new Error('boom')
+  })
+  const postId = await proposed()
+  await approve(postId)
+  networks.state.interrupt.clear()
+  const found = async (accountId: string, published: boolean) =>
+    at.founder.settleSocialPost({ ...(await change(postId)), accountId, published })
+  await found('x', true)
+  expect(await read(postId)).toMatchObject({ status: 'uncertain', retryableUntil: null })
+  await expect(found('x', false)).rejects.toThrow('no longer waits')
+  await found('li', false)
+  expect(await read(postId)).toMatchObject({
+    status: 'partial',
+    unconfirmedExecutionId: null,
+    destinations: [{ status: 'failed' }, { status: 'published' }],
+  })
+  await at.founder.retrySocialPost(await change(postId))
+  expect(networks.published.map(post => post.account)).toEqual(['x', 'li'])
+})
+
 it('publishes at the chosen time, and not when that has long passed', async () => {
   const time = { kind: 'at' as const, at: inHours(5), timezone: 'Europe/Berlin' }
   const [punctual, late, cancelled] = [

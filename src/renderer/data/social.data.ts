@@ -53,7 +53,7 @@ const CHANGED = 'The post changed. Reload and try again.'
 export function useSocialPostActions() {
   const trpc = useTRPC()
   const refresh = useRefresh()
-  const { workspaceSlug = '', workspaceId = '' } = useWorkspace() ?? {}
+  const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
   const onSettled = () =>
     refresh(
       trpc.listSocialPosts.pathFilter(),
@@ -63,7 +63,7 @@ export function useSocialPostActions() {
   const decision = useMutation(trpc.decideAction.mutationOptions())
   const cancelling = useMutation(trpc.cancelSocialPost.mutationOptions())
   const retrying = useMutation(trpc.retrySocialPost.mutationOptions())
-  const settling = useMutation(trpc.resolveWorkspaceOperation.mutationOptions())
+  const settling = useMutation(trpc.settleSocialPost.mutationOptions())
   const proposal = useMutation(trpc.proposeSocialPost.mutationOptions({ onSettled }))
   const seen = ({ id, revision }: SocialPost) => ({
     workspaceSlug,
@@ -92,9 +92,9 @@ export function useSocialPostActions() {
     approve: (post: SocialPost) => act.mutate(() => give(post)),
     cancel: (post: SocialPost) => act.mutate(() => cancelling.mutateAsync(seen(post))),
     retry: (post: SocialPost) => act.mutate(() => retrying.mutateAsync(seen(post))),
-    /** The founder looked at the networks and says whether it stands there. */
-    settle: (executionId: string, applied: boolean) =>
-      act.mutate(() => settling.mutateAsync({ workspaceId, executionId, applied })),
+    /** The founder looked at one network and says whether it stands there. */
+    settle: (post: SocialPost, accountId: string, published: boolean) =>
+      act.mutate(() => settling.mutateAsync({ ...seen(post), accountId, published })),
     propose: (draft: ApiInputs['proposeSocialPost']['draft'], requestKey: string) =>
       proposal.mutateAsync({ workspaceSlug, draft, requestKey }),
   }

@@ -46,10 +46,8 @@ function OpenPost({ postId }: { postId: string }) {
       }
     >
       {actions.error && <Failed error={actions.error} />}
-      {post.unconfirmedExecutionId ? (
-        <Unconfirmed executionId={post.unconfirmedExecutionId} post={post} actions={actions} />
-      ) : (
-        post.lastError && <Notice tone="crit">{post.lastError}</Notice>
+      {post.lastError && (
+        <Notice tone={post.unconfirmedExecutionId ? 'amb' : 'crit'}>{post.lastError}</Notice>
       )}
       <PostContent {...post} />
       <Section label="Accounts">
@@ -60,6 +58,12 @@ function OpenPost({ postId }: { postId: string }) {
               label={`${socialPlatformName(destination.platform)} · ${destination.label}`}
             >
               <Delivered postId={post.id} destination={destination} />
+              {post.unconfirmedExecutionId && destination.status === 'uncertain' && (
+                <Found
+                  busy={actions.busy}
+                  onSay={published => actions.settle(post, destination.accountId, published)}
+                />
+              )}
             </Fact>
           ))}
         </Facts>
@@ -100,36 +104,6 @@ function Decisions({ post, actions }: { post: SocialPost; actions: SocialPostAct
   )
 }
 
-/** Only the founder can find out, and nothing is published again until then. */
-function Unconfirmed({
-  executionId,
-  post: { destinations, lastError },
-  actions: { busy, settle },
-}: {
-  executionId: string
-  post: SocialPost
-  actions: SocialPostActions
-}) {
-  const open = destinations.filter(({ status }) => status === 'uncertain').map(({ label }) => label)
-  return (
-    <Notice
-      tone="amb"
-      actions={
-        <>
-          <Button size="small" disabled={busy} onClick={() => settle(executionId, true)}>
-            It was published
-          </Button>
-          <Button size="small" disabled={busy} onClick={() => settle(executionId, false)}>
-            It was not
-          </Button>
-        </>
-      }
-    >
-      {lastError || `Nobody knows whether this was published on ${open.join(', ')}. Look there first.`}
-    </Notice>
-  )
-}
-
 function Delivered({
   postId,
   destination: { accountId, status, publishedAt, postUrl, error },
@@ -152,3 +126,15 @@ function Delivered({
     </span>
   )
 }
+
+/** Only the founder can find out, and nothing is published again until then. */
+const Found = ({ busy, onSay }: { busy: boolean; onSay(published: boolean): void }) => (
+  <span className={styles.found}>
+    <Button size="small" disabled={busy} onClick={() => onSay(true)}>
+      It was published
+    </Button>
+    <Button size="small" disabled={busy} onClick={() => onSay(false)}>
+      It was not
+    </Button>
+  </span>
+)

@@ -138,7 +138,12 @@ test.each<[string, Partial<SocialPost>, string[]]>([
   ['long failed', { status: 'failed', action: null, retryableUntil: '2020-01-01T00:00:00Z' }, []],
   [
     'uncertain',
-    { status: 'uncertain', action: null, unconfirmedExecutionId: 'e' },
+    {
+      status: 'uncertain',
+      action: null,
+      unconfirmedExecutionId: 'e',
+      destinations: socialPost().destinations.map(one => ({ ...one, status: 'uncertain' })),
+    },
     ['It was published', 'It was not'],
   ],
 ])('offers what can be decided of a post that is %s', async (_what, given, buttons) => {
