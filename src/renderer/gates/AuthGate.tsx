@@ -2,7 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { Fragment, type ReactNode, useLayoutEffect, useState } from 'react'
 import { authClient } from '../lib/auth-client.ts'
 import { readStored, writeStored } from '../lib/stored.ts'
-import { forgetUnsaved } from '../lib/unsaved.ts'
+import { openUnsaved } from '../lib/unsaved.ts'
 import { Brand, GatePage } from './GatePage.tsx'
 import { SignIn } from './SignIn.tsx'
 import { Unreachable } from './Unreachable.tsx'
@@ -27,7 +27,7 @@ export function AuthGate({ children }: { children: ReactNode }) {
   useLayoutEffect(() => {
     if (owner === account) return
     queryClient.clear()
-    forgetUnsaved()
+    openUnsaved(account)
     if (account !== null) startAtHome(account)
     setOwner(account)
   }, [owner, account, queryClient])

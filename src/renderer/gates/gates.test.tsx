@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { act, screen, waitFor } from '@testing-library/react'
+import { act, renderHook, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, it, vi } from 'vitest'
 import { useTRPC } from '../lib/api.ts'
@@ -53,10 +53,35 @@ it('never shows one account what another one read', async () => {
   expect(shown[0]).toBe('nothing')
 })
 
+const notes = unsavedTexts<string>('notes')
+const Notes = () => <p>{notes.useAll('northwind').get('a') ?? 'no draft'}</p>
+
+it('finds unsaved texts again after a reload, and those of its own account alone', async () => {
+  stubDesktop()
+  const reloaded = async () => {
+    vi.resetModules()
+    const unsaved = await import('../lib/unsaved.ts')
+    const texts = unsaved.unsavedTexts<string>('notes')
+    const read = () => renderHook(() => texts.useAll('northwind').get('a')).result.current
+    return { ...unsaved, texts, read }
+  }
+  const before = await reloaded()
+  before.openUnsaved('account-1')
+  before.texts.keep('northwind', 'a', 'Ada’s draft')
+  const after = await reloaded()
+  // Nobody knows yet who is signed in.
+  after.openUnsaved(null)
+  expect(after.read()).toBeUndefined()
+  after.openUnsaved('account-1')
+  expect(after.read()).toBe('Ada’s draft')
+  const other = await reloaded()
+  other.openUnsaved('account-2')
+  expect(other.read()).toBeUndefined()
+  expect(localStorage.getItem('qv-unsaved:v1')).toBeNull()
+})
+
 it('leaves no unsaved text to whoever signs in next', async () => {
   const { push } = stubDesktop()
-  const notes = unsavedTexts<string>('notes')
-  const Notes = () => <p>{notes.useAll('northwind').get('a') ?? 'no draft'}</p>
   renderScreen(
     <AuthGate>
       <Notes />

@@ -1,6 +1,13 @@
 // Web storage may be switched off, full or unreadable; a preference then simply has no stored value.
-type Area = 'local' | 'session'
-const area = (name: Area) => (name === 'local' ? window.localStorage : window.sessionStorage)
+import { desktopBridge } from './desktop.ts'
+
+/**
+ * What belongs to one window is kept by "window": each of a browser's has its own, and loses it when it closes. The
+ * desktop application has a single one, which a restart or an update brings back with what stood in it.
+ */
+type Area = 'local' | 'session' | 'window'
+const area = (name: Area) =>
+  name === 'session' || (name === 'window' && !desktopBridge()) ? window.sessionStorage : window.localStorage
 
 export function readStored(key: string, from: Area = 'local'): string | null {
   try {

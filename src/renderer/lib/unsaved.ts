@@ -1,7 +1,13 @@
 // Texts of documents that the founder typed and didn't save. They outlive the screen, a switch of workspace and a newer
-// version of the document, but neither the window nor the sign-out.
+// version of the document, a reload too, but not the sign-out.
 import { useSyncExternalStore } from 'react'
+import { readStored, writeStored } from './stored.ts'
 
+/** Takes a new name when a kind of text changes its shape. */
+const KEPT = 'qv-unsaved:v1'
+
+/** Whose texts these are; none are kept for nobody. */
+let owner: string | null = null
 let texts: ReadonlyMap<string, unknown> = new Map()
 const listeners = new Set<() => void>()
 
@@ -9,6 +15,8 @@ function change(edit: (next: Map<string, unknown>) => void) {
   const next = new Map(texts)
   edit(next)
   texts = next
+  if (owner !== null)
+    writeStored(KEPT, next.size > 0 ? JSON.stringify({ owner, texts: [...next] }) : null, 'window')
   for (const listener of listeners) listener()
 }
 
@@ -17,8 +25,30 @@ const subscribe = (listener: () => void) => {
   return () => listeners.delete(listener)
 }
 
-/** They belong to one account: whoever signs in next must not find them. */
-export const forgetUnsaved = () => change(next => next.clear())
+export function forgetUnsaved() {
+  change(next => next.clear())
+  owner = null
+}
+
+function keptOf(account: string): [string, unknown][] {
+  try {
+    const kept = JSON.parse(readStored(KEPT, 'window') ?? 'null')
+    return kept?.owner === account ? kept.texts : []
+  } catch {
+    return []
+  }
+}
+
+/** They belong to one account: whoever signs in next must not find them. Null once nobody is signed in. */
+export function openUnsaved(account: string | null) {
+  if (owner !== null) forgetUnsaved()
+  if (account === null) return
+  const kept = new Map(keptOf(account))
+  owner = account
+  change(next => {
+    for (const [key, text] of kept) next.set(key, text)
+  })
+}
 
 /** The unsaved texts of one kind of document. */
 export function unsavedTexts<Text>(kind: string) {

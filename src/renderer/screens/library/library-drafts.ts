@@ -13,12 +13,11 @@ export interface LibraryDraft {
 
 export const libraryDrafts = unsavedTexts<LibraryDraft>('library')
 
-let made = 0
 /** Which document each new one became. Its first address leads there from then on. */
 export const savedAs = new Map<string, string>()
 
 export const isNew = (id: string) => id.startsWith('new:')
-export const newDocumentId = () => `new:${++made}`
+export const newDocumentId = () => `new:${crypto.randomUUID()}`
 
 export const draftFrom = ({
   title,

@@ -35,6 +35,7 @@ function open(route: string, items: WorkItem[], more: Answers = {}) {
   )
   return { ...view, stored }
 }
+const keptDrafts = () => Object.keys(localStorage).filter(key => key.startsWith('qv:work-draft'))
 const titleField = () => screen.findByRole('textbox', { name: 'Title' })
 const save = () => screen.getByRole('button', { name: 'Save changes' })
 
@@ -43,14 +44,12 @@ test('new work belongs to its initiative and goes on under its own address, with
   expect(screen.queryByRole('combobox', { name: 'Initiative' })).toBeNull()
   await user.type(await titleField(), 'Call the harbour masters')
   expect(screen.getByRole('combobox', { name: 'Initiative' })).toHaveTextContent('Season opening')
-  expect(Object.keys(sessionStorage)).toEqual([
-    'qv:work-draft:v2:["account-1","workspace-1","new:task:mission-1:root"]',
-  ])
+  expect(keptDrafts()).toEqual(['qv:work-draft:v2:["account-1","workspace-1","new:task:mission-1:root"]'])
   await user.click(save())
   await expect.poll(address).toBe('/product/new-1')
   expect(await screen.findByRole('heading', { level: 1, name: 'Call the harbour masters' })).toBeVisible()
   expect(stored.get('new-1')?.document).toMatchObject({ kind: 'task', missionId: 'mission-1' })
-  expect(sessionStorage).toHaveLength(0)
+  expect(keptDrafts()).toEqual([])
 })
 
 test('edits outlive the editor; a newer version is compared, and keeping mine overwrites only what I changed', async () => {
@@ -85,14 +84,14 @@ test('a refused save keeps the words and offers the newer version', async () => 
   await user.click(save())
   await user.click(await screen.findByRole('button', { name: 'Load server version' }))
   expect(await titleField()).toHaveValue('Chart')
-  expect(sessionStorage).toHaveLength(0)
+  expect(keptDrafts()).toEqual([])
 })
 
 test('done asks for what was delivered', async () => {
   const { user, stored } = open('/product/work-1?status=done', [workItem()])
   await titleField()
   expect(save()).toBeDisabled()
-  expect(sessionStorage).toHaveLength(0)
+  expect(keptDrafts()).toEqual([])
   await user.type(screen.getByRole('textbox', { name: 'Completion summary' }), 'Shipped')
   await user.click(save())
   await expect.poll(() => stored.get('work-1')?.document.status).toBe('done')

@@ -1,4 +1,4 @@
-// Unsaved edits of one work item. They outlive the editor, not the window.
+// Unsaved edits of one work item. They outlive the editor, and the desktop application.
 import { emptyWorkDocument, type WorkDocument, workDocument } from '@quorvane/operating-contracts'
 import { accountDraftKey } from '../../lib/draft-key.ts'
 import { readStored, writeStored } from '../../lib/stored.ts'
@@ -29,11 +29,11 @@ const EDITED = 'editedFields'
 /** The whole document is kept, with the names of the fields that are the founder's. */
 export function keepDraft(key: string, draft: WorkDraft | null) {
   const text = draft && JSON.stringify({ ...draft.from, ...draft.edits, [EDITED]: Object.keys(draft.edits) })
-  writeStored(key, text, 'session')
+  writeStored(key, text, 'window')
 }
 
 export function storedDraft(key: string): WorkDraft | null {
-  const text = readStored(key, 'session')
+  const text = readStored(key, 'window')
   if (!text || text.length > LONGEST) return null
   try {
     const stored = JSON.parse(text)

@@ -47,6 +47,7 @@ function open(fields: Partial<VideoDocument> = {}, uploads: ReturnType<typeof cl
   )
   return { ...view, server }
 }
+const keptDrafts = () => Object.keys(localStorage).filter(key => key.startsWith('qv-video-draft'))
 const nameField = () => screen.findByRole('textbox', { name: 'Scene name' })
 const save = () => screen.getByRole('button', { name: 'Save' })
 const button = (name: string | RegExp) => screen.getByRole('button', { name })
@@ -71,7 +72,7 @@ test('scenes are added, copied, moved and removed, and saved as one storyboard',
     .poll(() => server.document.scenes.map(scene => scene.title))
     .toEqual(['Scene 1', 'Scene 2', 'Scene 1 copy'])
   expect(await screen.findByText('Saved')).toBeVisible()
-  expect(sessionStorage).toHaveLength(0)
+  expect(keptDrafts()).toEqual([])
 })
 
 test('choosing a take resets the trims, and typing everything back leaves nothing to save', async () => {
@@ -103,7 +104,7 @@ test('edits outlive the window’s reload; a refused save offers the newer versi
   await user.click(load)
   expect(screen.getByRole('heading', { level: 1, name: 'Elsewhere' })).toBeVisible()
   expect(await nameField()).toHaveValue('Scene 1')
-  expect(sessionStorage).toHaveLength(0)
+  expect(keptDrafts()).toEqual([])
 })
 
 test('edits that were taken back don’t stand against a newer version', async () => {
@@ -118,12 +119,12 @@ test('edits that were taken back don’t stand against a newer version', async (
 test('a save that was answered after the editor closed is no conflict', async () => {
   const first = open()
   await first.user.type(await nameField(), '!')
-  const sent = JSON.parse(Object.values(sessionStorage)[0] as string)
+  const sent = JSON.parse(localStorage.getItem(keptDrafts()[0]!)!)
   first.unmount()
   open({ ...sent, revision: 2 })
   expect(await nameField()).toHaveValue('Scene 1!')
   expect(screen.getByText('Saved')).toBeVisible()
-  expect(sessionStorage).toHaveLength(0)
+  expect(keptDrafts()).toEqual([])
 })
 
 test('an imported clip becomes the take, a recording the soundtrack, and nothing else is sent', async () => {

@@ -1,4 +1,4 @@
-// Unsaved edits of one video project. They outlive the editor, not the window.
+// Unsaved edits of one video project. They outlive the editor, and the desktop application.
 import type { VideoDocument } from '@quorvane/operating-contracts'
 import { accountDraftKey } from '../../../lib/draft-key.ts'
 import { readStored, writeStored } from '../../../lib/stored.ts'
@@ -9,7 +9,7 @@ export const draftKey = (accountId: string, workspaceId: string, projectId: stri
 /** Null when there is none that can be used. What an older draft lacks comes from the saved document. */
 export function readDraft(key: string, saved: VideoDocument): VideoDocument | null {
   try {
-    const draft = JSON.parse(readStored(key, 'session') ?? 'null')
+    const draft = JSON.parse(readStored(key, 'window') ?? 'null')
     const isUsable =
       draft?.version === 1 &&
       Number.isInteger(draft.revision) &&
@@ -23,4 +23,4 @@ export function readDraft(key: string, saved: VideoDocument): VideoDocument | nu
 
 /** False when the window can't keep it. */
 export const storeDraft = (key: string, draft: VideoDocument | null) =>
-  writeStored(key, draft && JSON.stringify(draft), 'session')
+  writeStored(key, draft && JSON.stringify(draft), 'window')
