@@ -59,9 +59,10 @@ export async function readLetters(
 }
 
 async function lettersOf(client: ImapFlow, { address, since, known }: Correspondent) {
-  const found = (await client.search({ from: address, since: new Date(since) }, { uid: true })) || []
+  const dayBefore = new Date(Date.parse(since) - 86_400_000)
+  const found = (await client.search({ from: address, since: dayBefore }, { uid: true })) || []
   if (!found.length) return []
-  // The server finds the address also within longer ones, and knows days only.
+  // The server finds the address also within longer ones, and knows days only, in a time zone of its own.
   const heads = await client.fetchAll(
     found.slice(-MOST_AT_ONCE),
     { envelope: true, internalDate: true },
@@ -85,10 +86,19 @@ async function lettersOf(client: ImapFlow, { address, since, known }: Correspond
   return letters
 }
 
-/** In any language, a line that ends with a colon leads to the quoted letter. */
-export const withoutQuote = (text: string) =>
-  text
-    .replaceAll('\r', '')
-    .slice(0, 50_000)
-    .replace(/\n[^\n]+(?:\n[^\n]+)?:\s*\n>[\s\S]*$/, '')
+/**
+ * Leaves out the letter that is quoted at the end; an answer may also stand between quoted lines. In any language, a
+ * line that ends with a colon leads to the quote, and some programs break it in two after the date.
+ */
+function withoutQuote(text: string): string {
+  const lines = text.replaceAll('\r', '').slice(0, 50_000).trim().split('\n')
+  const lead = lines.findLastIndex(line => line.trim() && !line.startsWith('>'))
+  const hasQuote = lead >= 0 && lead < lines.length - 1
+  if (!hasQuote || !lines[lead]!.trimEnd().endsWith(':')) return lines.join('\n')
+  const hasDate = (line = '') => /\d/.test(line.replace(/<[^<>]*>/, ''))
+  const isBroken = !hasDate(lines[lead]) && hasDate(lines[lead - 1])
+  return lines
+    .slice(0, isBroken ? lead - 1 : lead)
+    .join('\n')
     .trim()
+}

@@ -58,7 +58,7 @@ it('puts each answer on record once, without what it quotes, and only from who w
     from,
     messageId,
     at: new Date(`${day}T08:00:00Z`),
-    text: 'Ja gärna!\n\nDen 5 mars skrev Ada:\n> Hi',
+    text: 'Hej!\nJa gärna!\nDen 5 mars 2026 skrev Ada\n<ada@example.com>:\n> Hi',
   })
   inbox.letters.push(
     letter('ann@example.com', '2026-03-04', '<before@x>'),
@@ -70,10 +70,21 @@ it('puts each answer on record once, without what it quotes, and only from who w
   const lead = await read(id)
   expect(lead).toMatchObject({ stageId: 'replied', dueDate: '2026-03-10', revision: 2 })
   expect(lead.activities.slice(1)).toMatchObject([
-    { kind: 'reply', subject: 'Re: Berths', text: 'Ja gärna!', at: '2026-03-07T08:00:00.000Z' },
+    { kind: 'reply', subject: 'Re: Berths', text: 'Hej!\nJa gärna!', at: '2026-03-07T08:00:00.000Z' },
   ])
   expect(await read(other)).toMatchObject({ stageId: 'contacted', revision: 1 })
   expect(inbox.commands.join()).not.toMatch(/STORE|SELECT/)
+})
+
+it('keeps what was answered between the quoted lines, and finds an answer of the same evening', async () => {
+  await connect('abcd')
+  const { id } = await leadWrittenTo('Cy', 'cy@example.com')
+  const text = 'Hi Ada,\n\nOn 5 March Ada wrote:\n> When could we talk?\n\nTuesday at ten.\n\n> Bye'
+  inbox.letters.push({ from: 'cy@example.com', messageId: '<between@x>', at: now, text })
+  await at.founder.syncSalesReplies({ ...own, recordId: id })
+  expect((await read(id)).activities.at(-1)).toMatchObject({ kind: 'reply', text })
+  // Gmail counts its days in a zone of its own.
+  expect(inbox.commands.filter(one => one.includes('cy@')).join()).toMatch(/SINCE "?0?4-Mar-2026/i)
 })
 
 it('says that the mailbox must be connected again when the password is no longer taken', async () => {
