@@ -93,7 +93,7 @@ export function keepConversation(
     source,
     external_id: conversation.id,
     source_revision: revisionOf(conversation),
-    source_status: conversation.status ? JSON.stringify(conversation.status) : null,
+    source_status: statusText(conversation.status),
     ...stateOf(conversation, known, hasAsked),
   }
   const asks = hasAsked && origin.state === 'open'
@@ -125,6 +125,8 @@ export function keepConversation(
 
 export const revisionOf = (conversation: SourceConversation) => actionHash(conversation)
 
+const statusText = (status: SourceConversation['status']) => (status ? JSON.stringify(status) : null)
+
 const reportOf = ({ subject, customer, topic, severity, messages }: SourceConversation) => ({
   title: plainText(subject, 500),
   customerRef: plainText(customer, 200),
@@ -136,7 +138,7 @@ const reportOf = ({ subject, customer, topic, severity, messages }: SourceConver
   ),
 })
 
-/** The source decides, where it keeps a status; else a customer who writes again opens the case. */
+/** The source decides with each new status; else only a customer who writes again opens a closed case. */
 function stateOf(
   { status }: SourceConversation,
   known: CaseRow | undefined,
@@ -144,6 +146,7 @@ function stateOf(
 ): Pick<CaseRow, 'state' | 'outcome'> {
   const outcome = known?.state === 'resolved' ? known.outcome : null
   if (status?.category === 'closed') return { state: 'resolved', outcome: outcome ?? 'source_closed_unknown' }
-  if (!status && known?.state === 'resolved' && !hasAsked) return { state: 'resolved', outcome }
+  const saysNothing = !status || known?.source_status === statusText(status)
+  if (saysNothing && known?.state === 'resolved' && !hasAsked) return { state: 'resolved', outcome }
   return { state: 'open', outcome: null }
 }

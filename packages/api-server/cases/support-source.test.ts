@@ -212,6 +212,39 @@ it('closes a case here where the source keeps no status, until the customer writ
   expect(await listed()).toHaveLength(1)
 })
 
+it('keeps a case closed that the founder closed here, until its source says otherwise', async () => {
+  desk.writes('a', 'Where is my refund?')
+  await sync()
+  await at.founder.resolveCase({ ...own, caseId: (await open()).id })
+  const conversation = desk.conversations.get('a')!
+  // A colleague answers in the desk itself.
+  const says = (changes: object) =>
+    Object.assign(conversation, { changed: conversation.changed + 100, ...changes })
+  const answer = { ...conversation.messages[0]!, id: 'late', author: 'support', content: 'Sent today.' }
+  says({ messages: [...conversation.messages, answer] })
+  await sync()
+  expect(await listed('resolved')).toHaveLength(1)
+  says({ status: { value: 'waiting', category: 'pending' } })
+  await sync()
+  expect(await listed()).toHaveLength(1)
+})
+
+it('imports what comes after a conversation that never ends', async () => {
+  desk.writes('a', 'First')
+  const conversation = desk.conversations.get('a')!
+  const first = conversation.messages[0]!
+  const later = (minute: number) => new Date(Date.parse(first.at) + minute * 60_000).toISOString()
+  for (let minute = 1; minute <= 1000; minute++)
+    conversation.messages.push({ ...first, id: `more ${minute}`, content: `${minute}`, at: later(minute) })
+  // Some systems name the newest first.
+  conversation.messages.reverse()
+  desk.writes('b', 'And me?')
+  expect(await sync()).toMatchObject({ imported: 2 })
+  const { id: caseId } = (await listed()).find(item => item.latestMessage?.content !== 'And me?')!
+  const { messages } = await at.founder.getCase({ caseId })
+  expect([messages.length, messages.at(-1)?.content]).toEqual([1000, '1000'])
+})
+
 it('says so when the source is gone, and keeps the cases', async () => {
   desk.writes('a', 'Where is my refund?')
   await sync()

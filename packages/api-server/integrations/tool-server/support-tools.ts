@@ -40,6 +40,14 @@ export function supportToolsOf(tools: Tool[]): SupportTools | null {
   return list ? { list, reply: find('reply'), setStatus: find('set_status') } : null
 }
 
+const MOST_MESSAGES = 1000
+
+/** One endless conversation must not keep all others out. */
+const latestOf = <Message extends { at: string }>(messages: Message[]) =>
+  messages.length > MOST_MESSAGES
+    ? messages.toSorted((a, b) => Date.parse(a.at) - Date.parse(b.at)).slice(-MOST_MESSAGES)
+    : messages
+
 const text = (longest: number) => z.string().transform(value => value.slice(0, longest))
 
 export const conversationSchema = z.object({
@@ -58,7 +66,7 @@ export const conversationSchema = z.object({
         at: z.iso.datetime({ offset: true }).transform(at => new Date(at).toISOString()),
       }),
     )
-    .max(1000),
+    .transform(latestOf),
 })
 export type SourceConversation = z.output<typeof conversationSchema>
 
