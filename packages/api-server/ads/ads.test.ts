@@ -105,6 +105,15 @@ it('starts exactly the approved ad, once, and counts it under the ceiling', asyn
   expect(now.ceiling).toMatchObject({ committedCents: 8000, leftCents: 12_000 })
 })
 
+it('asks for the last draft alone when the answer to an earlier one got lost', async () => {
+  const key = randomUUID()
+  await propose(launch(), key)
+  const { adId } = await propose(launch({ dailyBudgetCents: 1000 }), key)
+  expect(await at.founder.listDecisionQueue(own)).toMatchObject([
+    { payload: { adId, intent: { dailyBudgetCents: 1000 } } },
+  ])
+})
+
 it('lets nothing beyond the ceiling: when proposed, when approved, and when it starts', async () => {
   await expect(propose(launch({ dailyBudgetCents: 5001 }))).rejects.toThrow(
     'This could spend €200.04 in March; €200.00 is left under the ceiling.',

@@ -11,10 +11,10 @@ import { z } from 'zod'
 import { timezoneOf } from '../automations/schedule.ts'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { propose } from '../decisions/propose.ts'
+import { proposeOnce } from '../decisions/propose-once.ts'
 import { adOptionsSchema } from '../integrations/tool-server/ad-tools.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { accountsState } from '../social/social-accounts.ts'
-import { once } from '../store/once.ts'
 import { madeId } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
@@ -54,36 +54,41 @@ export const proposeAd = inWorkspace
       reason: null,
     }
     return store.write(touch =>
-      once(store, workspace.id, 'proposeAd', requestKey, () => {
-        requirePossible(store, workspace.id, payload)
-        const place = { workspaceId: workspace.id, missionId }
-        const action = propose(ctx, touch, place, runAdAction, payload)
-        if (creative) {
-          const { name, platform } = payload.labels
-          const document: AdDocument = {
-            name,
-            platform,
-            currency: payload.currency,
-            dailyBudgetCents: dailyCents,
-            endsAt,
-            lastError: null,
-            audience: (draft as NewAd).audience,
+      proposeOnce(
+        store,
+        touch,
+        { workspaceId: workspace.id, procedure: 'proposeAd', requestKey, draft },
+        () => {
+          requirePossible(store, workspace.id, payload)
+          const place = { workspaceId: workspace.id, missionId }
+          const action = propose(ctx, touch, place, runAdAction, payload)
+          if (creative) {
+            const { name, platform } = payload.labels
+            const document: AdDocument = {
+              name,
+              platform,
+              currency: payload.currency,
+              dailyBudgetCents: dailyCents,
+              endsAt,
+              lastError: null,
+              audience: (draft as NewAd).audience,
+            }
+            const at = store.now().toISOString()
+            store.insert('ads', {
+              id: payload.adId,
+              workspace_id: workspace.id,
+              mission_id: missionId,
+              status: 'awaiting_approval',
+              document: JSON.stringify(document),
+              action_id: action.id,
+              created_at: at,
+              updated_at: at,
+            })
           }
-          const at = store.now().toISOString()
-          store.insert('ads', {
-            id: payload.adId,
-            workspace_id: workspace.id,
-            mission_id: missionId,
-            status: 'awaiting_approval',
-            document: JSON.stringify(document),
-            action_id: action.id,
-            created_at: at,
-            updated_at: at,
-          })
-        }
-        touch({ workspaceId: workspace.id, entity: 'social', id: payload.adId })
-        return { adId: payload.adId }
-      }),
+          touch({ workspaceId: workspace.id, entity: 'social', id: payload.adId })
+          return { actionId: action.id, answer: { adId: payload.adId } }
+        },
+      ),
     )
   })
 

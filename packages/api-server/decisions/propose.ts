@@ -100,7 +100,7 @@ interface Waiting {
   mission_id: string | null
 }
 
-function replace(store: Store, touch: Touch, workspaceId: string, older: Waiting[]) {
+export function replace(store: Store, touch: Touch, workspaceId: string, older: Waiting[]) {
   for (const { id, mission_id: missionId } of older) {
     store.run(
       `UPDATE actions SET status = 'Superseded', decided_at = ? WHERE id = ?`,

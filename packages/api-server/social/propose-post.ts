@@ -14,12 +14,12 @@ import { timezone } from '../account/account-settings.ts'
 import type { Services } from '../context.ts'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { propose } from '../decisions/propose.ts'
+import { proposeOnce } from '../decisions/propose-once.ts'
 import { notFound } from '../refusal.ts'
-import { once } from '../store/once.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import type { Delivery } from './post.ts'
+import { type Delivery, findPost } from './post.ts'
 import type { PostIssue, ProposePostResult } from './records.ts'
 import { accountsState, requirePublishing } from './social-accounts.ts'
 
@@ -52,13 +52,19 @@ export const proposeSocialPost = inWorkspace
     const { store, workspace } = ctx
     try {
       return store.write(touch =>
-        once(store, workspace.id, 'proposeSocialPost', requestKey, () => {
-          const { missionId } = draft
-          if (missionId) findConversationIn(store, workspace, missionId)
-          requirePublishing(store, workspace.id, draft.connectionId)
-          const postId = proposePost(ctx, touch, { workspaceId: workspace.id, missionId }, draft)
-          return { status: 'proposed' as const, postId }
-        }),
+        proposeOnce(
+          store,
+          touch,
+          { workspaceId: workspace.id, procedure: 'proposeSocialPost', requestKey, draft },
+          () => {
+            const { missionId } = draft
+            if (missionId) findConversationIn(store, workspace, missionId)
+            requirePublishing(store, workspace.id, draft.connectionId)
+            const postId = proposePost(ctx, touch, { workspaceId: workspace.id, missionId }, draft)
+            const { action_id: actionId } = findPost(store, workspace.id, postId)
+            return { actionId, answer: { status: 'proposed' as const, postId } }
+          },
+        ),
       )
     } catch (cause) {
       // Nothing was kept, so the same request may come again with a better draft.

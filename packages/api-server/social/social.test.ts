@@ -150,6 +150,15 @@ it('takes a better draft under the same key, and proposes it once', async () => 
   expect(first).toMatchObject({ status: 'proposed' })
   expect(await send({ destinations })).toEqual(first)
   expect((await at.founder.listSocialPosts(own)).posts).toHaveLength(1)
+  // The answer got lost, and the founder wrote on.
+  const second = await send({ destinations, text: 'The season opens on Friday.' })
+  expect((await at.founder.listSocialPosts(own)).posts).toMatchObject([
+    { status: 'cancelled' },
+    { id: (second as { postId: string }).postId, status: 'awaiting_approval' },
+  ])
+  expect(await at.founder.listDecisionQueue(own)).toMatchObject([
+    { payload: { intent: { text: 'The season opens on Friday.' } } },
+  ])
 })
 
 it('publishes again only where a network refused', async () => {
