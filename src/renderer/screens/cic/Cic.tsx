@@ -34,7 +34,7 @@ export function Cic() {
             parts={[
               [WAITING, waiting ? `${counted(waiting, 'thing')} for you to decide` : 'Nothing waits for you'],
               [MOVING, `${counted(inProgress.length, 'initiative')} in progress`],
-              [CHANGED, `${counted(news?.length ?? 0, 'change')} since yesterday`],
+              ...(news ? [[CHANGED, `${counted(news.length, 'change')} since yesterday`] as Part] : []),
             ]}
           />
           <div className={styles.overview}>
@@ -72,8 +72,10 @@ export function Cic() {
 
 const [WAITING, MOVING, CHANGED] = ['home-waiting', 'home-moving', 'home-changed']
 
+type Part = [place: string, words: string]
+
 /** The whole company in one line; each part leads to its place on the page. */
-const Summary = ({ parts }: { parts: [place: string, words: string][] }) => (
+const Summary = ({ parts }: { parts: Part[] }) => (
   <p className={styles.summary}>
     {parts.map(([place, words]) => (
       <button

@@ -86,6 +86,13 @@ it('reads everything again after a failure', async () => {
 
 const updates = { latestBrief: null, latestReport: null, supportReviews: [] }
 const result = { runId: 'r1', title: 'Late berths', summary: 'Two are late.' }
+it('counts no changes while it does not know them', async () => {
+  home({})
+  expect(await screen.findByRole('button', { name: 'Nothing waits for you' })).toBeVisible()
+  await screen.findByText('Nothing waiting on you.')
+  expect(screen.queryByRole('button', { name: /since yesterday/ })).toBeNull()
+})
+
 it('brings what agents reported, and what to do without', async () => {
   const { unmount } = home({ listAutomations: updates as never })
   expect(await screen.findByText('Your first brief arrives at your scheduled time.')).toBeVisible()
