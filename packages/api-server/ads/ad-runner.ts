@@ -4,9 +4,9 @@ import { type AdDraft, runAdAction } from '@quorvane/operating-contracts'
 import type { z } from 'zod'
 import type { Services } from '../context.ts'
 import { executor, type Settlement } from '../decisions/executor.ts'
-import type { NetworkAd } from '../integrations/tool-server/ad-tools.ts'
+import { adOptionsSchema, type NetworkAd } from '../integrations/tool-server/ad-tools.ts'
 import { askOnce } from '../integrations/tool-server/ask-once.ts'
-import { socialToolsOf } from '../integrations/tool-server/social-tools.ts'
+import { type SocialTools, socialToolsOf } from '../integrations/tool-server/social-tools.ts'
 import { Refusal } from '../refusal.ts'
 import { handOverMedia } from '../social/hand-over-media.ts'
 import { findPost, postRecord } from '../social/post.ts'
@@ -103,14 +103,17 @@ export const beforeChange = (ad: Ad, { op }: AdDraft) => ({
 async function orderOf(
   { store }: Services,
   workspaceId: string,
-  { server }: AdNetwork,
-  { adId, intent, currency }: AdPayload,
+  network: AdNetwork,
+  payload: AdPayload,
 ): Promise<Record<string, unknown>> {
+  const { adId, intent, currency } = payload
   if (intent.op === 'budget' || intent.op === 'resume') {
     const { provider_ad_id: ad } = findAd(store, workspaceId, adId)
     return { ...(intent.op === 'budget' && { dailyBudgetCents: intent.dailyBudgetCents }), op: intent.op, ad }
   }
   const { op, accountId, adAccountId, dailyBudgetCents, endsAt, audience } = intent
+  const social = socialToolsOf(await network.server.tools())
+  await requireSamePayer(network, social, payload, intent)
   const common = {
     op,
     reference: adId,
@@ -128,10 +131,26 @@ async function orderOf(
       post: publishedAt(store, workspaceId, intent.postId, accountId).postUrl,
     }
   const { headline, body, linkUrl, callToAction, mediaId } = intent
-  const social = socialToolsOf(await server.tools())
   if (!social) throw new Refusal('PRECONDITION_FAILED', 'The tool server takes no images any more.')
-  const [image] = await handOverMedia(store, workspaceId, server, social, [{ mediaId }])
+  const [image] = await handOverMedia(store, workspaceId, network.server, social, [{ mediaId }])
   return { ...common, headline, text: body, link: linkUrl, callToAction, image }
+}
+
+/** Another server may stand at the connection by now, and call other accounts the same. */
+async function requireSamePayer(
+  network: AdNetwork,
+  social: SocialTools | null,
+  { labels, currency }: AdPayload,
+  { accountId, adAccountId }: { accountId: string; adAccountId: string },
+) {
+  const options = await network.read('options', { account: accountId }, adOptionsSchema)
+  const payer = options.adAccounts.find(({ id }) => id === adAccountId)
+  const account = social?.accounts.find(({ id }) => id === accountId)
+  if (payer?.name !== labels.adAccount || account?.label !== labels.account || options.currency !== currency)
+    throw new Refusal(
+      'CONFLICT',
+      'The account that would publish or pay for this ad is not the one that you approved. Propose the ad anew.',
+    )
 }
 
 /** Only what stands on the network can be promoted there. */

@@ -182,6 +182,19 @@ it('changes, pauses and resumes an ad; spending less is always possible', async 
   expect((await at.founder.getAdCeiling(own)).committedCents).toBe(4000)
 })
 
+it.each<[string, (options: AdNetworkStandIn['state']['options']) => void]>([
+  ['another ad account stands at its id', ({ adAccounts }) => (adAccounts[0]!.name = 'Private card')],
+  ['it is paid in another currency', options => (options.currency = 'GBP')],
+])('starts no ad when %s than the founder approved', async (_what, change) => {
+  await propose(launch())
+  change(network.state.options)
+  expect((await approve()).dispatch).toMatchObject({
+    status: 'Failed',
+    resultSummary: expect.stringContaining('Propose the ad anew'),
+  })
+  expect(network.orders).toEqual([])
+})
+
 it('counts what the network would really spend when a paused ad runs again', async () => {
   const { adId } = await run(launch())
   await at.founder.pauseAd({ ...own, input: { providerAdId: 'ad-1' } })
