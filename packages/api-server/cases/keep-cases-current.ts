@@ -4,7 +4,6 @@ import { urlOf } from '../integrations/tool-server/company-server.ts'
 import { lookOften } from '../look-often.ts'
 import { Refusal } from '../refusal.ts'
 import type { CaseRow } from './case.ts'
-import { changeCase } from './change-case.ts'
 import { importOf, importPage } from './import-cases.ts'
 import { supportConnectionOf } from './support-source.ts'
 import { wakeSupport } from './wake-support.ts'
@@ -20,7 +19,8 @@ export function beginCheckBacks({ store }: Services) {
   for (const row of due)
     store.write(touch => {
       wakeSupport(store, row.workspace_id, { caseId: row.id, type: 'check_back', ref: row.check_back_at! })
-      changeCase(store, touch, row, { check_back_at: null })
+      store.run('UPDATE cases SET check_back_at = NULL WHERE id = ?', row.id)
+      touch({ workspaceId: row.workspace_id, entity: 'case', id: row.id })
     })
 }
 

@@ -321,8 +321,10 @@ it('keeps what the support agent found, and looks again when the agent asked for
   ])
   await at.founder.answerRunnerWork({ executionId: runId, outcome: { kind: 'completed' } })
   beginCheckBacks(at.services)
-  expect((await open()).work.dueAt).toBe(until)
+  const { dueAt, revision } = (await open()).work
+  expect(dueAt).toBe(until)
   clock = 120_000
   beginCheckBacks(at.services)
-  expect(await open()).toMatchObject({ work: { dueAt: null }, investigation: { status: 'queued' } })
+  // The answer that the founder is writing still fits.
+  expect(await open()).toMatchObject({ work: { dueAt: null, revision }, investigation: { status: 'queued' } })
 })
