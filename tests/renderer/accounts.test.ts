@@ -63,6 +63,36 @@ test('another account finds nothing of the first, and starts at its own first sc
   expect(await page.evaluate(() => location.hash)).toBe('#/')
 })
 
+test('files that waited for a message are not there for another account', async () => {
+  const page = await sample.browser.newPage()
+  await sample.signIn(page)
+  const compose = async () => {
+    await goTo(page, '/initiatives/new')
+    await page.getByLabel('Attach files').waitFor({ state: 'attached' })
+  }
+  const attach = async (name: string) => {
+    await compose()
+    const file = { name, mimeType: 'text/plain', buffer: Buffer.from('x') }
+    await page.getByLabel('Attach files').setInputFiles(file)
+    await page.getByText(name, { exact: true }).waitFor()
+  }
+  const theirs = page.getByText('plan.txt', { exact: true })
+  await attach('plan.txt')
+  await page.reload()
+  await theirs.waitFor()
+
+  // The session is over before the page is left.
+  await page.context().clearCookies()
+  await page.reload()
+  await sample.enter(page, 'visitor@example.com')
+  await page.getByLabel('Company name').fill('Visitors')
+  await page.getByRole('button', { name: 'Create workspace' }).click()
+  await page.getByLabel(/^What does the company offer/).fill('Tea')
+  await page.getByRole('button', { name: 'Finish setup' }).click()
+  await attach('own.txt')
+  expect(await theirs.count()).toBe(0)
+})
+
 test('a new founder without any agent tool comes to a first initiative', async () => {
   const page = await sample.browser.newPage()
   await sample.signIn(page, 'alone@example.com')

@@ -3,6 +3,7 @@ import { Fragment, type ReactNode, useLayoutEffect, useState } from 'react'
 import { authClient } from '../lib/auth-client.ts'
 import { readStored, writeStored } from '../lib/stored.ts'
 import { openUnsaved } from '../lib/unsaved.ts'
+import { beginNewWindow } from '../lib/window-id.ts'
 import { Brand, GatePage } from './GatePage.tsx'
 import { SignIn } from './SignIn.tsx'
 import { Unreachable } from './Unreachable.tsx'
@@ -13,7 +14,9 @@ const LAST_ACCOUNT = 'qv-last-account'
 function startAtHome(account: string) {
   const last = readStored(LAST_ACCOUNT, 'session')
   writeStored(LAST_ACCOUNT, account, 'session')
-  if (last !== null && last !== account) window.location.replace('#/')
+  if (last === null || last === account) return
+  beginNewWindow()
+  window.location.replace('#/')
 }
 
 /** Shows the signed-in application, and never one account what was read for another. */

@@ -1,9 +1,8 @@
 // A reload takes the page away, not the founder's work: files that wait for a message are kept beside it until the
 // composer is left. Where the browser keeps nothing, a reload loses them as ever.
-import { readStored, writeStored } from '../../lib/stored.ts'
+import { windowId } from '../../lib/window-id.ts'
 
 const STORE = 'files'
-const WINDOW = 'qv-window'
 const DAY = 24 * 3_600_000
 
 interface Kept {
@@ -39,12 +38,8 @@ async function dropOld(database: IDBDatabase) {
   })
 }
 
-/** Two windows on one conversation have files of their own; a reload stays the same window. */
-function keyOf(place: string): string {
-  const id = readStored(WINDOW, 'session') ?? crypto.randomUUID()
-  writeStored(WINDOW, id, 'session')
-  return `${id} ${place}`
-}
+/** Two windows on one conversation have files of their own. */
+const keyOf = (place: string) => `${windowId()} ${place}`
 
 const inStore = async <Result>(
   mode: IDBTransactionMode,
