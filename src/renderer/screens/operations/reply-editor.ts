@@ -55,6 +55,7 @@ const ENDED: Record<string, string> = {
   Executed: '',
   Superseded: 'The case changed before delivery. Review the latest case state before trying again.',
   Rejected: 'This reply was rejected. Review it before trying again.',
+  Revising: 'You asked for changes, so this reply was not sent. Review it before trying again.',
   Failed: 'The source could not deliver this reply.',
 }
 

@@ -89,6 +89,7 @@ it.each([
     'The case changed before delivery. Review the latest case state before trying again.',
   ],
   ['Failed', 'Hello', 'The source could not deliver this reply.'],
+  ['Revising', 'Hello', 'You asked for changes, so this reply was not sent. Review it before trying again.'],
 ])('stays locked after an unconfirmed sending, until it is %s', async (status, text, notice) => {
   const send = async () => sent('pending')
   const { rerender } = render(<Editor send={send} />)
