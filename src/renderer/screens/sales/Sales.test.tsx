@@ -102,6 +102,47 @@ test('only the message that stands in the drawer is sent', async () => {
   expect(called('sendSalesDraftEmail')).toMatchObject([{ input: { expectedRevision: 1 } }])
 })
 
+test('what is written while a message goes out stays, on top of what the sending changed', async () => {
+  const lead = salesLeadSummary({ id: 'a', title: 'Ada', email: 'a@b.example' })
+  const mailbox = { sendAvailable: true, syncAvailable: false, reason: null, sender: 'ada@example.com' }
+  const draft = { id: 'd', kind: 'draft' as const, text: 'Hello', at: '2026-03-02T12:00:00Z' }
+  const document: SalesLead = { ...emptySalesLead(draft.at), title: 'Ada', revision: 1, email: lead.email }
+  let answer = () => {}
+  const sent = new Promise<void>(resolve => {
+    answer = resolve
+  })
+  const { user, called } = renderScreen(
+    <Sales />,
+    {
+      listSalesRecords: salesOverview({ leads: [lead], emailCapability: mailbox }),
+      listMissionBoard: [],
+      getSalesRecord: {
+        ...salesRecordDetail({ id: 'a', document: { ...document, activities: [draft] } }),
+        emailCapability: mailbox,
+      },
+      sendSalesDraftEmail: async () => {
+        await sent
+        const activities = [{ ...draft, kind: 'sent' as const }]
+        return { record: { id: 'a', document: { ...document, revision: 3, activities } } }
+      },
+      saveSalesRecord: () => {
+        throw refusal('CONFLICT', 'Not now.')
+      },
+    },
+    { route: '/sales/a', path: '/sales/:recordId' },
+  )
+  const message = within(await screen.findByRole('region', { name: 'Draft' }))
+  await user.click(message.getByRole('button', { name: 'Send' }))
+  await user.type(screen.getByRole('textbox', { name: 'Name' }), '!')
+  await act(async () => answer())
+  await waitFor(() => expect(screen.queryByRole('textbox', { name: 'Subject' })).toBeNull())
+  expect(screen.getByRole('textbox', { name: 'Name' })).toHaveValue('Ada!')
+  await user.click(screen.getByRole('button', { name: 'Save' }))
+  expect(called('saveSalesRecord')).toMatchObject([
+    { input: { expectedRevision: 3, document: { title: 'Ada!', activities: [{ kind: 'sent' }] } } },
+  ])
+})
+
 test('a card goes to another stage, and returns when that is refused', async () => {
   const { stored } = open('/sales?tab=board', salesLeadSummary({ id: 'a', title: 'Ada' }))
   const column = (name: string) => screen.getByRole('region', { name: new RegExp(`^${name}`) })

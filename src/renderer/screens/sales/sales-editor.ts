@@ -22,6 +22,24 @@ interface Opened<Document> {
   refusal(document: Document): string | null
 }
 
+/** What the founder changed of one revision, carried over to a later one. */
+function onTopOf<Document extends SalesLead | SalesAudience>(
+  next: Document,
+  before: Document,
+  written: Document,
+): Document {
+  const changed = Object.entries(written).filter(
+    ([field, value]) => JSON.stringify(value) !== JSON.stringify(before[field]),
+  )
+  const added = written.activities.filter(({ id }) => !before.activities.some(one => one.id === id))
+  return {
+    ...next,
+    ...Object.fromEntries(changed),
+    revision: next.revision,
+    activities: [...next.activities, ...added],
+  }
+}
+
 const drafts = unsavedTexts<SalesLead | SalesAudience>('sales record')
 
 /**
@@ -87,7 +105,9 @@ export function useSalesEditor<Document extends SalesLead | SalesAudience>(opene
     /** Takes what the server has just answered as the present state. */
     adopt(next: Saved<Document>) {
       setAnswered(next)
+      const written = latest.current
       discard()
+      if (written && stored) drafts.keep(slug, key, onTopOf(next.document, stored.document, written))
     },
     async save(): Promise<Saved<Document> | null> {
       const why = refusal(document)
