@@ -1,6 +1,7 @@
 import { act, screen, waitFor } from '@testing-library/react'
 import { expect, it } from 'vitest'
 import { useWorkspaceSwitcher } from '../lib/workspace.tsx'
+import { refusal } from '../testing/api-stub.ts'
 import { missionRecord, missionSummary, notification } from '../testing/records.ts'
 import { renderScreen, WORKSPACE } from '../testing/render-screen.tsx'
 import { useMission } from './initiatives.data.ts'
@@ -117,6 +118,36 @@ it('re-reads the notifications on a signal and a reconnection, not on the first 
   expect(await reads(() => stream('onNotifications').restore())).toEqual(['listNotifications'])
   await reads(() => stream('onWorkspaceUpdate').drop())
   expect(screen.getByText(/disconnected/)).toBeVisible()
+})
+
+it('reads again what the lost server left unanswered, and nothing that was refused', async () => {
+  let away = true
+  function Board() {
+    useMissionDetail('mission-1')
+    return <p>{useMissionBoard().missions.length} missions</p>
+  }
+  const { stream, called, queryClient } = renderScreen(
+    <NotificationsProvider>
+      <Board />
+    </NotificationsProvider>,
+    {
+      ...ANSWERS,
+      listMissionBoard: () => {
+        if (away) throw new TypeError('Failed to fetch')
+        return [missionSummary()]
+      },
+      getMission: () => {
+        throw refusal('NOT_FOUND', 'This conversation was not found.')
+      },
+    },
+  )
+  await waitFor(() => expect(called('listMissionBoard')).toHaveLength(1))
+  await waitFor(() => expect(queryClient.isFetching()).toBe(0))
+  act(() => stream('onWorkspaceUpdate').drop())
+  away = false
+  act(() => stream('onWorkspaceUpdate').restore())
+  expect(await screen.findByText('1 missions')).toBeVisible()
+  expect(called('getMission')).toHaveLength(1)
 })
 
 it('resumes each workspace after the last change it was told', async () => {

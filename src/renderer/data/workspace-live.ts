@@ -2,6 +2,7 @@ import { type QueryClient, skipToken, useQueryClient } from '@tanstack/react-que
 import { useSubscription } from '@trpc/tanstack-react-query'
 import { useState } from 'react'
 import { useTRPC } from '../lib/api.ts'
+import { isUnanswered } from '../lib/errors.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { type StreamState, useConnection } from './connection.ts'
 import { answersTo, useRefresh } from './refresh.ts'
@@ -27,6 +28,11 @@ export function useWorkspaceLive(): { streamState: StreamState } {
   const workspaceSlug = useWorkspace()?.workspaceSlug
 
   const connection = useConnection(workspaceSlug)
+  const onStarted = () => {
+    connection.onStarted()
+    // The stream tells what changed while the server was away, but not what could not be read.
+    refresh({ predicate: ({ state }) => isUnanswered(state.error) })
+  }
 
   // Read once: the open stream itself remembers where it is, and a new input would open another.
   const [resume] = useState(() => new Map(applied))
@@ -36,7 +42,7 @@ export function useWorkspaceLive(): { streamState: StreamState } {
     trpc.onWorkspaceUpdate.subscriptionOptions(
       workspaceSlug ? { workspaceSlug, ...(lastEventId && { lastEventId }) } : skipToken,
       {
-        onStarted: connection.onStarted,
+        onStarted,
         onData({ id, data }) {
           if (workspaceSlug) applied.set(workspaceSlug, id)
           const stale = staleAfter(data)

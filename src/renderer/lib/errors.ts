@@ -8,6 +8,9 @@ export function apiErrorMessage(error: unknown): string {
   return (error instanceof Error && error.message) || 'Something went wrong.'
 }
 
+/** Nobody answered: the same question may have an answer later. */
+export const isUnanswered = (error: unknown): boolean => error instanceof TRPCClientError && !error.data
+
 /** The server holds no such record, or none that this account may see. */
 export const isNotFound = (error: unknown): boolean =>
   error instanceof TRPCClientError && error.data?.code === 'NOT_FOUND'
