@@ -1,4 +1,5 @@
 // The founder's mailbox, by an app password that Google makes for Quorvane and can take back.
+import { randomUUID } from 'node:crypto'
 import { createTransport } from 'nodemailer'
 import { z } from 'zod'
 import type { Services } from '../context.ts'
@@ -114,6 +115,8 @@ export interface Letter {
   text: string
   /** The letter that it goes on from. */
   answers: string | null
+  /** Its own id, by which its answers name it. */
+  messageId: string
 }
 
 export function mailboxAccess(services: Services, workspaceId: string) {
@@ -129,18 +132,19 @@ export async function openMailbox(services: Services, workspaceId: string) {
   const transport = transportOf(services, from, pass)
   await signIn(transport)
   return {
-    /** Answers the letter's own id; throws a `Refusal` only when it surely didn't go out. */
-    async send({ to, subject, text, answers }: Letter): Promise<string> {
+    newId: () => `<${randomUUID()}@${from.split('@').at(-1)}>`,
+    /** Throws a `Refusal` only when it surely didn't go out. */
+    async send({ to, subject, text, answers, messageId }: Letter): Promise<void> {
       try {
         const thread = answers ? { inReplyTo: answers, references: answers } : {}
-        const sent = await transport.sendMail({
+        await transport.sendMail({
           from,
           to: { name: '', address: to },
           subject,
           text,
+          messageId,
           ...thread,
         })
-        return sent.messageId
       } catch (cause) {
         const { responseCode, response } = cause as { responseCode?: number; response?: string }
         if (responseCode) throw new Refusal('PRECONDITION_FAILED', `Gmail refused the message: ${response}`)

@@ -33,7 +33,7 @@ const gmailSocket = (id: string) => {
 let at: FounderAtWork
 let own: { workspaceSlug: string }
 let workspaceId: string
-const now = new Date('2026-03-10T12:00:00Z')
+let now = new Date('2026-03-10T12:00:00Z')
 beforeAll(async () => {
   await new Promise<void>(done => gmail.listen(0, '127.0.0.1', done))
   const { port } = gmail.server.address() as AddressInfo
@@ -74,7 +74,9 @@ async function leadWithDraft() {
     at.founder.sendSalesDraftEmail({ ...own, recordId: id, activityId: 'd1', expectedRevision })
   const read = async () =>
     (await at.founder.getSalesRecord({ ...own, recordId: id })).record.document as SalesLead
-  return { send, read }
+  const settle = (sent: boolean, expectedRevision: number) =>
+    at.founder.settleSalesDraft({ ...own, recordId: id, activityId: 'd1', expectedRevision, sent })
+  return { send, read, settle }
 }
 
 it('sends nothing before a mailbox is connected, and connects none that refuses the password', async () => {
@@ -121,3 +123,22 @@ it('sends nothing again by itself when nobody knows whether it went out', async 
   await expect(send((await read()).revision)).rejects.toThrow('This message is on its way already.')
   expect(letters).toHaveLength(1)
 })
+
+it.each([true, false])(
+  'goes on with a lead once the founder says what became of it (sent: %s)',
+  async sent => {
+    const { send, read, settle } = await leadWithDraft()
+    answer = 'hangs up'
+    await expect(send()).rejects.toThrow(/^Gmail did not confirm/)
+    const { revision } = await read()
+    await expect(settle(sent, revision)).rejects.toThrow('on its way already')
+    now = new Date(now.getTime() + 180_000)
+    await settle(sent, revision)
+    const [message] = (await read()).activities
+    expect(message).toMatchObject({ kind: sent ? 'sent' : 'draft', text: 'Shall I show you?' })
+    expect(await read()).toMatchObject({ stageId: sent ? 'contacted' : 'found' })
+    // Its answers are found by this id.
+    if (sent) expect(letters[0]).toContain(message!.messageId)
+    await expect(settle(sent, revision + 1)).rejects.toThrow('no longer waits')
+  },
+)

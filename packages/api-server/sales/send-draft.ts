@@ -14,22 +14,24 @@ import { documentOf, findSalesRow, pipelineOf, writeSalesRecord } from './sales-
 
 const UNDER_WAY_MS = 120_000
 
+const draftInput = z.object({
+  recordId: idOf('sales_records'),
+  activityId: z.string().min(1).max(100).meta({ record: [] }),
+  expectedRevision: seenRevision,
+})
+
+function findLead(store: Store, workspaceId: string, id: string) {
+  const row = findSalesRow(store, workspaceId, id)
+  if (row.kind !== 'lead') throw notFound('lead')
+  return { row, lead: documentOf<SalesLead>(row) }
+}
+
 export const sendSalesDraftEmail = inWorkspace
-  .input(
-    z.object({
-      recordId: idOf('sales_records'),
-      activityId: z.string().min(1).max(100).meta({ record: [] }),
-      expectedRevision: seenRevision,
-    }),
-  )
+  .input(draftInput)
   .mutation(
     async ({ ctx, input: { recordId, activityId, expectedRevision } }): Promise<{ record: SalesRecord }> => {
       const { store, workspace } = ctx
-      const read = () => {
-        const row = findSalesRow(store, workspace.id, recordId)
-        if (row.kind !== 'lead') throw notFound('lead')
-        return { row, lead: documentOf<SalesLead>(row) }
-      }
+      const read = () => findLead(store, workspace.id, recordId)
       const change = (to: (lead: SalesLead) => SalesLead) =>
         store.write(touch => {
           const { row, lead } = read()
@@ -39,14 +41,15 @@ export const sendSalesDraftEmail = inWorkspace
       const letter = sendable(read().lead, activityId, store.now())
       requireCurrent(read().lead.revision, expectedRevision)
       const mailbox = await openMailbox(ctx, workspace.id)
+      const messageId = mailbox.newId()
       // Meanwhile another window may have sent it, or the founder changed it.
       change(lead => {
         requireCurrent(lead.revision, expectedRevision)
         sendable(lead, activityId, store.now())
-        return marked(lead, activityId, store.now().toISOString())
+        return marked(lead, activityId, { sendingSince: store.now().toISOString(), messageId })
       })
       try {
-        const messageId = await mailbox.send(letter)
+        await mailbox.send({ ...letter, messageId })
         const sent: SalesActivity = {
           id: activityId,
           kind: 'sent',
@@ -62,7 +65,7 @@ export const sendSalesDraftEmail = inWorkspace
             'CONFLICT',
             'Gmail did not confirm the message. Look into its sent mail before you send it again.',
           )
-        change(lead => marked(lead, activityId, null))
+        change(lead => marked(lead, activityId, NOT_SENT))
         throw cause
       }
     },
@@ -75,9 +78,8 @@ function sendable({ activities, email, status }: SalesLead, activityId: string, 
   if (status === 'lost') throw new Refusal('CONFLICT', 'Reopen this lead first.')
   if (!z.email().safeParse(email).success) throw new Refusal('BAD_REQUEST', 'Add an email address to send.')
   if (!draft.text.trim()) throw new Refusal('BAD_REQUEST', 'Write the message first.')
-  if (draft.sendingSince && now.getTime() - Date.parse(String(draft.sendingSince)) < UNDER_WAY_MS)
-    throw new Refusal('CONFLICT', 'This message is on its way already.')
-  const before = activities.findLast(one => typeof one.messageId === 'string')
+  requireNotUnderWay(draft, now)
+  const before = activities.findLast(one => one.kind !== 'draft' && typeof one.messageId === 'string')
   return {
     to: email,
     subject: draft.subject ?? '',
@@ -86,10 +88,38 @@ function sendable({ activities, email, status }: SalesLead, activityId: string, 
   }
 }
 
-const marked = (lead: SalesLead, activityId: string, sendingSince: string | null): SalesLead => ({
+function requireNotUnderWay({ sendingSince }: SalesActivity, now: Date) {
+  if (sendingSince && now.getTime() - Date.parse(String(sendingSince)) < UNDER_WAY_MS)
+    throw new Refusal('CONFLICT', 'This message is on its way already.')
+}
+
+/** The founder looked into Gmail and says whether a message went out whose sending was not confirmed. */
+export const settleSalesDraft = inWorkspace
+  .input(draftInput.extend({ sent: z.boolean() }))
+  .mutation(({ ctx: { store, workspace }, input }): { record: SalesRecord } =>
+    store.write(touch => {
+      const { row, lead } = findLead(store, workspace.id, input.recordId)
+      requireCurrent(lead.revision, input.expectedRevision)
+      const draft = lead.activities.find(({ id, kind }) => id === input.activityId && kind === 'draft')
+      if (!draft?.sendingSince) throw new Refusal('CONFLICT', 'This no longer waits for your word.')
+      requireNotUnderWay(draft, store.now())
+      const { sendingSince, ...letter } = draft
+      const next = input.sent
+        ? afterSending(store, workspace.id, lead, { ...letter, kind: 'sent', at: String(sendingSince) })
+        : marked(lead, draft.id, NOT_SENT)
+      return { record: writeSalesRecord(store, touch, row, next) }
+    }),
+  )
+
+const marked = (
+  lead: SalesLead,
+  activityId: string,
+  mark: { sendingSince: string | null; messageId: string | null },
+): SalesLead => ({
   ...lead,
-  activities: lead.activities.map(one => (one.id === activityId ? { ...one, sendingSince } : one)),
+  activities: lead.activities.map(one => (one.id === activityId ? { ...one, ...mark } : one)),
 })
+const NOT_SENT = { sendingSince: null, messageId: null }
 
 /** The message joins the history, and the lead waits for as long as the follow-up says. */
 function afterSending(store: Store, workspaceId: string, lead: SalesLead, sent: SalesActivity): SalesLead {

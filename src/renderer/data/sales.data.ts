@@ -51,6 +51,9 @@ export function useSalesActions() {
     // Also when it failed: the server has marked what may have gone out.
     trpc.sendSalesDraftEmail.mutationOptions({ onSettled: (_, __, { recordId }) => readAgain(recordId) }),
   )
+  const settle = useMutation(
+    trpc.settleSalesDraft.mutationOptions({ onSettled: (_, __, { recordId }) => readAgain(recordId) }),
+  )
   const sync = useMutation(
     trpc.syncSalesReplies.mutationOptions({
       onSuccess: (_, { recordId }) =>
@@ -66,6 +69,8 @@ export function useSalesActions() {
     move: (input: Sent<'moveSalesLead'>) => move.mutateAsync({ ...input, workspaceSlug }),
     sendDraftEmail: (input: Sent<'sendSalesDraftEmail'>) =>
       sendDraft.mutateAsync({ ...input, workspaceSlug }),
+    settleDraft: (input: Sent<'settleSalesDraft'>) => settle.mutateAsync({ ...input, workspaceSlug }),
+    settling: settle.isPending,
     sendingEmail: sendDraft.isPending,
     syncReplies: (recordId?: string) => sync.mutateAsync({ workspaceSlug, ...(recordId && { recordId }) }),
     syncing: sync.isPending,

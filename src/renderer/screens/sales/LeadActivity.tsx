@@ -29,10 +29,12 @@ interface LeadDraftProps extends LeadPart {
   mailbox: SalesEmailCapability | undefined
   sending: boolean
   onSend(draft: SalesActivity): void
+  settling: boolean
+  onSettle(draftId: string, sent: boolean): void
 }
 
 /** The message that waits to go out. */
-export function LeadDraft({ editor, mailbox, sending, onSend }: LeadDraftProps) {
+export function LeadDraft({ editor, mailbox, sending, onSend, settling, onSettle }: LeadDraftProps) {
   const { document, change } = editor
   const { activities, email, status } = document
   const draft = activities.find(({ kind }) => kind === 'draft')
@@ -74,7 +76,13 @@ export function LeadDraft({ editor, mailbox, sending, onSend }: LeadDraftProps) 
           onChange={event => write({ subject: event.target.value })}
         />
         <LongText label="Message" value={draft.text} onChange={text => write({ text })} />
-        <MaybeSent draft={draft} />
+        {!sending && (
+          <MaybeSent
+            draft={draft}
+            busy={settling || editor.isDirty}
+            onSay={sent => onSettle(draft.id, sent)}
+          />
+        )}
         <div className={styles.send}>
           <SendDraft mailbox={mailbox} blocked={blocked} sending={sending} onSend={() => onSend(draft)} />
         </div>

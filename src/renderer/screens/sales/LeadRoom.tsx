@@ -57,6 +57,14 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
     )
     if (sent) editor.adopt(sent.record as { id: string; document: SalesLead })
   }
+  async function settle(activityId: string, sent: boolean) {
+    const known = { recordId: detail!.record.id, activityId, expectedRevision: document.revision }
+    const settled = await editor.attempt(
+      () => actions.settleDraft({ ...known, sent }),
+      'Could not be saved. Try again.',
+    )
+    if (settled) editor.adopt(settled.record as { id: string; document: SalesLead })
+  }
   const sync = () =>
     editor.attempt(() => actions.syncReplies(detail!.record.id), 'Could not sync Gmail replies.')
   const fixed = { disabled: isFixed, 'data-tooltip': isDirty ? 'Save your edits first' : undefined }
@@ -147,6 +155,8 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
         mailbox={detail?.emailCapability}
         sending={actions.sendingEmail}
         onSend={draft => void send(draft.id)}
+        settling={actions.settling}
+        onSettle={(draftId, sent) => void settle(draftId, sent)}
       />
       <LeadActivity
         editor={editor}
