@@ -1,4 +1,9 @@
-import { emptySalesAudience, emptySalesLead, type SalesMove } from '@quorvane/operating-contracts'
+import {
+  emptySalesAudience,
+  emptySalesLead,
+  type SalesLead,
+  type SalesMove,
+} from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { calls } from '../sample/sample-agent.ts'
 import { says } from '../sample/scene.ts'
@@ -158,6 +163,12 @@ it('lets the sales agent add to a lead, beside what the founder keeps', async ()
     stageId: 'found',
     activities: [{ kind: 'draft', text: 'Two' }],
   })
+  const lead = (await read()).record.document as SalesLead
+  const activities = lead.activities.map(one => ({ ...one, sendingSince: one.at }))
+  const maybeSent = { ...lead, activities }
+  await at.founder.saveSalesRecord({ ...own, recordId, expectedRevision: lead.revision, document: maybeSent })
+  const [refused] = await at.agent.reports(talk.id, draft('Three')).catch((cause: Error) => [cause.message])
+  expect(refused).toMatch(/may have gone out/)
   const [run] = (await read()).talk.runs
   expect(run).toMatchObject({ status: 'Running', messages: [{ text: 'Write to them.' }, { text: 'Done.' }] })
   await at.founder.stopSalesRun({ ...own, recordId, runId: run!.id })

@@ -87,6 +87,12 @@ export const saveLeadTool = agentTool({
     if (twin) throw new Refusal('CONFLICT', `${twin.title} is on record already, as ${twin.id}.`)
     return save<SalesLead>(use, 'lead', salesLead, recordId, known => {
       const lead = known ?? emptySalesLead(at, todayOf(store, workspaceId))
+      // With the draft, the founder would lose sight of a message that this lead may have.
+      if (draft && lead.activities.some(one => one.kind === 'draft' && one.sendingSince))
+        throw new Refusal(
+          'CONFLICT',
+          'The present draft may have gone out. The founder must look into Gmail first.',
+        )
       const written = (kind: SalesActivity['kind'], words: { subject?: string; text: string }) => ({
         id: randomUUID(),
         kind,
