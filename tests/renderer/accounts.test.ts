@@ -78,6 +78,16 @@ test('files that waited for a message are not there for another account', async 
   }
   const theirs = page.getByText('plan.txt', { exact: true })
   await attach('plan.txt')
+  await page.waitForFunction(
+    () =>
+      new Promise(done => {
+        const opening = indexedDB.open('qv-staged-files')
+        opening.onsuccess = () => {
+          const count = opening.result.transaction('files').objectStore('files').count()
+          count.onsuccess = () => done(count.result > 0)
+        }
+      }),
+  )
   await page.reload()
   await theirs.waitFor()
 
