@@ -235,7 +235,10 @@ async function compareReplaced(page: Page, { box, file }: Home, report: Report) 
   })
 }
 
-/** From each key to its finished layout, while the designer's real tool changes the project. */
+/**
+ * From each press to its drawn letter, while the designer's real tool changes the project: all that holds a key up,
+ * without the wait for the display's next frame.
+ */
 async function typeWhileDesigning(page: Page, { file }: Home, agents: TestAgents, report: Report) {
   const writes = Array.from({ length: 150 }, (_, version) => ({
     write: file,
@@ -252,17 +255,23 @@ async function typeWhileDesigning(page: Page, { file }: Home, agents: TestAgents
     .waitFor({ timeout: 120_000 })
   await page.evaluate(() => {
     const work: number[] = []
-    let start = 0
-    const { port1, port2 } = new MessageChannel()
-    port1.onmessage = () => {
-      void document.body.offsetHeight
-      work.push(performance.now() - start)
-    }
-    const begin = (event: KeyboardEvent) => {
-      start = event.timeStamp
-    }
-    addEventListener('keydown', begin, true)
-    addEventListener('input', () => port2.postMessage(null), true)
+    let pressed = 0
+    addEventListener(
+      'keydown',
+      event => {
+        pressed = event.timeStamp
+      },
+      true,
+    )
+    addEventListener('input', () => {
+      const handled = performance.now() - pressed
+      requestAnimationFrame(() => {
+        const frame = performance.now()
+        const { port1, port2 } = new MessageChannel()
+        port1.onmessage = () => work.push(handled + performance.now() - frame)
+        port2.postMessage(null)
+      })
+    })
     Object.assign(window, { work })
   })
   await composer.pressSequentially('and a little calmer, '.repeat(5), { delay: 60 })

@@ -21,9 +21,11 @@ export function useDesignScreen(snapshot: StudioSnapshot, refresh: () => Promise
     void refresh()
   })
 
+  // Not the project itself, which changes with every file: a new view draws all its screens anew.
+  const origin = project?.origin
   const view = useMemo(
-    () => projectView(project, pages, visiblePage, mode),
-    [project, pages, visiblePage, mode],
+    () => projectView(origin, pages, visiblePage, mode),
+    [origin, pages, visiblePage, mode],
   )
   const picking = usePicking(`${projectId} ${view.kind === 'feature' ? view.documentKey : ''}`)
   const [zoom, setZoom] = useState(1)

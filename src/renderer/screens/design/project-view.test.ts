@@ -22,7 +22,7 @@ const loose = pageEntry('loose')
 describe('a project shows', () => {
   const pages = [home, dark, cart, blank, loose]
   const show = (list: WorkspacePageEntry[], visible = list[0] ?? null, origin?: 'import') =>
-    projectView(origin ? { origin } : {}, list, visible, 'light')
+    projectView(origin, list, visible, 'light')
 
   test.each([
     [
@@ -41,7 +41,7 @@ describe('a project shows', () => {
   ])('%s', (_, view, expected) => expect(view).toMatchObject(expected))
 
   test('the dark members of pairs, under their light names and on the same board', () => {
-    const view = projectView({}, pages, dark, 'dark')
+    const view = projectView(undefined, pages, dark, 'dark')
     if (view.kind !== 'feature') throw new Error('It shows one page.')
     expect(view.pages.map(({ id, name }) => [id, name])).toEqual([
       ['home-dark', 'home'],
@@ -49,7 +49,7 @@ describe('a project shows', () => {
     ])
     expect(view.documentKey).toBe('board:shop:dark')
     expect(view.board?.sections?.[0]?.screens).toEqual([{ screen: 'home-dark' }])
-    expect(projectView({}, [cart], cart, 'dark')).toMatchObject({ documentKey: 'board:shop' })
+    expect(projectView(undefined, [cart], cart, 'dark')).toMatchObject({ documentKey: 'board:shop' })
   })
 })
 

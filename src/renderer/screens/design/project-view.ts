@@ -24,14 +24,14 @@ export const memberOf = (entry: WorkspacePageEntry, mode: ColorMode, pages: read
   pages.find(({ id }) => id === entry.colorModes?.[mode])
 
 export function projectView(
-  project: Pick<ProjectSummary, 'origin'> | null,
+  origin: ProjectSummary['origin'],
   pages: readonly WorkspacePageEntry[],
   visible: WorkspacePageEntry | null,
   mode: ColorMode,
 ): ProjectView {
   const pageId = visible?.page?.id ?? null
   const isOneCanvas =
-    project?.origin !== 'import' &&
+    origin !== 'import' &&
     pages.length > 0 &&
     pages.every(entry => !entry.page && entry.projectionKind === 'checkpoint-document')
   if (pageId === null && !isOneCanvas) return { kind: 'page', page: visible }

@@ -1,6 +1,7 @@
 // Connects the moving view, the press and the frames of a feature canvas with what React knows of it.
 import type { ScreenRenderStatus } from '@shared/page-bridge.ts'
 import type { StudioSelection } from '@shared/studio/generation.ts'
+import { replaceEqualDeep } from '@tanstack/react-query'
 import {
   type FocusEvent,
   type KeyboardEvent,
@@ -91,7 +92,8 @@ export function useFeatureCanvas(owner: Owner) {
     const placeOf = ({ clientX, clientY }: { clientX: number; clientY: number }) =>
       place(left + clientX, top + clientY)
     if (isPageReady(data)) {
-      setStatuses(data.screens)
+      // A new report, but each screen's own part only where it says something new.
+      setStatuses(before => ({ ...replaceEqualDeep(before, data.screens) }))
       tellView()
       if (activeId !== null) tellActive()
       if (selecting) tellSelecting()
