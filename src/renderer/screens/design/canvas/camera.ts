@@ -26,6 +26,8 @@ export class Camera {
   #fits = true
   #settling: ReturnType<typeof setTimeout> | undefined
   #painting = 0
+  /** The second half of the latest turn of a zoom, shown one frame after the first. */
+  #rest: (() => CanvasView) | undefined
   readonly #around: Surroundings
 
   constructor(zoom: number, around: Surroundings) {
@@ -35,6 +37,7 @@ export class Camera {
   }
 
   show(view: CanvasView) {
+    this.#rest = undefined
     this.view = view
     this.#painting ||= requestAnimationFrame(() => this.paint())
   }
@@ -44,6 +47,7 @@ export class Camera {
     cancelAnimationFrame(this.#painting)
     this.#painting = 0
     this.#around.paint(this.view)
+    if (this.#rest) this.show(this.#rest())
   }
 
   /** The founder has taken the view over: a resize no longer refits it. */
@@ -68,7 +72,11 @@ export class Camera {
   wheel({ deltaX, deltaY, shiftKey, zooms }: Wheel, px: number, py: number) {
     this.release()
     if (zooms) {
-      this.show(zoomAround(this.view, px, py, Math.exp(-deltaY / 100)))
+      // A wheel and the display keep no common time: one frame would get two turns and the next one none.
+      const half = () => zoomAround(this.view, px, py, Math.exp(-deltaY / 200))
+      if (this.#rest) this.view = this.#rest()
+      this.show(half())
+      this.#rest = half
       clearTimeout(this.#settling)
       this.#settling = setTimeout(() => this.#commit(), SETTLE_MS)
       return

@@ -46,6 +46,20 @@ test('a whole zoom reaches its owner once, after it has settled', () => {
   expect(camera.view).toBe(view)
 })
 
+test('each turn of a zoom moves two frames, and ends where it should', () => {
+  const { camera, paint } = open()
+  camera.wheel(zoom, 100, 100)
+  camera.wheel(zoom, 100, 100)
+  vi.advanceTimersByTime(100)
+  const scales = paint.mock.calls.map(([view]) => view.scale / 0.5)
+  expect(scales).toEqual([expect.closeTo(Math.exp(0.15)), expect.closeTo(Math.exp(0.2))])
+
+  camera.wheel(zoom, 100, 100)
+  camera.fit(LAYOUT)
+  vi.advanceTimersByTime(100)
+  expect(camera.view.scale).toBe(1)
+})
+
 test('many moves within one displayed frame are one paint, of the last', () => {
   const { camera, paint } = open()
   for (let step = 0; step < 5; step++) camera.pan(10, 0)
