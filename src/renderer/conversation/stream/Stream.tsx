@@ -146,7 +146,13 @@ function Rows<Row>({
     }
     pane.addEventListener('scroll', scrolled, { passive: true })
     pane.addEventListener('keydown', pressed)
+    // The pane shrinks as the composer grows, which may change none of its rows.
+    const resizing = new ResizeObserver(() => {
+      if (following.current) list.scrollToEnd()
+    })
+    resizing.observe(pane)
     return () => {
+      resizing.disconnect()
       pane.removeEventListener('scroll', scrolled)
       pane.removeEventListener('keydown', pressed)
       const reading = list.getVirtualItemForOffset(pane.scrollTop)
@@ -171,13 +177,11 @@ function Rows<Row>({
   }, [target, rows, keyOf, list])
 
   const height = list.getTotalSize()
-  // The pane shrinks as the composer grows.
-  const room = list.scrollRect?.height
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever came is the occasion
   useLayoutEffect(() => {
     if (following.current) list.scrollToEnd()
     else following.current = list.isAtEnd(NEAR_END)
-  }, [rows, height, room, list])
+  }, [rows, height, list])
 
   const items = list.getVirtualItems()
   const { startIndex = 0, endIndex = 0 } = list.range ?? {}
