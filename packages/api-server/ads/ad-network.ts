@@ -6,6 +6,7 @@ import { type AdTools, adToolsOf } from '../integrations/tool-server/ad-tools.ts
 import { answerOf } from '../integrations/tool-server/ask-once.ts'
 import { addressOf, lastCheck } from '../integrations/tool-server/company-server.ts'
 import { type ToolServer, withToolServer } from '../integrations/tool-server/connect.ts'
+import { type SocialTools, socialToolsOf } from '../integrations/tool-server/social-tools.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 
@@ -24,6 +25,8 @@ export function requireAdConnection(store: Store, workspaceId: string): Connecti
 export interface AdNetwork {
   server: ToolServer
   tools: AdTools
+  /** How it takes images and names accounts, if it publishes posts too. */
+  social: SocialTools | null
   read<Answer extends z.ZodType>(
     does: 'report' | 'options',
     given: Record<string, string>,
@@ -37,11 +40,13 @@ export const withAdNetwork = <Result>(
   work: (network: AdNetwork) => Promise<Result>,
 ): Promise<Result> =>
   withToolServer(addressOf(services, requireAdConnection(services.store, workspaceId)), async server => {
-    const tools = adToolsOf(await server.tools())
+    const listed = await server.tools()
+    const tools = adToolsOf(listed)
     if (!tools) throw new Refusal('PRECONDITION_FAILED', 'The tool server no longer runs ads.')
     return work({
       server,
       tools,
+      social: socialToolsOf(listed),
       async read(does, given, schema) {
         try {
           const answer = await server.call(tools[does], given, crypto.randomUUID())

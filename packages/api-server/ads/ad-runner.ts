@@ -6,7 +6,7 @@ import type { Services } from '../context.ts'
 import { executor, type Settlement } from '../decisions/executor.ts'
 import { adOptionsSchema, type NetworkAd } from '../integrations/tool-server/ad-tools.ts'
 import { askOnce } from '../integrations/tool-server/ask-once.ts'
-import { type SocialTools, socialToolsOf } from '../integrations/tool-server/social-tools.ts'
+import type { SocialTools } from '../integrations/tool-server/social-tools.ts'
 import { Refusal } from '../refusal.ts'
 import { handOverMedia } from '../social/hand-over-media.ts'
 import { findPost, postRecord } from '../social/post.ts'
@@ -112,7 +112,7 @@ async function orderOf(
     return { ...(intent.op === 'budget' && { dailyBudgetCents: intent.dailyBudgetCents }), op: intent.op, ad }
   }
   const { op, accountId, adAccountId, dailyBudgetCents, endsAt, audience } = intent
-  const social = socialToolsOf(await network.server.tools())
+  const { social } = network
   await requireSamePayer(network, social, payload, intent)
   const common = {
     op,

@@ -1,5 +1,6 @@
 import { adActionTitle, addDays, runAdAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import { todayOf } from '../automations/schedule.ts'
 import type { Services } from '../context.ts'
 import type { NetworkAd } from '../integrations/tool-server/ad-tools.ts'
 import { Refusal } from '../refusal.ts'
@@ -10,7 +11,7 @@ import { adConnection, withAdNetwork } from './ad-network.ts'
 import type { AdPayload } from './ad-runner.ts'
 import { ceilingOf } from './ceiling.ts'
 import { figuresOf, seriesOf, totalsOf } from './figures.ts'
-import { isOn, onNetwork, readReport, todayOf } from './read-report.ts'
+import { isOn, onNetwork, readReport } from './read-report.ts'
 import type { AdsReport, ListedAd, PendingAd, UnconfirmedAdChange } from './records.ts'
 
 const days = z.union([z.literal(7), z.literal(28), z.literal(90)])

@@ -1,15 +1,11 @@
 // What the networks say of all ads. Reading it also brings the own records in line: what they spent, and whether they
 // run as approved.
-import { dayIn, money } from '@quorvane/operating-contracts'
-import { timezoneOf } from '../automations/schedule.ts'
+import { money } from '@quorvane/operating-contracts'
+import { todayOf } from '../automations/schedule.ts'
 import { adReportSchema, type NetworkAd } from '../integrations/tool-server/ad-tools.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { type Ad, adsOf, changeAd } from './ad.ts'
 import type { AdNetwork } from './ad-network.ts'
-
-/** The founder's day. */
-export const todayOf = (store: Store, workspaceId: string) =>
-  dayIn(store.now(), timezoneOf(store, workspaceId))
 
 /** Of this month at least, so that the ceiling is held against all that was spent. */
 export async function readReport(store: Store, workspaceId: string, network: AdNetwork, since?: string) {

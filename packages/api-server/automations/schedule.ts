@@ -1,5 +1,5 @@
 // When an automation runs next, by the clock of its founder.
-import type { AutomationConfig } from '@quorvane/operating-contracts'
+import { type AutomationConfig, dayIn } from '@quorvane/operating-contracts'
 import { Cron } from 'croner'
 import { Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -26,6 +26,10 @@ export const timezoneOf = (store: Store, workspaceId: string) =>
     'SELECT a.timezone FROM accounts a JOIN workspaces w ON w.owner_id = a.id WHERE w.id = ?',
     workspaceId,
   )?.timezone ?? 'UTC'
+
+/** The founder's day. */
+export const todayOf = (store: Store, workspaceId: string) =>
+  dayIn(store.now(), timezoneOf(store, workspaceId))
 
 /**
  * Sets the next time of everything that follows the account's clock, from now on; observations keep one of their own.

@@ -21,5 +21,6 @@ export const buildStatus = ({ completed_at, cancelled_at, run_status }: Build): 
 export const IS_OPEN = 'b.completed_at IS NULL AND b.cancelled_at IS NULL'
 
 /** The status of a Build's latest turn, for a query that calls the Build `b`. */
-export const LATEST_RUN = `(SELECT status FROM runs r WHERE r.conversation_id = b.id
-  ORDER BY r.rowid DESC LIMIT 1) AS run_status`
+export const LATEST_STATUS = `(SELECT status FROM runs r WHERE r.conversation_id = b.id
+  ORDER BY r.rowid DESC LIMIT 1)`
+export const LATEST_RUN = `${LATEST_STATUS} AS run_status`

@@ -1,4 +1,3 @@
-import { setTimeout as pause } from 'node:timers/promises'
 import { approvePlanAction, changePlanAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { beginFreeBuilds } from '../builds/begin-free-builds.ts'
@@ -11,7 +10,7 @@ import { fieldOf, idOf } from '../store/record-id.ts'
 import type { Touch } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
 import type { ActionRow } from './actions.ts'
-import { dispatch, logged, queueExecution } from './execution.ts'
+import { dispatchSoon, queueExecution } from './execution.ts'
 import type { ActionStatus, Dispatch } from './records.ts'
 import { tellConversation } from './tell-conversation.ts'
 
@@ -29,11 +28,7 @@ export const decideAction = signedIn
   .mutation(async ({ ctx, input }): Promise<{ status: ActionStatus; dispatch?: Dispatch }> => {
     const { executionId, status } = decide(ctx, ctx.account.id, input)
     if (!executionId) return { status }
-    // Most answers come at once; the screens hear of later ones by the stream.
-    await Promise.race([
-      dispatch(ctx, executionId).catch(logged),
-      pause(ctx.dispatchWaitMs, null, { ref: false }),
-    ])
+    await dispatchSoon(ctx, executionId)
     const action = ctx.store.get<ActionRow>('SELECT * FROM actions WHERE id = ?', input.actionId)
     const isUnconfirmed = ctx.store.get(
       `SELECT 1 FROM executions WHERE id = ? AND state = 'unconfirmed'`,

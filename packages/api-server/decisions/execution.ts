@@ -1,6 +1,7 @@
 // The record of an approved action on its way outside. It is written with the approval, handed out once, and settled
 // by the answer; where the answer got lost, by the founder.
 import { randomUUID } from 'node:crypto'
+import { setTimeout as pause } from 'node:timers/promises'
 import {
   actionTitle,
   type OperationExecution,
@@ -153,25 +154,26 @@ export function settle(
 }
 
 /**
- * After a start: what was approved but never handed out goes out now. What was under way when the server ended may
- * have happened, so it is never repeated; the founder settles it.
+ * After a start: what was under way when the server ended may have happened, so it is never repeated; the founder
+ * settles it.
  */
 export function recoverExecutions(services: Services) {
   const { store } = services
-  const open = store.all<Pick<ExecutionRow, 'id' | 'state'>>(
-    `SELECT id, state FROM executions WHERE state IN ('queued', 'running') ORDER BY rowid`,
-  )
-  for (const { id, state } of open)
-    if (state === 'running')
-      store.write(touch =>
-        settle(services, touch, id, { state: 'unconfirmed', summary: UNANSWERED }, 'source'),
-      )
-    else void dispatch(services, id).catch(logged)
+  const lost = store.all<{ id: string }>(`SELECT id FROM executions WHERE state = 'running' ORDER BY rowid`)
+  for (const { id } of lost)
+    store.write(touch => settle(services, touch, id, { state: 'unconfirmed', summary: UNANSWERED }, 'source'))
 }
 
 /** Waits for no answer: one that takes long must not hold up what falls due meanwhile. */
 export const keepDispatching = (services: Services): (() => void) =>
   lookOften({ everySeconds: 15, name: 'decisions' }, () => void dispatchDue(services).catch(logged))
+
+/** Most answers come at once; the screens hear of later ones by the stream. */
+export const dispatchSoon = (services: Services, executionId: string) =>
+  Promise.race([
+    dispatch(services, executionId).catch(logged),
+    pause(services.dispatchWaitMs, null, { ref: false }),
+  ])
 
 /** Hands out what was approved for later and is due by now, and what could not be handed out at once. */
 export async function dispatchDue(services: Services) {
@@ -201,7 +203,7 @@ export function withdraw({ store }: Services, touch: Touch, executionId: string)
   return true
 }
 
-export const logged = (cause: unknown) => console.error('[decisions] An execution could not be saved:', cause)
+const logged = (cause: unknown) => console.error('[decisions] An execution could not be saved:', cause)
 
 const actionOf = (store: Store, executionId: string) =>
   store.get<ActionRow>(

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { IS_OPEN } from '../builds/build-status.ts'
+import { IS_OPEN, LATEST_STATUS } from '../builds/build-status.ts'
 import { type ConversationRow, conversationById, isClosed } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { recordOutcome } from '../outcomes/outcomes.ts'
@@ -63,8 +63,8 @@ export const resolveMission = inConversation
 /** A verdict on the initiative settles the Builds that only waited for the founder's review. */
 const acceptDelivered = (store: Store, missionId: string) =>
   store.run(
-    `UPDATE conversations AS b SET completed_at = ? WHERE b.initiative_id = ? AND ${IS_OPEN} AND 'Completed' =
-       (SELECT status FROM runs r WHERE r.conversation_id = b.id ORDER BY r.rowid DESC LIMIT 1)`,
+    `UPDATE conversations AS b SET completed_at = ? WHERE b.initiative_id = ? AND ${IS_OPEN}
+       AND 'Completed' = ${LATEST_STATUS}`,
     store.now().toISOString(),
     missionId,
   )

@@ -7,20 +7,18 @@ import {
   salesMove,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import { todayOf } from '../automations/schedule.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
-import { todayOf } from './sales.ts'
-import { documentOf, findSalesRow, pipelineOf, writeSalesRecord } from './sales-record.ts'
+import { findLead, pipelineOf, writeSalesRecord } from './sales-record.ts'
 
 export const moveSalesLead = inWorkspace
   .input(z.object({ recordId: idOf('sales_records'), expectedRevision: seenRevision, event: salesMove }))
   .mutation(({ ctx: { store, workspace }, input }): { id: string; document: SalesLead } =>
     store.write(touch => {
-      const row = findSalesRow(store, workspace.id, input.recordId)
-      if (row.kind !== 'lead') throw notFound('lead')
-      const lead = documentOf<SalesLead>(row)
+      const { row, lead } = findLead(store, workspace.id, input.recordId)
       requireCurrent(lead.revision, input.expectedRevision)
       const moved = move(lead, input.event, {
         pipeline: pipelineOf(store, workspace.id).document,

@@ -1,7 +1,8 @@
 import { z } from 'zod'
+import { todayOf } from '../automations/schedule.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { idOf } from '../store/record-id.ts'
-import { leadsOf, todayOf } from './sales.ts'
+import { leadsOf } from './sales.ts'
 import { findSalesRow, pipelineOf, readableDocument } from './sales-record.ts'
 
 export const readSales = agentTool({

@@ -69,6 +69,12 @@ export const documentOf = <Document = SalesLead | SalesAudience | SalesPipelineD
   row: Pick<SalesRow, 'document'>,
 ) => JSON.parse(row.document) as Document
 
+export function findLead(store: Store, workspaceId: string, id: string) {
+  const row = findSalesRow(store, workspaceId, id)
+  if (row.kind !== 'lead') throw notFound('lead')
+  return { row, lead: documentOf<SalesLead>(row) }
+}
+
 /** A lead or an audience as agents read it: of a long history the latest. */
 export function readableDocument(row: Pick<SalesRow, 'document'>) {
   const document = documentOf(row)

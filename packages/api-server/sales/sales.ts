@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
 import {
-  dayIn,
   type SalesAudience,
   type SalesLead,
   type SalesPipelineDocument,
@@ -9,7 +8,7 @@ import {
   salesPipeline,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { timezoneOf } from '../automations/schedule.ts'
+import { todayOf } from '../automations/schedule.ts'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { gmailConnections } from '../integrations/gmail-connection.ts'
 import { notFound, Refusal } from '../refusal.ts'
@@ -38,9 +37,6 @@ function mailboxOf(store: Store, workspaceId: string): SalesEmailCapability {
     sender: mailbox?.metadata.email ?? null,
   }
 }
-
-export const todayOf = (store: Store, workspaceId: string) =>
-  dayIn(store.now(), timezoneOf(store, workspaceId))
 
 export const rowsOf = (store: Store, workspaceId: string, kind: 'audience' | 'lead') =>
   store.all<SalesRow>(

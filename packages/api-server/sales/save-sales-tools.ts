@@ -10,11 +10,12 @@ import {
   salesLead,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import { todayOf } from '../automations/schedule.ts'
 import { agentTool, type ToolUse } from '../host-tools/agent-tool.ts'
 import { checked, notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Touch } from '../store/store.ts'
-import { leadsOf, todayOf } from './sales.ts'
+import { leadsOf } from './sales.ts'
 import { documentOf, findSalesRow, type SalesKind, writeSalesRecord } from './sales-record.ts'
 
 const text = z.string().trim().max(50_000)

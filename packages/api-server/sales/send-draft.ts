@@ -2,15 +2,15 @@
 // between, the founder learns that it may have gone out, and nothing sends it again by itself.
 import { addDays, type SalesActivity, type SalesLead } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import { todayOf } from '../automations/schedule.ts'
 import { openMailbox } from '../integrations/gmail-connection.ts'
-import { notFound, Refusal } from '../refusal.ts'
+import { Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { SalesRecord } from './records.ts'
-import { todayOf } from './sales.ts'
-import { documentOf, findSalesRow, pipelineOf, writeSalesRecord } from './sales-record.ts'
+import { findLead, pipelineOf, writeSalesRecord } from './sales-record.ts'
 
 const UNDER_WAY_MS = 120_000
 
@@ -19,12 +19,6 @@ const draftInput = z.object({
   activityId: z.string().min(1).max(100).meta({ record: [] }),
   expectedRevision: seenRevision,
 })
-
-function findLead(store: Store, workspaceId: string, id: string) {
-  const row = findSalesRow(store, workspaceId, id)
-  if (row.kind !== 'lead') throw notFound('lead')
-  return { row, lead: documentOf<SalesLead>(row) }
-}
 
 export const sendSalesDraftEmail = inWorkspace
   .input(draftInput)

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import type { SalesActivity, SalesLead } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import { todayOf } from '../automations/schedule.ts'
 import { readLetters } from '../integrations/gmail-inbox.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
-import { rowsOf, todayOf } from './sales.ts'
+import { rowsOf } from './sales.ts'
 import { documentOf, findSalesRow, type SalesRow, writeSalesRecord } from './sales-record.ts'
 
 const BEFORE_REPLY = ['found', 'qualified', 'contacted']

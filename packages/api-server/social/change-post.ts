@@ -1,7 +1,6 @@
-import { setTimeout as pause } from 'node:timers/promises'
 import { z } from 'zod'
 import { decide } from '../decisions/decide-action.ts'
-import { dispatch, logged, queueExecution, settle, withdraw } from '../decisions/execution.ts'
+import { dispatchSoon, queueExecution, settle, withdraw } from '../decisions/execution.ts'
 import { Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
 import { idOf, madeId } from '../store/record-id.ts'
@@ -12,6 +11,7 @@ import {
   deliveriesOf,
   executionOfPost,
   findPost,
+  isMissing,
   type PostPayload,
   postRecord,
 } from './post.ts'
@@ -80,14 +80,11 @@ export const retrySocialPost = ofPost.mutation(async ({ ctx, input }): Promise<v
     const action = actionOfPost(store, row)
     const { connectionId } = JSON.parse(action.payload) as PostPayload
     requirePublishing(store, workspace.id, connectionId)
-    changeDeliveries(store, touch, row.id, ({ status }) =>
-      status === 'failed' || status === 'expired' ? { status: 'pending', error: null } : undefined,
+    changeDeliveries(store, touch, row.id, delivery =>
+      isMissing(delivery) ? { status: 'pending', error: null } : undefined,
     )
     store.run(`UPDATE actions SET status = 'Approved', result_summary = NULL WHERE id = ?`, action.id)
     return queueExecution(store, action)
   })
-  await Promise.race([
-    dispatch(ctx, executionId).catch(logged),
-    pause(ctx.dispatchWaitMs, null, { ref: false }),
-  ])
+  await dispatchSoon(ctx, executionId)
 })

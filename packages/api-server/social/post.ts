@@ -68,7 +68,8 @@ export function changeDeliveries(
 }
 
 const RETRY_MS = 24 * 60 * 60 * 1000
-const isMissing = ({ status }: Delivery) => status === 'failed' || status === 'expired'
+/** Certainly not published there, so that it may be tried again. */
+export const isMissing = ({ status }: Delivery) => status === 'failed' || status === 'expired'
 
 export function postRecord(store: Store, row: PostRow): SocialPost {
   const action = actionOfPost(store, row)

@@ -7,7 +7,7 @@ import {
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { requireMedia } from '../media/attached.ts'
-import type { MediaRecord } from '../media/records.ts'
+import { mediaOfKinds } from '../media/media-of-kinds.ts'
 import { notFound } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
 import { idOf } from '../store/record-id.ts'
@@ -47,11 +47,7 @@ export const getVideoProject = inWorkspace
   .input(z.object({ projectId: idOf('video_projects') }))
   .query(({ ctx: { store, workspace }, input }): VideoProject => {
     const row = findProject(store, workspace.id, input.projectId)
-    const assets = store.all<MediaRecord>(
-      `SELECT id, title, description, mime_type AS mimeType, created_at AS createdAt FROM media
-       WHERE workspace_id = ? AND (mime_type LIKE 'video/%' OR mime_type LIKE 'audio/%') ORDER BY rowid DESC`,
-      workspace.id,
-    )
+    const assets = mediaOfKinds(store, workspace.id, ['video', 'audio'])
     return { id: row.id, document: documentOf(row), updatedAt: row.updated_at, assets }
   })
 

@@ -6,18 +6,12 @@ import type { Environment } from '../environment.ts'
 import { refuse, startLoopbackServer } from './loopback-server.ts'
 
 /** What concerns one connection only, or is put in anew. */
-const OWN_HEADERS = new Set([
-  ...[
-    'host',
-    'authorization',
-    'expect',
-    'connection',
-    'keep-alive',
-    'proxy-authorization',
-    'proxy-connection',
-  ],
-  ...['te', 'trailer', 'transfer-encoding', 'upgrade'],
-])
+const OWN_HEADERS = new Set(
+  (
+    'host authorization expect connection keep-alive proxy-authorization proxy-connection ' +
+    'te trailer transfer-encoding upgrade'
+  ).split(' '),
+)
 const passedOn = (headers: IncomingMessage['headers']) =>
   Object.fromEntries(Object.entries(headers).filter(([name]) => !OWN_HEADERS.has(name)))
 

@@ -116,7 +116,8 @@ function clockOf(timeZone: string): Intl.DateTimeFormat {
   return clock
 }
 
-function offsetAt(instant: number, timeZone: string): number {
+/** Milliseconds that a zone's clocks are ahead of UTC at an instant. */
+export function offsetAt(instant: number, timeZone: string): number {
   const parts = clockOf(timeZone).formatToParts(instant)
   const value = (type: string) => Number(parts.find(part => part.type === type)!.value)
   const [hour, minute, second] = [value('hour'), value('minute'), value('second')]

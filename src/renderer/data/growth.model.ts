@@ -1,6 +1,6 @@
 // What the Growth screens show of posts. Days are the founder's, as "2026-03-09", whatever the device's own zone is.
 import type { PostStatus, SocialAccountsState, SocialPost } from '@quorvane/api-server'
-import { zonedDateTime } from '@quorvane/operating-contracts'
+import { dayIn, zonedDateTime } from '@quorvane/operating-contracts'
 import type { Tone } from '../lib/tone.ts'
 
 export const GROWTH_TABS = ['today', 'calendar', 'ads'] as const
@@ -40,16 +40,7 @@ export function growthToday(posts: SocialPost[], accounts: SocialAccountsState |
   }
 }
 
-export function localDay(instant: string | number, timeZone: string): string {
-  const parts = new Intl.DateTimeFormat('en-US', {
-    timeZone,
-    year: 'numeric',
-    month: '2-digit',
-    day: '2-digit',
-  }).formatToParts(new Date(instant))
-  const read = (type: string) => parts.find(part => part.type === type)?.value
-  return `${read('year')}-${read('month')}-${read('day')}`
-}
+export const localDay = (instant: string | number, timeZone: string) => dayIn(new Date(instant), timeZone)
 
 /** Calendar days alone, so that no change of the clock moves one. */
 export function shiftDay(day: string, days: number): string {
@@ -67,12 +58,12 @@ export function calendarWeek(posts: SocialPost[], firstDay: string, timeZone: st
   const placed = posts
     .flatMap(post => {
       const moment = postMoment(post)
-      return moment && post.status !== 'cancelled' ? [{ post, moment }] : []
+      return moment && post.status !== 'cancelled' ? [{ post, moment, day: localDay(moment, timeZone) }] : []
     })
     .sort((one, other) => byText(one.moment, other.moment))
   return Array.from({ length: 7 }, (_, index) => {
     const day = shiftDay(firstDay, index)
-    return { day, posts: placed.filter(({ moment }) => localDay(moment, timeZone) === day) }
+    return { day, posts: placed.filter(one => one.day === day) }
   })
 }
 

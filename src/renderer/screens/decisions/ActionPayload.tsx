@@ -71,9 +71,7 @@ export function ActionPayload({ item }: { item: QueueItem }) {
           {...post}
           destinations={Object.entries(post.labels).map(([accountId, label]) => ({ accountId, label }))}
         />
-        <Link to={`/growth/posts/${encodeURIComponent(post.postId)}`} className={styles.review}>
-          Open the post
-        </Link>
+        <PostLink id={post.postId} />
       </>
     )
   else shown = <Json value={item.payload ?? {}} />
@@ -127,12 +125,14 @@ const AdReview = ({ ad: { lines, postId, mediaId } }: { ad: AdApproval }) => (
         </Fact>
       ))}
     </Facts>
-    {postId && (
-      <Link to={`/growth/posts/${encodeURIComponent(postId)}`} className={styles.review}>
-        Open the post
-      </Link>
-    )}
+    {postId && <PostLink id={postId} />}
   </>
+)
+
+const PostLink = ({ id }: { id: string }) => (
+  <Link to={`/growth/posts/${encodeURIComponent(id)}`} className={styles.review}>
+    Open the post
+  </Link>
 )
 
 const Titles = ({ of }: { of: { title: string }[] }) => (

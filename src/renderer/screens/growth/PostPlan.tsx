@@ -2,11 +2,9 @@ import { SelectField } from '../../components/fields/SelectField.tsx'
 import { TimeSelect } from '../../components/fields/TimeSelect.tsx'
 import { Section } from '../../components/Section.tsx'
 import { Tabs } from '../../components/Tabs.tsx'
-import { useMissions } from '../../data/mission-board.data.ts'
 import styles from './composer.module.css'
+import { InitiativeSelect } from './InitiativeSelect.tsx'
 import { firstTime, onDay, type PostDraft, scheduleDays, scheduleTimes } from './post-draft.ts'
-
-const NONE = 'none'
 
 /** When a post goes out, and for which initiative. */
 export function PostPlan({
@@ -18,7 +16,6 @@ export function PostPlan({
   timezone: string
   onChange(part: Partial<PostDraft>): void
 }) {
-  const missions = useMissions()
   const now = Date.now()
   return (
     <>
@@ -54,15 +51,7 @@ export function PostPlan({
           )}
         </div>
       </Section>
-      <SelectField
-        label="Initiative"
-        value={missionId ?? NONE}
-        options={[
-          { value: NONE, label: 'None' },
-          ...missions.map(({ id, title }) => ({ value: id, label: title })),
-        ]}
-        onChange={id => onChange({ missionId: id === NONE ? null : id })}
-      />
+      <InitiativeSelect missionId={missionId} onChange={id => onChange({ missionId: id })} />
     </>
   )
 }

@@ -1,6 +1,6 @@
 // A post while it is written: the checks before it is proposed, and the times at which it can go out.
 import type { SocialAccount } from '@quorvane/operating-contracts'
-import { defaultPostSettings, type PostSettings, postIssues } from '@quorvane/operating-contracts'
+import { defaultPostSettings, offsetAt, type PostSettings, postIssues } from '@quorvane/operating-contracts'
 import { dayLabel, localDay, shiftDay } from '../../data/growth.model.ts'
 import type { ApiInputs } from '../../lib/api.ts'
 import { QUARTER_HOURS } from '../../lib/clock.ts'
@@ -49,27 +49,8 @@ export function scheduleDays(now: number, zone: string) {
 }
 
 /** What a zone's clocks are ahead of UTC at an instant, as "+02:00". */
-export function offsetAt(instant: number, timeZone: string): string {
-  const parts = new Intl.DateTimeFormat('en-US', {
-    timeZone,
-    hourCycle: 'h23',
-    year: 'numeric',
-    month: 'numeric',
-    day: 'numeric',
-    hour: 'numeric',
-    minute: 'numeric',
-    second: 'numeric',
-  }).formatToParts(instant)
-  const read = (type: string) => Number(parts.find(part => part.type === type)?.value)
-  const clock = Date.UTC(
-    read('year'),
-    read('month') - 1,
-    read('day'),
-    read('hour'),
-    read('minute'),
-    read('second'),
-  )
-  const minutes = Math.round((clock - instant) / 60_000)
+function offsetText(instant: number, timeZone: string): string {
+  const minutes = Math.round(offsetAt(instant, timeZone) / 60_000)
   const two = (number: number) => String(number).padStart(2, '0')
   const ahead = Math.abs(minutes)
   return `${minutes < 0 ? '-' : '+'}${two(Math.floor(ahead / 60))}:${two(ahead % 60)}`
@@ -78,8 +59,8 @@ export function offsetAt(instant: number, timeZone: string): string {
 /** A clock time of a zone as an instant. Where the clocks change, the second look at the offset decides. */
 export function zonedInstant(day: string, time: string, zone: string): string {
   const clock = `${day}T${time}:00`
-  const first = offsetAt(Date.parse(`${clock}Z`), zone)
-  return clock + offsetAt(Date.parse(clock + first), zone)
+  const first = offsetText(Date.parse(`${clock}Z`), zone)
+  return clock + offsetText(Date.parse(clock + first), zone)
 }
 
 /** The quarter hours of a day that are still ahead. */

@@ -9,8 +9,8 @@ import { TopBar } from '../../../components/layout/TopBar.tsx'
 import { Empty, Failed } from '../../../components/ReadState.tsx'
 import { Section } from '../../../components/Section.tsx'
 import { Skeleton } from '../../../components/Skeleton.tsx'
-import { useMissions } from '../../../data/mission-board.data.ts'
 import { CONNECT } from '../connect.ts'
+import { InitiativeSelect } from '../InitiativeSelect.tsx'
 import { AdAudienceFields } from './AdAudienceFields.tsx'
 import { AdCreativeFields } from './AdCreativeFields.tsx'
 import { AdPlaceFields } from './AdPlaceFields.tsx'
@@ -88,22 +88,13 @@ function Composer() {
       {!isChange && <AdPlaceFields {...composer} />}
       {mode === 'launch' && <AdCreativeFields {...composer} />}
       {!isChange && <AdAudienceFields {...composer} />}
-      {mode === 'launch' && <Initiative {...composer} />}
+      {mode === 'launch' && (
+        <InitiativeSelect
+          missionId={composer.form.missionId}
+          onChange={missionId => composer.edit({ missionId })}
+        />
+      )}
     </Editor>
-  )
-}
-
-const NONE = 'none'
-
-function Initiative({ form, edit }: AdComposerState) {
-  const initiatives = useMissions().map(({ id, title }) => ({ value: id, label: title }))
-  return (
-    <SelectField
-      label="Initiative"
-      value={form.missionId ?? NONE}
-      options={[{ value: NONE, label: 'None' }, ...initiatives]}
-      onChange={id => edit({ missionId: id === NONE ? null : id })}
-    />
   )
 }
 

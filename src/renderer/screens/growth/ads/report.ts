@@ -1,6 +1,7 @@
 // The figures of the Ads tab.
 import type { AdSpendDay, AdsReport } from '@quorvane/api-server'
 import { addDays, dayIn, parseDate } from '@quorvane/operating-contracts'
+import { dayLabel } from '../../../data/growth.model.ts'
 
 export const AD_PERIODS = [7, 28, 90] as const
 export type AdPeriod = (typeof AD_PERIODS)[number]
@@ -34,12 +35,6 @@ export function spendDays({ fromDate, toDate }: AdsReport['period'], series: AdS
 const SHORT = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric', timeZone: 'UTC' })
 export const shortDay = (day: string) => SHORT.format(parseDate(day))
 
-const WEEKDAY = new Intl.DateTimeFormat('en-US', {
-  weekday: 'short',
-  month: 'short',
-  day: 'numeric',
-  timeZone: 'UTC',
-})
 const LONGEST_RUN = 90
 
 /** The last days on which a new ad can run, from tomorrow on, with how many days that makes. */
@@ -47,6 +42,6 @@ export function endDayOptions(now: Date, zone: string) {
   const today = dayIn(now, zone)
   return Array.from({ length: LONGEST_RUN - 1 }, (_, at) => {
     const day = addDays(today, at + 1)
-    return { value: day, label: `${WEEKDAY.format(parseDate(day))} · ${at + 2} days` }
+    return { value: day, label: `${dayLabel(day)} · ${at + 2} days` }
   })
 }
