@@ -23,6 +23,17 @@ import {
   startBuildSession,
   updateBuildSession,
 } from './builds/build-sessions.ts'
+import { prepareWorkspaceOperation } from './business-operations/prepare-operation.ts'
+import {
+  listWorkspaceOperationActions,
+  proposeWorkspaceOperation,
+} from './business-operations/propose-operation.ts'
+import { registerWorkspaceOperation } from './business-operations/register-operation.ts'
+import {
+  disableWorkspaceOperation,
+  listWorkspaceOperationCandidates,
+  listWorkspaceOperations,
+} from './business-operations/registered-operations.ts'
 import { proposeCaseAction, updateCaseDraft } from './cases/case-actions.ts'
 import { getCaseCapabilities } from './cases/case-capabilities.ts'
 import { investigateCase, resolveCase } from './cases/close-case.ts'
@@ -112,14 +123,6 @@ import {
   listOperatingDocuments,
   saveOperatingDocument,
 } from './operating-documents/operating-documents.ts'
-import { prepareWorkspaceOperation } from './operations/prepare-operation.ts'
-import { listWorkspaceOperationActions, proposeWorkspaceOperation } from './operations/propose-operation.ts'
-import { registerWorkspaceOperation } from './operations/register-operation.ts'
-import {
-  disableWorkspaceOperation,
-  listWorkspaceOperationCandidates,
-  listWorkspaceOperations,
-} from './operations/registered-operations.ts'
 import { listOutcomes } from './outcomes/outcomes.ts'
 import { deliverRunnerDesign, getRunnerDesignJob } from './runner/design-work.ts'
 import { getNativeRuntimes } from './runner/native-runtimes.ts'

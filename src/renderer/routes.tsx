@@ -76,9 +76,9 @@ const AutomationEditor = screen(
 )
 const AutomationRoom = screen('AutomationRoom', () => import('./screens/automations/AutomationRoom.tsx'))
 
-const Operations = screen('Operations', () => import('./screens/operations/Operations.tsx'))
-const CxNotes = screen('CxNotes', () => import('./screens/operations/CxNotes.tsx'))
-const CaseRedirect = screen('CaseRedirect', () => import('./screens/operations/CaseRedirect.tsx'))
+const Operations = screen('Operations', () => import('./screens/cases/Operations.tsx'))
+const CxNotes = screen('CxNotes', () => import('./screens/cases/CxNotes.tsx'))
+const CaseRedirect = screen('CaseRedirect', () => import('./screens/cases/CaseRedirect.tsx'))
 
 const Settings = screen('Settings', () => import('./screens/settings/Settings.tsx'))
 const SettingsGeneral = screen('SettingsGeneral', () => import('./screens/settings/SettingsGeneral.tsx'))

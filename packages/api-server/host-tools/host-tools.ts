@@ -2,6 +2,11 @@ import { z } from 'zod'
 import { readDocument } from '../artifacts/read-document-tool.ts'
 import { saveDocument } from '../artifacts/save-document-tool.ts'
 import { proposeBuild } from '../builds/propose-build-tool.ts'
+import {
+  listOperations,
+  prepareOperationTool,
+  proposeOperationTool,
+} from '../business-operations/operation-tools.ts'
 import { readCases } from '../cases/read-cases-tool.ts'
 import { reportCase } from '../cases/report-case-tool.ts'
 import type { ConversationKind } from '../conversations/rooms.ts'
@@ -12,7 +17,6 @@ import { recordReading } from '../insights/record-reading-tool.ts'
 import { planObservation } from '../observations/plan-observation-tool.ts'
 import { reportCheck } from '../observations/report-check-tool.ts'
 import { proposeRuleChange } from '../operating-documents/propose-rule-change-tool.ts'
-import { listOperations, prepareOperationTool, proposeOperationTool } from '../operations/operation-tools.ts'
 import { readSales } from '../sales/read-sales-tool.ts'
 import { saveAudienceTool, saveLeadTool } from '../sales/save-sales-tools.ts'
 import { proposePostTool, readPostsTool } from '../social/post-tools.ts'

@@ -1,13 +1,13 @@
 import { act, screen, waitFor } from '@testing-library/react'
 import { expect, it } from 'vitest'
 import { useWorkspaceSwitcher } from '../lib/workspace.tsx'
+import { NotificationsProvider, useNotificationsContext } from '../shell/notifications/notifications.data.tsx'
 import { refusal } from '../testing/api-stub.ts'
 import { missionRecord, missionSummary, notification } from '../testing/records.ts'
 import { renderScreen, WORKSPACE } from '../testing/render-screen.tsx'
 import { useMission } from './initiatives.data.ts'
 import { useLatestReadings } from './insights.data.ts'
 import { useMissionBoard, useMissionDetail } from './mission-board.data.ts'
-import { NotificationsProvider, useNotificationsContext } from './notifications.data.tsx'
 import { usePlanUsage } from './usage.data.ts'
 
 const QUIET = { items: [], unreadCount: 0 }

@@ -1,5 +1,5 @@
 import { CloudOff } from 'lucide-react'
-import { useNotificationsContext } from '../data/notifications.data.tsx'
+import { useNotificationsContext } from './notifications/notifications.data.tsx'
 import styles from './TitleBar.module.css'
 
 /** The frame's one quiet word about a lost server; an interruption of a moment isn't worth it. */

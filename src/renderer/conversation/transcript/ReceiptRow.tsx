@@ -1,7 +1,7 @@
 import { ChevronRight } from 'lucide-react'
 import { Chip } from '../../components/Chip.tsx'
-import { useTurnReceipt } from '../../data/turn-receipt.data.ts'
 import { useUnfolded } from '../stream/unfolded.ts'
+import { useTurnReceipt } from '../turn-receipt.data.ts'
 import styles from './transcript.module.css'
 import { receiptGroups } from './turn-receipt.ts'
 

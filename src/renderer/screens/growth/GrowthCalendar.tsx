@@ -3,7 +3,7 @@ import { platformNames, zonedTime } from '@quorvane/operating-contracts'
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { Link } from 'react-router'
 import { IconButton } from '../../components/Button.tsx'
-import { calendarWeek, dayLabel, postHeadline, postStatus, shiftDay } from '../../data/growth.model.ts'
+import { calendarWeek, dayLabel, postHeadline, postStatus, shiftDay } from './growth.model.ts'
 import styles from './growth.module.css'
 
 interface GrowthCalendarProps {

@@ -1,9 +1,9 @@
 // A post while it is written: the checks before it is proposed, and the times at which it can go out.
 import type { SocialAccount } from '@quorvane/operating-contracts'
 import { defaultPostSettings, offsetAt, type PostSettings, postIssues } from '@quorvane/operating-contracts'
-import { dayLabel, localDay, shiftDay } from '../../data/growth.model.ts'
 import type { ApiInputs } from '../../lib/api.ts'
 import { QUARTER_HOURS } from '../../lib/clock.ts'
+import { dayLabel, localDay, shiftDay } from './growth.model.ts'
 
 export interface PostDraft {
   text: string

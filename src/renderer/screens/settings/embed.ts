@@ -1,2 +1,2 @@
 // What other rooms show of the settings.
-export { OperationActionReview } from './operations/OperationActionReview.tsx'
+export { OperationActionReview } from './business-operations/OperationActionReview.tsx'

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
 import { useNavigate } from 'react-router'
 import { ListRow } from '../../components/list/ListRow.tsx'
-import { useNotificationsContext } from '../../data/notifications.data.tsx'
 import type { NotificationItem } from '../../data/notifications.model.ts'
+import { useNotificationsContext } from './notifications.data.tsx'
 import { ToneDot } from './ToneDot.tsx'
 
 /** One notification of a list: choosing it marks it read and goes to what it is about. */

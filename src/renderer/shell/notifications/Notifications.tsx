@@ -6,11 +6,11 @@ import { PageTitle } from '../../components/PageTitle.tsx'
 import { Failed } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { Skeleton } from '../../components/Skeleton.tsx'
-import { useNotificationsContext } from '../../data/notifications.data.tsx'
 import { groupByDay } from './day-groups.ts'
 import { age, SURFACE_LABEL } from './display.ts'
 import { useMarkAll } from './mark-all.ts'
 import { NotificationRow } from './NotificationRow.tsx'
+import { useNotificationsContext } from './notifications.data.tsx'
 import styles from './notifications.module.css'
 
 export function Notifications() {

@@ -5,10 +5,10 @@ import { Button, IconButton } from '../../components/Button.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { List } from '../../components/list/List.tsx'
 import { PopoverPanel } from '../../components/PopoverPanel.tsx'
-import { useNotificationsContext } from '../../data/notifications.data.tsx'
 import { age, SURFACE_LABEL } from './display.ts'
 import { useMarkAll } from './mark-all.ts'
 import { NotificationRow } from './NotificationRow.tsx'
+import { useNotificationsContext } from './notifications.data.tsx'
 import styles from './notifications.module.css'
 
 const RECENT = 12

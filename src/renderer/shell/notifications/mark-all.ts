@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
-import { useNotificationsContext } from '../../data/notifications.data.tsx'
 import { apiErrorMessage } from '../../lib/errors.ts'
+import { useNotificationsContext } from './notifications.data.tsx'
 
 /** The one button of the bell and of the page, with the reason when the server refuses. */
 export function useMarkAll() {

@@ -1,7 +1,7 @@
 // The figures of the Ads tab.
 import type { AdSpendDay, AdsReport } from '@quorvane/api-server'
 import { addDays, dayIn, parseDate } from '@quorvane/operating-contracts'
-import { dayLabel } from '../../../data/growth.model.ts'
+import { dayLabel } from '../growth.model.ts'
 
 export const AD_PERIODS = [7, 28, 90] as const
 export type AdPeriod = (typeof AD_PERIODS)[number]

@@ -2,7 +2,7 @@ import { Link } from 'react-router'
 import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
 import { Drawer } from '../../../components/layout/Drawer.tsx'
 import { Markdown } from '../../../components/markdown/Markdown.tsx'
-import { useArtifact } from '../../../data/artifacts.data.ts'
+import { useArtifact } from '../artifacts.data.ts'
 import type { PlanReading } from '../room/overlays.ts'
 import styles from './plan.module.css'
 

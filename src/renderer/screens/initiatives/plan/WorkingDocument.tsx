@@ -1,5 +1,5 @@
 import { FileText } from 'lucide-react'
-import { useArtifact } from '../../../data/artifacts.data.ts'
+import { useArtifact } from '../artifacts.data.ts'
 import type { PlanReading } from '../room/overlays.ts'
 import { StreamLine } from '../room/StreamLine.tsx'
 import { VersionsLink } from './PlanDrafts.tsx'

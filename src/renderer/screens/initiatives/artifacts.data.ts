@@ -1,7 +1,7 @@
 import type { ArtifactVersion } from '@quorvane/api-server'
 import { skipToken, useQuery } from '@tanstack/react-query'
-import { useTRPC } from '../lib/api.ts'
-import { loadState } from './load-state.ts'
+import { loadState } from '../../data/load-state.ts'
+import { useTRPC } from '../../lib/api.ts'
 
 const NO_VERSIONS: ArtifactVersion[] = []
 

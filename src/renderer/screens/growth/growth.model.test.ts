@@ -1,5 +1,5 @@
 import { expect, it, test } from 'vitest'
-import { socialPost } from '../testing/posts.ts'
+import { socialPost } from '../../testing/posts.ts'
 import {
   calendarWeek,
   growthTab,

@@ -1,11 +1,11 @@
 import type { QueueRow } from '@quorvane/api-server'
 import { skipToken, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { inMotion } from '../data/initiatives.model.ts'
+import { useMissions } from '../data/mission-board.data.ts'
+import { readPutOff } from '../data/put-off.ts'
 import { useTRPC } from '../lib/api.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
-import { inMotion } from './initiatives.model.ts'
-import { useMissions } from './mission-board.data.ts'
-import { readPutOff } from './put-off.ts'
 
 const actionIds = (rows: QueueRow[]) => rows.flatMap(row => (row.kind === 'action' ? row.id : []))
 

@@ -1,7 +1,7 @@
 // What the Growth screens show of posts. Days are the founder's, as "2026-03-09", whatever the device's own zone is.
 import type { PostStatus, SocialAccountsState, SocialPost } from '@quorvane/api-server'
 import { dayIn, zonedDateTime } from '@quorvane/operating-contracts'
-import type { Tone } from '../lib/tone.ts'
+import type { Tone } from '../../lib/tone.ts'
 
 export const GROWTH_TABS = ['today', 'calendar', 'ads'] as const
 export type GrowthTab = (typeof GROWTH_TABS)[number]

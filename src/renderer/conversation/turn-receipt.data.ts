@@ -1,6 +1,6 @@
 import { skipToken, useQuery } from '@tanstack/react-query'
+import { loadState } from '../data/load-state.ts'
 import { useTRPC } from '../lib/api.ts'
-import { loadState } from './load-state.ts'
 
 /** What a turn was given never changes, so one reading serves for good. */
 export function useTurnReceipt(runId: string | null) {
