@@ -182,6 +182,40 @@ it('changes, pauses and resumes an ad; spending less is always possible', async 
   expect((await at.founder.getAdCeiling(own)).committedCents).toBe(4000)
 })
 
+it('resumes an ad under a full ceiling: what today took already counts once', async () => {
+  await ceiling(8000)
+  const { adId } = await run(launch())
+  network.ads[0]!.days = [{ date: TODAY, spendCents: 1500, results: 1, revenueCents: 0 }]
+  await at.founder.pauseAd({ ...own, input: { providerAdId: 'ad-1' } })
+  // 28 to 31 March, 20 euros a day, 15 of them gone.
+  await ceiling(7999)
+  await expect(propose({ op: 'resume', adId })).rejects.toThrow(
+    'This could spend €65.00 in March; €64.99 is left under the ceiling.',
+  )
+  await ceiling(8000)
+  await run({ op: 'resume', adId })
+  expect(await at.founder.getAdCeiling(own)).toMatchObject({
+    spentCents: 1500,
+    committedCents: 6500,
+    leftCents: 0,
+  })
+})
+
+it('counts under a ceiling only what is paid in its currency', async () => {
+  await run(launch())
+  network.ads[0]!.days = [{ date: TODAY, spendCents: 1500, results: 1, revenueCents: 0 }]
+  await report()
+  const { revision } = await at.founder.getAdCeiling(own)
+  const input = { amountCents: 300_000, currency: 'SEK', expectedRevision: revision }
+  expect(await at.founder.setAdCeiling({ ...own, input })).toMatchObject({
+    currency: 'SEK',
+    spentCents: 0,
+    committedCents: 0,
+    leftCents: 300_000,
+  })
+  expect(await ceiling(20_000)).toMatchObject({ spentCents: 1500, committedCents: 6500 })
+})
+
 it.each<[string, (options: AdNetworkStandIn['state']['options']) => void]>([
   ['another ad account stands at its id', ({ adAccounts }) => (adAccounts[0]!.name = 'Private card')],
   ['it is paid in another currency', options => (options.currency = 'GBP')],

@@ -2,8 +2,8 @@
 import {
   type AdCeiling,
   type AdDraft,
+  ceilingRefusal,
   dayIn,
-  fitLine,
   lastDayOf,
   maxSpendThisMonth,
   runAdAction,
@@ -36,8 +36,12 @@ const changesUnderWay = (store: Store, workspaceId: string) =>
 function committedBy(ad: Ad, change: AdDraft | undefined, spentToday: number, now: Date, zone: string) {
   if ((IDLE.includes(ad.status) && change?.op !== 'resume') || !ad.endsAt) return 0
   const daily = Math.max(mostDailyCents(ad), change?.op === 'budget' ? change.dailyBudgetCents : 0)
-  return Math.max(0, maxSpendThisMonth(daily, now, lastDayOf(ad.endsAt, zone), zone) - spentToday)
+  return stillToSpend(daily, ad.endsAt, spentToday, now, zone)
 }
+
+/** Today counts whole, so what it took already comes off: that is counted as spent. */
+const stillToSpend = (daily: number, endsAt: string, spentToday: number, now: Date, zone: string) =>
+  Math.max(0, maxSpendThisMonth(daily, now, lastDayOf(endsAt, zone), zone) - spentToday)
 
 /** `without` leaves out what one ad can still spend, to ask whether that still fits. */
 export function ceilingOf(store: Store, workspaceId: string, without?: string): AdCeiling {
@@ -51,10 +55,13 @@ export function ceilingOf(store: Store, workspaceId: string, without?: string): 
   const { currency, cents: ceilingCents, revision } = set ?? { currency: 'USD', cents: 0, revision: 0 }
   const changes = changesUnderWay(store, workspaceId)
   const spentToday = spendOf(store, workspaceId, today)
-  const sum = (amounts: Iterable<number>) => [...amounts].reduce((all, one) => all + one, 0)
-  const spentCents = sum(spendOf(store, workspaceId, `${today.slice(0, 7)}-01`).values())
+  const spentThisMonth = spendOf(store, workspaceId, `${today.slice(0, 7)}-01`)
+  // What was paid in another currency, under an earlier ceiling, is no part of this one's amounts.
+  const ads = adsOf(store, workspaceId).filter(ad => ad.currency === currency)
+  const sum = (amounts: number[]) => amounts.reduce((all, one) => all + one, 0)
+  const spentCents = sum(ads.map(({ id }) => spentThisMonth.get(id) ?? 0))
   const committedCents = sum(
-    adsOf(store, workspaceId)
+    ads
       .filter(ad => ad.id !== without)
       .map(ad => committedBy(ad, changes.get(ad.id), spentToday.get(ad.id) ?? 0, now, zone)),
   )
@@ -87,9 +94,11 @@ export function requireRoom(
       'PRECONDITION_FAILED',
       `This ad is paid in ${currency}, but the monthly ceiling is set in ${ceiling.currency}.`,
     )
-  const timezone = timezoneOf(store, workspaceId)
-  const endDay = lastDayOf(endsAt, timezone)
-  const refusal = fitLine({ dailyCents, endDay, now: store.now(), timezone, ceiling })
+  const now = store.now()
+  const zone = timezoneOf(store, workspaceId)
+  const today = dayIn(now, zone)
+  const spentToday = spendOf(store, workspaceId, today).get(adId) ?? 0
+  const refusal = ceilingRefusal(stillToSpend(dailyCents, endsAt, spentToday, now, zone), ceiling, today)
   if (refusal) throw new Refusal('PRECONDITION_FAILED', refusal)
 }
 

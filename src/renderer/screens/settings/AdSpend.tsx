@@ -87,7 +87,14 @@ function Ceiling({ ceiling }: { ceiling: AdCeiling }) {
             Save
           </Button>
         </Setting>
-        <Setting label="Currency" note="The one in which your ad accounts are billed.">
+        <Setting
+          label="Currency"
+          note={
+            currency === ceiling.currency
+              ? 'The one in which your ad accounts are billed.'
+              : `Ads paid in ${ceiling.currency} don’t count under a ceiling in ${currency}.`
+          }
+        >
           <StudioSelect
             ariaLabel="Currency"
             value={currency}
