@@ -1,5 +1,6 @@
 import type { Account } from './auth/sessions.ts'
 import type { Executors } from './decisions/executor.ts'
+import type { FalSettings } from './integrations/fal/ask-fal.ts'
 import type { RunnerHub } from './runner/hub.ts'
 import type { Store } from './store/store.ts'
 import type { WebsiteReader } from './workspaces/company-website.ts'
@@ -17,6 +18,8 @@ export interface Services {
   linearAddress: string
   /** Where Gmail takes messages, and where it is read. */
   gmail: { outbox: string; inbox: string }
+  /** Where videos are generated. */
+  fal: FalSettings
   /** What secrets are made from that no record should hold. */
   serverKey: string
   minimumClientVersion: string

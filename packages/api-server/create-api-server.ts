@@ -10,6 +10,7 @@ import { type BriefMailer, briefPost } from './automations/mail-briefs.ts'
 import { receiveEvent } from './automations/receive-event.ts'
 import { keepCasesCurrent } from './cases/keep-cases-current.ts'
 import type { Context, Services } from './context.ts'
+import { keepGenerating } from './creative/follow-generations.ts'
 import { keepDispatching, recoverExecutions } from './decisions/execution.ts'
 import { type Executor, executorsOf } from './decisions/executor.ts'
 import { EXECUTORS } from './decisions/executors.ts'
@@ -19,6 +20,7 @@ import { doorPath, enterByDoor } from './http/door.ts'
 import { blocked, requestOrigin } from './http/origin-rule.ts'
 import { serveRenderer } from './http/renderer-files.ts'
 import { tokenOf } from './http/session-token.ts'
+import { FAL } from './integrations/fal/ask-fal.ts'
 import { GMAIL } from './integrations/gmail-connection.ts'
 import { LINEAR_ADDRESS } from './integrations/linear/ask-linear.ts'
 import { dropOrphanedFiles } from './media/orphaned-files.ts'
@@ -54,6 +56,7 @@ export interface ApiServerOptions {
   readWebsite?: WebsiteReader
   linearAddress?: string
   gmail?: Services['gmail']
+  fal?: Services['fal']
   now?: () => Date
 }
 
@@ -81,6 +84,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
     readWebsite: options.readWebsite ?? readCompanyWebsite,
     linearAddress: options.linearAddress ?? LINEAR_ADDRESS,
     gmail: options.gmail ?? GMAIL,
+    fal: options.fal ?? FAL,
     serverKey: key,
     minimumClientVersion: options.minimumClientVersion ?? '0.1.0',
   }
@@ -180,6 +184,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
         keepCasesCurrent(services),
         keepDispatching(services),
         keepObserving(services),
+        keepGenerating(services),
       ]
       stopClock = () => {
         for (const stop of clocks) stop()

@@ -48,6 +48,14 @@ import {
 } from './conversations/conversation-options.ts'
 import { steerMission, withdrawMissionMessage } from './conversations/steer-mission.ts'
 import { stopMission } from './conversations/stop-mission.ts'
+import {
+  linkCreativeAsset,
+  listCreativeLibrary,
+  registerCreativeReference,
+} from './creative/creative-library.ts'
+import { refreshMediaGeneration } from './creative/follow-generations.ts'
+import { proposeMediaGeneration, quoteMediaGeneration } from './creative/propose-generation.ts'
+import { getCreativePolicy, setCreativePolicy } from './creative/spending.ts'
 import { answerRunPrompt } from './decisions/answer-run-prompt.ts'
 import { decideAction } from './decisions/decide-action.ts'
 import { listDecisionQueue } from './decisions/list-decision-queue.ts'
@@ -85,6 +93,7 @@ import {
   saveCompanyMcpConnection,
 } from './integrations/company-tool-server.ts'
 import { listConnectedIntegrations } from './integrations/connected-integrations.ts'
+import { checkFalConnection, removeFalConnection, saveFalConnection } from './integrations/fal-connection.ts'
 import {
   checkGmailConnection,
   removeGmailConnection,
@@ -106,7 +115,6 @@ import { initializeCompanyLibrary, listCompanyLibrary } from './library/list-lib
 import { getStudioCompanyContext } from './library/studio-context.ts'
 import { onWorkspaceUpdate } from './live/on-workspace-update.ts'
 import { onMissionUpdate, onNotifications } from './live/signals.ts'
-import { listCreativeLibrary } from './media/creative-library.ts'
 import { uploadMedia } from './media/upload-media.ts'
 import {
   listNotifications,
@@ -309,6 +317,9 @@ export const appRouter = router({
   saveGmailConnection,
   checkGmailConnection,
   removeGmailConnection,
+  saveFalConnection,
+  checkFalConnection,
+  removeFalConnection,
   saveLinearConnection,
   checkLinearConnection,
   removeLinearConnection,
@@ -327,7 +338,15 @@ export const appRouter = router({
   createArtifact,
   updateArtifact,
   uploadMedia,
+
   listCreativeLibrary,
+  registerCreativeReference,
+  linkCreativeAsset,
+  quoteMediaGeneration,
+  proposeMediaGeneration,
+  refreshMediaGeneration,
+  getCreativePolicy,
+  setCreativePolicy,
 
   listVideoProjects,
   getVideoProject,

@@ -2,6 +2,7 @@ import { adRunner } from '../ads/ad-runner.ts'
 import { buildStarter } from '../builds/build-starter.ts'
 import { operationRunner } from '../business-operations/operation-runner.ts'
 import { caseActor } from '../cases/case-actor.ts'
+import { videoGenerator } from '../creative/generate-video.ts'
 import { ruleChanger } from '../operating-documents/rule-changer.ts'
 import { postPublisher } from '../social/post-publisher.ts'
 import { planApprover } from '../work/plan-approver.ts'
@@ -17,4 +18,5 @@ export const EXECUTORS: Executor[] = [
   caseActor,
   postPublisher,
   adRunner,
+  videoGenerator,
 ]

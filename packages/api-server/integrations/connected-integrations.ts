@@ -1,4 +1,5 @@
 import { inWorkspaceById } from '../trpc.ts'
+import { falConnections } from './fal-connection.ts'
 import { gmailConnections } from './gmail-connection.ts'
 import { linearConnections } from './linear-connection.ts'
 import type { ConnectedIntegration } from './records.ts'
@@ -8,5 +9,6 @@ export const listConnectedIntegrations = inWorkspaceById.query(
   ({ ctx: { store, workspace } }): ConnectedIntegration[] => [
     ...linearConnections(store, workspace.id),
     ...gmailConnections(store, workspace.id),
+    ...falConnections(store, workspace.id),
   ],
 )

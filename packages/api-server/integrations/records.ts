@@ -42,7 +42,15 @@ export interface GmailConnection {
   metadata: { email: string; lastCheck: Check }
 }
 
-export type ConnectedIntegration = LinearConnection | GmailConnection
+/** Where videos are generated. */
+export interface FalConnection {
+  provider: 'fal'
+  state: 'ready' | 'failed'
+  connectionId: string
+  metadata: { lastCheck: Check }
+}
+
+export type ConnectedIntegration = LinearConnection | GmailConnection | FalConnection
 
 export interface LinearConnection {
   provider: 'linear'

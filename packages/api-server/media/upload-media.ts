@@ -2,10 +2,42 @@ import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { notFound } from '../refusal.ts'
 import { fieldOf } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { MediaRecord } from './records.ts'
 
-/** Makes a file that was sent to /upload a record of the workspace. */
+/** Makes a file that was sent to /upload a record of the workspace; inside a write. */
+export function registerUpload(
+  store: Store,
+  workspaceId: string,
+  {
+    title,
+    storageKey,
+    description = null,
+  }: { title: string; storageKey: string; description?: string | null },
+): MediaRecord {
+  const upload = store.get<{ mime_type: string }>(
+    'SELECT mime_type FROM uploads WHERE key = ? AND workspace_id = ?',
+    storageKey,
+    workspaceId,
+  )
+  if (!upload) throw notFound('file')
+  const id = randomUUID()
+  const createdAt = store.now().toISOString()
+  // The type was settled when the bytes came in; a client's word cannot change it.
+  const mimeType = upload.mime_type
+  store.insert('media', {
+    id,
+    workspace_id: workspaceId,
+    storage_key: storageKey,
+    title,
+    description: description ?? undefined,
+    mime_type: mimeType,
+    created_at: createdAt,
+  })
+  return { id, title, description, mimeType, createdAt }
+}
+
 export const uploadMedia = inWorkspace
   .input(
     z.object({
@@ -16,25 +48,5 @@ export const uploadMedia = inWorkspace
   )
   .mutation(
     ({ ctx: { store, workspace }, input }): MediaRecord =>
-      store.write(() => {
-        const upload = store.get<{ mime_type: string }>(
-          'SELECT mime_type FROM uploads WHERE key = ? AND workspace_id = ?',
-          input.storageKey,
-          workspace.id,
-        )
-        if (!upload) throw notFound('file')
-        const id = randomUUID()
-        const createdAt = store.now().toISOString()
-        // The type was settled when the bytes came in; a client's word cannot change it.
-        const mimeType = upload.mime_type
-        store.insert('media', {
-          id,
-          workspace_id: workspace.id,
-          storage_key: input.storageKey,
-          title: input.title,
-          mime_type: mimeType,
-          created_at: createdAt,
-        })
-        return { id, title: input.title, description: null, mimeType, createdAt }
-      }),
+      store.write(() => registerUpload(store, workspace.id, input)),
   )

@@ -12,6 +12,7 @@ import { answerJson } from '../http/answers.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { findWorkspace } from '../workspaces/workspace.ts'
+import { lookAtFilm } from './film.ts'
 
 const LARGEST = 1024 ** 3
 
@@ -117,11 +118,15 @@ async function inspect(file: string, declared: string): Promise<{ mimeType: stri
     const found = await fileTypeFromBuffer(head)
     const isText = !found && !head.includes(0)
     const mimeType = found?.mime ?? (isText ? textType(declared) : 'application/octet-stream')
-    return { mimeType, bytes: size }
+    return { mimeType: (await isSoundAlone(file, mimeType)) ? 'audio/mp4' : mimeType, bytes: size }
   } finally {
     await handle.close()
   }
 }
+
+/** A recording may come in the same container as a film, with nothing to see in it. */
+const isSoundAlone = async (file: string, mimeType: string) =>
+  mimeType === 'video/mp4' && (await lookAtFilm(file).catch(() => null))?.hasPicture === false
 
 const textType = (declared: string) =>
   ['text/markdown', 'text/csv', 'application/json', 'image/svg+xml'].includes(declared)

@@ -473,4 +473,18 @@ export const MIGRATIONS = [
     ifnull((SELECT ifnull(exit_reason, '') FROM runs WHERE conversation_id = conversations.id
       ORDER BY rowid DESC LIMIT 1), 'stopped by close');
   `,
+  `
+  -- What became of approved videos at fal. Its addresses are kept before anything else: they lead to what was paid for.
+  CREATE TABLE generations (
+    action_id TEXT PRIMARY KEY REFERENCES actions ON DELETE CASCADE,
+    workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    state TEXT NOT NULL, request_id TEXT, status_url TEXT, response_url TEXT, error TEXT,
+    media_id TEXT REFERENCES media ON DELETE SET NULL, submitted_at TEXT NOT NULL
+  );
+  CREATE INDEX generations_of_workspace ON generations (workspace_id, submitted_at);
+  CREATE INDEX generations_under_way ON generations (state) WHERE state IN ('queued', 'running', 'saving');
+  CREATE TABLE creative_policies (
+    workspace_id TEXT PRIMARY KEY REFERENCES workspaces ON DELETE CASCADE, policy TEXT NOT NULL
+  );
+  `,
 ]

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { createTRPCClient, httpLink, httpSubscriptionLink, splitLink, type TRPCClient } from '@trpc/client'
 import { EventSource } from 'eventsource'
 import { type ApiServerOptions, createApiServer } from '../create-api-server.ts'
+import { FAL } from '../integrations/fal/ask-fal.ts'
 import type { AppRouter } from '../router.ts'
 import type { RunnerItem, TurnRequest } from '../runner/records.ts'
 
@@ -21,6 +22,7 @@ export async function startTestServer(options: Partial<ApiServerOptions> = {}) {
     readWebsite: async website => ({ website, name: 'Website', logo: null }),
     // Nobody listens there: no test talks to the real one.
     linearAddress: 'http://127.0.0.1:1/',
+    fal: { ...FAL, queue: 'http://127.0.0.1:1', rest: 'http://127.0.0.1:1', api: 'http://127.0.0.1:1' },
     gmail: { outbox: 'smtp://127.0.0.1:1', inbox: 'imap://127.0.0.1:1' },
     ...options,
   })

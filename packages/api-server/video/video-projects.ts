@@ -6,6 +6,7 @@ import {
   videoDocument,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import { generationsOf } from '../creative/generation.ts'
 import { requireMedia } from '../media/attached.ts'
 import { mediaOfKinds } from '../media/media-of-kinds.ts'
 import { notFound } from '../refusal.ts'
@@ -48,7 +49,8 @@ export const getVideoProject = inWorkspace
   .query(({ ctx: { store, workspace }, input }): VideoProject => {
     const row = findProject(store, workspace.id, input.projectId)
     const assets = mediaOfKinds(store, workspace.id, ['video', 'audio'])
-    return { id: row.id, document: documentOf(row), updatedAt: row.updated_at, assets }
+    const generations = generationsOf(store, workspace.id, row.id)
+    return { id: row.id, document: documentOf(row), updatedAt: row.updated_at, assets, generations }
   })
 
 export const createVideoProject = inWorkspace

@@ -3,6 +3,7 @@ import { type ActionDefinition, type StoredPayload, wordsOf } from './action-def
 import { approvePlanAction } from './approve-initiative-plan.ts'
 import { changePlanAction } from './change-initiative-plan.ts'
 import { operationAction } from './execute-workspace-mcp.ts'
+import { generateMediaAction } from './generate-media.ts'
 import { publishPostAction } from './publish-social-post.ts'
 import { adActionTitle, runAdAction } from './run-ad.ts'
 import { startBuildAction } from './start-build.ts'
@@ -18,6 +19,7 @@ export {
   caseCommandSchema,
   changePlanAction,
   changeRuleAction,
+  generateMediaAction,
   operationAction,
   publishPostAction,
   runAdAction,
@@ -34,6 +36,7 @@ const DEFINITIONS: readonly ActionDefinition[] = [
   caseAction,
   publishPostAction,
   runAdAction,
+  generateMediaAction,
 ]
 
 const definitionOf = (type: string) => DEFINITIONS.find(definition => definition.type === type)

@@ -40,7 +40,7 @@ const compose = (
     {
       listSocialAccounts: accounts,
       listSocialPosts: { posts: [], timezone: 'UTC' },
-      listCreativeLibrary: { assets: [] },
+      listCreativeLibrary: { connected: false, models: [], assets: [], generations: [] },
       listMissionBoard: [],
       listDecisionQueue: [],
       proposeSocialPost: propose,

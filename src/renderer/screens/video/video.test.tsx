@@ -31,6 +31,7 @@ function open(fields: Partial<VideoDocument> = {}, uploads: ReturnType<typeof cl
         document: server.document,
         updatedAt: '2026-01-01T00:00:00.000Z',
         assets,
+        generations: [],
       }),
       uploadMedia: () => {
         const uploaded = uploads.shift()!

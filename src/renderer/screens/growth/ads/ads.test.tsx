@@ -80,6 +80,9 @@ const answers: Answers = {
     adAccounts: [{ id: 'card', name: 'Havn card', usable: true, reason: null, audiences: [] }],
   },
   listCreativeLibrary: {
+    connected: false,
+    models: [],
+    generations: [],
     assets: [
       {
         id: 'image-1',

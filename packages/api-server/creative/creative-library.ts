@@ -1,0 +1,62 @@
+import { z } from 'zod'
+import { findConversationIn } from '../conversations/conversation.ts'
+import { addLink } from '../conversations/links.ts'
+import { falConnections } from '../integrations/fal-connection.ts'
+import { mediaOfKinds } from '../media/media-of-kinds.ts'
+import { registerUpload } from '../media/upload-media.ts'
+import { notFound, Refusal } from '../refusal.ts'
+import { fieldOf, idOf } from '../store/record-id.ts'
+import { inWorkspace } from '../trpc.ts'
+import { generationsOf } from './generation.ts'
+import { MODELS } from './models.ts'
+import type { CreativeLibrary } from './records.ts'
+
+/** Every image, video and recording of the workspace, and every paid video that was asked for; the newest first. */
+export const listCreativeLibrary = inWorkspace.query(
+  ({ ctx: { store, workspace } }): CreativeLibrary => ({
+    connected: falConnections(store, workspace.id).some(({ state }) => state === 'ready'),
+    models: MODELS,
+    assets: mediaOfKinds(store, workspace.id, ['image', 'video', 'audio']),
+    generations: generationsOf(store, workspace.id),
+  }),
+)
+
+const REFERENCES = ['image/jpeg', 'image/png', 'image/webp', 'video/mp4', 'video/quicktime']
+
+export const registerCreativeReference = inWorkspace
+  .input(
+    z.object({
+      title: z.string().trim().min(1).max(160),
+      storageKey: fieldOf('uploads.key'),
+      mimeType: z.string(),
+    }),
+  )
+  .mutation(({ ctx: { store, workspace }, input }): { id: string } =>
+    store.write(() => {
+      const media = registerUpload(store, workspace.id, input)
+      if (!REFERENCES.includes(media.mimeType))
+        throw new Refusal('BAD_REQUEST', 'Choose JPG, PNG, WebP, MP4, or MOV references.')
+      return { id: media.id }
+    }),
+  )
+
+export const linkCreativeAsset = inWorkspace
+  .input(z.object({ mediaId: idOf('media'), missionId: idOf('conversations') }))
+  .mutation(({ ctx: { store, workspace }, input: { mediaId, missionId } }): void =>
+    store.write(touch => {
+      const media = store.get<{ title: string; mime_type: string }>(
+        'SELECT title, mime_type FROM media WHERE id = ? AND workspace_id = ?',
+        mediaId,
+        workspace.id,
+      )
+      if (!media) throw notFound('file')
+      const initiative = findConversationIn(store, workspace, missionId)
+      addLink(store, initiative, {
+        kind: 'media',
+        ref: mediaId,
+        title: media.title,
+        metadata: { mimeType: media.mime_type },
+      })
+      touch({ workspaceId: workspace.id, entity: 'mission', id: missionId, missionId })
+    }),
+  )

@@ -1,0 +1,80 @@
+// A paid video on its way: the action that the founder decides, and what became of it at fal.
+import { generateMediaAction } from '@quorvane/operating-contracts'
+import type { z } from 'zod'
+import type { FalJob } from '../integrations/fal/fal-jobs.ts'
+import type { Store } from '../store/store.ts'
+import type { CreativeGeneration } from './records.ts'
+
+export type JobProgress =
+  'submitting' | 'queued' | 'running' | 'saving' | 'succeeded' | 'failed' | 'uncertain'
+
+export interface GenerationRow {
+  action_id: string
+  workspace_id: string
+  state: JobProgress
+  request_id: string | null
+  status_url: string | null
+  response_url: string | null
+  error: string | null
+  media_id: string | null
+}
+
+export type GenerationPayload = z.output<typeof generateMediaAction.payload>
+
+interface ListedRow {
+  id: string
+  action_hash: string
+  created_at: string
+  payload: string
+  status: string
+  result_summary: string | null
+  mission_id: string | null
+  state: JobProgress | null
+  error: string | null
+  media_id: string | null
+}
+
+/** All of a workspace, or those for one video project; the newest first. */
+export function generationsOf(store: Store, workspaceId: string, projectId?: string): CreativeGeneration[] {
+  return store
+    .all<ListedRow>(
+      `SELECT a.id, a.action_hash, a.created_at, a.payload, a.status, a.result_summary, a.mission_id,
+         g.state, g.error, g.media_id
+       FROM actions a LEFT JOIN generations g ON g.action_id = a.id
+       WHERE a.workspace_id = ? AND a.type = ?
+         AND (? IS NULL OR json_extract(a.payload, '$.request.studioProjectId') = ?)
+       ORDER BY a.rowid DESC`,
+      workspaceId,
+      generateMediaAction.type,
+      projectId ?? null,
+      projectId ?? null,
+    )
+    .map(row => {
+      const { request, quote } = JSON.parse(row.payload) as GenerationPayload
+      const state = row.state ?? row.status
+      return {
+        id: row.id,
+        actionHash: row.action_hash,
+        createdAt: row.created_at,
+        request,
+        quote,
+        state,
+        error: row.error ?? (state.toLowerCase() === 'failed' ? row.result_summary : null),
+        mediaId: row.media_id,
+        missionId: row.mission_id,
+      }
+    })
+}
+
+export const findGeneration = (store: Store, actionId: string) =>
+  store.get<GenerationRow>('SELECT * FROM generations WHERE action_id = ?', actionId)
+
+/** Where fal tells of it; null before it took the request on. */
+export const jobOf = (row: GenerationRow): FalJob | null =>
+  row.request_id && row.status_url && row.response_url
+    ? { requestId: row.request_id, statusUrl: row.status_url, responseUrl: row.response_url }
+    : null
+
+export function setProgress(store: Store, actionId: string, state: JobProgress, error: string | null = null) {
+  store.run('UPDATE generations SET state = ?, error = ? WHERE action_id = ?', state, error, actionId)
+}

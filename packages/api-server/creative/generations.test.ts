@@ -1,0 +1,177 @@
+import type { MediaGenerationRequest } from '@quorvane/operating-contracts'
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { startFal } from '../testing/fal-stand-in.ts'
+import { connect, startTestServer, type TestServer, until } from '../testing/test-server.ts'
+
+let fal: Awaited<ReturnType<typeof startFal>>
+let server: TestServer
+let founder: Awaited<ReturnType<TestServer['founder']>>
+
+const request: MediaGenerationRequest = {
+  title: 'Dawn at the harbour',
+  prompt: 'Boats leave at dawn.',
+  model: 'seedance-2.5',
+  mode: 'text-to-video',
+  durationSeconds: 10,
+  resolution: '720p',
+  aspectRatio: '9:16',
+  generateAudio: true,
+  referenceMediaIds: [],
+}
+
+beforeAll(async () => {
+  fal = await startFal()
+  server = await startTestServer({ fal: fal.settings })
+  founder = await server.founder('ada@example.com')
+  const { workspace, client } = founder
+  await client.saveFalConnection.mutate({ workspaceId: workspace.id, key: fal.state.key })
+})
+beforeEach(() => {
+  Object.assign(fal.state, { submission: 'accept', expired: false, jobs: [] })
+})
+afterAll(async () => {
+  await server.close()
+  await fal.close()
+})
+
+const inWorkspace = () => ({ workspaceSlug: founder.workspaceSlug })
+async function generation(id: string) {
+  const { generations } = await founder.client.listCreativeLibrary.query(inWorkspace())
+  return generations.find(one => one.id === id)!
+}
+async function approved(changes: Partial<MediaGenerationRequest> = {}) {
+  const { client } = founder
+  const { id } = await client.proposeMediaGeneration.mutate({
+    ...inWorkspace(),
+    request: { ...request, ...changes },
+  })
+  const { state, actionHash } = await generation(id)
+  expect(state).toBe('Pending')
+  await client.decideAction.mutate({ actionId: id, decision: 'approve', expectedActionHash: actionHash })
+  return id
+}
+
+describe('a paid video', () => {
+  it('is asked for once, followed, and enters the library', async () => {
+    const id = await approved()
+    expect((await generation(id)).state).toBe('queued')
+    fal.state.finish()
+    await until(async () => (await generation(id)).state === 'succeeded', 'the film')
+    expect(fal.state.jobs).toMatchObject([
+      {
+        endpoint: 'bytedance/seedance-2.5/text-to-video',
+        input: { duration: '10', aspect_ratio: '9:16', generate_audio: true },
+      },
+    ])
+    const { mediaId } = await generation(id)
+    const film = await fetch(`${server.address}/media/${mediaId}`, {
+      headers: { authorization: `Bearer ${founder.token}` },
+    })
+    expect(await film.text()).toBe('film')
+    // Films lie where everybody may ask; the key stays out of that.
+    expect(fal.state.asked.filter(({ path }) => path.startsWith('/files/'))).toEqual([
+      { path: expect.any(String), authorized: false },
+    ])
+  })
+
+  it.each([
+    ['accept and drop the answer', 'uncertain', null, 1],
+    ['fail', 'uncertain', null, 0],
+    ['refuse', 'failed', 'fal refused: The prompt names a person.', 0],
+  ] as const)('is never asked for again after "%s"', async (submission, state, error, jobs) => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    fal.state.submission = submission
+    const id = await approved()
+    expect(await generation(id)).toMatchObject({ state, error })
+    fal.state.submission = 'accept'
+    await founder.client.refreshMediaGeneration.mutate({ ...inWorkspace(), actionId: id })
+    expect(fal.state.jobs).toHaveLength(jobs)
+    expect((await generation(id)).state).toBe(state)
+  })
+
+  it('says why none was made although the job ended', async () => {
+    const id = await approved()
+    fal.state.finish({ status: 422, body: { detail: 'Content policy.' } })
+    await until(async () => (await generation(id)).state === 'failed', 'the failure')
+    expect((await generation(id)).error).toBe('fal refused: Content policy.')
+  })
+
+  it('that was given up is looked for again, not made again', async () => {
+    const id = await approved()
+    fal.state.expired = true
+    fal.state.finish()
+    await until(async () => (await generation(id)).state === 'failed', 'the failure')
+    fal.state.expired = false
+    await founder.client.refreshMediaGeneration.mutate({ ...inWorkspace(), actionId: id })
+    expect((await generation(id)).state).toBe('succeeded')
+    expect(fal.state.jobs).toHaveLength(1)
+  })
+})
+
+describe('an estimate', () => {
+  const quote = (changes: Partial<MediaGenerationRequest>) =>
+    founder.client.quoteMediaGeneration
+      .query({ ...inWorkspace(), request: { ...request, ...changes } })
+      .catch((error: Error) => error.message)
+
+  // 21,600 tokens a second at 720p and 10,300 at 480p, at 0.0214 and 0.0112 dollars for a thousand.
+  it.each([
+    [{}, 463],
+    [{ durationSeconds: 4, resolution: '480p' }, 89],
+    [{ model: 'seedance-2.0-fast' }, 242],
+  ])('of %j is rounded up to %i cents', async (changes, estimatedCostCents) => {
+    expect(await quote(changes)).toMatchObject({ estimatedCostCents, pricedAt: expect.any(String) })
+  })
+
+  it.each([
+    [{ title: ' ' }, 'Add a title and a prompt.'],
+    [{ durationSeconds: 31 }, 'Choose a duration from 4 to 30 seconds.'],
+    [{ model: 'seedance-2.0-fast', durationSeconds: 16 }, 'Choose a duration from 4 to 15 seconds.'],
+    [{ mode: 'image-to-video' as const }, 'Choose one starting image.'],
+    [{ mode: 'reference-to-video' as const }, 'Choose at least one image or video reference.'],
+    [{ model: 'sora' }, 'Choose a video model from the list.'],
+  ])('of %j is refused', async (changes, sentence) => {
+    expect(await quote(changes)).toBe(sentence)
+  })
+})
+
+it('pays for nothing beyond the founder’s limits', async () => {
+  const { client } = founder
+  const policy = await client.getCreativePolicy.query(inWorkspace())
+  const save = (changes: Partial<typeof policy>) =>
+    client.getCreativePolicy.query(inWorkspace()).then(now =>
+      client.setCreativePolicy.mutate({
+        ...inWorkspace(),
+        expectedRevision: now.revision,
+        policy: { ...now, ...changes },
+      }),
+    )
+  await save({ paused: true })
+  await expect(approved()).rejects.toThrow('New creative spending is paused in Settings.')
+  await save({ paused: false, dailyLimitCents: 100 })
+  await expect(approved()).rejects.toThrow(/only \$0\.00 of today’s limit/)
+  expect(fal.state.jobs).toEqual([])
+  await save({ dailyLimitCents: null })
+})
+
+it('goes on after the server was killed: nothing is lost, and nothing paid twice', async () => {
+  const id = await approved()
+  const { folder, codes } = server
+  // As a crash leaves it: fal took the request on, but the execution was never settled.
+  server.server.services.store.write(() => {
+    server.server.services.store.run(`UPDATE executions SET state = 'running' WHERE action_id = ?`, id)
+  })
+  await server.server.close()
+  server = await startTestServer({
+    fal: fal.settings,
+    folder,
+    mailer: (email, code) => void codes.set(email, code),
+  })
+  founder = {
+    ...founder,
+    client: connect(server.address, founder.token),
+  }
+  fal.state.finish()
+  await until(async () => (await generation(id)).state === 'succeeded', 'the film')
+  expect(fal.state.jobs).toHaveLength(1)
+})

@@ -1,0 +1,71 @@
+import { z } from 'zod'
+import type { Services } from '../context.ts'
+import { sha256 } from '../decisions/action-hash.ts'
+import { Refusal } from '../refusal.ts'
+import type { Store } from '../store/store.ts'
+import { inWorkspaceById } from '../trpc.ts'
+import {
+  type ConnectionRow,
+  checkAgain,
+  connectionsOf,
+  findConnection,
+  putConnection,
+  removeConnection,
+  secretOf,
+} from './connection.ts'
+import { type FalAccess, readFal } from './fal/ask-fal.ts'
+import type { FalConnection } from './records.ts'
+
+const KIND = 'fal'
+
+function falRecord({ id, last_check }: ConnectionRow): FalConnection {
+  const lastCheck = JSON.parse(last_check)
+  return {
+    provider: KIND,
+    state: lastCheck.error ? 'failed' : 'ready',
+    connectionId: id,
+    metadata: { lastCheck },
+  }
+}
+
+export const falConnections = (store: Store, workspaceId: string) =>
+  connectionsOf(store, workspaceId, KIND).map(falRecord)
+
+/** Asks for a price: that costs nothing, and only a valid key is answered. */
+async function check({ fal, store }: Services, key: string) {
+  const price = new URL(`${fal.api}/models/pricing`)
+  price.searchParams.set('endpoint_id', fal.priced)
+  await readFal({ addresses: fal, key }, price.href)
+  return { at: store.now().toISOString(), error: null }
+}
+
+export const saveFalConnection = inWorkspaceById
+  .input(z.object({ key: z.string().trim().min(1).max(1000) }))
+  .mutation(
+    async ({ ctx, input: { key } }): Promise<FalConnection> =>
+      falRecord(
+        putConnection(
+          ctx,
+          { workspace_id: ctx.workspace.id, kind: KIND, slug: KIND },
+          { configuration: {}, secret: key, revision: sha256(key), check: await check(ctx, key) },
+        ),
+      ),
+  )
+
+export const checkFalConnection = inWorkspaceById.mutation(async ({ ctx }): Promise<FalConnection> => {
+  const find = () => findConnection(ctx.store, ctx.workspace.id, KIND)
+  const row = find()
+  await checkAgain(ctx, row, () => check(ctx, secretOf(ctx, row)!))
+  return falRecord(find())
+})
+
+export const removeFalConnection = inWorkspaceById.mutation(({ ctx }): void =>
+  removeConnection(ctx, findConnection(ctx.store, ctx.workspace.id, KIND)),
+)
+
+export function falAccess(services: Services, workspaceId: string): FalAccess {
+  const [row] = connectionsOf(services.store, workspaceId, KIND)
+  if (!row)
+    throw new Refusal('PRECONDITION_FAILED', 'fal is not connected. Connect it in the settings first.')
+  return { addresses: services.fal, key: secretOf(services, row)! }
+}

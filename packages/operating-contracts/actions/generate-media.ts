@@ -1,0 +1,19 @@
+import { z } from 'zod'
+import { money } from '../ads/spending.ts'
+import { mediaGenerationQuote, mediaGenerationRequest } from '../creative/generation.ts'
+import { defineAction } from './action-definition.ts'
+
+const named = z.object({ request: z.object({ title: z.string().min(1) }) })
+
+export const generateMediaAction = defineAction({
+  type: 'generate_media',
+  risk: 'Spend',
+  name: 'a generated video',
+  payload: z.object({ request: mediaGenerationRequest, quote: mediaGenerationQuote }),
+  title(stored) {
+    const { data } = named.safeParse(stored)
+    return `Review video — ${data?.request.title ?? 'Untitled'}`
+  },
+  effect: ({ quote }) =>
+    `Approving asks fal for this video at once. It costs about ${money(quote.estimatedCostCents, 'USD')}.`,
+})
