@@ -1,4 +1,4 @@
-import { currencyDigits } from '@quorvane/operating-contracts'
+import { fromSmallest } from '@quorvane/operating-contracts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { connectedMetrics } from './connected-metrics.ts'
@@ -34,12 +34,11 @@ function captured(store: Store, workspaceId: string): LatestReading[] {
     for (const { id: snapshotId, source, query, result } of snapshots) {
       const read = result.readings.find(reading => reading.metricId === id)
       if (typeof read?.value !== 'number') continue
-      const isMoney = format === 'currency' && currency
       return {
         id: `${snapshotId} ${id}`,
         metricId: id,
         metric: label,
-        value: isMoney ? read.value / 10 ** currencyDigits(currency) : read.value,
+        value: format === 'currency' && currency ? fromSmallest(read.value, currency) : read.value,
         format,
         currency: currency ?? null,
         unit: unit ?? null,

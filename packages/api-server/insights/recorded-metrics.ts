@@ -1,7 +1,6 @@
 // The metrics that a company keeps in Quorvane itself: numbers that agents found, each with where it is from.
 import {
   addDays,
-  currencyDigits,
   type InsightPeriod,
   type InsightQuery,
   insightPeriodDates,
@@ -9,6 +8,8 @@ import {
   type MetricPoint,
   type MetricReading,
   periodOf,
+  toSmallest,
+  type WholeUnits,
 } from '@quorvane/operating-contracts'
 import type { Store } from '../store/store.ts'
 import { comparedPeriod } from './metric-question.ts'
@@ -24,8 +25,7 @@ export interface ReadingRow {
   id: string
   workspace_id: string
   metric_id: string
-  /** Amounts in whole units of the currency, as people write them. */
-  value: number
+  value: WholeUnits
   /** The counts behind a ratio. */
   numerator: number | null
   denominator: number | null
@@ -161,5 +161,5 @@ function dailyPoints(
   return points
 }
 
-const inSmallestUnit = ({ format, currency }: MetricDefinition, value: number) =>
-  format === 'currency' && currency ? Math.round(value * 10 ** currencyDigits(currency)) : value
+const inSmallestUnit = ({ format, currency }: MetricDefinition, value: WholeUnits) =>
+  format === 'currency' && currency ? toSmallest(value, currency) : value

@@ -1,4 +1,4 @@
-import type { InsightQuery, MetricDefinition, MetricReading } from '@quorvane/operating-contracts'
+import type { InsightQuery, MetricDefinition, MetricReading, WholeUnits } from '@quorvane/operating-contracts'
 
 export type {
   InsightPeriod,
@@ -30,13 +30,13 @@ export interface InsightsState {
   history: { id: string; createdAt: string; title: string }[]
 }
 
-/** The newest value on record of one metric. Amounts are in whole units of the currency. */
+/** The newest value on record of one metric. */
 export interface LatestReading {
   id: string
   metricId: string
   /** The metric's name. */
   metric: string
-  value: number
+  value: WholeUnits
   format: string
   currency: string | null
   unit: string | null

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { adAudienceSchema, adDraftSchema } from '../ads/drafts.ts'
-import { money } from '../ads/spending.ts'
+import { money } from '../money.ts'
 import { socialPlatformName } from '../social/posts.ts'
 import { defineAction, type StoredPayload, wordsOf } from './action-definition.ts'
 

@@ -1,27 +1,25 @@
 // What an ad can still cost, and whether that fits under the month's ceiling. The composer says it while one writes;
-// the server holds every proposal and every approval to it. Amounts are whole cents.
+// the server holds every proposal and every approval to it.
 import { addDays, dateKey, dayIn, insightDayCount, parseDate, startOfDay } from '../insights/periods.ts'
+import { type Hundredths, money } from '../money.ts'
 
 export interface AdCeiling {
   currency: string
   /** For a calendar month; 0 while none is set, and then nothing may be spent. */
-  ceilingCents: number
+  ceilingCents: Hundredths
   /** This month, by ads made here. */
-  spentCents: number
+  spentCents: Hundredths
   /** What approved ads can still spend this month. */
-  committedCents: number
-  leftCents: number
+  committedCents: Hundredths
+  leftCents: Hundredths
   revision: number
 }
-
-export const money = (cents: number, currency: string) =>
-  new Intl.NumberFormat('en-US', { style: 'currency', currency }).format(cents / 100)
 
 /** Today and the last day both count, today whole whatever the hour. */
 export const runDays = (now: Date, endDay: string, zone: string) =>
   Math.max(0, insightDayCount({ from: dayIn(now, zone), to: endDay }))
 
-export const maxSpend = (dailyCents: number, now: Date, endDay: string, zone: string) =>
+export const maxSpend = (dailyCents: Hundredths, now: Date, endDay: string, zone: string) =>
   dailyCents * runDays(now, endDay, zone)
 
 function monthEnd(day: string): string {
@@ -31,7 +29,7 @@ function monthEnd(day: string): string {
 }
 
 /** The part of it that falls into the current month. */
-export function maxSpendThisMonth(dailyCents: number, now: Date, endDay: string, zone: string) {
+export function maxSpendThisMonth(dailyCents: Hundredths, now: Date, endDay: string, zone: string) {
   const end = monthEnd(dayIn(now, zone))
   return maxSpend(dailyCents, now, endDay < end ? endDay : end, zone)
 }
@@ -47,7 +45,7 @@ export const monthName = (month: string) =>
 
 /** Why an amount doesn't fit under this month's ceiling; null when it does. */
 export function ceilingRefusal(
-  cents: number,
+  cents: Hundredths,
   { ceilingCents, leftCents, currency }: Pick<AdCeiling, 'ceilingCents' | 'leftCents' | 'currency'>,
   today: string,
 ): string | null {
@@ -58,7 +56,7 @@ export function ceilingRefusal(
 }
 
 interface Planned {
-  dailyCents: number
+  dailyCents: Hundredths
   endDay: string
   now: Date
   timezone: string

@@ -107,7 +107,3 @@ export const insightQuery = z.object({
     .default({ mode: 'none' }),
 })
 export type InsightQuery = z.infer<typeof insightQuery>
-
-/** How many decimals an amount of this currency has: 2 for euros, none for yen. */
-export const currencyDigits = (currency: string) =>
-  new Intl.NumberFormat('en-US', { style: 'currency', currency }).resolvedOptions().maximumFractionDigits ?? 2

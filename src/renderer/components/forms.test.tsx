@@ -7,26 +7,45 @@ import { MoneyField } from './fields/MoneyField.tsx'
 import { TextField } from './fields/TextField.tsx'
 
 test.each([
-  ['12.5', 1250, '12.50'],
-  ['1.005', 101, '1.01'],
-  ['-3', 0, '0.00'],
-  ['', null, ''],
-])('an amount typed as "%s" is %s cents', async (typed, cents, shown) => {
+  ['12.5', 'USD', 1250, '12.50'],
+  ['12,50', 'EUR', 1250, '12.50'],
+  ['', 'USD', null, ''],
+  ['1250', 'JPY', 125_000, '1250'],
+  // What would make another amount of it isn't taken.
+  ['1-9.995', 'USD', 1999, '19.99'],
+  ['1.2.5', 'KWD', 125, '1.25'],
+  ['12.5', 'JPY', 12_500, '125'],
+])('an amount typed as "%s" in %s is %s cents', async (typed, currency, cents, shown) => {
   const changed = vi.fn()
   function Budget() {
     const [value, setValue] = useState<number | null>(700)
     changed(value)
-    return <MoneyField ariaLabel="Budget" currency="USD" valueCents={value} onChange={setValue} />
+    return <MoneyField ariaLabel="Budget" currency={currency} valueCents={value} onChange={setValue} />
   }
   const user = userEvent.setup()
   render(<Budget />)
   const field = screen.getByRole('spinbutton', { name: 'Budget' })
-  expect(field).toHaveDisplayValue('7.00')
+  expect(field).toHaveDisplayValue(/^7/)
   await user.clear(field)
   if (typed) await user.type(field, typed)
   await user.tab()
   expect(changed).toHaveBeenLastCalledWith(cents)
   expect(field).toHaveDisplayValue(shown)
+})
+
+test('a refused key leaves amount and caret where they were, and says how to write it', async () => {
+  const changed = vi.fn()
+  const user = userEvent.setup()
+  render(<MoneyField ariaLabel="Budget" currency="USD" valueCents={125_000} onChange={changed} />)
+  const field = screen.getByRole<HTMLInputElement>('spinbutton', { name: 'Budget' })
+  await user.type(field, ',', { initialSelectionStart: 1, initialSelectionEnd: 1 })
+  expect(field).toHaveDisplayValue('1250.00')
+  expect(field.selectionStart).toBe(1)
+  await user.paste('€7')
+  expect(changed).not.toHaveBeenCalled()
+  expect(field).toHaveAccessibleDescription('Write it as 1250.50')
+  await user.keyboard('{ArrowUp}')
+  expect(changed).toHaveBeenCalledExactlyOnceWith(125_100)
 })
 
 test('Escape never throws away what was typed into a dialog', async () => {

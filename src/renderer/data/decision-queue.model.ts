@@ -1,6 +1,7 @@
 import type { ActionRecord, ActionType, DesignReviewRow, JsonObject, Risk } from '@quorvane/api-server'
 import {
   actionEffect,
+  money,
   type OperationAction,
   operationActionSchema,
   publishPostAction,
@@ -104,13 +105,12 @@ export type PostProposal = z.output<typeof publishPostAction.payload>
 
 /** An approval must name what it covers. */
 export const UNIDENTIFIED = 'This proposal doesn’t say what exactly it covers, so it can’t be approved.'
-const DOLLARS = new Intl.NumberFormat('en-US', { style: 'currency', currency: 'USD' })
 
 function detailOf(type: ActionType, payload: JsonObject): string {
   switch (type) {
     case 'generate_media': {
       const cents = numberOf(recordOf(payload.quote).estimatedCostCents)
-      const cost = cents === null ? 'the' : DOLLARS.format(cents / 100)
+      const cost = cents === null ? 'the' : money(cents, 'USD')
       return `Review prompt, references and ${cost} estimated fal charge.`
     }
     case 'change_initiative_plan':

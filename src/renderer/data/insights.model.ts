@@ -1,34 +1,29 @@
 import type { LatestReading, MetricDefinition, MetricReading } from '@quorvane/api-server'
-import { currencyDigits } from '@quorvane/operating-contracts'
+import { fromSmallest, type SmallestUnits, type WholeUnits, writeMoney } from '@quorvane/operating-contracts'
 
-type Written = Pick<MetricDefinition, 'format'> & Partial<Pick<MetricDefinition, 'currency' | 'unit'>>
+type Written = Pick<MetricDefinition, 'format'> & { currency?: string | null; unit?: string | null }
 
-/** A value as a metrics source gives it: amounts in the currency's smallest unit. */
-export function formatInsight(definition: Written, value: MetricReading['value'] | undefined): string {
-  const { format, currency, unit } = definition
+const COUNT = new Intl.NumberFormat('en-US', { maximumFractionDigits: 0 })
+const NUMBER = new Intl.NumberFormat('en-US', { maximumFractionDigits: 1 })
+
+/** A value as a metrics source gives it. */
+export function formatInsight(
+  definition: Written,
+  value: SmallestUnits | MetricReading['value'] | undefined,
+): string {
+  const { format, currency } = definition
   if (value === null || value === undefined) return '—'
   if (typeof value === 'string') return value
-  if (format === 'currency' && currency)
-    return new Intl.NumberFormat(undefined, { style: 'currency', currency }).format(
-      value / 10 ** currencyDigits(currency),
-    )
-  const number = new Intl.NumberFormat(undefined, {
-    maximumFractionDigits: format === 'count' ? 0 : 1,
-  }).format(value)
-  if (format === 'percentage') return `${number}%`
-  return unit ? `${number} ${unit}` : number
+  return formatValue(definition, format === 'currency' && currency ? fromSmallest(value, currency) : value)
 }
 
-const PLAIN = new Intl.NumberFormat('en-US', { maximumFractionDigits: 2 })
+/** A value on record. */
+export const formatLatestReading = ({ value, ...definition }: Written & Pick<LatestReading, 'value'>) =>
+  formatValue(definition, value)
 
-/** A value on record, which is in whole units. */
-export function formatLatestReading({
-  value,
-  format,
-  currency,
-  unit,
-}: Pick<LatestReading, 'value' | 'format'> & Partial<Pick<LatestReading, 'currency' | 'unit'>>): string {
-  const number = PLAIN.format(value)
+function formatValue({ format, currency, unit }: Written, value: WholeUnits): string {
+  if (format === 'currency' && currency) return writeMoney(value, currency)
+  const number = (format === 'count' ? COUNT : NUMBER).format(value)
   if (format === 'percentage') return `${number}%`
-  return `${number} ${(format === 'currency' ? currency : unit) ?? ''}`.trim()
+  return unit ? `${number} ${unit}` : number
 }

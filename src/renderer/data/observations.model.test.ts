@@ -79,12 +79,13 @@ it.each([
   expect(formatInsight(definition, value)).toBe(text)
 })
 
+// As the Metrics page writes it.
 it.each([
-  [{ format: 'currency', currency: 'USD' }, '1,234.5 USD'],
+  [{ format: 'currency', currency: 'USD' }, '$1,234.50'],
   [{ format: 'currency', currency: null }, '1,234.5'],
   [{ format: 'percentage' }, '1,234.5%'],
-  [{ format: 'count', unit: 'berths' }, '1,234.5 berths'],
-])('writes what is on record: %j', (reading, text) => {
+  [{ format: 'count', unit: 'berths' }, '1,235 berths'],
+])('writes what is on record, in whole units: %j', (reading, text) => {
   expect(formatLatestReading({ value: 1234.5, ...reading })).toBe(text)
 })
 

@@ -7,7 +7,7 @@ import type {
   SalesPipelineDocument,
   SalesRun,
 } from '@quorvane/api-server'
-import { money } from '@quorvane/operating-contracts'
+import { type Hundredths, money } from '@quorvane/operating-contracts'
 
 export interface AudienceRecord {
   id: string
@@ -30,15 +30,8 @@ export const audienceName = (audiences: readonly AudienceRecord[], id: string | 
 export const salesLabel = (value: string) =>
   value.charAt(0).toUpperCase() + value.slice(1).replaceAll('_', ' ')
 
-export function formatMoney(valueCents: number | null, currency: string): string {
-  if (valueCents === null) return 'Amount open'
-  try {
-    return money(valueCents, currency)
-  } catch {
-    // No currency that the machine knows.
-    return `${currency} ${(valueCents / 100).toFixed(2)}`
-  }
-}
+export const formatMoney = (valueCents: Hundredths | null, currency: string) =>
+  valueCents === null ? 'Amount open' : money(valueCents, currency)
 
 /** In the last stage, and not lost. */
 export const isWon = (

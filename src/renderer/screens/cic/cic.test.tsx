@@ -184,6 +184,6 @@ it('shows the first six readings, each as it is counted', async () => {
       currency: n ? null : 'EUR',
     })) as never,
   })
-  expect(await screen.findByText('1,234.5 EUR')).toBeVisible()
+  expect(await screen.findByText('€1,234.50')).toBeVisible()
   expect(screen.getAllByText('1,234.5%')).toHaveLength(5)
 })

@@ -53,7 +53,7 @@ test('a ceiling that changed elsewhere is shown before it can be replaced', asyn
   await user.click(save())
   expect(await screen.findByRole('alert')).toHaveTextContent('This changed since you opened it.')
   expect(await screen.findByText(/It was set to €500.00 meanwhile/)).toBeVisible()
-  expect(field).toHaveValue(100)
+  expect(field).toHaveValue('100.00')
   await user.click(save())
   expect(called('setAdCeiling')[1]).toMatchObject({
     input: { input: { amountCents: 10_000, expectedRevision: 5 } },
