@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { money } from '../ads/spending.ts'
 import { mediaGenerationQuote, mediaGenerationRequest } from '../creative/generation.ts'
+import { money } from '../money.ts'
 import { defineAction } from './action-definition.ts'
 
 const named = z.object({ request: z.object({ title: z.string().min(1) }) })
