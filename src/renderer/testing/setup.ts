@@ -2,6 +2,7 @@
 import '@testing-library/jest-dom/vitest'
 import { cleanup, configure } from '@testing-library/react'
 import { afterAll, afterEach, beforeEach, vi } from 'vitest'
+import { forgetDrafts } from '../data/drafts/draft.ts'
 import { sessionGate } from '../lib/session-gate.ts'
 import { forgetUnsaved } from '../lib/unsaved.ts'
 import { stubDesktop } from './desktop-stub.ts'
@@ -27,6 +28,7 @@ afterEach(() => {
   delete window.desktop
   sessionGate.reset()
   forgetUnsaved()
+  forgetDrafts()
 })
 
 // A screen still loading when its file ends would stay broken for every later file of this page.

@@ -97,7 +97,7 @@ export function useRoomSending({
           await deliver(text || FILES_ALONE, mediaIds)
         }
         if (signal.reason === STOPPED) return
-        draft.clearIfUnchanged(snapshot)
+        snapshot.clearIfUnchanged()
         if (!wasCommand && !signal.aborted) attachments.clearSubmitted(shots)
       })
     },

@@ -1,15 +1,13 @@
 import { act, waitFor } from '@testing-library/react'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { forgetDrafts } from '../../data/drafts/draft.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { renderAccessor, WORKSPACE } from '../../testing/render-screen.tsx'
 import { useComposerDraft } from './composer-draft.ts'
-import { forgetDrafts, openDraft } from './draft-store.ts'
 
 const KEY = `qv-composer-draft:v1:["${WORKSPACE.id}","build","b1"]`
 const stored = () =>
   JSON.parse(localStorage.getItem(KEY) ?? 'null') as { text: string; revision: string } | null
-
-beforeEach(forgetDrafts)
 
 async function open(initial?: string) {
   const opened = renderAccessor(() => ({
@@ -48,30 +46,21 @@ it('follows other windows', async () => {
   expect(draft.current.value).toBe('')
 })
 
-it('hears what another window wrote between its first drawing and its listening', () => {
-  const draft = openDraft([WORKSPACE.id, 'build', 'b1'], '')
-  localStorage.setItem(KEY, JSON.stringify({ version: 1, revision: 'other', text: 'Theirs' }))
-  const told = vi.fn()
-  draft.subscribe(told)()
-  expect(told).toHaveBeenCalledOnce()
-  expect(draft.record.text).toBe('Theirs')
-})
-
 it('clears what was sent, and nothing that was typed since', async () => {
   const draft = await open()
   const send = () => draft.current.capture()
   act(() => draft.current.setValue('One'))
   let sent = send()
   act(() => draft.current.setValue('One!'))
-  act(() => draft.current.clearIfUnchanged(sent))
+  act(() => sent.clearIfUnchanged())
   expect(draft.current.value).toBe('One!')
   sent = send()
   // Typed in another window, whose event has not come yet; even the same words count as new.
   localStorage.setItem(KEY, JSON.stringify({ version: 1, revision: 'other', text: 'One!' }))
-  act(() => draft.current.clearIfUnchanged(sent))
+  act(() => sent.clearIfUnchanged())
   expect(draft.current.value).toBe('One!')
   sent = send()
-  act(() => draft.current.clearIfUnchanged(sent))
+  act(() => sent.clearIfUnchanged())
   expect(draft.current.value).toBe('')
   expect(stored()).toMatchObject({ text: '' })
 })

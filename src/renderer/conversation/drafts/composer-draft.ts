@@ -1,9 +1,23 @@
-import { useMemo, useSyncExternalStore } from 'react'
+import { useMemo } from 'react'
+import { type DraftKind, useDraft } from '../../data/drafts/draft.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
-import { captureDraft, clearIfUnchanged, openDraft } from './draft-store.ts'
 
-export type { DraftSnapshot } from './draft-store.ts'
-export { clearIfUnchanged }
+/** Each write has a revision of its own: the same words typed once more are new. */
+const composerText: DraftKind<string> = {
+  area: 'local',
+  emptied: '',
+  write: text => JSON.stringify({ version: 1, revision: crypto.randomUUID(), text }),
+  read(stored) {
+    try {
+      const { version, revision, text } = JSON.parse(stored)
+      return version === 1 && typeof revision === 'string' && revision && typeof text === 'string'
+        ? text
+        : null
+    } catch {
+      return null
+    }
+  },
+}
 
 /**
  * The unsent text of a conversation: kept per workspace, surface and conversation, over a restart too. The
@@ -14,31 +28,28 @@ export function useComposerDraft(
   conversationId: string | null | undefined,
   initialValue = '',
 ) {
-  const workspaceId = useWorkspace()?.workspaceId ?? null
-  // A later initial value must not take the place of what was typed since.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
-  const store = useMemo(
-    () => openDraft([workspaceId, surface, conversationId ?? null], initialValue),
-    [workspaceId, surface, conversationId],
+  const scope = [useWorkspace()?.workspaceId, surface, conversationId]
+  const draft = useDraft(
+    composerText,
+    scope.every(Boolean) ? `qv-composer-draft:v1:${JSON.stringify(scope)}` : null,
   )
-  const { text } = useSyncExternalStore(store.subscribe, () => store.record)
-  return useMemo(
-    () => ({
-      value: text,
+  const value = draft.value ?? initialValue
+  return useMemo(() => {
+    const text = () => draft.value ?? initialValue
+    return {
+      value,
       setValue: (next: string | ((current: string) => string)) =>
-        store.write(typeof next === 'function' ? next(store.record.text) : next),
+        draft.write(typeof next === 'function' ? next(text()) : next),
       /** Puts messages that no turn took before the text, but none that still stands there: its sending was stopped. */
       takeBack(messages: readonly { content: string }[]) {
         if (messages.length === 0) return
-        const { text } = store.record
-        const back = messages.map(({ content }) => content).filter(content => content !== text.trim())
-        store.write([...back, ...(text.trim() ? [text] : [])].join('\n\n'))
+        const now = text().trim()
+        const back = messages.map(({ content }) => content).filter(content => content !== now)
+        draft.write([...back, ...(now ? [text()] : [])].join('\n\n'))
       },
-      capture: () => captureDraft(store),
-      clearIfUnchanged,
-      discard: () => store.write(''),
-    }),
-    [store, text],
-  )
+      capture: () => ({ text: text(), ...draft.capture() }),
+      discard: draft.clear,
+    }
+  }, [draft, value, initialValue])
 }
 export type ComposerDraft = ReturnType<typeof useComposerDraft>

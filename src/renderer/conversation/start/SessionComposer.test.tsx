@@ -2,11 +2,9 @@ import { fireEvent, screen, waitFor } from '@testing-library/react'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { READY_RUNTIMES } from '../../testing/records.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
-import { forgetDrafts } from '../drafts/draft-store.ts'
 import { SessionComposer, type SessionComposerProps } from './SessionComposer.tsx'
 
 beforeEach(() => {
-  forgetDrafts()
   URL.createObjectURL ??= () => ''
   URL.revokeObjectURL ??= () => {}
   vi.spyOn(URL, 'createObjectURL').mockReturnValue('blob:1')

@@ -107,7 +107,7 @@ export function useSessionStart({
       // The new conversation may be open by now, and this form gone.
       if (!isLatest()) return
       attachments.clearSubmitted(shots)
-      draft.clearIfUnchanged(snapshot)
+      snapshot.clearIfUnchanged()
     } catch (cause) {
       if (isCurrent()) setError(failureMessage(cause, 'Could not start. Try again.'))
     } finally {

@@ -71,7 +71,7 @@ function OpenRoom({
     setFailure(null)
     try {
       const taken = await reply(message)
-      draft.clearIfUnchanged(sent)
+      sent.clearIfUnchanged()
       if (!stillHere()) return
       follow()
       if (taken.runId !== runId) navigate(`/automations/runs/${taken.runId}`, { replace: true })

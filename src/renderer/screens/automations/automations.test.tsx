@@ -6,15 +6,12 @@ import type {
 } from '@quorvane/api-server'
 import { screen, waitFor, within } from '@testing-library/react'
 import { Link } from 'react-router'
-import { beforeEach, expect, it } from 'vitest'
-import { forgetDrafts } from '../../conversation/drafts/draft-store.ts'
+import { expect, it } from 'vitest'
 import { refusal } from '../../testing/api-stub.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { AutomationEditor } from './AutomationEditor.tsx'
 import { AutomationRoom } from './AutomationRoom.tsx'
 import { Automations } from './Automations.tsx'
-
-beforeEach(forgetDrafts)
 
 const common = { version: 2, engine: 'claude', model: 'claude-opus-5-5', guidance: 'Write it.' } as const
 const automation = (id: string, more: Partial<AutomationRecord> = {}): AutomationRecord => ({

@@ -2,7 +2,6 @@ import type { BuildSessionRecord, SessionCommands } from '@quorvane/api-server'
 import { act, screen, waitFor } from '@testing-library/react'
 import { Link } from 'react-router'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { forgetDrafts } from '../../conversation/drafts/draft-store.ts'
 import { type Answers, refusal } from '../../testing/api-stub.ts'
 import { buildRecord, missionMessage, runPrompt } from '../../testing/records.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
@@ -29,7 +28,6 @@ function stubUpload() {
 }
 
 beforeEach(() => {
-  forgetDrafts()
   URL.createObjectURL ??= () => ''
   URL.revokeObjectURL ??= () => {}
 })

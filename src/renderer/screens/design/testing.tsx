@@ -2,7 +2,6 @@
 import type { DesktopBridge } from '@shared/bridge.ts'
 import type { StudioSnapshot } from '@shared/studio/generation.ts'
 import type { ProjectSummary } from '@shared/studio/project.ts'
-import { forgetDrafts } from '../../conversation/drafts/draft-store.ts'
 import type { Answers } from '../../testing/api-stub.ts'
 import { stubDesktop } from '../../testing/desktop-stub.ts'
 import { READY_RUNTIMES } from '../../testing/records.ts'
@@ -41,7 +40,6 @@ interface Given {
 }
 
 export function openDesign({ snapshot: changed, studio, answers }: Given = {}) {
-  forgetDrafts()
   const snapshot: StudioSnapshot = {
     theme: NO_THEME,
     projects: [projectNamed('set-a')],

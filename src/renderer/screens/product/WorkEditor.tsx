@@ -17,7 +17,6 @@ import styles from './editor.module.css'
 import { WorkNotices } from './WorkNotices.tsx'
 import { WorkPlanning } from './WorkPlanning.tsx'
 import { WorkRequirements } from './WorkRequirements.tsx'
-import { workDraftStorageKey } from './work-draft.ts'
 import { useWorkEditor } from './work-editor.ts'
 
 /** Starts afresh for another account, workspace, item or address. */
@@ -27,18 +26,12 @@ export function RoutedWorkEditor() {
   const { recordId } = useParams()
   const { search } = useLocation()
   if (!accountId || !workspaceId) return null
-  const place = { accountId, workspaceId, recordId: recordId ?? null }
-  return <WorkEditor key={JSON.stringify([place, search])} {...place} />
+  const place = [accountId, workspaceId, recordId, search]
+  return <WorkEditor key={JSON.stringify(place)} recordId={recordId ?? null} />
 }
 
-interface WorkEditorProps {
-  accountId: string
-  workspaceId: string
-  /** Null for new work. */
-  recordId: string | null
-}
-
-function WorkEditor({ accountId, workspaceId, recordId }: WorkEditorProps) {
+/** Without a record it is new work. */
+function WorkEditor({ recordId }: { recordId: string | null }) {
   const [query] = useSearchParams()
   const navigate = useNavigate()
   const isHere = useScope()
@@ -49,7 +42,6 @@ function WorkEditor({ accountId, workspaceId, recordId }: WorkEditorProps) {
   }
   const editor = useWorkEditor({
     recordId,
-    draftKey: workDraftStorageKey({ accountId, workspaceId, recordId, start }),
     start,
     askedStatus: WORK_STATUSES.find(status => status === query.get('status')) ?? null,
   })

@@ -28,7 +28,7 @@ export function WorkNotices({ editor }: { editor: WorkEditorState }) {
           takeLabel={TAKE}
           busy={saving}
           onKeepMine={editor.keepMine}
-          onTakeTheirs={editor.takeServerVersion}
+          onTakeTheirs={editor.takeLatest}
         >
           A newer revision arrived. Your unsaved draft is still here.
         </RevisionConflict>
@@ -37,7 +37,7 @@ export function WorkNotices({ editor }: { editor: WorkEditorState }) {
         <Failed
           error={`${error} Your draft was kept.`}
           // Edits from before the plan was approved can't be saved or undone one by one any more.
-          {...(item?.locked && editor.isDirty && { retry: editor.takeServerVersion, retryLabel: TAKE })}
+          {...(item?.locked && editor.isDirty && { retry: editor.takeLatest, retryLabel: TAKE })}
         />
       )}
       {item?.locked && <ApprovedPlan editor={editor} />}

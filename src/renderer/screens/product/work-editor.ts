@@ -1,72 +1,65 @@
 import type { WorkItem } from '@quorvane/api-server'
-import type { WorkDocument } from '@quorvane/operating-contracts'
+import { emptyWorkDocument, type WorkDocument, workDocument } from '@quorvane/operating-contracts'
 import { useState } from 'react'
+import { recordDrafts, useRecordEditor } from '../../data/drafts/record-editor.ts'
 import { useWorkActions, useWorkItem } from '../../data/work-items.data.ts'
 import type { WorkStatus } from '../../data/work-items.model.ts'
-import { keepDraft, storedDraft } from './work-draft.ts'
+
+const drafts = recordDrafts<WorkDocument>('qv:work-draft', stored =>
+  stored.version === 1 && typeof stored.title === 'string'
+    ? workDocument.parse({ ...emptyWorkDocument(), ...stored })
+    : null,
+)
 
 interface Opened {
+  /** Null for new work. */
   recordId: string | null
-  draftKey: string
   /** What a new item begins with. */
   start: WorkDocument
   /** The status that the address asks for. It is shown, but no edit of the founder's yet. */
   askedStatus: WorkStatus | null
 }
 
-/** One work item and what the founder changed of it. Only those fields are theirs: all others follow the server. */
-export function useWorkEditor({ recordId, draftKey, start, askedStatus }: Opened) {
+/** New work has a draft for each kind, initiative and parent. */
+function newWorkId({ kind, missionId, parentId }: WorkDocument): string {
+  return `new:${[kind, missionId ?? 'standalone', parentId ?? 'root'].map(encodeURIComponent).join(':')}`
+}
+
+/** One work item and what the founder changed of it. */
+export function useWorkEditor({ recordId, start, askedStatus }: Opened) {
   const { record, loading, error: readError, retry } = useWorkItem(recordId)
-  const { save: send, saving, error } = useWorkActions()
-  const [draft, setDraft] = useState(() => storedDraft(draftKey))
-  // One for all tries: what a lost answer already made isn't made again.
-  const [requestId] = useState(() => crypto.randomUUID())
+  const { save } = useWorkActions()
   const [asked, setAsked] = useState(askedStatus)
-  // The read that follows a save may take a moment.
-  const [saved, setSaved] = useState<WorkItem | null>(null)
-  const item = saved && saved.document.revision > (record?.document.revision ?? 0) ? saved : record
-
-  const from = draft?.from ?? item?.document ?? start
-  const document = { ...from, ...draft?.edits, ...(asked && { status: asked }) } as WorkDocument
-  const isStale = Boolean(draft && item && !saving && item.document.revision > draft.from.revision)
-
-  function edit(next: typeof draft) {
-    setDraft(next)
-    keepDraft(draftKey, next)
-    setAsked(null)
-  }
-
+  const editor = useRecordEditor<WorkDocument, WorkItem>({
+    drafts,
+    draftId: recordId ?? newWorkId(start),
+    record,
+    start,
+    fallback: 'The work could not be saved.',
+    save: (document, requestId) =>
+      save({
+        ...(recordId ? { recordId, expectedRevision: document.revision } : { requestId }),
+        document,
+      }),
+  })
+  const also = asked ? { status: asked } : {}
   return {
-    item,
+    ...editor,
+    item: editor.record,
     loading,
     readError,
-    document,
-    /** What the server holds while the edits start from something older, and what keeping them would make of it. */
-    newer: isStale
-      ? { theirs: item!.document, mine: { ...item!.document, ...draft!.edits } as WorkDocument }
-      : null,
-    isDirty: draft !== null,
-    saving,
-    error,
-    change: (fields: Partial<WorkDocument>) =>
-      edit({ from, edits: { ...draft?.edits, ...(asked && { status: asked }), ...fields } }),
-    takeServerVersion: () => edit(null),
-    keepMine: () => draft && item && edit({ ...draft, from: item.document }),
+    document: { ...editor.document, ...also },
+    change(fields: Partial<WorkDocument>) {
+      editor.change({ ...also, ...fields })
+      setAsked(null)
+    },
     /** The saved item; null when it was refused, and then `error` says why. */
     async save(): Promise<WorkItem | null> {
-      try {
-        const stored = await send({
-          ...(recordId ? { recordId, expectedRevision: from.revision } : { requestId }),
-          document,
-        })
-        setSaved(stored)
-        edit(null)
-        return stored
-      } catch {
-        // Perhaps because a newer one is there.
-        if (recordId) retry()
-        return null
-      }
+      const saved = await editor.save(also)
+      if (saved) setAsked(null)
+      // Perhaps a newer one is there.
+      else if (recordId) retry()
+      return saved
     },
   }
 }

@@ -74,7 +74,7 @@ export function SalesAgentRoom({
     void attempt(async () => {
       const sent = draft.capture()
       await agent.send({ recordId, message, ...selection })
-      draft.clearIfUnchanged(sent)
+      sent.clearIfUnchanged()
     }, 'The Sales agent could not start. Retry from this record.')
   const stop = () => {
     const run = active ?? latest

@@ -1,14 +1,11 @@
 import { screen, waitFor } from '@testing-library/react'
-import { beforeEach, expect, test } from 'vitest'
-import { forgetDrafts } from '../../conversation/drafts/draft-store.ts'
+import { expect, test } from 'vitest'
 import { refusal } from '../../testing/api-stub.ts'
 import { stubDesktop } from '../../testing/desktop-stub.ts'
 import { missionRecord, READY_RUNTIMES, runPrompt } from '../../testing/records.ts'
 import { renderScreen, WORKSPACE } from '../../testing/render-screen.tsx'
 import { ConnectSources } from './ConnectSources.tsx'
 import { WorkspaceSetup } from './WorkspaceSetup.tsx'
-
-beforeEach(forgetDrafts)
 
 const READY = { ...READY_RUNTIMES, default: { engine: 'claude' as const, model: 'claude-opus-5-5' } }
 const NO_TOOL = { ...READY_RUNTIMES, default: null, claude: false, codex: false }

@@ -31,7 +31,7 @@ function NewChat({ projectId, startAnew }: { projectId: string; startAnew: Desig
   const start = async () => {
     const before = draft.capture()
     await startAnew(projectId)
-    draft.clearIfUnchanged(before)
+    before.clearIfUnchanged()
   }
   return (
     <Button

@@ -66,7 +66,7 @@ export function StudioQuestionForm({ form, draftId, disabled, hidden, onShowDesi
         formatStudioAnswers(form, isSkipped ? EMPTY_STUDIO_ANSWERS : filled, mode),
         isSkipped ? [] : files.map(({ file }) => file),
         () => {
-          draft.clearIfUnchanged(sent)
+          sent.clearIfUnchanged()
           setFiles(() => [])
         },
       )

@@ -105,7 +105,7 @@ export function useDesignTalk(screen: DesignScreen) {
     const { attachments } = files
     const { selections } = screen
     const accepted = () => {
-      draft.clearIfUnchanged(sent)
+      sent.clearIfUnchanged()
       files.drop(attachments)
       if (now.current.project?.id !== projectId) return
       now.current.setSelections(now.current.selections.filter(pick => !selections.includes(pick)))

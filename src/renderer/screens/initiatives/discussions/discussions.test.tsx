@@ -1,13 +1,10 @@
 import type { DiscussionSummary } from '@quorvane/api-server'
 import { screen, waitFor, within } from '@testing-library/react'
-import { beforeEach, expect, it } from 'vitest'
-import { forgetDrafts } from '../../../conversation/drafts/draft-store.ts'
+import { expect, it } from 'vitest'
 import { type Answers, refusal } from '../../../testing/api-stub.ts'
 import { READY_RUNTIMES } from '../../../testing/records.ts'
 import { renderScreen } from '../../../testing/render-screen.tsx'
 import { Discussions } from './Discussions.tsx'
-
-beforeEach(forgetDrafts)
 
 const row = (own: Partial<DiscussionSummary> = {}): DiscussionSummary => ({
   id: 'd1',

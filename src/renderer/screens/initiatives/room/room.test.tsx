@@ -3,7 +3,6 @@ import { act, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { Link } from 'react-router'
 import { beforeEach, expect, it } from 'vitest'
-import { forgetDrafts } from '../../../conversation/drafts/draft-store.ts'
 import { type Answers, refusal } from '../../../testing/api-stub.ts'
 import {
   actionRecord,
@@ -43,7 +42,6 @@ const failedBuild = {
 }
 
 beforeEach(() => {
-  forgetDrafts()
   localStorage.clear()
 })
 

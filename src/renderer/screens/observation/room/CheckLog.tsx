@@ -83,7 +83,7 @@ function Composer({ room }: { room: ObservationRoomState }) {
     setFailure(null)
     try {
       await room.send(run!.id, message)
-      draft.clearIfUnchanged(sent)
+      sent.clearIfUnchanged()
     } catch (cause) {
       setFailure(failureMessage(cause, 'Your message could not be saved.'))
     }

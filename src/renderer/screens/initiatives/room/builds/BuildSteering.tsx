@@ -39,7 +39,7 @@ export function BuildSteering({ buildId, session }: { buildId: string; session: 
     const snapshot = draft.capture()
     await attempt(async () => {
       await actions.send(buildId, text)
-      draft.clearIfUnchanged(snapshot)
+      snapshot.clearIfUnchanged()
     }, 'Send failed')
     busy.current = false
   }

@@ -1,0 +1,209 @@
+import { useState } from 'react'
+import { failureMessage } from '../../lib/errors.ts'
+import type { Area } from '../../lib/stored.ts'
+import { type Draft, openDraft } from './draft.ts'
+import { type OwnDrafts, ownDrafts, useOwnDraft, useOwnKey } from './own-drafts.ts'
+
+/** Numbers rise with each version; a text only says whether it is another one. */
+interface Versioned {
+  revision: number | string
+}
+
+interface Saved<Document> {
+  id: string
+  document: Document
+}
+
+/** What the founder changed, and the version that they changed. All other fields follow the server. */
+export interface Edits<Document> {
+  from: Document
+  edits: Partial<Document>
+  /** The same for every try to create a record: what a lost answer already made isn't made again. */
+  requestId: string
+}
+
+/** A text that can't be used answers null. */
+type Reader<Document> = (stored: Record<string, unknown>) => Document | null
+
+/** The whole document as it would be saved, with what stood in the edited fields before. */
+export function recordDrafts<Document extends Versioned>(
+  name: string,
+  read: Reader<Document> = stored => stored as unknown as Document,
+  area?: Area,
+): OwnDrafts<Edits<Document>> {
+  return {
+    ...ownDrafts(name, area),
+    write: ({ from, edits, requestId }) =>
+      JSON.stringify({
+        ...from,
+        ...edits,
+        editedFields: Object.keys(edits),
+        before: pick(from, Object.keys(edits)),
+        requestId,
+      }),
+    read(text) {
+      try {
+        const { editedFields, before, requestId, ...stored } = JSON.parse(text)
+        const document = read(stored)
+        if (!document) return null
+        const names: string[] = Array.isArray(editedFields) ? editedFields : Object.keys(document)
+        const rest = Object.entries(document).filter(([name]) => name === 'revision' || !names.includes(name))
+        return {
+          from: { ...Object.fromEntries(rest), ...before } as Document,
+          edits: pick(
+            document,
+            names.filter(name => name !== 'revision'),
+          ),
+          requestId: requestId ?? crypto.randomUUID(),
+        }
+      } catch {
+        return null
+      }
+    },
+  }
+}
+
+const pick = <Document extends object>(document: Document, names: readonly string[]) =>
+  Object.fromEntries(names.map(name => [name, document[name as keyof Document]])) as Partial<Document>
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+
+/** The edits that still say something else than the document. */
+const differing = <Document extends object>(edits: Partial<Document>, document: Partial<Document>) =>
+  pick(
+    edits,
+    Object.keys(edits).filter(
+      name => !isSame(edits[name as keyof Document], document[name as keyof Document]),
+    ),
+  ) as Partial<Document>
+
+interface Opened<Document extends Versioned, Record extends Saved<Document>> {
+  drafts: OwnDrafts<Edits<Document>>
+  /** Of the record; for a new one, a name of its own. Null keeps the edits in this view alone. */
+  draftId: string | null
+  /** As last read; null for a new one. */
+  record: Record | null | undefined
+  /** What a new one begins with. */
+  start: Document
+  /** `document.revision` is the one that the edits start from: the server refuses any other. */
+  save(document: Document, requestId: string): Promise<Record>
+  /** What is said of a failure without words. */
+  fallback: string
+  /** How the edits go on top of a newer version, where more is to be kept than the fields that were changed. */
+  carry?(edits: Partial<Document>, from: Document, newer: Document): Partial<Document>
+}
+
+/**
+ * One record and what the founder changed of it. Its version is fixed when the edits begin. What they type during a save
+ * stays, also when they have left meanwhile; a newer version waits for their choice.
+ */
+export function useRecordEditor<Document extends Versioned, Record extends Saved<Document>>(
+  opened: Opened<Document, Record>,
+) {
+  const { drafts, draftId, start, carry = edits => edits } = opened
+  const draft = useOwnDraft(drafts, draftId)
+  const keyOf = useOwnKey(drafts.name)
+  const [requestId] = useState(() => crypto.randomUUID())
+  const [error, setError] = useState<string | null>(null)
+  // The read that follows a save may take a moment.
+  const [answered, setAnswered] = useState<Record | null>(null)
+  const read = opened.record ?? null
+  const record = answered && isAhead(answered, read) ? answered : read
+
+  const latest = record?.document ?? start
+  const held = () => draft.value ?? { from: latest, edits: {}, requestId }
+  const { from, edits } = held()
+  const document: Document = { ...from, ...edits }
+  const isStale = draft.value !== null && record !== null && !draft.isBusy && isNewer(latest, from)
+
+  const keep = (next: Edits<Document>) => draft.write(Object.keys(next.edits).length > 0 ? next : null)
+  function goOnFrom(newer: Document) {
+    const { value } = draft
+    if (!value) return
+    keep({ ...value, from: newer, edits: differing(carry(value.edits, value.from, newer), newer) })
+  }
+  function discard() {
+    draft.clear()
+    setError(null)
+  }
+
+  return {
+    /** The newest version that is known. */
+    record,
+    document,
+    isDirty: draft.value !== null,
+    /** False while only this window remembers the edits. */
+    isKept: draft.isKept,
+    saving: draft.isBusy,
+    error,
+    setError,
+    /** What was saved elsewhere while there are edits here, and what keeping them would make of it. */
+    newer: isStale
+      ? { theirs: latest, mine: { ...latest, ...carry(edits, from, latest) } as Document }
+      : null,
+    change(fields: Partial<Document>) {
+      setError(null)
+      const now = held()
+      const edits: Partial<Document> = { ...now.edits, ...fields }
+      // On their way to the server, what was sent is what the next edit starts from.
+      keep({ ...now, edits: draft.isBusy ? edits : differing(edits, now.from) })
+    },
+    keepMine() {
+      goOnFrom(latest)
+      setError(null)
+    },
+    takeLatest: discard,
+    discard,
+    /** Takes what the server answered to another action on this record: the edits go on from there. */
+    adopt(next: Record) {
+      setAnswered(next)
+      goOnFrom(next.document)
+    },
+    /** The saved record; null when it was refused, and then `error` says why. `also` goes with it, but is no edit. */
+    async save(also?: Partial<Document>): Promise<Record | null> {
+      if (draft.isBusy) return null
+      const sent = held()
+      setError(null)
+      try {
+        const saved = await draft.during(
+          opened.save({ ...sent.from, ...sent.edits, ...also } as Document, sent.requestId),
+        )
+        setAnswered(saved)
+        const isNew = read === null && draftId !== null
+        settle(draft, isNew ? openDraft(drafts, keyOf(saved.id)) : draft, sent, saved.document)
+        return saved
+      } catch (cause) {
+        setError(failureMessage(cause, opened.fallback))
+        return null
+      }
+    },
+  }
+}
+export type RecordEditor<Document extends Versioned, Record extends Saved<Document>> = ReturnType<
+  typeof useRecordEditor<Document, Record>
+>
+
+const isNewer = (one: Versioned, other: Versioned) =>
+  typeof one.revision === 'number' ? one.revision > Number(other.revision) : one.revision !== other.revision
+
+/** Of two texts nobody knows which is later: there the read has to bring what was saved. */
+const isAhead = (answered: Saved<Versioned>, read: Saved<Versioned> | null) =>
+  read === null ||
+  (answered.id === read.id &&
+    typeof answered.document.revision === 'number' &&
+    isNewer(answered.document, read.document))
+
+/** What was typed since it was sent goes on from the saved version; a new record's under the name that it got. */
+function settle<Document extends Versioned>(
+  draft: Draft<Edits<Document>>,
+  home: Draft<Edits<Document>>,
+  sent: Edits<Document>,
+  saved: Document,
+) {
+  draft.reread()
+  const edits = draft.value && differing(draft.value.edits, { ...sent.from, ...sent.edits })
+  if (draft !== home) draft.clear()
+  const isLeft = edits !== null && Object.keys(edits).length > 0
+  if (isLeft) home.write({ from: saved, edits, requestId: crypto.randomUUID() })
+  else if (draft === home) draft.clear()
+}
