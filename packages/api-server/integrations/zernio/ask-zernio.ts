@@ -1,0 +1,133 @@
+// The publishing service behind the company's social accounts. Only this folder knows its words: everyone else gets
+// our own records, and of a change either what came of it, a reason, or the honest answer that nobody knows.
+import { setTimeout as pause } from 'node:timers/promises'
+import { RateLimitError, Zernio, ZernioApiError } from '@zernio/node'
+import { Refusal } from '../../refusal.ts'
+import { plainText } from '../plain-text.ts'
+
+export const ZERNIO_ADDRESS = 'https://zernio.com/api'
+
+export interface ZernioAccess {
+  address: string
+  key: string
+}
+
+/** What came of a change: "unconfirmed" may have happened. */
+export type Sent<Answer = object> =
+  ({ state: 'done' } & Answer) | { state: 'refused'; reason: string } | { state: 'unconfirmed' }
+
+interface Attempt {
+  signal: AbortSignal
+  /** The key is for this address alone. */
+  redirect: 'error'
+}
+type Call<Data> = (zernio: Zernio, attempt: Attempt) => Promise<{ data?: Data | undefined }>
+
+const READ_MS = 30_000
+/** Networks take their time over videos and ads. */
+const CHANGE_MS = 4 * 60_000
+const ATTEMPTS = 3
+/** Waiting longer than this for a turn is no longer an answer to somebody who looks at the screen. */
+const LONGEST_WAIT_MS = 10_000
+
+/** Reads, again where the service was only busy. Every failure is a sentence for the founder, without the key. */
+export async function readZernio<Data, Answer>(
+  access: ZernioAccess,
+  call: Call<Data>,
+  tell: (data: Data) => Answer,
+): Promise<Answer> {
+  const client = open(access)
+  for (let attempt = 1; ; attempt++) {
+    let data: Data
+    try {
+      data = (await call(client, { signal: AbortSignal.timeout(READ_MS), redirect: 'error' })).data as Data
+    } catch (cause) {
+      const wait = attempt < ATTEMPTS ? waitAfter(cause, attempt) : null
+      if (wait === null) throw refusalOf(access, cause)
+      await pause(wait)
+      continue
+    }
+    try {
+      return tell(data)
+    } catch {
+      throw new Refusal('BAD_REQUEST', 'Zernio answered something that Quorvane can’t read. Try again later.')
+    }
+  }
+}
+
+/**
+ * Changes something outside. `isKeyed` says that the service knows a repeated request by its key: only then is a lost
+ * answer asked for again.
+ */
+export async function changeZernio<Data, Answer extends object>(
+  access: ZernioAccess,
+  { isKeyed }: { isKeyed: boolean },
+  call: Call<Data>,
+  tell: (data: Data) => Answer,
+): Promise<Sent<Answer>> {
+  const client = open(access)
+  let isLost = false
+  for (let attempt = 1; ; attempt++) {
+    try {
+      const { data } = await call(client, { signal: AbortSignal.timeout(CHANGE_MS), redirect: 'error' })
+      return { state: 'done', ...tell(data as Data) }
+    } catch (cause) {
+      // After a lost answer a conflict means that the first request is still being carried out.
+      const isNo: boolean = isRefusal(cause) && !(isLost && isConflict(cause))
+      isLost ||= !isNo
+      const wait = isKeyed && attempt < ATTEMPTS ? waitAfter(cause, attempt, isLost) : null
+      if (wait !== null) await pause(wait)
+      else if (isNo) return { state: 'refused', reason: refusalOf(access, cause).message }
+      else return { state: 'unconfirmed' }
+    }
+  }
+}
+
+const open = ({ address, key }: ZernioAccess) => new Zernio({ apiKey: key, baseURL: address })
+
+/** Certainly without effect: it said no, or was never reached. */
+function isRefusal(cause: unknown): boolean {
+  if (cause instanceof ZernioApiError) return cause.statusCode >= 400 && cause.statusCode < 500
+  const { cause: inner } = cause as { cause?: { code?: unknown } }
+  return ['ECONNREFUSED', 'ENOTFOUND', 'EAI_AGAIN'].includes(String(inner?.code))
+}
+
+const isConflict = (cause: unknown) => cause instanceof ZernioApiError && cause.statusCode === 409
+
+/** How long to wait before the same request may succeed; null when it won't. */
+function waitAfter(cause: unknown, attempt: number, isLost = false): number | null {
+  const soon = 300 * 2 ** attempt
+  if (!(cause instanceof ZernioApiError)) return soon
+  if (cause instanceof RateLimitError) {
+    // A network's own limit lasts for hours.
+    if (cause.details?.quotaExhausted) return null
+    const wait = cause.resetAt ? Math.max(soon, cause.resetAt.getTime() - Date.now()) : soon
+    return wait <= LONGEST_WAIT_MS ? wait : null
+  }
+  return [502, 503, 504].includes(cause.statusCode) || (isLost && isConflict(cause)) ? soon : null
+}
+
+const SENTENCES: Record<string, string> = {
+  ACCOUNT_DISCONNECTED:
+    'This account is no longer connected at its network. Connect it again in the settings.',
+  ACCOUNT_NOT_ENABLED_FOR_POSTING: 'This account is not switched on for posting at Zernio.',
+  ADS_ADDON_REQUIRED: 'Your Zernio plan has no ads. Add them on Zernio’s billing page.',
+  X_INBOX_NOT_ENABLED: 'The inbox of X is switched off at Zernio.',
+  DM_NOT_ALLOWED: 'This person takes no messages from your account.',
+  PARTICIPANT_NOT_FOUND: 'Nobody has this name on the network.',
+}
+
+function refusalOf({ key }: ZernioAccess, cause: unknown): Refusal {
+  if (!(cause instanceof ZernioApiError))
+    return new Refusal('BAD_REQUEST', 'Zernio could not be reached. Check your connection and try again.')
+  const { statusCode, code } = cause
+  const known = SENTENCES[code ?? '']
+  if (known) return new Refusal('PRECONDITION_FAILED', known)
+  if (statusCode === 401) return new Refusal('PRECONDITION_FAILED', 'Zernio does not accept this API key.')
+  if (cause instanceof RateLimitError && !cause.details?.quotaExhausted)
+    return new Refusal('TOO_MANY_REQUESTS', 'Zernio was asked too often. Try again in a minute.')
+  if (statusCode >= 500)
+    return new Refusal('BAD_REQUEST', 'Zernio has trouble at the moment. Try again later.')
+  const said = plainText(cause.message.replaceAll(key, '…'), 500)
+  return new Refusal(statusCode === 404 ? 'NOT_FOUND' : 'BAD_REQUEST', `Zernio refused: ${said}`)
+}

@@ -1,0 +1,310 @@
+// What people say to the company on its accounts, and the answers to it.
+import { plainText } from '../plain-text.ts'
+import { changeZernio, readZernio, type Sent, type ZernioAccess } from './ask-zernio.ts'
+import { ourPlatform, required } from './words.ts'
+
+/** What came, and which accounts could not be read: one that fails hides no other. */
+export interface Gathered<Row> {
+  rows: Row[]
+  errors: string[]
+}
+
+export interface ConversationRow {
+  id: string
+  accountId: string
+  platform: string
+  participant: string
+  preview: string
+  at: string
+  isUnread: boolean
+}
+
+export interface CommentedPostRow {
+  id: string
+  accountId: string
+  platform: string
+  text: string
+  at: string
+  /** A thread need only be read again when it changed. */
+  commentCount: number
+}
+
+export interface MentionRow {
+  id: string
+  accountId: string
+  platform: string
+  author: string
+  text: string
+  at: string
+  url: string | null
+}
+
+interface Place {
+  profileId: string
+  /** Only this one. */
+  accountId?: string
+}
+
+interface Answer<Row> {
+  data?: Row[]
+  pagination?: { hasMore?: boolean; nextCursor?: string | null; cursor?: string | null }
+  meta?: { failedAccounts?: { accountUsername?: string | null; platform?: string; error?: string }[] }
+}
+
+const PAGE = 50
+const MOST = 200
+
+/** Page by page, as far as somebody would read. */
+async function gather<Theirs, Row>(
+  page: (paging: { limit: number; cursor?: string }) => Promise<Answer<Theirs>>,
+  tell: (row: Theirs) => Row | null,
+): Promise<Gathered<Row>> {
+  const rows: Row[] = []
+  const errors = new Set<string>()
+  let cursor: string | undefined
+  do {
+    const { data = [], pagination, meta } = await page({ limit: PAGE, ...(cursor && { cursor }) })
+    rows.push(...data.flatMap(row => tell(row) ?? []))
+    for (const { accountUsername, error } of meta?.failedAccounts ?? [])
+      errors.add(plainText([accountUsername, error || 'could not be read.'].filter(Boolean).join(': '), 300))
+    cursor = (pagination?.hasMore && (pagination.nextCursor ?? pagination.cursor)) || undefined
+  } while (cursor && rows.length < MOST)
+  return { rows, errors: [...errors] }
+}
+
+export const readConversations = (access: ZernioAccess, place: Place): Promise<Gathered<ConversationRow>> =>
+  gather(
+    paging =>
+      readZernio(
+        access,
+        (zernio, attempt) =>
+          zernio.messages.listInboxConversations({ ...attempt, query: { ...place, ...paging } }),
+        answer => answer,
+      ),
+    row => ({
+      id: required(row.id),
+      accountId: required(row.accountId),
+      platform: ourPlatform(row.platform),
+      participant: plainText(row.participantName ?? '', 200),
+      preview: plainText(row.lastMessage ?? '', 500),
+      at: required(row.updatedTime),
+      isUnread: (row.unreadCount ?? 0) > 0,
+    }),
+  )
+
+export const readCommentedPosts = (access: ZernioAccess, place: Place): Promise<Gathered<CommentedPostRow>> =>
+  gather(
+    paging =>
+      readZernio(
+        access,
+        (zernio, attempt) =>
+          zernio.comments.listInboxComments({ ...attempt, query: { ...place, ...paging, minComments: 1 } }),
+        answer => answer,
+      ),
+    row =>
+      row.isAd
+        ? null
+        : {
+            id: required(row.id),
+            accountId: required(row.accountId),
+            platform: ourPlatform(row.platform),
+            text: plainText(row.content ?? '', 3000),
+            at: required(row.createdTime),
+            commentCount: row.commentCount ?? 0,
+          },
+  )
+
+/** Only LinkedIn tells them. */
+export const readMentions = (access: ZernioAccess, place: Place): Promise<Gathered<MentionRow>> =>
+  gather(
+    paging =>
+      readZernio(
+        access,
+        (zernio, attempt) =>
+          zernio.mentions.listInboxMentions({ ...attempt, query: { ...place, ...paging } }),
+        ({ data, pagination }) => ({ data, pagination }) as Answer<NonNullable<typeof data>[number]>,
+      ),
+    row => ({
+      id: required(row.id),
+      accountId: required(row.accountId),
+      platform: ourPlatform(row.platform),
+      author: plainText(row.authorName || row.authorUsername || '', 200),
+      text: plainText(row.content ?? '', 3000),
+      at: required(row.publishedAt ?? row.createdAt),
+      url: /^https?:/.test(row.permalink ?? '') ? row.permalink! : null,
+    }),
+  )
+
+export interface DirectMessage {
+  id: string
+  direction: 'in' | 'out'
+  senderName: string
+  createdAt: string
+  text: string
+}
+
+/** The newest ones, the oldest of them first. */
+export const readMessages = (
+  access: ZernioAccess,
+  { conversationId, accountId }: { conversationId: string; accountId: string },
+): Promise<DirectMessage[]> =>
+  readZernio(
+    access,
+    (zernio, attempt) =>
+      zernio.messages.getInboxConversationMessages({
+        ...attempt,
+        path: { conversationId },
+        query: { accountId, sortOrder: 'desc', limit: PAGE },
+      }),
+    ({ messages = [] }) =>
+      messages
+        .map(
+          (one): DirectMessage => ({
+            id: required(one.id),
+            direction: one.direction === 'outgoing' ? 'out' : 'in',
+            senderName: plainText(one.senderName ?? '', 200),
+            createdAt: required(one.createdAt),
+            text: plainText(one.message ?? '', 10_000),
+          }),
+        )
+        // Some networks don't heed the order that is asked for.
+        .sort((one, other) => Date.parse(one.createdAt) - Date.parse(other.createdAt)),
+  )
+
+export interface NetworkComment {
+  id: string
+  own: boolean
+  authorName: string
+  authorHandle: string
+  createdAt: string | null
+  hidden: boolean
+  text: string
+  canReply: boolean
+  canHide: boolean
+  replies: NetworkComment[]
+}
+
+/** Those under one post, as far as somebody would read. */
+export async function readComments(
+  access: ZernioAccess,
+  { postId, accountId }: { postId: string; accountId: string },
+): Promise<NetworkComment[]> {
+  const { rows } = await gather(
+    paging =>
+      readZernio(
+        access,
+        (zernio, attempt) =>
+          zernio.comments.getInboxPostComments({
+            ...attempt,
+            path: { postId },
+            query: { accountId, ...paging },
+          }),
+        ({ comments, pagination }) => ({ data: comments, pagination }) as Answer<Comment>,
+      ),
+    commentOf,
+  )
+  return rows
+}
+
+interface Comment {
+  id?: string
+  message?: string
+  createdTime?: string
+  from?: { name?: string; username?: string; isOwner?: boolean }
+  replies?: object[]
+  canReply?: boolean
+  canHide?: boolean
+  isHidden?: boolean
+}
+
+const commentOf = (comment: Comment): NetworkComment => ({
+  id: required(comment.id),
+  own: comment.from?.isOwner === true,
+  authorName: plainText(comment.from?.name ?? '', 200),
+  authorHandle: plainText(comment.from?.username ?? '', 200),
+  createdAt: comment.createdTime ?? null,
+  hidden: comment.isHidden === true,
+  text: plainText(comment.message ?? '', 10_000),
+  canReply: comment.canReply !== false,
+  canHide: comment.canHide === true,
+  replies: (comment.replies ?? []).map(commentOf),
+})
+
+interface Words {
+  accountId: string
+  text: string
+  /** The same key is the same message, however often it is asked for. */
+  requestKey: string
+}
+
+/** Networks of Meta refuse it a day after the other side last wrote. */
+export const sendMessage = (
+  access: ZernioAccess,
+  { conversationId, accountId, text, requestKey }: Words & { conversationId: string },
+): Promise<Sent> =>
+  changeZernio(
+    access,
+    { isKeyed: true },
+    (zernio, attempt) =>
+      zernio.messages.sendInboxMessage({
+        ...attempt,
+        path: { conversationId },
+        headers: { 'Idempotency-Key': requestKey },
+        body: { accountId, message: text },
+      }),
+    () => ({}),
+  )
+
+/** Without a comment it answers the post itself. */
+export const replyUnderPost = (
+  access: ZernioAccess,
+  { postId, commentId, accountId, text, requestKey }: Words & { postId: string; commentId: string | null },
+): Promise<Sent> =>
+  changeZernio(
+    access,
+    { isKeyed: true },
+    (zernio, attempt) =>
+      zernio.comments.replyToInboxPost({
+        ...attempt,
+        path: { postId },
+        headers: { 'Idempotency-Key': requestKey },
+        body: { accountId, message: text, ...(commentId && { commentId }) },
+      }),
+    () => ({}),
+  )
+
+interface CommentPlace {
+  postId: string
+  commentId: string
+  accountId: string
+}
+
+/** One message to who wrote a comment. Nothing protects it from being sent twice, so it is asked for once. */
+export const replyPrivately = (
+  access: ZernioAccess,
+  { postId, commentId, accountId, text }: CommentPlace & { text: string },
+): Promise<Sent> =>
+  changeZernio(
+    access,
+    { isKeyed: false },
+    (zernio, attempt) =>
+      zernio.comments.sendPrivateReplyToComment({
+        ...attempt,
+        path: { postId, commentId },
+        body: { accountId, message: text },
+      }),
+    () => ({}),
+  )
+
+/** Hiding what is hidden changes nothing. */
+export const hideComment = (
+  access: ZernioAccess,
+  { postId, commentId, accountId }: CommentPlace,
+): Promise<Sent> =>
+  changeZernio(
+    access,
+    { isKeyed: true },
+    (zernio, attempt) =>
+      zernio.comments.hideInboxComment({ ...attempt, path: { postId, commentId }, body: { accountId } }),
+    () => ({}),
+  )

@@ -1,0 +1,33 @@
+import { openAsBlob } from 'node:fs'
+import { Refusal } from '../../refusal.ts'
+import { readZernio, type ZernioAccess } from './ask-zernio.ts'
+
+const UPLOAD_MS = 30 * 60_000
+
+/** Gives a file to the service, and answers the address under which networks fetch it. Nobody sees it by that. */
+export async function uploadFile(
+  access: ZernioAccess,
+  { path, name, type }: { path: string; name: string; type: string },
+): Promise<string> {
+  const file = await openAsBlob(path, { type })
+  const { uploadUrl, publicUrl } = await readZernio(
+    access,
+    (zernio, attempt) =>
+      zernio.media.getMediaPresignedUrl({
+        ...attempt,
+        body: { filename: name, contentType: type as 'image/png', size: file.size },
+      }),
+    answer => ({ uploadUrl: new URL(answer.uploadUrl!).href, publicUrl: new URL(answer.publicUrl!).href }),
+  )
+  // Without our key: it stands at another service.
+  const answer = await fetch(uploadUrl, {
+    method: 'PUT',
+    headers: { 'content-type': type },
+    body: file,
+    redirect: 'error',
+    signal: AbortSignal.timeout(UPLOAD_MS),
+  }).catch(() => null)
+  if (!answer?.ok) throw new Refusal('BAD_REQUEST', `“${name}” could not be uploaded. Try again.`)
+  await answer.body?.cancel()
+  return publicUrl
+}

@@ -1,0 +1,206 @@
+import type { PostSettings } from '@quorvane/operating-contracts'
+import { plainText } from '../plain-text.ts'
+import { changeZernio, readZernio, type Sent, type ZernioAccess } from './ask-zernio.ts'
+import { idOfRecord, ourPlatform, required, theirKnownPlatform } from './words.ts'
+
+export interface PostOrder {
+  text: string
+  media: { kind: 'image' | 'video'; url: string }[]
+  /** `caption` is what this account will say. */
+  destinations: { accountId: string; platform: string; caption: string; settings: PostSettings }[]
+}
+
+export type NetworkPostStatus = 'scheduled' | 'submitted' | 'published' | 'failed' | 'cancelled'
+
+/** A post as it stands on its networks. */
+export interface NetworkPost {
+  id: string
+  /** Our own id of it. */
+  reference: string | null
+  destinations: {
+    accountId: string
+    status: NetworkPostStatus
+    publishedAt: string | null
+    postUrl: string | null
+    error: string | null
+  }[]
+}
+
+const REFERENCE = 'quorvanePost'
+
+/** What the networks would object to, without publishing anything. */
+export const checkPost = (
+  access: ZernioAccess,
+  order: PostOrder,
+): Promise<{ platform: string; message: string }[]> =>
+  readZernio(
+    access,
+    (zernio, attempt) => zernio.validate.validatePost({ ...attempt, body: bodyOf(order) }),
+    answer =>
+      ('errors' in answer ? (answer.errors ?? []) : []).map(({ platform, error }) => ({
+        platform: ourPlatform(platform),
+        message: plainText(error || 'The network would refuse this post.', 300),
+      })),
+  )
+
+/**
+ * Hands a post over, to be published at `at`: a time just ahead is answered at once, where publishing within the
+ * request could take minutes.
+ */
+export async function handOverPost(
+  access: ZernioAccess,
+  order: PostOrder,
+  { reference, at }: { reference: string; at: string },
+): Promise<Sent<{ post: NetworkPost }>> {
+  let existing: string | null = null
+  const sent = await changeZernio(
+    access,
+    { isKeyed: true },
+    async (zernio, attempt) => {
+      try {
+        return await zernio.posts.createPost({
+          ...attempt,
+          headers: { 'x-request-id': reference },
+          body: { ...bodyOf(order), scheduledFor: at, metadata: { [REFERENCE]: reference } },
+        })
+      } catch (cause) {
+        existing = existingPostIn(cause)
+        throw cause
+      }
+    },
+    answer => {
+      // A repeated request is answered with the post that the first one made.
+      const known = 'existingPost' in answer ? (answer.existingPost as Post) : undefined
+      return { post: networkPost(known ?? ('post' in answer ? answer.post : undefined)) }
+    },
+  )
+  if (sent.state === 'done' || !existing) return sent
+  // The same words stand there already. They are ours only if they carry our mark.
+  const post = await readPost(access, existing).catch(() => null)
+  if (!post) return { state: 'unconfirmed' }
+  return post.reference === reference
+    ? { state: 'done', post }
+    : {
+        state: 'refused',
+        reason:
+          'The same text and media went to one of these accounts within the last day. Change something.',
+      }
+}
+
+export const readPost = (access: ZernioAccess, id: string): Promise<NetworkPost> =>
+  readZernio(
+    access,
+    (zernio, attempt) => zernio.posts.getPost({ ...attempt, path: { postId: id } }),
+    ({ post }) => networkPost(post),
+  )
+
+const PAGE = 50
+
+/** Where an answer got lost. Not found soon afterwards proves nothing. */
+export async function findPost(
+  access: ZernioAccess,
+  { profileId, reference, since }: { profileId: string; reference: string; since: string },
+): Promise<NetworkPost | null> {
+  for (let page = 1; ; page++) {
+    const { posts, isLast } = await readZernio(
+      access,
+      (zernio, attempt) =>
+        zernio.posts.listPosts({
+          ...attempt,
+          query: { profileId, fromDate: since.slice(0, 10), limit: PAGE, page },
+        }),
+      ({ posts = [], pagination }) => ({
+        posts: posts.map(networkPost),
+        isLast: page >= (pagination?.pages ?? 1),
+      }),
+    )
+    const found = posts.find(post => post.reference === reference)
+    if (found || isLast) return found ?? null
+  }
+}
+
+/** Only until publishing began. */
+export const withdrawPost = (access: ZernioAccess, id: string): Promise<Sent> =>
+  changeZernio(
+    access,
+    { isKeyed: false },
+    (zernio, attempt) => zernio.posts.deletePost({ ...attempt, path: { postId: id } }),
+    () => ({}),
+  )
+
+/** Publishes again where a network refused. There is no key for it, so it is asked once. */
+export const retryPost = (access: ZernioAccess, id: string): Promise<Sent<{ post: NetworkPost }>> =>
+  changeZernio(
+    access,
+    { isKeyed: false },
+    (zernio, attempt) => zernio.posts.retryPost({ ...attempt, path: { postId: id } }),
+    ({ post }) => ({ post: networkPost(post) }),
+  )
+
+function bodyOf({ text, media, destinations }: PostOrder) {
+  const tiktok = destinations.find(({ platform }) => platform === 'tiktok')
+  return {
+    content: text,
+    mediaItems: media.map(({ kind, url }) => ({ type: kind, url })),
+    platforms: destinations.map(({ accountId, platform, caption, settings }) => ({
+      platform: theirKnownPlatform(platform),
+      accountId,
+      ...(caption !== text && { customContent: caption }),
+      ...(platform === 'instagram' && { platformSpecificData: settings }),
+    })),
+    ...(tiktok && { tiktokSettings: tiktokSettings(tiktok.settings) }),
+  }
+}
+
+/** They stand beside the accounts: a profile has one TikTok account at most. */
+function tiktokSettings({ isAiGenerated, ...settings }: PostSettings) {
+  return { ...settings, ...(isAiGenerated === true && { videoMadeWithAi: true }) }
+}
+
+type Post = Parameters<typeof networkPost>[0]
+
+function networkPost(
+  post:
+    | {
+        _id?: string
+        metadata?: Record<string, unknown>
+        platforms?: {
+          accountId?: string | { _id?: string }
+          status?: string
+          publishedAt?: string | null
+          platformPostUrl?: string | null
+          errorMessage?: string | null
+        }[]
+      }
+    | undefined,
+): NetworkPost {
+  const reference = post?.metadata?.[REFERENCE]
+  return {
+    id: required(post?._id),
+    reference: typeof reference === 'string' ? reference : null,
+    destinations: (post?.platforms ?? []).map(one => ({
+      accountId: idOfRecord(one.accountId),
+      status: STATUS[one.status ?? ''] ?? 'submitted',
+      publishedAt: one.publishedAt ?? null,
+      postUrl: /^https?:/.test(one.platformPostUrl ?? '') ? one.platformPostUrl! : null,
+      error: one.errorMessage ? plainText(one.errorMessage, 500) : null,
+    })),
+  }
+}
+
+const STATUS: Record<string, NetworkPostStatus> = {
+  pending: 'scheduled',
+  published: 'published',
+  failed: 'failed',
+  cancelled: 'cancelled',
+}
+
+function existingPostIn(cause: unknown): string | null {
+  const { statusCode, details, body } = cause as {
+    statusCode?: number
+    details?: { existingPostId?: unknown }
+    body?: { existingPostId?: unknown }
+  }
+  const id = statusCode === 409 ? (details?.existingPostId ?? body?.existingPostId) : null
+  return typeof id === 'string' ? id : null
+}

@@ -1,0 +1,113 @@
+import { plainText } from '../plain-text.ts'
+import { readZernio, type ZernioAccess } from './ask-zernio.ts'
+import { idOfRecord, ourPlatform, required } from './words.ts'
+
+export interface MetricReading {
+  id: string
+  status: 'available' | 'unavailable'
+  value: number | null
+}
+
+/** A post's numbers on one account; none where the network gives none. */
+export interface AccountNumbers {
+  accountId: string
+  metrics: MetricReading[]
+}
+
+const METRICS = ['views', 'impressions', 'reach', 'likes', 'comments', 'shares', 'saves', 'clicks'] as const
+/** Nobody liking a post that was seen is a number. */
+const KEPT_AT_ZERO: readonly string[] = ['likes', 'comments', 'shares']
+type Numbers = Partial<Record<(typeof METRICS)[number], number>>
+
+/** "later" while the numbers are still being fetched. */
+export const readPostNumbers = (access: ZernioAccess, postId: string): Promise<AccountNumbers[] | 'later'> =>
+  readZernio(
+    access,
+    (zernio, attempt) => zernio.analytics.getAnalytics({ ...attempt, query: { postId } }),
+    answer => {
+      if (!('platformAnalytics' in answer) || answer.syncStatus === 'pending') return 'later'
+      return (answer.platformAnalytics ?? []).map(one => ({
+        accountId: idOfRecord(one.accountId),
+        metrics: one.syncStatus === 'unavailable' ? [] : metricsOf(one.analytics),
+      }))
+    },
+  )
+
+export interface OutsideNumbers {
+  id: string
+  text: string
+  mediaKind: 'image' | 'video' | 'none'
+  platform: string
+  accountId: string
+  accountLabel: string
+  postUrl: string | null
+  publishedAt: string
+  observedAt: string
+  metrics: MetricReading[]
+}
+
+const PAGE = 50
+const MOST = 200
+
+/** Posts on these accounts that were not made through the service. */
+export async function readOutsidePosts(
+  access: ZernioAccess,
+  { profileId, since, now }: { profileId: string; since: string; now: string },
+): Promise<OutsideNumbers[]> {
+  const found: OutsideNumbers[] = []
+  for (let page = 1; ; page++) {
+    const { posts, isLast } = await readZernio(
+      access,
+      (zernio, attempt) =>
+        zernio.analytics.getAnalytics({
+          ...attempt,
+          query: { profileId, source: 'external', fromDate: since.slice(0, 10), page, limit: PAGE },
+        }),
+      answer => {
+        const { posts = [], pagination } = 'posts' in answer ? answer : {}
+        return {
+          isLast: page >= (pagination?.pages ?? 1),
+          posts: posts
+            .filter(post => !post.isAd)
+            .map((post): OutsideNumbers => {
+              const [account] = post.platforms ?? []
+              return {
+                id: required(post._id),
+                text: plainText(post.content ?? '', 3000),
+                mediaKind:
+                  post.mediaType === 'text' || !post.mediaType
+                    ? 'none'
+                    : post.mediaType === 'video'
+                      ? 'video'
+                      : 'image',
+                platform: ourPlatform(post.platform ?? account?.platform),
+                accountId: idOfRecord(account?.accountId),
+                accountLabel: plainText(account?.accountUsername ?? '', 200),
+                postUrl: /^https?:/.test(post.platformPostUrl ?? '') ? post.platformPostUrl! : null,
+                publishedAt: required(post.publishedAt),
+                observedAt: post.analytics?.lastUpdated ?? now,
+                metrics: metricsOf(post.analytics ?? account?.analytics),
+              }
+            }),
+        }
+      },
+    )
+    found.push(...posts)
+    if (isLast || found.length >= MOST) return found
+  }
+}
+
+/**
+ * What a network doesn't count comes as 0. Beside other activity, nobody can have liked what nobody saw: such a 0 means
+ * that there is no number.
+ */
+export function metricsOf(numbers: Numbers | null | undefined): MetricReading[] {
+  if (!numbers) return []
+  const isAlive = METRICS.some(id => (numbers[id] ?? 0) > 0)
+  return METRICS.map(id => {
+    const value = numbers[id]
+    const isKnown =
+      value !== undefined && value !== null && (value > 0 || !isAlive || KEPT_AT_ZERO.includes(id))
+    return isKnown ? { id, status: 'available', value } : { id, status: 'unavailable', value: null }
+  })
+}

@@ -1,0 +1,235 @@
+import { writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, it } from 'vitest'
+import type { Fault } from '../../testing/zernio/answers.ts'
+import { startZernio, type ZernioStandIn } from '../../testing/zernio/stand-in.ts'
+import { readAccounts, readProfiles } from './accounts.ts'
+import { changeAdBudget, readAds, startAd, switchAd } from './ads.ts'
+import type { ZernioAccess } from './ask-zernio.ts'
+import { readConversations, replyPrivately, sendMessage } from './inbox.ts'
+import { startConversation } from './lead-messages.ts'
+import { uploadFile } from './media.ts'
+import { toCents, toUnits } from './money.ts'
+import { checkPost, findPost, handOverPost, readPost, retryPost } from './posts.ts'
+import { metricsOf } from './results.ts'
+
+let zernio: ZernioStandIn
+let access: ZernioAccess
+beforeEach(async () => {
+  zernio = await startZernio()
+  access = zernio
+  zernio.inbox.reachable.add('ada')
+  zernio.inbox.commentedPosts.push({
+    id: 'p1',
+    accountId: 'ig',
+    platform: 'instagram',
+    content: 'Ahoy',
+    createdTime: '2026-03-01T09:00:00Z',
+    comments: [
+      {
+        id: 'c1',
+        message: 'Berths?',
+        createdTime: '2026-03-01T10:00:00Z',
+        from: { name: 'Ada', username: 'ada' },
+      },
+    ],
+  })
+  zernio.inbox.conversations.push({
+    id: 'd1',
+    accountId: 'x',
+    platform: 'twitter',
+    participantName: 'Ada',
+    participantUsername: 'ada',
+    messages: [],
+  })
+  return () => zernio.close()
+})
+
+const order = {
+  text: 'Ahoy',
+  media: [],
+  destinations: ['li', 'x'].map(accountId => ({
+    accountId,
+    platform: accountId === 'x' ? 'x' : 'linkedin',
+    caption: 'Ahoy',
+    settings: {},
+  })),
+}
+const post = () => handOverPost(access, order, { reference: 'ours', at: new Date().toISOString() })
+const ad = () =>
+  startAd(
+    access,
+    {
+      kind: 'boost',
+      reference: 'our-ad',
+      name: 'Ahoy',
+      accountId: 'li',
+      adAccountId: 'card',
+      dailyBudgetCents: 1999,
+      endsAt: '2026-04-11T00:00:00.000Z',
+      audience: { kind: 'reach', countries: ['SE'], ageMin: 18, ageMax: 65 },
+      goal: 'traffic',
+      networkPostId: 'post-1',
+    },
+    'key-1',
+  )
+const message = () =>
+  sendMessage(access, { conversationId: 'd1', accountId: 'x', text: 'Hello', requestKey: 'key-2' })
+const first = () => startConversation(access, { accountId: 'x', handle: '@ada', text: 'Hello' })
+const aside = () => replyPrivately(access, { postId: 'p1', commentId: 'c1', accountId: 'ig', text: 'Hello' })
+
+const CHANGES: [string, string, () => Promise<{ state: string }>, () => unknown[], isKeyed: boolean][] = [
+  ['a post', 'POST /v1/posts', post, () => zernio.posts.posts, true],
+  ['an ad', 'POST /v1/ads/boost', ad, () => zernio.ads.ads, true],
+  [
+    'a message',
+    'POST /v1/inbox/conversations/d1/messages',
+    message,
+    () => zernio.inbox.conversations[0]!.messages,
+    true,
+  ],
+  [
+    'a first message',
+    'POST /v1/inbox/conversations',
+    first,
+    () => zernio.inbox.conversations.slice(1),
+    false,
+  ],
+  ['a private reply', 'POST /v1/inbox/comments', aside, () => zernio.inbox.privateReplies, false],
+]
+
+it.each(
+  CHANGES.flatMap(([what, on, change, made, isKeyed]) =>
+    (
+      [
+        ['lost', isKeyed ? 'done' : 'unconfirmed', 1],
+        ['dropped', isKeyed ? 'done' : 'unconfirmed', isKeyed ? 1 : 0],
+        [503, isKeyed ? 'done' : 'unconfirmed', isKeyed ? 1 : 0],
+        [403, 'refused', 0],
+      ] as [Fault['does'], string, number][]
+    ).map(([does, state, times]) => ({ what, on, change, made, does, state, times })),
+  ),
+)('$what happens $times times when its answer is $does, and is $state', async given => {
+  const { on, change, made, does, state, times } = given
+  zernio.faults.push({ on, does, times: 1 })
+  expect(await change()).toMatchObject({ state })
+  expect(made()).toHaveLength(times)
+})
+
+it('knows its own post among others, also where no answer ever came', async () => {
+  zernio.faults.push({ on: 'POST /v1/posts', does: 'lost' })
+  expect(await post()).toEqual({ state: 'unconfirmed' })
+  const place = { profileId: 'harbour', since: '2026-01-01T00:00:00Z' }
+  expect(await findPost(access, { ...place, reference: 'ours' })).toMatchObject({ id: 'post-1' })
+  expect(await findPost(access, { ...place, reference: 'others' })).toBeNull()
+  zernio.faults.length = 0
+  const again = await handOverPost(access, order, { reference: 'second', at: new Date().toISOString() })
+  expect(again).toMatchObject({ state: 'refused', reason: expect.stringContaining('same text') })
+})
+
+it('follows a post that one network refuses, and publishes there again alone', async () => {
+  zernio.posts.refusals.set('x', 'Too long')
+  await post()
+  await readPost(access, 'post-1')
+  await readPost(access, 'post-1')
+  expect((await readPost(access, 'post-1')).destinations).toMatchObject([
+    { accountId: 'li', status: 'published', postUrl: expect.stringContaining('https://') },
+    { accountId: 'x', status: 'failed', error: 'Too long' },
+  ])
+  zernio.posts.refusals.clear()
+  expect(await retryPost(access, 'post-1')).toMatchObject({ state: 'done' })
+  expect((await readPost(access, 'post-1')).destinations).toMatchObject([{}, { status: 'published' }])
+})
+
+it('says what a network objects to, by our names, and sends files without the key', async () => {
+  zernio.posts.objections.set('twitter', 'A post on X holds 280 characters.')
+  expect(await checkPost(access, order)).toEqual([
+    { platform: 'x', message: 'A post on X holds 280 characters.' },
+  ])
+  const path = join(tmpdir(), `quorvane-${process.pid}.png`)
+  await writeFile(path, 'a picture')
+  const url = await uploadFile(access, { path, name: 'Quay & co.png', type: 'image/png' })
+  expect(zernio.posts.files.get(url)?.toString()).toBe('a picture')
+})
+
+it('reads accounts by our names, and offers what each of them really allows', async () => {
+  const account = { username: '@havn', isActive: true, canPost: true }
+  zernio.accounts.accounts = [
+    { ...account, id: 'x', platform: 'twitter' },
+    { ...account, id: 'ads', platform: 'xads' },
+    { ...account, id: 'tt', platform: 'tiktok', isForBusiness: true },
+    { ...account, id: 'gone', platform: 'facebook', isActive: false },
+  ]
+  expect(await readAccounts(access, 'harbour')).toMatchObject([
+    { id: 'x', platform: 'x', status: 'active', publishing: 'available', privacyLevels: [] },
+    { id: 'tt', privacyLevels: ['PUBLIC_TO_EVERYONE'] },
+    { id: 'gone', status: 'disconnected', publishing: 'unavailable' },
+  ])
+})
+
+it('reads again where the service was only busy, and hides no account behind one that fails', async () => {
+  zernio.faults.push(
+    { on: 'GET /v1/inbox', does: 429, times: 1 },
+    { on: 'GET /v1/inbox', does: 502, times: 1 },
+  )
+  zernio.inbox.conversations[0]!.messages.push({
+    id: 'm',
+    direction: 'incoming',
+    message: 'Hello',
+    senderName: 'Ada',
+    createdAt: '2026-03-01T09:00:00Z',
+  })
+  zernio.inbox.failing.set('ig', 'Sign in again.')
+  expect(await readConversations(access, { profileId: 'harbour' })).toMatchObject({
+    rows: [{ id: 'd1', platform: 'x', isUnread: true }],
+    errors: ['@ig: Sign in again.'],
+  })
+})
+
+it.each<[string, Fault, string]>([
+  ['a wrong key', { on: '', does: 401 }, 'does not accept this API key'],
+  ['its own trouble', { on: '', does: 500 }, 'has trouble'],
+  ['an answer of another kind', { on: '', does: 200, body: { profiles: 7 } }, 'can’t read'],
+  [
+    'an error that repeats the key',
+    { on: '', does: 400, body: { error: 'sk_stand_in_key is bad' } },
+    '… is bad',
+  ],
+])('tells %s in a sentence', async (_what, fault, sentence) => {
+  zernio.faults.push(fault)
+  const told = await readProfiles(access).catch((cause: Error) => cause.message)
+  expect(told).toContain(sentence)
+  expect(told).not.toContain(zernio.key)
+})
+
+it('counts money in units there and in cents here', async () => {
+  expect(await ad()).toMatchObject({ ad: { dailyBudgetCents: 1999, reference: 'our-ad', countries: ['SE'] } })
+  expect(zernio.ads.orders).toMatchObject([{ budgetAmount: 19.99 }])
+  await changeAdBudget(access, 'ad-1', 10)
+  expect(zernio.ads.ads[0]?.budget.amount).toBe(0.1)
+  zernio.ads.ads[0]!.days = [{ date: '2026-03-02', spend: 1.005, conversions: 0.5, purchaseValue: 3 }]
+  const { ads } = await readAds(access, { profileId: 'harbour', from: '2026-03-01', to: '2026-03-31' })
+  expect(ads).toMatchObject([{ spendCents: 101, results: 0.5, revenueCents: 300 }])
+  expect([toUnits(toCents(0.29)), toCents(19.99), toCents(1e7)]).toEqual([0.29, 1999, 1e9])
+  expect(() => toCents(Number.NaN)).toThrow()
+})
+
+it('takes a switch for done only when the ad stands so', async () => {
+  await ad()
+  expect(await switchAd(access, 'ad-1', 'paused')).toMatchObject({ state: 'done' })
+  expect(await switchAd(access, 'ad-1', 'paused')).toMatchObject({ state: 'done' })
+  zernio.ads.ads[0]!.status = 'pending_review'
+  expect(await switchAd(access, 'ad-1', 'active')).toMatchObject({
+    state: 'refused',
+    reason: expect.stringContaining('pending review'),
+  })
+})
+
+it('takes a 0 for no number where others were active', () => {
+  const told = (numbers: Parameters<typeof metricsOf>[0]) =>
+    metricsOf(numbers).flatMap(({ id, status, value }) => (status === 'available' ? `${id} ${value}` : []))
+  expect(told({ views: 0, likes: 3, comments: 0, clicks: 0 })).toEqual(['likes 3', 'comments 0'])
+  expect(told({ views: 0, likes: 0 })).toEqual(['views 0', 'likes 0'])
+  expect(told(null)).toEqual([])
+})
