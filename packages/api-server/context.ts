@@ -1,14 +1,14 @@
 import type { Account } from './auth/sessions.ts'
 import type { Executors } from './decisions/executor.ts'
 import type { FalSettings } from './integrations/fal/ask-fal.ts'
-import type { RunnerHub } from './runner/hub.ts'
+import type { Runners } from './runner/runners.ts'
 import type { Store } from './store/store.ts'
-import type { WebsiteReader } from './workspaces/company-website.ts'
+import type { WebsiteReader } from './workspaces/records.ts'
 
 /** What every procedure works with, the same for all requests. */
 export interface Services {
   store: Store
-  runners: RunnerHub
+  runners: Runners
   /** Who carries out what the founder approves. */
   executors: Executors
   /** How long an approval waits for the answer from outside before it is answered itself. */

@@ -10,6 +10,8 @@ import { type BriefMailer, briefPost } from './automations/mail-briefs.ts'
 import { receiveEvent } from './automations/receive-event.ts'
 import { keepCasesCurrent } from './cases/keep-cases-current.ts'
 import type { Context, Services } from './context.ts'
+import { openRooms } from './conversations/room.ts'
+import { ROOMS } from './conversations/rooms.ts'
 import { keepGenerating } from './creative/follow-generations.ts'
 import { keepDispatching, recoverExecutions } from './decisions/execution.ts'
 import { type Executor, executorsOf } from './decisions/executor.ts'
@@ -32,8 +34,10 @@ import { openKey } from './own-server/key.ts'
 import { appRouter } from './router.ts'
 import { RunnerHub } from './runner/hub.ts'
 import { Store } from './store/store.ts'
-import type { WebsiteReader } from './workspaces/company-website.ts'
 import { readCompanyWebsite } from './workspaces/read-company-website.ts'
+import type { WebsiteReader } from './workspaces/records.ts'
+
+openRooms(ROOMS)
 
 export interface ApiServerOptions {
   /** Where all records and files are kept. */

@@ -5,8 +5,8 @@ import type { TRPCError } from '@trpc/server'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { ZodError, type ZodType } from 'zod'
 import { accountFor } from './auth/sessions.ts'
+import { ROOMS } from './conversations/rooms.ts'
 import { callHostTool } from './host-tools/call-host-tool.ts'
-import { HOST_TOOLS } from './host-tools/host-tools.ts'
 import { appRouter } from './router.ts'
 import { connectSampleDevice } from './sample/sample-agent.ts'
 import { type Choose, exampleInput, recordsIn, unnamedIds } from './testing/example-input.ts'
@@ -193,9 +193,10 @@ describe('an agent of one’s own', () => {
         })
   })
 
-  it.each(HOST_TOOLS.map(tool => [tool.name, tool] as const))(
+  const tools = new Map(ROOMS.toReversed().flatMap(room => room.tools.map(tool => [tool, room.kind])))
+  it.each([...tools].map(([tool, kind]) => [tool.name, tool, kind] as const))(
     'reaches nobody else’s records by %s',
-    async (name, tool) => {
+    async (name, tool, kind) => {
       expect(unnamedIds([tool.input])).toEqual([])
       const { services } = server.server
       for (const [turn, choose] of choicesOf([tool.input], victims).entries()) {
@@ -206,7 +207,7 @@ describe('an agent of one’s own', () => {
         const answer = await callHostTool(
           services,
           accountFor(services.store, AGENT).id,
-          runIn(tool.kinds.includes('initiative') ? 'initiative' : tool.kinds[0]!),
+          runIn(kind),
           call,
         ).catch((error: TRPCError) => {
           expect(error).toHaveProperty('code')

@@ -10,7 +10,6 @@ export const readDocument = agentTool({
   name: 'read_document',
   description:
     'Read a document of the company by its id. A long one comes in pages: ask again with the offset that the answer names. A Build reads the plan of its initiative as the founder approved it.',
-  kinds: ['initiative', 'growth', 'discussion', 'setup', 'build', 'automation', 'observation'],
   readOnly: true,
   input: z.object({ artifactId: idOf('artifacts'), offset: z.int().nonnegative().default(0) }),
   run({ services: { store }, conversation }, { artifactId, offset }) {

@@ -10,7 +10,6 @@ export const saveDocument = agentTool({
   name: 'save_document',
   description:
     'Write a document that the founder can read in this conversation: a plan, notes, a measurement. Name the artifactId of an earlier document to save a new version of it.',
-  kinds: ['initiative', 'growth', 'discussion', 'setup', 'build', 'automation', 'sales'],
   input: z.object({
     artifactId: idOf('artifacts').optional(),
     title: z.string().trim().min(1).max(300),

@@ -3,7 +3,7 @@ import type { BuildAgent } from '../builds/records.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import type { RunStatus } from '../records.ts'
 import type { Store } from '../store/store.ts'
-import type { RunRow } from '../turns/end-turn.ts'
+import type { RunRow } from '../turns/run.ts'
 import type { AutomationRun, AutomationRunStatus, ListedRun } from './records.ts'
 
 const statusOf = (status: RunStatus): AutomationRunStatus => (status === 'AwaitingInput' ? 'Waiting' : status)

@@ -1,7 +1,7 @@
 import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
 import type { RunStatus } from '../records.ts'
 import type { Store } from '../store/store.ts'
-import { lastReply } from '../turns/end-turn.ts'
+import { lastReply } from '../turns/last-reply.ts'
 import { tasksToBuild } from '../work/plan.ts'
 import { buildStatus, LATEST_RUN } from './build-status.ts'
 import { planChangeWaits, unfinishedBefore } from './may-begin.ts'

@@ -19,10 +19,10 @@ export const unfinishedBefore = (store: Store, taskId: string) =>
     taskId,
   )
 
-type Talk = Pick<ConversationRow, 'id' | 'kind' | 'initiative_id' | 'task_id'>
+type Talk = Pick<ConversationRow, 'id' | 'initiative_id' | 'task_id'>
 
-export function mayBegin(store: Store, { id, kind, initiative_id, task_id }: Talk): boolean {
-  if (kind !== 'build' || !initiative_id) return true
+export function mayBegin(store: Store, { id, initiative_id, task_id }: Talk): boolean {
+  if (!initiative_id) return true
   if (planChangeWaits(store, initiative_id)) return false
   // Once begun, a Build answers its founder whatever became of the other tasks.
   const hasBegun = store.get('SELECT 1 FROM runs WHERE conversation_id = ?', id)

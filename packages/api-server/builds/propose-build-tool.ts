@@ -9,7 +9,6 @@ export const proposeBuild = agentTool({
   name: 'propose_build',
   description:
     'Ask the founder to start a Build for a top-level task of the approved plan. An agent then carries it out in the working folder, by the task’s own words.',
-  kinds: ['initiative', 'growth'],
   input: z.object({
     taskId: idOf('work_items'),
     workingDirectory: z.string().max(4096).optional().describe('Left out, it is the initiative’s own.'),

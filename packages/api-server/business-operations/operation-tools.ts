@@ -1,20 +1,16 @@
 // How agents come to a business operation: they see what is registered, prepare one on one record, and ask the founder.
 import { fieldsToFill } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import type { ConversationKind } from '../conversations/rooms.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { idOf } from '../store/record-id.ts'
 import { operationRecord, operationsOf } from './operation.ts'
 import { preparationInput, prepareOperation } from './prepare-operation.ts'
 import { proposeOperation } from './propose-operation.ts'
 
-const kinds: ConversationKind[] = ['initiative', 'growth', 'discussion', 'automation']
-
 export const listOperations = agentTool({
   name: 'list_operations',
   description:
     'The business operations that the founder registered, such as a refund or a credit, each with the fields of its arguments. “targetField” names the one that holds the ID of the one record it changes.',
-  kinds,
   readOnly: true,
   input: z.object({}),
   run: ({ services: { store }, conversation }) =>
@@ -31,7 +27,6 @@ export const prepareOperationTool = agentTool({
   name: 'prepare_operation',
   description:
     'Check the arguments of a business operation and read the record that it would change, as it is now. Changes nothing. Compare the record with what you know before you propose.',
-  kinds,
   // It keeps a review that nobody sees until it is proposed.
   readOnly: true,
   input: preparationInput,
@@ -46,7 +41,6 @@ export const proposeOperationTool = agentTool({
   name: 'propose_operation',
   description:
     'Ask the founder to carry out a prepared business operation, exactly as prepared. You are told here what became of it.',
-  kinds,
   input: z.object({ preparationId: idOf('operation_preparations') }),
   run: ({ services, touch, conversation }, { preparationId }) =>
     proposeOperation(

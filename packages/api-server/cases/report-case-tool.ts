@@ -41,7 +41,6 @@ export const reportCase = agentTool({
   name: 'report_case',
   description:
     'Save what you found out about the customer’s case of this run. The founder reads it beside the conversation, with your answer ready in the reply field. Nothing reaches the customer by it.',
-  kinds: ['automation'],
   input: finding,
   run({ services, accountId, touch, conversation, run }, given) {
     const { store } = services

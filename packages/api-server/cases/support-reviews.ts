@@ -1,6 +1,6 @@
 import type { AutomationList } from '../automations/records.ts'
 import type { Store } from '../store/store.ts'
-import { firstLine, lastReply } from '../turns/end-turn.ts'
+import { firstLine, lastReply } from '../turns/last-reply.ts'
 
 /** What the support agent found out about customers who still wait for an answer. */
 export const supportReviews = (store: Store, workspaceId: string): AutomationList['supportReviews'] =>

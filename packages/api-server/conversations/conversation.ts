@@ -4,13 +4,12 @@ import { notFound } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import type { Store } from '../store/store.ts'
 import type { WorkspaceRow } from '../workspaces/workspace.ts'
-import type { ConversationKind } from './rooms.ts'
 
 /** One talk with an agent, whichever room it is held in. */
 export interface ConversationRow {
   id: string
   workspace_id: string
-  kind: ConversationKind
+  kind: string
   title: string | null
   objective: string
   outcome: string | null

@@ -7,11 +7,10 @@ import { saveForLater, saveWords, speak } from '../turns/speak.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 import { rememberWorkingDirectory } from '../workspaces/working-directories.ts'
 import { conversationById } from './conversation.ts'
-import type { ConversationKind } from './rooms.ts'
 
 export interface NewConversation {
   workspaceId: string
-  kind: ConversationKind
+  kind: string
   title?: string | null
   objective: string
   stage?: MissionStage

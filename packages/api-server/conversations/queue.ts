@@ -3,7 +3,7 @@
 import type { Store, Touch } from '../store/store.ts'
 import type { ConversationRow } from './conversation.ts'
 import type { QueuedMessage } from './records.ts'
-import { roomOf } from './rooms.ts'
+import { roomOf } from './room.ts'
 
 /** In the order they were sent. */
 export const queuedOf = (store: Store, conversationId: string): QueuedMessage[] =>

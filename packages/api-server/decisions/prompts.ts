@@ -1,5 +1,5 @@
 import { nameOf } from '../conversations/conversation.ts'
-import { type ConversationKind, roomOf } from '../conversations/rooms.ts'
+import { roomOf } from '../conversations/room.ts'
 import type { JsonObject } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import type { RunPromptRecord } from './records.ts'
@@ -17,7 +17,7 @@ export interface PromptRow {
 }
 
 type Row = PromptRow & {
-  conversation_kind: ConversationKind
+  conversation_kind: string
   title: string | null
   objective: string
   initiative_id: string | null

@@ -3,7 +3,7 @@ import { type ActionDefinition, actionTitle, type StoredPayload } from '@quorvan
 import type { z } from 'zod'
 import type { Services } from '../context.ts'
 import { conversationById, nameOf } from '../conversations/conversation.ts'
-import { decisionRouteOf, roomOf } from '../conversations/rooms.ts'
+import { decisionRouteOf, roomOf } from '../conversations/room.ts'
 import { notify, settle } from '../notifications/notify.ts'
 import { checked, Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'

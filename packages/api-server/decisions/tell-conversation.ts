@@ -1,7 +1,7 @@
 import { actionName } from '@quorvane/operating-contracts'
 import { conversationById, isClosed } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
-import { roomOf } from '../conversations/rooms.ts'
+import { roomOf } from '../conversations/room.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { tellDecision } from '../turns/tell-decision.ts'
 import type { ActionRow } from './actions.ts'

@@ -10,7 +10,6 @@ export const requestDesign = agentTool({
   name: 'request_design',
   description:
     'Ask the design studio on the founder’s device to design screens. The result comes back into this conversation for the founder’s review. Name previousJobId to go on from an earlier design.',
-  kinds: ['initiative', 'growth'],
   input: z.object({
     title: z.string().trim().min(1).max(300),
     prompt: z.string().min(1).max(100_000),

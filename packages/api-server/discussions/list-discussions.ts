@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import { type ConversationRow, isClosed, nameOf } from '../conversations/conversation.ts'
-import { surfaceOf } from '../conversations/rooms.ts'
+import { surfaceOf } from '../conversations/room.ts'
 import type { RunStatus } from '../records.ts'
 import { inWorkspace } from '../trpc.ts'
-import { firstLine } from '../turns/end-turn.ts'
+import { firstLine } from '../turns/last-reply.ts'
 import type { DiscussionPage } from './records.ts'
 
 interface Row extends ConversationRow {

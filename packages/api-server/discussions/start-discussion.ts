@@ -5,7 +5,7 @@ import { requireMedia } from '../media/attached.ts'
 import { once } from '../store/once.ts'
 import { madeId } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
-import { shared } from '../turns/instructions/shared.ts'
+import { shared } from '../turns/given/shared-instructions.ts'
 
 export const discussionTitle = z.string().trim().min(1, 'Give this discussion a name.').max(160)
 

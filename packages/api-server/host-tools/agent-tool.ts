@@ -1,11 +1,10 @@
-// What an agent can do in Quorvane itself. A tool lives in the domain that it works on, in a file of its own, and is
-// listed in `host-tools.ts`.
+// What an agent can do in Quorvane itself. A tool lives in the domain that it works on, in a file of its own. The rooms
+// whose agents have it name it; `company-tools.ts` lists what most of them share.
 import type { z } from 'zod'
 import type { Services } from '../context.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
-import type { ConversationKind } from '../conversations/rooms.ts'
 import type { Touch } from '../store/store.ts'
-import type { RunRow } from '../turns/end-turn.ts'
+import type { RunRow } from '../turns/run.ts'
 
 export interface ToolUse {
   services: Services
@@ -20,8 +19,6 @@ interface Described<Input extends z.ZodType> {
   /** Written for the agent: what the tool does and when to use it. */
   description: string
   input: Input
-  /** The rooms whose agents have it. */
-  kinds: readonly ConversationKind[]
 }
 
 interface Changing<Input extends z.ZodType> extends Described<Input> {

@@ -1,14 +1,14 @@
 import { z } from 'zod'
 import type { Services } from '../context.ts'
 import { conversationById } from '../conversations/conversation.ts'
+import { roomOf } from '../conversations/room.ts'
 import { checked, Refusal } from '../refusal.ts'
 import { once } from '../store/once.ts'
 import { owned } from '../store/owned.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import { signedIn } from '../trpc.ts'
-import type { RunRow } from '../turns/end-turn.ts'
+import type { RunRow } from '../turns/run.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
-import { hostToolsOf } from './host-tools.ts'
 
 export interface HostToolCall {
   /** The agent tool's own id for the call. */
@@ -31,7 +31,7 @@ export async function callHostTool(
     return { services, accountId, run, conversation: conversationById(store, run.conversation_id) }
   }
   const { run, conversation } = use()
-  const tool = hostToolsOf(conversation.kind).find(tool => tool.name === name)
+  const tool = roomOf(conversation.kind).tools.find(tool => tool.name === name)
   if (!tool) throw new Refusal('NOT_FOUND', `There is no tool “${name}” in this conversation.`)
   const checkedInput = checked(tool.input, input)
   if (tool.readOnly) return (await tool.run(use(), checkedInput)) ?? null

@@ -1,16 +1,16 @@
 import { linksByConversation } from '../conversations/links.ts'
 import type { MissionLink } from '../conversations/records.ts'
-import { type ConversationKind, surfaceOf } from '../conversations/rooms.ts'
+import { surfaceOf } from '../conversations/room.ts'
 import type { RunStatus } from '../records.ts'
 import type { Store } from '../store/store.ts'
-import { firstLine } from '../turns/end-turn.ts'
+import { firstLine } from '../turns/last-reply.ts'
 import type { MissionSummary, TaskProgress } from './records.ts'
 
 /** What the board is asked for: initiatives, and the talks around them that its readers tell apart by surface. */
-const KINDS: ConversationKind[] = ['initiative', 'growth', 'discussion', 'setup']
+const KINDS: string[] = ['initiative', 'growth', 'discussion', 'setup']
 
 type BoardRow = Omit<MissionSummary, 'latestRun' | 'links' | 'designJobs' | 'surface'> & {
-  kind: ConversationKind
+  kind: string
   runStatus: RunStatus | null
   runError: string | null
 }

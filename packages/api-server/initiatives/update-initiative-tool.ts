@@ -7,7 +7,6 @@ export const updateInitiative = agentTool({
   name: 'update_initiative',
   description:
     'Keep the initiative’s own record true: its title, a one-line summary, what it leaves out, how far it is, and at the end the closing review. Only the founder approves, resolves or abandons it.',
-  kinds: ['initiative', 'growth'],
   input: z.object({
     title: z.string().trim().min(1).max(300).optional(),
     summary: z.string().max(2000).optional(),

@@ -9,7 +9,6 @@ const { period, comparison } = insightQuery.shape
 export const readMetricsTool = agentTool({
   name: 'read_metrics',
   description: `Read the company’s metrics. Without metricIds it lists them with their latest readings; with them it reads a period, day by day and compared with another. Amounts of a period are in the currency’s smallest unit. Formats: ${METRIC_FORMATS.join(', ')}.`,
-  kinds: ['initiative', 'growth', 'discussion', 'build', 'automation', 'observation'],
   readOnly: true,
   input: z.object({
     metricIds: z.array(metricId).min(1).max(32).optional(),

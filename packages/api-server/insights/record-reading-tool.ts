@@ -38,7 +38,6 @@ export const recordReading = agentTool({
   name: 'record_reading',
   description:
     'Put a business number that you found on record, with where it is from. The founder sees the latest reading of each metric, and observations judge by them. Record only what you read yourself, never an estimate. Recorded again for the same moment from the same source, a number replaces the earlier one.',
-  kinds: ['initiative', 'growth', 'automation', 'observation'],
   input: reading,
   run({ services: { store }, touch, run }, { metricId, metric, evidenceId, ...read }) {
     const workspaceId = run.workspace_id

@@ -1,5 +1,5 @@
 import type { Store } from '../store/store.ts'
-import type { TurnEnd } from '../turns/end-turn.ts'
+import type { TurnEnd } from '../turns/run.ts'
 import { type CheckRow, observationOf } from './observation.ts'
 
 /** A check without a finding has failed, whatever its agent thinks. */

@@ -39,7 +39,6 @@ export const planObservation = agentTool({
   name: 'plan_observation',
   description:
     'Prepare how the outcome of this initiative will be watched after its release: one question with a few measures. The founder starts it; until then nothing is read.',
-  kinds: ['initiative', 'growth'],
   input: plan,
   run({ services: { store }, touch, conversation }, { name, question, everyDays, measures, ...rest }) {
     const workspaceId = conversation.workspace_id

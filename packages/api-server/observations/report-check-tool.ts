@@ -39,7 +39,6 @@ export const reportCheck = agentTool({
   name: 'report_check',
   description:
     'Save what this check found: once, for all measures that were read. A check that is not reported counts as failed.',
-  kinds: ['observation'],
   input: report,
   run({ services: { store }, touch, run }, input) {
     const check = store.get<CheckRow>('SELECT * FROM observation_checks WHERE run_id = ?', run.id)

@@ -1,6 +1,8 @@
 // A company follows its own copy of a document, else the founder's copy for all companies, else Quorvane's text. A copy
 // is an artifact, so its history is kept and read like any other.
+
 import { type ArtifactRow, addVersion, createArtifact } from '../artifacts/save-artifact.ts'
+import { allRooms } from '../conversations/room.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { baselineOf } from './baseline/baseline.ts'
 import type { OperatingDocumentWithContent, OperatingScope, OperatingSlug } from './records.ts'
@@ -39,7 +41,10 @@ export function inForce(
   slug: OperatingSlug,
   at: OwnScope = 'workspace',
 ): OperatingDocumentWithContent {
-  const { kind, title, lanes, content } = baselineOf(slug)
+  const { kind, title, content } = baselineOf(slug)
+  const lanes = allRooms()
+    .filter(room => room.guidance.includes(slug))
+    .map(room => room.kind)
   const document = { slug, kind, title, lanes, editable: true }
   for (const scope of at === 'workspace' ? (['workspace', 'account'] as const) : (['account'] as const)) {
     const copy = copyAt(store, company, slug, scope)

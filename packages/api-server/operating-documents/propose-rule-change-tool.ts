@@ -15,7 +15,6 @@ export const proposeRuleChange = agentTool({
   name: 'propose_rule_change',
   description:
     'Ask the founder to change the guidance that agents follow here, when something learnt should hold for later work too. Not for what matters only in this conversation. It holds once the founder has approved it.',
-  kinds: ['initiative', 'growth', 'discussion', 'build', 'automation'],
   input: z.object({
     slug: z.enum(SLUGS).describe('The document, as your operating documents name it.'),
     scope: z

@@ -1,14 +1,15 @@
 import { currentSessionModel, sessionEfforts } from '@quorvane/operating-contracts'
 import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
+import { roomOf } from '../conversations/room.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
-import type { RunRow } from '../turns/end-turn.ts'
 import { givenTo } from '../turns/given/given.ts'
 import { addSources } from '../turns/receipt.ts'
+import type { RunRow } from '../turns/run.ts'
 import { COMMAND, takeWords } from '../turns/speak.ts'
-import { touchCase, touchConversation } from '../turns/touch-conversation.ts'
-import type { Home } from './hub.ts'
+import { touchConversation } from '../turns/touch-conversation.ts'
 import type { TurnMessage, TurnRequest } from './records.ts'
+import type { Home } from './runners.ts'
 
 /** Gives a waiting turn to one device; the same device may ask again when the answer got lost. */
 export function claimTurn(store: Store, run: RunRow, deviceId: string, kind: Home['device']): TurnRequest {
@@ -22,7 +23,7 @@ export function claimTurn(store: Store, run: RunRow, deviceId: string, kind: Hom
       store.run('UPDATE conversations SET device = ? WHERE id = ?', kind, conversation.id)
       takeWords(store, run)
       touchConversation(store, touch, conversation)
-      touchCase(touch, conversation)
+      roomOf(conversation.kind).turnChanged?.(touch, conversation)
     }
     return turnRequest(store, run, conversation, deviceId)
   })

@@ -1,18 +1,7 @@
 // The devices that are connected right now, and what each of them says it has in hand.
 import { EventEmitter, on } from 'node:events'
-import type { Engine } from '../records.ts'
-import type { EngineProbe, RunnerItem } from './records.ts'
-
-export interface DeviceInfo {
-  deviceId: string
-  name: string
-  kind: 'cloud' | 'desktop'
-  appVersion: string
-  capabilities: string[]
-  probes: { [engine in Engine]?: EngineProbe }
-  /** When it looked. */
-  probedAt: Date
-}
+import type { RunnerItem } from './records.ts'
+import type { DeviceInfo } from './runners.ts'
 
 export class Device {
   readonly #outbox = new EventEmitter()

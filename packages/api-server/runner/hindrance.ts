@@ -1,4 +1,4 @@
-import type { DeviceInfo } from './devices.ts'
+import type { DeviceInfo } from './runners.ts'
 
 export const NO_DEVICE =
   'Agents run on your own machine. Open the Quorvane desktop app there, then send again.'

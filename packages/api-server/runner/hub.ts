@@ -2,16 +2,16 @@
 // holds the work, and ends what no device can do with a sentence that says what to do. It keeps nothing that
 // matters: what waits is in the records, so a restart loses no work.
 import { randomUUID } from 'node:crypto'
-import type { ConversationRow } from '../conversations/conversation.ts'
-import { roomOf } from '../conversations/rooms.ts'
+import { roomOf } from '../conversations/room.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
-import type { RunRow } from '../turns/end-turn.ts'
+import type { RunRow } from '../turns/run.ts'
 import { failDesign, type WaitingDesign, waitingDesigns } from './design-queue.ts'
-import { Device, type DeviceInfo, Devices } from './devices.ts'
+import { Device, Devices } from './devices.ts'
 import { hindrance, NO_DEVICE } from './hindrance.ts'
-import { type Outcome, Questions } from './questions.ts'
+import { Questions } from './questions.ts'
 import type { RunnerItem, RunnerSignal, RunnerWork } from './records.ts'
+import type { DeviceInfo, Home, InHand, Outcome, Runners } from './runners.ts'
 import { missedSignals } from './signals.ts'
 import { failTurn, type WaitingTurn, waitingTurns } from './turn-queue.ts'
 
@@ -26,7 +26,7 @@ export interface Patience {
   forReturn: number
 }
 
-export class RunnerHub {
+export class RunnerHub implements Runners {
   readonly #store: Store
   readonly #patience: Patience
   readonly #devices = new Devices()
@@ -42,7 +42,6 @@ export class RunnerHub {
     store.changes.onWork((_workspaceId, id) => attempt(() => this.#attend(id)))
   }
 
-  /** After a start: what waited goes on waiting, what a device had in hand is given up unless it comes back. */
   recover() {
     this.#offer(waitingTurns(this.#store, '1'), waitingDesigns(this.#store, '1'))
     const away = this.#store.all<{ owner_id: string; device_id: string }>(
@@ -52,15 +51,10 @@ export class RunnerHub {
     for (const { owner_id, device_id } of away) this.#awaitReturn(owner_id, device_id)
   }
 
-  /**
-   * Who gets new work: the device that remembers the conversation, else the newest of its kind, else the newest. One
-   * without capabilities only finishes what it has in hand.
-   */
   deviceOf(accountId: string, home?: Home): DeviceInfo | undefined {
     return this.#worker(accountId, home)?.info
   }
 
-  /** One device while it is connected. */
   connected(accountId: string, deviceId: string): DeviceInfo | undefined {
     return this.#devices.find(accountId, deviceId)?.info
   }
@@ -74,7 +68,6 @@ export class RunnerHub {
     )
   }
 
-  /** What one device hears for as long as it stays connected. */
   async *connect(accountId: string, info: DeviceInfo, has: InHand, signal: AbortSignal) {
     const device = new Device(accountId, info, has.running)
     const items = device.items(signal)
@@ -94,7 +87,6 @@ export class RunnerHub {
     }
   }
 
-  /** Asks a device one question and waits for its answer. */
   ask(
     accountId: string,
     question: (executionId: string) => RunnerWork,
@@ -111,12 +103,10 @@ export class RunnerHub {
       .finally(() => device.inHand.delete(executionId))
   }
 
-  /** Takes the answer to a question; false when nothing waits for it. */
   answer(accountId: string, executionId: string, outcome: Outcome): boolean {
     return this.#questions.answer(accountId, executionId, outcome)
   }
 
-  /** Remembers which device took the work, since only that one hears its signals. */
   claimed(accountId: string, deviceId: string, executionId: string) {
     this.#devices.find(accountId, deviceId)?.inHand.add(executionId)
   }
@@ -125,17 +115,14 @@ export class RunnerHub {
     this.#devices.holder(accountId, executionId)?.inHand.delete(executionId)
   }
 
-  /** A device that is away hears it when it comes back. */
   signal(accountId: string, signal: RunnerSignal) {
     this.#devices.holder(accountId, signal.executionId)?.send(signal)
   }
 
-  /** Lets devices go of work that has ended here. */
   cancel(accountId: string, executionIds: string[]) {
     for (const executionId of executionIds) this.signal(accountId, { kind: 'cancel', executionId })
   }
 
-  /** After this nothing reads the records any more. */
   close() {
     this.#closed = true
     for (const timer of this.#timers) clearTimeout(timer)
@@ -213,16 +200,6 @@ export class RunnerHub {
     failTurn(this.#store, id, 'The device stopped during this turn. Send a message to go on.')
     failDesign(this.#store, id, 'The device stopped during this design. Ask for it again.')
   }
-}
-
-/** Where a conversation's agent works. */
-export type Home = Pick<ConversationRow, 'device' | 'agent_session_device'>
-
-export interface InHand {
-  /** Executions that the device still works on from before a lost connection. */
-  running: string[]
-  /** Prompts that it still waits for. */
-  asking: string[]
 }
 
 /** What fails here, as on a full disk, must neither end the server nor undo the answer of a write that is saved. */

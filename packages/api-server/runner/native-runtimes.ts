@@ -3,8 +3,8 @@ import type { Services } from '../context.ts'
 import { chooseModel } from '../engine-models.ts'
 import type { Engine } from '../records.ts'
 import { signedIn } from '../trpc.ts'
-import type { DeviceInfo } from './devices.ts'
 import type { NativeRuntimes } from './records.ts'
+import type { DeviceInfo } from './runners.ts'
 
 const PREFERRED = ['claude', 'codex', 'deepseek'] as const
 

@@ -1,7 +1,6 @@
 // Questions that a device answers at once, such as which commands its agent tool knows. They die with the server.
 import { Refusal } from '../refusal.ts'
-
-export type Outcome = { kind: 'completed'; result?: unknown } | { kind: 'failed'; message: string }
+import type { Outcome } from './runners.ts'
 
 interface Question {
   accountId: string

@@ -1,7 +1,6 @@
 import type { AttachmentDetail } from '../conversations/records.ts'
-import type { ConversationKind } from '../conversations/rooms.ts'
 import type { Engine, JsonObject, RunStatus } from '../records.ts'
-import type { GivenToTurn } from '../turns/given/given.ts'
+import type { GivenToTurn } from '../turns/records.ts'
 
 export interface EngineProbe {
   state: string
@@ -130,7 +129,7 @@ export interface TurnRequest extends GivenToTurn {
   workspaceId: string
   workspaceSlug: string
   sessionId: string
-  conversation: ConversationKind
+  conversation: string
   engine: Engine
   model: string
   effort: string | null

@@ -1,5 +1,5 @@
 import { inWorkspace, signedIn } from '../trpc.ts'
-import type { RunRow } from '../turns/end-turn.ts'
+import type { RunRow } from '../turns/run.ts'
 import type { PlanUsage, RecentRun, TokenUse, UsageWindow } from './records.ts'
 
 export const listRecentRuns = inWorkspace.query(({ ctx: { store, workspace } }): RecentRun[] =>

@@ -1,6 +1,6 @@
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { Refusal } from '../refusal.ts'
-import type { RunnerHub } from './hub.ts'
+import type { Runners } from './runners.ts'
 
 const OFFERS = {
   cloud: {
@@ -14,7 +14,7 @@ const OFFERS = {
 } as const
 
 /** An agent that began in the cloud or on the founder's Mac moves to the other only when the founder says so. */
-export function requireSameDevice(runners: RunnerHub, accountId: string, conversation: ConversationRow) {
+export function requireSameDevice(runners: Runners, accountId: string, conversation: ConversationRow) {
   if (!conversation.agent_session) return
   const other = runners.deviceOf(accountId, conversation)
   if (!other || other.kind === conversation.device) return

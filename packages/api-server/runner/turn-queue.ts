@@ -1,14 +1,13 @@
-import type { ConversationKind } from '../conversations/rooms.ts'
 import type { Engine } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import { endTurn } from '../turns/end-turn.ts'
-import type { Home } from './hub.ts'
+import type { Home } from './runners.ts'
 
 export interface WaitingTurn extends Home {
   id: string
   owner_id: string
   engine: Engine
-  kind: ConversationKind
+  kind: string
 }
 
 /** Turns that no device has claimed yet, the oldest first; `where` narrows runs (r) and workspaces (w). */

@@ -8,7 +8,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { calls } from '../sample/sample-agent.ts'
 import { says } from '../sample/scene.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
-import { salesContext } from '../turns/given/sales-context.ts'
+import { salesContext } from './sales-context.ts'
 import { findTalk } from './sales-talk.ts'
 
 let at: FounderAtWork

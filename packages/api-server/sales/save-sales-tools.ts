@@ -56,7 +56,6 @@ export const saveLeadTool = agentTool({
   name: 'save_lead',
   description:
     'Put a lead on record, or add to one by its recordId; fields that you leave out stay as they are. A draft is the message that the founder would send: it waits for them, and nothing is sent.',
-  kinds: ['sales', 'automation'],
   input: z.object({
     recordId: idOf('sales_records').optional(),
     audienceId: idOf('sales_records').optional().describe('The audience that it was found for.'),
@@ -118,7 +117,6 @@ export const saveAudienceTool = agentTool({
   name: 'save_audience',
   description:
     'Put an audience on record, whom the company looks for and what it offers them, or change one by its recordId; fields that you leave out stay as they are.',
-  kinds: ['sales'],
   input: z.object({
     recordId: idOf('sales_records').optional(),
     title: text.max(200).optional().describe('Who it is; needed for a new audience.'),

@@ -1,6 +1,5 @@
 import { defaultPostSettings, isPublishable } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import type { ConversationKind } from '../conversations/rooms.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf, madeId } from '../store/record-id.ts'
@@ -8,14 +7,12 @@ import { postRecord, postsOf } from './post.ts'
 import { proposePost, timeInput, UnfitPost } from './propose-post.ts'
 import { accountsState } from './social-accounts.ts'
 
-const kinds: ConversationKind[] = ['initiative', 'growth', 'discussion', 'automation']
 const NEWEST = 50
 
 export const readPostsTool = agentTool({
   name: 'read_social_posts',
   description:
     'The social accounts to which the company publishes, and its newest posts with where they stand. Read it before you propose a post, so that nothing is said twice.',
-  kinds,
   readOnly: true,
   input: z.object({}),
   run({ services: { store }, conversation: { workspace_id: workspaceId } }) {
@@ -40,7 +37,6 @@ export const proposePostTool = agentTool({
   name: 'propose_social_post',
   description:
     'Propose a post to one or more social accounts. The founder sees exactly these words and approves or rejects them; nothing is published before. Instagram needs an image or a video. TikTok posts can only be proposed by the founder.',
-  kinds,
   input: z.object({
     text: z.string().max(20_000).describe('What every account posts that has no caption of its own.'),
     accounts: z

@@ -7,7 +7,6 @@ export const saveSupportNotes = agentTool({
   name: 'save_support_notes',
   description:
     'For the support agent: write the whole text of the support notes anew when a case taught something that the next one needs. Name the revision that you were given.',
-  kinds: ['automation'],
   input: notesInput,
   run({ services: { store }, touch, conversation }, input) {
     if (!isSupportRun(store, conversation.id))

@@ -1,6 +1,6 @@
 import type { CurrentRun } from '../conversations/records.ts'
 import type { Store } from '../store/store.ts'
-import type { RunRow } from './end-turn.ts'
+import type { RunRow } from './run.ts'
 
 export function currentRun(store: Store, conversationId: string): CurrentRun | null {
   const run = store.get<RunRow>(

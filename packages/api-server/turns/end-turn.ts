@@ -1,38 +1,11 @@
-import { keepBrief } from '../automations/keep-brief.ts'
-import { mayBegin } from '../builds/may-begin.ts'
-import { tellInitiative } from '../builds/tell-initiative.ts'
 import { conversationById, nameOf } from '../conversations/conversation.ts'
-import { routeOf } from '../conversations/rooms.ts'
+import { roomOf, routeOf } from '../conversations/room.ts'
 import { notify, settle } from '../notifications/notify.ts'
-import { endOfCheck, isQuiet } from '../observations/end-check.ts'
-import type { Engine, RunStatus } from '../records.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { unlinked } from '../text.ts'
-import { COMMAND, startTurn } from './speak.ts'
-import { touchCase, touchConversation } from './touch-conversation.ts'
-
-export interface RunRow {
-  id: string
-  workspace_id: string
-  conversation_id: string
-  engine: Engine
-  model: string
-  trigger_source: string | null
-  status: RunStatus
-  exit_reason: string | null
-  error: string | null
-  device_id: string | null
-  /** What the turn was given, and what it used, as JSON. */
-  receipt: string
-  tokens: string | null
-  created_at: string
-  finished_at: string | null
-}
-
-export type TurnEnd =
-  | { status: 'Completed' }
-  | { status: 'Failed'; error: string }
-  | { status: 'Stopped'; by: 'founder' | 'close' }
+import { firstLine, lastReply } from './last-reply.ts'
+import type { RunRow, TurnEnd } from './run.ts'
+import { COMMAND, mayBegin, startTurn } from './speak.ts'
+import { touchConversation } from './touch-conversation.ts'
 
 const KIND = { Completed: 'run_finished', Failed: 'run_failed', Stopped: 'run_stopped' } as const
 const WORDS = { Completed: '', Failed: 'Failed: ', Stopped: 'Stopped: ' }
@@ -41,7 +14,9 @@ const WORDS = { Completed: '', Failed: 'Failed: ', Stopped: 'Stopped: ' }
 export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd): boolean {
   const run = store.get<RunRow>('SELECT * FROM runs WHERE id = ? AND finished_at IS NULL', runId)
   if (!run) return false
-  const end = endOfCheck(store, runId, told)
+  const conversation = conversationById(store, run.conversation_id)
+  const room = roomOf(conversation.kind)
+  const end = room.endOf?.(store, runId, told) ?? told
   const at = store.now().toISOString()
   const error = end.status === 'Failed' ? end.error : null
   const reason = end.status === 'Stopped' ? `stopped by ${end.by}` : null
@@ -61,17 +36,15 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
     `DELETE FROM conversation_events WHERE conversation_id = ? AND type = 'thinking'`,
     run.conversation_id,
   )
-  const conversation = conversationById(store, run.conversation_id)
-  touchCase(touch, conversation)
+  room.turnChanged?.(touch, conversation)
   withdrawPrompts(store, touch, run)
-  const isBrief =
-    end.status === 'Completed' && keepBrief(store, conversation, runId, lastReply(store, conversation.id))
-  if (!(end.status === 'Stopped' && end.by === 'close') && !isQuiet(store, runId, end))
+  const { quiet, route } = room.ended?.(store, conversation, run, end) ?? {}
+  if (!(end.status === 'Stopped' && end.by === 'close') && !quiet)
     notify(store, touch, run.workspace_id, {
       kind: KIND[end.status],
       title: `${WORDS[end.status]}${nameOf(conversation)}`,
       body: error ?? firstLine(lastReply(store, conversation.id)),
-      route: isBrief ? '/brief' : routeOf(conversation),
+      route: route ?? routeOf(conversation),
     })
   const waiting = store.get(
     'SELECT 1 FROM messages WHERE conversation_id = ? AND queued = 1',
@@ -81,8 +54,7 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
     startTurn(store, touch, conversation, 'queued message')
   else {
     touchConversation(store, touch, conversation)
-    if (end.status === 'Completed')
-      tellInitiative(store, touch, conversation, lastReply(store, conversation.id))
+    if (end.status === 'Completed') room.finished?.(store, touch, conversation)
   }
   return true
 }
@@ -102,12 +74,3 @@ function withdrawPrompts(store: Store, touch: Touch, run: RunRow) {
   settle(store, touch, run.workspace_id, ...open.map(prompt => prompt.id))
   touch({ workspaceId: run.workspace_id, entity: 'action', missionId: run.conversation_id })
 }
-
-/** A reply is Markdown; notifications and lists show one plain line. */
-export const firstLine = (reply = '') => unlinked((/\S.*/.exec(reply)?.[0] ?? '').replace(/^#+ |\*\*|`/g, ''))
-
-export const lastReply = (store: Store, conversationId: string) =>
-  store.get<{ content: string }>(
-    `SELECT content FROM messages WHERE conversation_id = ? AND role = 'Agent' ORDER BY rowid DESC LIMIT 1`,
-    conversationId,
-  )?.content

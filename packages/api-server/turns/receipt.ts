@@ -4,8 +4,8 @@ import { owned } from '../store/owned.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
-import type { RunRow } from './end-turn.ts'
 import type { TurnReceipt, TurnSource } from './records.ts'
+import type { RunRow } from './run.ts'
 
 export const getTurnReceipt = signedIn.input(z.object({ runId: idOf('runs') })).query(
   ({ ctx: { store, account }, input }): TurnReceipt => ({

@@ -11,3 +11,19 @@ export interface TurnSource {
 export interface TurnReceipt {
   entries: TurnSource[]
 }
+
+export interface HostToolRecord {
+  name: string
+  description: string
+  /** JSON schema of an object. */
+  inputSchema: Record<string, unknown>
+  readOnly: boolean
+}
+
+export interface GivenToTurn {
+  instructions: string
+  situation: string
+  /** What was said so far, for an agent that doesn't remember it. */
+  history: string
+  tools: HostToolRecord[]
+}

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
-import { mayBegin } from '../builds/may-begin.ts'
 import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
 import { nextMoment } from '../conversations/moment.ts'
+import { roomOf } from '../conversations/room.ts'
 import type { Store, Touch } from '../store/store.ts'
-import type { RunRow } from './end-turn.ts'
+import type { RunRow } from './run.ts'
 import { touchConversation } from './touch-conversation.ts'
 
 export interface Said {
@@ -40,6 +40,9 @@ export function saveForLater(store: Store, conversation: Talk, said: Said): stri
   store.run('UPDATE messages SET queued = 0 WHERE id = ?', id)
   return id
 }
+
+export const mayBegin = (store: Store, conversation: ConversationRow) =>
+  roomOf(conversation.kind).mayBegin?.(store, conversation) ?? true
 
 /** Saves a message for the agent: it starts a turn, is heard by the one under way, or waits until one may begin. */
 export function speak(

@@ -1,6 +1,6 @@
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { nextMoment } from '../conversations/moment.ts'
-import { roomOf } from '../conversations/rooms.ts'
+import { roomOf } from '../conversations/room.ts'
 import type { Store, Touch } from '../store/store.ts'
 
 /** Marks a conversation as changed now; a Build also changes the initiative that it works for. */
@@ -13,9 +13,4 @@ export function touchConversation(store: Store, touch: Touch, row: ConversationR
   )
   touch({ workspaceId, entity: roomOf(row.kind).entity, id: row.id, missionId: row.initiative_id, work })
   if (row.initiative_id) touch({ workspaceId, entity: 'mission', id: row.initiative_id })
-}
-
-/** A case shows how far the support agent is with it, but not each of its words. */
-export function touchCase(touch: Touch, { workspace_id, case_id }: ConversationRow) {
-  if (case_id) touch({ workspaceId: workspace_id, entity: 'case', id: case_id })
 }

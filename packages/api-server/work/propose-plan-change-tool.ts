@@ -15,7 +15,6 @@ export const proposePlanChange = agentTool({
   name: 'propose_plan_change',
   description:
     'Ask the founder to change the approved plan: what a task asks for, a new task, or one that is no longer needed. All edits apply together, exactly as proposed, or not at all.',
-  kinds: ['initiative', 'growth', 'build'],
   input: z.object({
     summary: z.string().trim().min(1).max(2000).describe('What changes and why, for the founder.'),
     edits: z

@@ -13,7 +13,6 @@ export const saveGoal = agentTool({
   name: 'save_goal',
   description:
     'Frame a goal of this conversation, or move one along by its goalId: its state, the next concrete step, and once it is done what actually happened, with evidence. The founder sees these beside the conversation. Frame one only for a result that matters beyond this turn; leave deferred ones alone.',
-  kinds: ['initiative', 'growth', 'discussion', 'build'],
   input: z.object({
     goalId: idOf('work_items').optional(),
     title: title.min(1).optional(),

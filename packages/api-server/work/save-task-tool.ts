@@ -13,7 +13,6 @@ export const saveTask = agentTool({
   name: 'save_task',
   description:
     'Add a task to the initiative, or change one by its taskId: what it asks for while you plan, and its status, evidence, completionSummary and deviationNote as the work goes on. Of an approved plan only the latter can change; use propose_plan_change for the rest.',
-  kinds: ['initiative', 'growth', 'build'],
   input: z.object({ taskId: idOf('work_items').optional(), fields: z.strictObject(fields).partial() }),
   run({ services: { store }, touch, conversation }, { taskId, fields }) {
     const workspaceId = conversation.workspace_id

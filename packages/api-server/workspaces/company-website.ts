@@ -1,8 +1,5 @@
 import { z } from 'zod'
 import { signedIn } from '../trpc.ts'
-import type { CompanyWebsite } from './records.ts'
-
-export type WebsiteReader = (website: string) => Promise<CompanyWebsite>
 
 export const lookupCompanyWebsite = signedIn
   .input(z.object({ website: z.string().trim().min(1).max(500) }))

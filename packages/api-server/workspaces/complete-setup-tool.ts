@@ -6,7 +6,6 @@ export const completeSetup = agentTool({
   name: 'complete_setup',
   description:
     'Say that you know the company well enough: call it once the company profile is written and the founder agrees with it.',
-  kinds: ['setup'],
   input: z.object({}),
   run({ services: { store }, touch, conversation: { id, workspace_id: workspaceId } }) {
     store.run(

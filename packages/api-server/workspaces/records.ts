@@ -35,3 +35,5 @@ export interface CompanyWebsite {
   /** The site's icon as a data address. */
   logo: string | null
 }
+
+export type WebsiteReader = (website: string) => Promise<CompanyWebsite>

@@ -27,7 +27,6 @@ export const saveSetupBrief = agentTool({
   name: 'save_setup_brief',
   description:
     'Put a brief before the founder for a Build that gives Quorvane access to something of the company’s own, such as its bookings or support cases. The founder reads it and may start the Build, which sees nothing else.',
-  kinds: ['setup', 'discussion'],
   input: z.object({
     title: z.string().trim().min(1).max(160),
     capability: z.string().trim().min(1).max(100).describe('What the company gains, such as “support”.'),

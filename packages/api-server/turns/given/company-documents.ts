@@ -1,4 +1,4 @@
-import type { GivenSource } from './given.ts'
+import type { GivenSource } from './given-source.ts'
 
 const LISTED = 40
 

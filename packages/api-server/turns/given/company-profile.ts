@@ -1,5 +1,5 @@
 import { shortened } from '../../text.ts'
-import type { GivenSource } from './given.ts'
+import type { GivenSource } from './given-source.ts'
 
 const LONGEST = 30_000
 

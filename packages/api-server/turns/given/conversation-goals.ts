@@ -1,5 +1,5 @@
 import { type WorkRow, workItem } from '../../work/work-rows.ts'
-import type { GivenSource } from './given.ts'
+import type { GivenSource } from './given-source.ts'
 
 /** What the founder and the agent work toward in this conversation. */
 export const conversationGoals: GivenSource = (store, { id }) => {

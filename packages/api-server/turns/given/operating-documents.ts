@@ -1,8 +1,9 @@
 import { chosen, POSTURE_QUESTIONS, type Posture, postureSchema } from '@quorvane/operating-contracts'
-import { baselineOf, SLUGS } from '../../operating-documents/baseline/baseline.ts'
+import { roomOf } from '../../conversations/room.ts'
+import { SLUGS } from '../../operating-documents/baseline/baseline.ts'
 import { inForce } from '../../operating-documents/copies.ts'
 import { postureOf } from '../../operating-documents/posture.ts'
-import type { GivenSource } from './given.ts'
+import type { GivenSource } from './given-source.ts'
 
 /** How the founder wants things weighed, and the guidance in force for this kind of work. */
 export const operatingDocuments: GivenSource = (store, { workspace_id: workspaceId, kind: room }) => {
@@ -12,7 +13,7 @@ export const operatingDocuments: GivenSource = (store, { workspace_id: workspace
   )!
   const company = { accountId, workspaceId }
   const posture = postureSchema.parse(postureOf(store, company) ?? {})
-  const documents = SLUGS.filter(slug => baselineOf(slug).lanes.includes(room))
+  const documents = SLUGS.filter(slug => roomOf(room).guidance.includes(slug))
     .map(slug => inForce(store, company, slug))
     .filter(
       ({ archived, kind, slug }) => !archived && !(kind === 'skill' && posture.skillsOff.includes(slug)),

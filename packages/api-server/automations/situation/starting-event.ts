@@ -1,8 +1,7 @@
-import type { GivenSource } from './given.ts'
+import type { GivenSource } from '../../turns/given/given-source.ts'
 
 /** The event that started a run. It was written outside, so it stands apart from the founder's prompt. */
-export const automationSituation: GivenSource = (store, { id, kind }) => {
-  if (kind !== 'automation') return null
+export const startingEvent: GivenSource = (store, { id }) => {
   const event = store.get<{ type: string; occurred_at: string; payload: string }>(
     'SELECT type, occurred_at, payload FROM automation_events WHERE conversation_id = ?',
     id,

@@ -1,4 +1,4 @@
-import type { Instructions } from './instructions.ts'
+import type { Instructions } from './given-source.ts'
 
 export const shared: Instructions = {
   version: 1,

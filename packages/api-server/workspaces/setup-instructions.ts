@@ -1,4 +1,4 @@
-import type { Instructions } from './instructions.ts'
+import type { Instructions } from '../turns/given/given-source.ts'
 
 export const setup: Instructions = {
   version: 2,

@@ -1,5 +1,5 @@
-import { conversationOfCase, findCase } from '../../cases/case.ts'
-import type { GivenSource } from './given.ts'
+import type { GivenSource } from '../turns/given/given-source.ts'
+import { conversationOfCase, findCase } from './case.ts'
 
 /** The customer's case that a run is about. Customers write to us, not to the agent. */
 export const caseSituation: GivenSource = (store, { case_id, workspace_id }) => {

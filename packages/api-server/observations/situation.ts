@@ -1,13 +1,12 @@
 import { insightPeriodLabel, type MetricReading, type ObservationConfig } from '@quorvane/operating-contracts'
-import { latestChecks } from '../../observations/next-check.ts'
-import { type CheckRow, readingsOf } from '../../observations/observation.ts'
-import type { ObservationCheck, ObservationReading } from '../../observations/records.ts'
-import { shortened } from '../../text.ts'
-import type { GivenSource } from './given.ts'
+import { shortened } from '../text.ts'
+import type { GivenSource } from '../turns/given/given-source.ts'
+import { latestChecks } from './next-check.ts'
+import { type CheckRow, readingsOf } from './observation.ts'
+import type { ObservationCheck, ObservationReading } from './records.ts'
 
 /** What was read for the check that this room is about, and what earlier checks found. */
-export const observationSituation: GivenSource = (store, { id, kind }) => {
-  if (kind !== 'observation') return null
+export const observationSituation: GivenSource = (store, { id }) => {
   const check = store.get<CheckRow>(
     `SELECT o.* FROM observation_checks o JOIN runs r ON r.id = o.run_id WHERE r.conversation_id = ?`,
     id,

@@ -1,6 +1,6 @@
 import type { AutomationConfig } from '@quorvane/operating-contracts'
-import { latestReadings } from '../../insights/latest-readings.ts'
-import type { GivenSource } from './given.ts'
+import type { GivenSource } from '../turns/given/given-source.ts'
+import { latestReadings } from './latest-readings.ts'
 
 /** The metrics that the founder attached to an automation, as they stand now. */
 export const metricsContext: GivenSource = (store, { automation_id, workspace_id }) => {

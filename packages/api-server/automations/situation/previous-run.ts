@@ -1,12 +1,11 @@
-import { timezoneOf } from '../../automations/schedule.ts'
 import { localTime, shortened } from '../../text.ts'
-import type { GivenSource } from './given.ts'
+import type { GivenSource } from '../../turns/given/given-source.ts'
+import { timezoneOf } from '../schedule.ts'
 
 const LONGEST = 6000
 
 /** What the same automation said last in its latest other conversation that came to an end. */
-export const previousRun: GivenSource = (store, { id, kind, workspace_id }) => {
-  if (kind !== 'automation') return null
+export const previousRun: GivenSource = (store, { id, workspace_id }) => {
   const run = store.get<{ id: string; text: string; at: string }>(
     `SELECT r.id, m.content AS text, m.updated_at AS at
      FROM conversations this JOIN conversations c ON c.automation_id = this.automation_id AND c.rowid < this.rowid

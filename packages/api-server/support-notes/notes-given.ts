@@ -1,6 +1,6 @@
-import { notesOf } from '../../support-notes/support-notes.ts'
-import { isSupportRun } from '../../support-notes/support-run.ts'
-import type { GivenSource } from './given.ts'
+import type { GivenSource } from '../turns/given/given-source.ts'
+import { notesOf } from './support-notes.ts'
+import { isSupportRun } from './support-run.ts'
 
 export const supportNotes: GivenSource = (store, conversation) => {
   if (!isSupportRun(store, conversation.id)) return null

@@ -1,6 +1,6 @@
 import { actionTitle } from '@quorvane/operating-contracts'
 import { type ConversationRow, nameOf } from '../../conversations/conversation.ts'
-import { roomOf, routeOf } from '../../conversations/rooms.ts'
+import { roomOf, routeOf } from '../../conversations/room.ts'
 import { AWAITS_REVIEW } from '../../designs/design-job.ts'
 import { promptNews } from '../../notifications/prompt-news.ts'
 import type { JsonObject } from '../../records.ts'

@@ -1,13 +1,13 @@
-import { conversationById, nameOf } from '../../conversations/conversation.ts'
-import { tasksToBuild } from '../../work/plan.ts'
-import type { GivenSource } from './given.ts'
+import { conversationById, nameOf } from '../conversations/conversation.ts'
+import type { GivenSource } from '../turns/given/given-source.ts'
+import { tasksToBuild } from '../work/plan.ts'
 
 const FIELDS = ['description', 'outcome', 'acceptanceCriteria'] as const
 const LABELS = { description: 'What', outcome: 'Outcome', acceptanceCriteria: 'Done when' }
 
 /** What a Build was started for: its task with all that lies below it. */
 export const taskSituation: GivenSource = (store, conversation) => {
-  if (conversation.kind !== 'build' || !conversation.initiative_id) return null
+  if (!conversation.initiative_id) return null
   const initiative = conversationById(store, conversation.initiative_id)
   const tasks = conversation.task_id ? tasksToBuild(store, conversation.task_id).slice(0, 100) : []
   const described = tasks.map(task =>

@@ -1,9 +1,9 @@
 import type { AutomationConfig, SalesAudience, SalesLead } from '@quorvane/operating-contracts'
-import type { ConversationRow } from '../../conversations/conversation.ts'
-import { leadsOf, rowsOf } from '../../sales/sales.ts'
-import { documentOf, readableDocument, type SalesRow } from '../../sales/sales-record.ts'
-import type { Store } from '../../store/store.ts'
-import type { Given, GivenSource } from './given.ts'
+import type { ConversationRow } from '../conversations/conversation.ts'
+import type { Store } from '../store/store.ts'
+import type { Given, GivenSource } from '../turns/given/given-source.ts'
+import { leadsOf, rowsOf } from './sales.ts'
+import { documentOf, readableDocument, type SalesRow } from './sales-record.ts'
 
 /** The record that the talk is about, or that the founder attached to its automation. */
 function subjectOf(store: Store, { automation_id, sales_record_id }: ConversationRow) {

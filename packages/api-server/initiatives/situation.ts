@@ -1,8 +1,8 @@
-import { initiativeBuilds } from '../../builds/initiative-builds.ts'
-import { type ConversationRow, nameOf } from '../../conversations/conversation.ts'
-import { ledgerOf } from '../../decisions/actions.ts'
-import type { Store } from '../../store/store.ts'
-import type { GivenSource } from './given.ts'
+import { initiativeBuilds } from '../builds/initiative-builds.ts'
+import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
+import { ledgerOf } from '../decisions/actions.ts'
+import type { Store } from '../store/store.ts'
+import type { GivenSource } from '../turns/given/given-source.ts'
 
 const ENDED = new Map([
   ['COMPLETED', 'done'],
@@ -11,7 +11,6 @@ const ENDED = new Map([
 
 /** Where an initiative stands, as its records have it. */
 export const initiativeSituation: GivenSource = (store, conversation) => {
-  if (!['initiative', 'growth'].includes(conversation.kind)) return null
   const { id } = conversation
   const contract = conversation.contract && (JSON.parse(conversation.contract) as { target: string })
   const sections = [

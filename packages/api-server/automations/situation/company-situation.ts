@@ -1,5 +1,3 @@
-import { type AutomationRow, configOf } from '../../automations/automation.ts'
-import { timezoneOf } from '../../automations/schedule.ts'
 import { IS_OPEN } from '../../builds/build-status.ts'
 import { nameOf } from '../../conversations/conversation.ts'
 import { missionBoard } from '../../initiatives/board.ts'
@@ -8,14 +6,15 @@ import { latestChecks } from '../../observations/next-check.ts'
 import { IS_OBSERVATION } from '../../observations/observation.ts'
 import type { Store } from '../../store/store.ts'
 import { localTime } from '../../text.ts'
-import type { GivenSource } from './given.ts'
+import type { GivenSource } from '../../turns/given/given-source.ts'
+import { type AutomationRow, configOf } from '../automation.ts'
+import { timezoneOf } from '../schedule.ts'
 import { waitingDecisions } from './waiting-decisions.ts'
 
 const LISTED = 40
 
 /** Where the company's work stands, for agents that report on it or look after it. */
-export const companySituation: GivenSource = (store, { kind, workspace_id }) => {
-  if (kind !== 'automation') return null
+export const companySituation: GivenSource = (store, { workspace_id }) => {
   const timezone = timezoneOf(store, workspace_id)
   const clock = (at: string) => localTime(at, timezone)
   const board = missionBoard(store, workspace_id).slice(0, LISTED)

@@ -1,0 +1,42 @@
+import { caseSituation } from '../cases/case-situation.ts'
+import { reportCase } from '../cases/report-case-tool.ts'
+import type { Room } from '../conversations/room.ts'
+import { COMPANY_TOOLS } from '../host-tools/company-tools.ts'
+import { metricsContext } from '../insights/metrics-context.ts'
+import { recordReading } from '../insights/record-reading-tool.ts'
+import { salesContext } from '../sales/sales-context.ts'
+import { saveLeadTool } from '../sales/save-sales-tools.ts'
+import { supportNotes } from '../support-notes/notes-given.ts'
+import { saveSupportNotes } from '../support-notes/save-support-notes-tool.ts'
+import { automation } from './instructions.ts'
+import { keepBrief } from './keep-brief.ts'
+import { companySituation } from './situation/company-situation.ts'
+import { previousRun } from './situation/previous-run.ts'
+import { startingEvent } from './situation/starting-event.ts'
+
+/** One run of an automation, and what the founder says about it afterwards. */
+export const automationRoom: Room = {
+  kind: 'automation',
+  entity: 'automation_run',
+  path: '/automations/runs',
+  waits: true,
+  instructions: automation,
+  guidance: ['decision-rules', 'automation-rules', 'write-for-customers'],
+  situation: [
+    companySituation,
+    previousRun,
+    startingEvent,
+    supportNotes,
+    caseSituation,
+    salesContext,
+    metricsContext,
+  ],
+  tools: [...COMPANY_TOOLS, recordReading, saveLeadTool, saveSupportNotes, reportCase],
+  /** A case shows how far the support agent is with it, but not each of its words. */
+  turnChanged(touch, { workspace_id, case_id }) {
+    if (case_id) touch({ workspaceId: workspace_id, entity: 'case', id: case_id })
+  },
+  ended: (store, conversation, run, end) => ({
+    route: end.status === 'Completed' && keepBrief(store, conversation, run.id) ? '/brief' : undefined,
+  }),
+}

@@ -1,0 +1,34 @@
+import { readDocument } from '../artifacts/read-document-tool.ts'
+import { saveDocument } from '../artifacts/save-document-tool.ts'
+import { readCases } from '../cases/read-cases-tool.ts'
+import type { Room } from '../conversations/room.ts'
+import { readMetricsTool } from '../insights/read-metrics-tool.ts'
+import { proposeRuleChange } from '../operating-documents/propose-rule-change-tool.ts'
+import { proposePlanChange } from '../work/propose-plan-change-tool.ts'
+import { saveGoal } from '../work/save-goal-tool.ts'
+import { saveTask } from '../work/save-task-tool.ts'
+import { build } from './instructions.ts'
+import { mayBegin } from './may-begin.ts'
+import { taskSituation } from './situation.ts'
+import { tellInitiative } from './tell-initiative.ts'
+
+export const buildRoom: Room = {
+  kind: 'build',
+  entity: 'build',
+  path: '/build',
+  instructions: build,
+  guidance: ['decision-rules', 'build-rules', 'review-your-change'],
+  situation: [taskSituation],
+  tools: [
+    readDocument,
+    saveDocument,
+    saveTask,
+    saveGoal,
+    proposePlanChange,
+    proposeRuleChange,
+    readMetricsTool,
+    readCases,
+  ],
+  mayBegin,
+  finished: tellInitiative,
+}

@@ -1,0 +1,79 @@
+// What makes a room in which the founder talks with an agent. Each kind is defined in the folder of its domain and
+// listed in `rooms.ts`; whatever handles conversations asks here and knows no kind by name.
+import type { AgentTool } from '../host-tools/agent-tool.ts'
+import type { ChangedEntity } from '../live/records.ts'
+import type { OperatingSlug } from '../operating-documents/baseline/baseline.ts'
+import type { Store, Touch } from '../store/store.ts'
+import type { GivenSource, Instructions } from '../turns/given/given-source.ts'
+import type { RunRow, TurnEnd } from '../turns/run.ts'
+import type { ConversationRow } from './conversation.ts'
+import type { Surface } from './records.ts'
+
+export interface Room {
+  /** How records name it; once released, it stays. */
+  kind: string
+  /** What the streams call a change of such a conversation. */
+  entity: Exclude<ChangedEntity, 'resync' | 'connected'>
+  /** The route under which the application opens it. */
+  path: string
+  /** The record that its address names, where that isn't the conversation itself. */
+  shownWith?(row: Routed): string | null
+  /** Nobody sits before it: its turns wait for a device as long as it takes. */
+  waits?: true
+  /** How rows and records name it to the application. */
+  surface?: Surface
+
+  /** Who its agent is, what it may decide and how it ends its turn. */
+  instructions: Instructions
+  /** The operating documents that it works by. */
+  guidance: OperatingSlug[]
+  /** What each turn is told besides what all agents know of the company. */
+  situation: GivenSource[]
+  /** What its agent can do in Quorvane. */
+  tools: AgentTool[]
+
+  /** Whether a turn may begin now. What is said meanwhile waits; whoever lifts the hindrance starts the turn. */
+  mayBegin?(store: Store, conversation: ConversationRow): boolean
+  /** A device took up a turn, or the turn ended. */
+  turnChanged?(touch: Touch, conversation: ConversationRow): void
+  /** Whether the turn came to the end that its agent reports. */
+  endOf?(store: Store, runId: string, told: TurnEnd): TurnEnd
+  /** Brings its own records in line, and says how the founder hears of the end where that differs. */
+  ended?(store: Store, conversation: ConversationRow, run: RunRow, end: TurnEnd): Announced
+  /** A turn was completed, and nothing more waits to be said. */
+  finished?(store: Store, touch: Touch, conversation: ConversationRow): void
+}
+
+export interface Announced {
+  quiet?: boolean
+  /** Where the founder reads what came of it. */
+  route?: string | undefined
+}
+
+type Routed = Pick<ConversationRow, 'id' | 'kind' | 'automation_id' | 'sales_record_id'>
+
+/** Filled once, when the program starts: rooms use the conversations that they are asked for by. */
+const rooms = new Map<string, Room>()
+
+export function openRooms(list: Room[]) {
+  for (const room of list) rooms.set(room.kind, room)
+}
+
+export function roomOf(kind: string): Room {
+  const room = rooms.get(kind)
+  if (!room) throw new Error(`There is no room of the kind “${kind}”.`)
+  return room
+}
+
+export const allRooms = (): Room[] => [...rooms.values()]
+
+export const routeOf = (row: Routed): string => {
+  const { path, shownWith } = roomOf(row.kind)
+  return `${path}/${shownWith?.(row) ?? row.id}`
+}
+
+/** Where the founder answers what waits for them; `review` opens it in the rooms that show it themselves. */
+export const decisionRouteOf = (row: Routed, review = '') =>
+  roomOf(row.kind).waits ? '/decisions' : `${routeOf(row)}${review}`
+
+export const surfaceOf = (kind: string): Surface | null => roomOf(kind).surface ?? null

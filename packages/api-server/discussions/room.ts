@@ -1,0 +1,16 @@
+import type { Room } from '../conversations/room.ts'
+import { COMPANY_TOOLS } from '../host-tools/company-tools.ts'
+import { saveGoal } from '../work/save-goal-tool.ts'
+import { saveSetupBrief } from '../workspaces/setup-briefs.ts'
+import { discussion } from './instructions.ts'
+
+export const discussionRoom: Room = {
+  kind: 'discussion',
+  entity: 'mission',
+  path: '/initiatives',
+  surface: 'company_discussion',
+  instructions: discussion,
+  guidance: ['decision-rules', 'research-a-question', 'write-for-customers'],
+  situation: [],
+  tools: [...COMPANY_TOOLS, saveGoal, saveSetupBrief],
+}

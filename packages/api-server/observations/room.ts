@@ -1,0 +1,25 @@
+import { readDocument } from '../artifacts/read-document-tool.ts'
+import { readCases } from '../cases/read-cases-tool.ts'
+import type { Room } from '../conversations/room.ts'
+import { readMetricsTool } from '../insights/read-metrics-tool.ts'
+import { recordReading } from '../insights/record-reading-tool.ts'
+import { readSales } from '../sales/read-sales-tool.ts'
+import { endOfCheck, isQuiet } from './end-check.ts'
+import { observation } from './instructions.ts'
+import { reportCheck } from './report-check-tool.ts'
+import { observationSituation } from './situation.ts'
+
+/** All checks of an observation are shown in its one room. */
+export const observationRoom: Room = {
+  kind: 'observation',
+  entity: 'observation',
+  path: '/observe',
+  shownWith: row => row.automation_id,
+  waits: true,
+  instructions: observation,
+  guidance: ['decision-rules'],
+  situation: [observationSituation],
+  tools: [readDocument, readMetricsTool, recordReading, reportCheck, readSales, readCases],
+  endOf: endOfCheck,
+  ended: (store, _conversation, run, end) => ({ quiet: isQuiet(store, run.id, end) }),
+}

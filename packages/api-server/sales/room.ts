@@ -1,0 +1,18 @@
+import { saveDocument } from '../artifacts/save-document-tool.ts'
+import type { Room } from '../conversations/room.ts'
+import { sales } from './instructions.ts'
+import { readSales } from './read-sales-tool.ts'
+import { salesContext } from './sales-context.ts'
+import { saveAudienceTool, saveLeadTool } from './save-sales-tools.ts'
+
+/** The sales agent's words stand beside the record that they are about. */
+export const salesRoom: Room = {
+  kind: 'sales',
+  entity: 'sales',
+  path: '/sales',
+  shownWith: row => row.sales_record_id,
+  instructions: sales,
+  guidance: [],
+  situation: [salesContext],
+  tools: [saveDocument, readSales, saveLeadTool, saveAudienceTool],
+}

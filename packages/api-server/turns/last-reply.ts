@@ -1,0 +1,11 @@
+import type { Store } from '../store/store.ts'
+import { unlinked } from '../text.ts'
+
+/** A reply is Markdown; notifications and lists show one plain line. */
+export const firstLine = (reply = '') => unlinked((/\S.*/.exec(reply)?.[0] ?? '').replace(/^#+ |\*\*|`/g, ''))
+
+export const lastReply = (store: Store, conversationId: string) =>
+  store.get<{ content: string }>(
+    `SELECT content FROM messages WHERE conversation_id = ? AND role = 'Agent' ORDER BY rowid DESC LIMIT 1`,
+    conversationId,
+  )?.content

@@ -1,0 +1,25 @@
+import type { Engine, RunStatus } from '../records.ts'
+
+/** One turn of an agent. */
+export interface RunRow {
+  id: string
+  workspace_id: string
+  conversation_id: string
+  engine: Engine
+  model: string
+  trigger_source: string | null
+  status: RunStatus
+  exit_reason: string | null
+  error: string | null
+  device_id: string | null
+  /** What the turn was given, and what it used, as JSON. */
+  receipt: string
+  tokens: string | null
+  created_at: string
+  finished_at: string | null
+}
+
+export type TurnEnd =
+  | { status: 'Completed' }
+  | { status: 'Failed'; error: string }
+  | { status: 'Stopped'; by: 'founder' | 'close' }
