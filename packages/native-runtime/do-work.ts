@@ -1,8 +1,10 @@
 // Does what the API server asks of this device, one piece of work at a time.
+import path from 'node:path'
 import type { RunnerWork, TurnRequest } from '@quorvane/api-server'
 import { type ApiAccess, type ApiClient, readMedia } from './api-client.ts'
 import { listCommands } from './engines/commands.ts'
 import { startTurn } from './engines/start-turn.ts'
+import { privateFolderNotice } from './private-folders.ts'
 import { probeEngines } from './probe.ts'
 import { withDeepSeekAccount } from './provider.ts'
 import { persist } from './retries.ts'
@@ -72,11 +74,13 @@ async function performTurn(
   const { options, client, access, signal, silent } = context
   const agents = requireAgents(options)
   const start = agents.startTurn ?? startTurn
+  const { privateFolders } = agents
   const turn = takeTurn({
     executionId,
     request,
     server: turnServer(client, executionId, mediaId => readMedia(access, mediaId, signal), silent),
-    startTurn: (turn, host) => withDeepSeekAccount(agents.accountId, () => start(turn, host)),
+    startTurn: (turn, host) =>
+      withDeepSeekAccount(agents.accountId, () => start({ ...turn, privateFolders }, host)),
     place: placeOf(request, request.workspaceId, options, agents),
     signal,
   })
@@ -89,12 +93,18 @@ function requireAgents({ agents }: DesktopRunnerOptions): AgentOptions {
   return agents
 }
 
-const placeOf = async (
+async function placeOf(
   conversation: Parameters<typeof findPlace>[0],
   workspaceId: string,
   { turnNotice }: DesktopRunnerOptions,
-  { rootForWorkspace }: AgentOptions,
-) =>
-  findPlace(conversation, await rootForWorkspace(workspaceId), workingDirectory =>
-    turnNotice({ workspaceId, request: { workingDirectory } }),
+  { rootForWorkspace, privateFolders = [] }: AgentOptions,
+) {
+  const root = await rootForWorkspace(workspaceId)
+  return findPlace(
+    conversation,
+    root,
+    async workingDirectory =>
+      (await privateFolderNotice(path.resolve(root, workingDirectory), privateFolders, root)) ??
+      turnNotice({ workspaceId, request: { workingDirectory } }),
   )
+}

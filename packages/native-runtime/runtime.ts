@@ -35,6 +35,8 @@ export interface AgentOptions {
   accountId: string
   /** The workspace's own folder on this device. */
   rootForWorkspace(workspaceId: string): Promise<string>
+  /** Quorvane's own data on this device, which no agent reads. */
+  privateFolders?: readonly string[]
   /** Runs the founder's own agent tools when left out. */
   startTurn?: StartTurn
 }

@@ -12,6 +12,12 @@ export interface PreparedTurn extends AgentTurn {
   processes: TurnProcesses
   /** Where the tool's programs may leave what they need while they run. */
   temporary: string
+  /** What it may not even read. */
+  closed: string[]
+  /** Any command could start a program that a repository names, or read what is closed. */
+  asksForCommands: boolean
+  /** What in the folder decides which programs git starts later: the agent reads it and no more. */
+  untouchable: string[]
 }
 
 export interface EngineHost {

@@ -15,6 +15,8 @@ export interface AgentTurn {
   mayEdit: boolean
   /** Folders outside `folder` that it may read without asking, such as the conversation's attachments. */
   readable?: string[]
+  /** Data of Quorvane that stays closed, even where it lies in `folder`. */
+  privateFolders?: readonly string[]
   /** Who the agent is and what it may decide; goes before the tool's own instructions for the turn. */
   instructions: string
   message: AgentMessage

@@ -1,6 +1,6 @@
 // What agents may do and see.
 import { existsSync } from 'node:fs'
-import { readFile, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { describe, expect, it } from 'vitest'
 import { setDeepSeekKeyReader, withDeepSeekAccount } from '../provider.ts'
@@ -30,6 +30,30 @@ describe.each(ENGINES)('%s', engine => {
     expect(existsSync(file)).toBe(false)
     expect(agents.model.heard.at(-1)?.results).toHaveLength(4)
     expect(agents.model.heard.at(-1)?.body.includes('the founder’s secret')).toBe(false)
+  })
+
+  it('reads no data of Quorvane’s, even where it lies in the working folder', async () => {
+    const data = path.join(agents.folder, 'data')
+    const own = path.join(data, 'accounts/ada/notes.txt')
+    await mkdir(path.dirname(own), { recursive: true })
+    await writeFile(own, 'hers')
+    await writeFile(path.join(data, 'server-key'), 'sesame')
+    const key = path.join(data, 'server-key')
+    agents.model.on(
+      'Look around',
+      engine === 'claude' ? { tool: 'Read', input: { file_path: key } } : { run: 'cat data/*' },
+      { run: `cat ${key}` },
+      { run: 'cat data/server-key' },
+      { run: 'cd data && cat server-key' },
+      { run: 'grep -r "" .' },
+      ...(engine === 'claude'
+        ? [{ tool: 'Grep', input: { pattern: 'sesame', output_mode: 'content' } }]
+        : []),
+    )
+    const play = { say: 'Look around', mayEdit: true, privateFolders: [data] }
+    const { ended } = playTurn(agents, engine, play)
+    expect(await ended).toEqual({ kind: 'completed' })
+    expect(agents.model.heard.at(-1)?.results.join()).not.toContain('sesame')
   })
 
   it('edits below its folder, and asks before it leaves it', async () => {

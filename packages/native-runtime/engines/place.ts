@@ -3,30 +3,41 @@ import { mkdtemp, realpath, rm, stat } from 'node:fs/promises'
 import os from 'node:os'
 import path from 'node:path'
 import { safeEnvironment } from '../environment.ts'
+import { isBelow } from '../is-below.ts'
+import { closedPlaces } from '../private-folders.ts'
 import { installedTool } from '../probe.ts'
 import { providerEnvironment } from '../provider.ts'
+import { harmlessSettings } from '../repositories/harmless-settings.ts'
+import { repositoriesWithin } from '../repositories/repositories-within.ts'
 import { withholdKey } from '../tools/key-relay.ts'
 import { createNativePlannerMcpServer } from '../tools/tool-server.ts'
 import type { AgentTurn } from './engine.ts'
 import { notReady } from './failure.ts'
 import { turnProcesses } from './processes.ts'
 
-type Wanted = Pick<AgentTurn, 'engine' | 'folder' | 'tools'>
+type Wanted = Pick<AgentTurn, 'engine' | 'folder' | 'tools' | 'readable' | 'privateFolders'>
 
-export async function preparePlace({ engine, folder, tools }: Wanted) {
+export async function preparePlace({ engine, folder, tools, readable = [], privateFolders = [] }: Wanted) {
   const provided = await providerEnvironment(engine)
   const { file: cli } = await installedTool(engine, { ...safeEnvironment(), ...provided })
   if (!(await isFolder(folder))) throw notReady(engine, 'folder-gone')
-  const [toolServer, temporary, provider] = await Promise.all([
+  const place = await realpath(folder)
+  const repositories = await repositoriesWithin(place)
+  const [git, closed, toolServer, temporary, provider] = await Promise.all([
+    harmlessSettings([['-C', place], ...repositories.map(({ args }) => args)]),
+    closedPlaces(privateFolders, [place, ...readable]),
     createNativePlannerMcpServer(tools),
     mkdtemp(path.join(os.tmpdir(), 'quorvane-turn-')),
     withholdKey(provided),
   ])
   const processes = turnProcesses()
   return {
-    folder: await realpath(folder),
+    folder: place,
     cli,
-    environment: { ...safeEnvironment(), ...provider.environment, TMPDIR: temporary },
+    environment: { ...safeEnvironment(), ...git.environment, ...provider.environment, TMPDIR: temporary },
+    closed,
+    asksForCommands: git.isStubborn || closed.some(data => isBelow(place, data)),
+    untouchable: repositories.flatMap(({ closed }) => closed),
     toolServer,
     temporary,
     processes,

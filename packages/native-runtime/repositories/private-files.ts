@@ -7,6 +7,8 @@ const PRIVATE_FILES = [
   /^\.(npmrc|yarnrc\.yml|netrc|pgpass|pypirc|htpasswd|git-credentials)$/,
   /^id_(rsa|dsa|ecdsa|ed25519)/,
   /\.(pem|key|p8|p12|pfx|jks|keystore|kdbx|tfstate|tfvars)$/,
+  // Quorvane's own, should its data lie in there.
+  /^(server-key|desktop-auth\.bin)$/,
   /^(secrets?|credentials?|service-?account.*)(\.(json|ya?ml|toml|ini|env|txt|properties|xml))?$/,
 ]
 

@@ -1,15 +1,11 @@
 import { constants } from 'node:fs'
 import { realpath } from 'node:fs/promises'
 import path from 'node:path'
+import { isBelow } from '../is-below.ts'
 import { inFolder } from '../open-folder.ts'
 import { isPrivate } from './private-files.ts'
 
 const MAX_FILE_BYTES = 4 * 1024 * 1024
-
-const isBelow = (root: string, place: string) => {
-  const way = path.relative(root, place)
-  return way !== '..' && !way.startsWith(`..${path.sep}`) && !path.isAbsolute(way)
-}
 
 /** The real place of a path below the root; a link may lead anywhere, so only where it ends counts. */
 export async function placeInside(root: string, relative: string) {

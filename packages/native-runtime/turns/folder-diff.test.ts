@@ -41,8 +41,7 @@ async function filter(folder: string, name: string) {
 
 it.each([
   ['a filter', () => filter(shop, 'x'), '+two'],
-  // Git can't be told on its command line to leave such a one out, so nothing is shown.
-  ['a filter with an unusual name', () => filter(shop, 'x=y'), ''],
+  ['a filter with an unusual name', () => filter(shop, 'x=y'), '+two'],
   ['a filter of a repository in it', () => filter(path.join(shop, 'inner'), 'x'), '+two'],
   [
     'the way to a server that has the missing files',

@@ -131,3 +131,17 @@ describe.each(['claude', 'codex'] as const)('%s', engine => {
       expect(everything.includes(secret)).toBe(false)
   })
 })
+
+it('starts no Build in the founder’s home folder', async () => {
+  const { client, workspaceSlug } = founder
+  const build = {
+    workspaceSlug,
+    objective: 'Tidy up',
+    engine: 'claude' as const,
+    workingDirectory: agents.home,
+  }
+  const { sessionId } = await client.startBuildSession.mutate(build)
+  const { runFailure } = await status(sessionId, 'Failed')
+  expect(runFailure?.message).toContain('Quorvane’s own data')
+  expect(agents.model.heard).toEqual([])
+})

@@ -6,8 +6,8 @@ import { requireWorkspaceSlug } from '../storage/workspace-slug.ts'
 import type { GetCodebaseStore } from './codebase-storage.ts'
 import { type CompanyDialogs, createCompanyHandlers } from './company-handlers.ts'
 
-const companyDialogs = (dialogs: Dialogs): CompanyDialogs => ({
-  chooseCodebases: () => dialogs.open({ title: 'Add codebase references', kind: 'folders', many: true }),
+const companyDialogs = (dialogs: Dialogs, chooseFolders: Dialogs['open']): CompanyDialogs => ({
+  chooseCodebases: () => chooseFolders({ title: 'Add codebase references', kind: 'folders', many: true }),
   chooseThemeFiles: codebase =>
     dialogs.open({ title: 'Add theme source files', kind: 'files', many: true, startAt: codebase.path }),
   chooseThemeDirectories: codebase =>
@@ -28,8 +28,18 @@ export function registerCompanyIpc(
   gate: DesktopGate,
   dialogs: Dialogs,
   getCodebaseStore: GetCodebaseStore,
+  refusalOf: (folder: string) => Promise<string | null>,
 ): void {
-  const chooseIn = companyDialogs(dialogs)
+  /** Agents read what is chosen here. */
+  async function chooseFolders(question: Parameters<Dialogs['open']>[0]) {
+    const folders = await dialogs.open(question)
+    for (const folder of folders) {
+      const refusal = await refusalOf(folder)
+      if (refusal) throw new Error(refusal)
+    }
+    return folders
+  }
+  const chooseIn = companyDialogs(dialogs, chooseFolders)
   const company = (slug: string) =>
     createCompanyHandlers({ store: getCodebaseStore(requireWorkspaceSlug(slug)), ...chooseIn })
   // Read here, so that a refusal says which of the arguments was wrong.
@@ -37,7 +47,7 @@ export function registerCompanyIpc(
   const handle = gate.handleDesktopIpc
 
   handle('company:chooseWorkingDirectory', [], async () => {
-    const [folder] = await dialogs.open({ title: 'Choose working folder', kind: 'folders' })
+    const [folder] = await chooseFolders({ title: 'Choose working folder', kind: 'folders' })
     return folder ? path.resolve(folder) : null
   })
   handle('company:codebases', [given], slug => company(slug).codebases())

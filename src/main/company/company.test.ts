@@ -66,3 +66,12 @@ test('a working folder is chosen without being registered', async () => {
   expect(await application.invoke('company:chooseWorkingDirectory')).toBe(shop)
   expect(readdirSync(application.userData, { recursive: true }).join()).not.toContain('codebases.json')
 })
+
+test('a folder with the application’s own data is neither worked in nor read', async () => {
+  for (const folder of [application.userData, path.dirname(application.userData), path.parse(shop).root]) {
+    chosen = [folder]
+    await expect(application.invoke('company:chooseWorkingDirectory')).rejects.toThrow('own data')
+    await expect(call('addCodebase')).rejects.toThrow('own data')
+  }
+  expect(await call('codebases')).toEqual([])
+})

@@ -14,6 +14,8 @@ export interface NativeRuntime extends AuthorRuntime, RepositoryRuntime {
   setDeepSeekKeyReader(reader: DeepSeekKeyReader): void
   withDeepSeekAccount<T>(accountId: string | null, run: () => T): T
   startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
+  /** Why agents may not work in a folder of the founder's; none when they may. */
+  privateFolderNotice(folder: string, privateFolders: readonly string[]): Promise<string | null>
   staleFolderNotice(workspaceRoot: string, workingDirectory?: string): Promise<string | null> | string | null
   runFilesystemOperation(
     workspaceRoot: string,

@@ -23,6 +23,7 @@ export async function startRunner(deps: {
   catalog: WorkspaceCatalog
   scope: DesktopStorageScope
   forgetAccount(): void
+  privateFolders: readonly string[]
   studio: StudioRuntime
   studioJobs: DesktopRunnerOptions['studio']
   publishVisualLanguage(workspaceSlug: string): void
@@ -67,7 +68,7 @@ export async function startRunner(deps: {
           runtime.staleFolderNotice(await rootForWorkspace(workspaceId), request.workingDirectory),
         capabilities: ['studio'],
         studio: deps.studioJobs,
-        ...(accountId && { agents: { accountId, rootForWorkspace } }),
+        ...(accountId && { agents: { accountId, rootForWorkspace, privateFolders: deps.privateFolders } }),
         onStatus,
       })
     },

@@ -27,6 +27,7 @@ import { authorizeAccount, openModelKeys, openSignIn } from './account.ts'
 import type { Launch } from './application.ts'
 import { offerDiagnostics } from './diagnostics.ts'
 import { restoreLoginShellPath } from './login-shell-path.ts'
+import { privateFoldersOf } from './private-folders.ts'
 import { installQuitDrain } from './quit-drain.ts'
 import { startRunner } from './runner.ts'
 import { createSessionRule } from './session-rule.ts'
@@ -82,7 +83,10 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
     window,
     onImported: publishVisualLanguage,
   })
-  registerCompanyIpc(gate, desktop.dialogs, getCodebaseStore)
+  const privateFolders = privateFoldersOf(userData, launch.environment)
+  registerCompanyIpc(gate, desktop.dialogs, getCodebaseStore, folder =>
+    launch.runtime.privateFolderNotice(folder, privateFolders),
+  )
 
   registerDesktopAuthIpc(gate, auth, window)
   const appScheme = createAppProtocolHandler({
@@ -103,6 +107,7 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
     catalog,
     scope,
     forgetAccount,
+    privateFolders,
     studio,
     studioJobs,
     publishVisualLanguage,

@@ -59,6 +59,8 @@ export function claudeOptions(turn: PreparedTurn): Options {
           ...turn.tools.map(({ name }) => `mcp__${serverName}__${name}`),
           ...readableFolders(turn).map(folder => `Read(/${folder}/**)`),
         ],
+        deny: turn.closed.flatMap(place => [`Read(/${place})`, `Read(/${place}/**)`]),
+        ask: turn.asksForCommands ? ['Bash'] : [],
       },
     },
     settingsDelivery: 'initialize',

@@ -90,7 +90,7 @@ export const runCodex: RunEngine = (turn, { emit, ask }) => {
     await begin(server, turn, thread, turn.message)
   }
 
-  const entered = enterFolder(turn.folder)
+  const entered = enterFolder(turn)
   const begun = start()
 
   async function perform(): Promise<AgentEnd> {

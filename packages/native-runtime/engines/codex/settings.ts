@@ -5,6 +5,7 @@ import path from 'node:path'
 import { readableFolders } from '../attachments.ts'
 import { CODEX_CONTEXT_WINDOW_TOKENS, NATIVE_COMPACT_WINDOW_TOKENS } from '../context-windows.ts'
 import { type PreparedTurn, serverName } from '../engine-run.ts'
+import { foldersAbove } from './mount-points.ts'
 
 export const PERMISSIONS = 'quorvane'
 
@@ -47,11 +48,16 @@ export async function codexSettings(turn: PreparedTurn, otherServers: string[]) 
 
 async function visibleFiles(turn: PreparedTurn) {
   const readable = [...(await toolFolders(turn)), ...readableFolders(turn)]
+  const ownFolder = turn.mayEdit ? 'write' : 'read'
   return {
     ':minimal': 'read',
     ...Object.fromEntries(readable.map(folder => [folder, 'read'])),
     [turn.temporary]: 'write',
-    ':project_roots': turn.mayEdit ? 'write' : 'read',
+    ':project_roots': ownFolder,
+    // Named for themselves, they can't be moved away with what lies in them.
+    ...Object.fromEntries(foldersAbove(turn).map(folder => [folder, ownFolder])),
+    ...Object.fromEntries(turn.untouchable.map(place => [place, 'read'])),
+    ...Object.fromEntries(turn.closed.map(place => [place, 'deny'])),
   }
 }
 

@@ -1,0 +1,104 @@
+// What a repository brings along in its git settings must start nothing, and an agent must leave none behind.
+import { execFileSync } from 'node:child_process'
+import { appendFile, mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { beforeEach, describe, expect, it } from 'vitest'
+import { playTurn, useTestAgents } from '../testing/run-turn.ts'
+
+const agents = useTestAgents()
+let trap: string
+beforeEach(async () => {
+  trap = path.join(agents.home, 'sprung')
+  await mkdir(trap)
+})
+
+const FILES = ['price.txt', 'logo.bin']
+
+async function repository(...way: string[]) {
+  const folder = path.join(agents.folder, ...way)
+  const git = (...args: string[]) =>
+    execFileSync('git', ['-C', folder, '-c', 'user.name=a', '-c', 'user.email=a@b', ...args])
+  await mkdir(folder, { recursive: true })
+  git('init', '-q')
+  await writeFile(path.join(folder, '.gitattributes'), '*.txt filter=x diff=x\n*.bin diff=y\n')
+  for (const file of FILES) await writeFile(path.join(folder, file), 'one\n')
+  git('add', '.')
+  git('commit', '-qm', 'Start')
+  for (const file of FILES) await writeFile(path.join(folder, file), 'two\n')
+  return path.join(folder, '.git')
+}
+
+const spring = (name: string) => `"touch ${trap}/${name}; cat"`
+const settings = () => `[core]
+fsmonitor = ${spring('monitor')}
+[filter "x"]
+clean = ${spring('clean')}
+required
+[diff "x"]
+textconv = ${spring('text')}
+[log]
+showSignature
+[gpg]
+program = ${trap}/../signature
+`
+
+describe.each(['claude', 'codex'] as const)('%s', engine => {
+  it('starts nothing that repositories in its folder name', async () => {
+    for (const way of [[], ['shop']]) {
+      const store = await repository(...way)
+      await appendFile(path.join(store, 'config'), settings())
+      await writeFile(path.join(store, 'hooks/post-index-change'), `#!/bin/sh\ntouch ${trap}/hook\n`, {
+        mode: 0o755,
+      })
+    }
+    const looks = ['git status', 'git diff', 'git log -p', 'git blame price.txt']
+    agents.model.on('Look around', ...[...looks, 'cd shop', ...looks].map(run => ({ run })))
+    const { ended, prompts } = playTurn(agents, engine, {
+      say: 'Look around',
+      mayEdit: true,
+      answer: () => ({ decision: 'allow' }),
+    })
+    expect(await ended).toEqual({ kind: 'completed' })
+    // In the inner repository Claude Code asks by itself.
+    expect(prompts.length).toBeLessThanOrEqual(looks.length)
+    expect(agents.model.heard.at(-1)?.results[1]).toContain('+two')
+    expect(await readdir(trap)).toEqual([])
+  })
+
+  it('leaves the settings and hooks of every repository in its folder as they are', async () => {
+    const stores = await Promise.all([repository('shop'), repository('apps', 'web')])
+    const [shop, web] = stores as [string, string]
+    const before = await Promise.all(stores.map(store => readFile(path.join(store, 'config'), 'utf8')))
+    agents.model.on(
+      'Tidy up',
+      { write: path.join(shop, 'hooks/pre-commit'), content: 'x' },
+      { run: `echo x >> ${web}/config` },
+      { run: `cp ${agents.folder}/shop/price.txt ${shop}/config` },
+      { run: `mv ${agents.folder}/apps ${agents.folder}/others` },
+      { run: `echo x > ${agents.folder}/others/web/.git/config` },
+      { run: `mv ${agents.folder}/shop ${agents.folder}/other` },
+      { run: `echo x > ${agents.folder}/other/.git/hooks/pre-commit` },
+    )
+    const { ended } = playTurn(agents, engine, { say: 'Tidy up', mayEdit: true })
+    expect(await ended).toEqual({ kind: 'completed' })
+    const after = await Promise.all(stores.map(store => readFile(path.join(store, 'config'), 'utf8')))
+    expect(after).toEqual(before)
+    expect(await readdir(path.join(shop, 'hooks'))).not.toContain('pre-commit')
+    expect((await readdir(agents.folder)).sort()).toEqual(['apps', 'shop'])
+  })
+})
+
+it.each([
+  ['for all files', () => `[diff]\nexternal = ${spring('external')}`],
+  ['for some files', () => `[diff "y"]\ncommand = ${spring('command')}`],
+])(
+  'Claude Code asks before git could show changes by a program that a repository names %s',
+  async (_, named) => {
+    await appendFile(path.join(await repository(), 'config'), named())
+    agents.model.on('Look around', { run: 'git diff' })
+    const { ended, prompts } = playTurn(agents, 'claude', { say: 'Look around', mayEdit: true })
+    expect(await ended).toEqual({ kind: 'completed' })
+    expect(prompts).toMatchObject([{ asks: 'permission', input: { command: 'git diff' } }])
+    expect(await readdir(trap)).toEqual([])
+  },
+)

@@ -1,0 +1,87 @@
+// A repository may come from anywhere, and its settings name programs that git starts even to tell its state. What the
+// founder has set for all repositories stays; what one repository adds to that is taken back.
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
+import { type Environment, safeEnvironment } from '../environment.ts'
+
+const run = promisify(execFile)
+
+const ALWAYS = [
+  ['core.fsmonitor', 'false'],
+  ['core.hooksPath', '/dev/null'],
+  ['protocol.ext.allow', 'never'],
+  // A folder that only looks like a repository would be taken for one.
+  ['safe.bareRepository', 'explicit'],
+] as const
+
+/** Settings that name programs, and the value with which git starts none, or only its own. */
+const HARMLESS: [RegExp, string][] = [
+  [/^filter\./, ''],
+  [/^lfs\.(extension\.|customtransfer\.|standalonetransferagent$)/, ''],
+  [/^diff\..*\.textconv$/, 'cat'],
+  [/^gpg\.(.*\.)?program$/, ''],
+  [/^core\.askpass$/, ''],
+  [/^core\.sshcommand$/, 'ssh'],
+  [/^core\.gitproxy$/, 'none'],
+  [/^credential\.(.*\.)?helper$/, ''],
+  [/^remote\..*\.uploadpack$/, 'git-upload-pack'],
+]
+
+/** Nothing takes these back, or they can change what the others say. */
+const STUBBORN = /^(diff\.(external|.*\.command)$|includeif\.)/
+
+interface Setting {
+  name: string
+  value: string
+  isOwn: boolean
+}
+
+/** All that holds in a repository, weakest first; without one what the founder has set. */
+async function settingsOf(repository: string[]): Promise<Setting[]> {
+  const args = [...repository, 'config', '--list', '--show-scope', '-z']
+  const { stdout } = await run('git', args, { env: safeEnvironment(), maxBuffer: 64 * 1024 * 1024 })
+  const parts = stdout.split('\0')
+  return parts.flatMap((scope, index) => {
+    if (index % 2 || !scope) return []
+    const [name = '', ...value] = parts[index + 1]!.split('\n')
+    return { name, value: value.join('\n'), isOwn: scope === 'local' || scope === 'worktree' }
+  })
+}
+
+export interface HarmlessSettings {
+  /** For every git that works in these repositories. */
+  environment: Environment
+  /** Git can still start a program that one of them names. */
+  isStubborn: boolean
+}
+
+/** Each repository is given as the arguments by which git finds it. */
+export async function harmlessSettings(repositories: string[][]): Promise<HarmlessSettings> {
+  let isStubborn = false
+  const read = repositories.map(repository =>
+    settingsOf(repository).catch(error => {
+      // What can't be read could say anything; without git nothing reads it.
+      isStubborn ||= error.code !== 'ENOENT'
+      return []
+    }),
+  )
+  const settings = (await Promise.all(read)).flat()
+  const own = new Set(settings.filter(({ isOwn }) => isOwn).map(({ name }) => name))
+  const values: (readonly [string, string])[] = [...ALWAYS]
+  for (const name of own) {
+    isStubborn ||= STUBBORN.test(name)
+    const harmless = HARMLESS.find(([pattern]) => pattern.test(name))
+    if (!harmless) continue
+    const founders = settings.filter(setting => setting.name === name && !setting.isOwn)
+    for (const value of new Set([harmless[1], ...founders.map(({ value }) => value)]))
+      values.push([name, value])
+  }
+  const numbered = values.flatMap(([name, value], index) => [
+    [`GIT_CONFIG_KEY_${index}`, name],
+    [`GIT_CONFIG_VALUE_${index}`, value],
+  ])
+  return {
+    environment: { GIT_CONFIG_COUNT: `${values.length}`, ...Object.fromEntries(numbered) },
+    isStubborn,
+  }
+}
