@@ -108,6 +108,8 @@ export const BRIDGE = {
     rereadImportedTheme: invoke<[workspaceSlug: string], ThemeSnapshot>('scope'),
     changeTheme: invoke<[instruction: string, workspaceSlug: string], ThemeProposalSummary>(null, 'scope'),
     extract: invoke<[codebaseId: string, workspaceSlug: string], ThemeProposalSummary>(null, 'scope'),
+    /** The names of screens that were drawn before the theme came. */
+    screensOffTheme: invoke<[projectId: string], string[]>(),
     applyProposed: invoke<[proposalId: string, workspaceSlug: string], ThemeSnapshot>(null, 'scope'),
     discardProposed: invoke<[proposalId: string, workspaceSlug: string], ThemeSnapshot>(null, 'scope'),
     flow: invoke<[request: GenerationRequest], GenerationResult>(),

@@ -94,6 +94,7 @@ export async function bundlePageEntry(input: PageBundleInput): Promise<PageBundl
       const presented = presentDeviceDocument(await screen.document(), device, place, title)
       return { ...place, chrome, embedded: embeddedDocument(presented, lightOnly), lightOnly }
     } catch (error) {
+      if (!entryAt(path.join(absoluteRoot, screen.sourcePath))) return { ...place, unwritten: true }
       const failure = asLiveError(error, screen.sourcePath)
       failures.set(id, failure)
       return { ...place, failure: redactedFailure(failure, { workspaceRoot: absoluteRoot }) }

@@ -17,6 +17,8 @@ export interface PageHost {
   embedded?: string
   /** It is shown light, whatever the page's mode is. */
   lightOnly?: boolean
+  /** It has yet to be drawn, and the canvas says so. */
+  unwritten?: boolean
   /** Why the screen could not be built; it then shows nothing else. */
   failure?: string
 }
@@ -24,7 +26,7 @@ export interface PageHost {
 const attribute = (value: string) => escapeAttribute(value).replaceAll('<', '&lt;')
 
 export function hostMarkup(host: PageHost): string {
-  const { id, x, y, width, height, chrome, styles, embedded, lightOnly, failure } = host
+  const { id, x, y, width, height, chrome, styles, embedded, lightOnly, failure, unwritten } = host
   const style = [
     `left:${x}px;top:${y}px;width:${width}px;height:${height}px`,
     `--tessaloom-preview-width:${width}px;--tessaloom-preview-height:${height}px`,
@@ -37,11 +39,12 @@ export function hostMarkup(host: PageHost): string {
   const light = lightOnly ? ' data-quorvane-light' : ''
   if (failure !== undefined)
     return `<div data-quorvane-screen="${attribute(id)}" data-inert style="${style}"><p data-quorvane-error="${attribute(failure)}">${escapeHtml(failure)}</p></div>`
+  const waiting = unwritten ? ' data-quorvane-unwritten' : ''
   const frame =
     embedded === undefined
       ? ''
       : `<iframe sandbox="allow-scripts" referrerpolicy="no-referrer" srcdoc="${attribute(embedded)}"></iframe>`
-  return `<div data-quorvane-screen="${attribute(id)}" data-inert${light}${device} style="${style}"${sheets}>${frame}</div>`
+  return `<div data-quorvane-screen="${attribute(id)}" data-inert${light}${waiting}${device} style="${style}"${sheets}>${frame}</div>`
 }
 
 export interface PageParts {

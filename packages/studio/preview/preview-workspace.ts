@@ -1,7 +1,11 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { resolveDevicePresentation } from '@shared/studio/device-presentation.ts'
 import { bundleWorkspaceEntry, type WorkspaceBundle } from '../bundle/bundle-workspace-entry.ts'
 import { presentDeviceDocument } from '../chrome/device-document.ts'
 import { insertFirstInHead } from '../html/tags.ts'
+import { pathInside } from '../redaction/redact.ts'
+import type { EarlierSources } from '../theme/conformance/earlier-sources.ts'
 import { type TokenConformanceDiagnostic, validateTokenConformance } from '../theme/conformance/validate.ts'
 import { knowsDarkMode } from '../theme/dark-mode.ts'
 import { applyColorMode, injectWorkspaceTheme } from '../theme/runtime.ts'
@@ -34,7 +38,7 @@ export async function previewWorkspace(
   })
 
   const tokenErrors = theme
-    ? conformanceOf(bundle, theme.revision, () =>
+    ? conformanceOf(bundle, `${theme.revision} ${theme.earlier?.id}`, () =>
         validateTokenConformance({ workspaceRoot, inputPaths: bundle.inputPaths, contract: theme }),
       )
     : []
@@ -50,7 +54,19 @@ export async function previewWorkspace(
       metrics: { nodes: 0, width: viewport.width, height: viewport.height, loadMs: 0 },
       reason: `${tokenErrors.length} token conformance errors`,
     }
-  return execute({ ...wishes, document, sourcePath, workspaceRoot, viewport, colorMode })
+  const result = await execute({ ...wishes, document, sourcePath, workspaceRoot, viewport, colorMode })
+  return theme?.earlier && isUnchanged(workspaceRoot, bundle.inputPaths, theme.earlier)
+    ? { ...result, isAccepted: true }
+    : result
+}
+
+function isUnchanged(workspaceRoot: string, files: readonly string[], earlier: EarlierSources): boolean {
+  return files.every(file => {
+    const own = pathInside(workspaceRoot, file)
+    const path = join(workspaceRoot, own ?? '')
+    // Modules of the studio itself lie elsewhere.
+    return !own || !existsSync(path) || readFileSync(path, 'utf8') === earlier.textOf(own)
+  })
 }
 
 const documentOf = derived<WorkspaceBundle, string>()

@@ -82,6 +82,8 @@ export interface PreviewResult {
   assetErrors: PreviewAssetError[]
   metrics: { nodes: number; width: number; height: number; loadMs: number }
   reason?: string
+  /** The accepted design holds this screen as it is; only the theme may have come since. */
+  isAccepted?: true
   /** The files that the page loaded from the working tree. */
   loadedFiles?: string[]
 }

@@ -3,6 +3,7 @@
 import { escapeEmbedded, escapeHtml } from '../html/escape.ts'
 import { type HtmlTag, insertAt, insertFirstInHead, replaceTags, scanTags } from '../html/tags.ts'
 import { sha256 } from '../workspace/files/hashed.ts'
+import type { EarlierSources } from './conformance/earlier-sources.ts'
 import { type ActiveTheme, FONT_MEDIA_TYPES, type ThemeFontFace } from './metadata.ts'
 import { darkMediaBlock, THEME_CONTRACT } from './questions.ts'
 
@@ -11,6 +12,8 @@ export interface ThemeRuntime {
   css: string
   variables: string[]
   classes: string[]
+  /** The accepted design that a turn begins with, which isn't held to the theme. */
+  earlier?: EarlierSources
 }
 
 type ReadAsset = (sha256: string, extension: string) => Uint8Array

@@ -14,6 +14,7 @@ import { createProjectOperations } from './projects/project-operations.ts'
 import { readSnapshot } from './projects/snapshot.ts'
 import type { StudioWorkspace } from './studio-workspace.ts'
 import { createProjectThemes } from './themes/project-theme.ts'
+import { screensOffTheme } from './themes/screens-off-theme.ts'
 import { createThemeOperations } from './themes/theme-operations.ts'
 import type { Tell, TurnDeps } from './turn/turn.ts'
 import { createTurns } from './turns.ts'
@@ -57,6 +58,7 @@ export function createStudioHandlers({ extraction, runAuthor, workspace }: Studi
       return readSnapshot(workspace, themes.tokens())
     },
     readPage: createPageReader(store, themeFor),
+    screensOffTheme: (projectId: string) => screensOffTheme(store, workspaceTheme, projectId),
     async keepDraft(projectId: string): Promise<Done> {
       const kept = await keepDraft(store, projectId)
       if (kept.ok) readProductTheme(projectId, silently)

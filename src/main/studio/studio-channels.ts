@@ -114,6 +114,7 @@ export function registerStudioIpc(
   handle('studio:tokens', [text], slug => ofWorkspace(slug).tokens())
   handle('studio:changeTheme', [text, text], (words, slug) => ofWorkspace(slug).changeTheme(words))
   handle('studio:extract', [text, text], (codebase, slug) => ofWorkspace(slug).extract(codebase))
+  handle('studio:screensOffTheme', [text], id => ofProject(id).screensOffTheme(id))
   handle('studio:applyProposed', [text, text], (id, slug) => ofWorkspace(slug).applyProposed(id))
   handle('studio:discardProposed', [text, text], (id, slug) => ofWorkspace(slug).discardProposed(id))
   handle('studio:rereadImportedTheme', [text], slug => {

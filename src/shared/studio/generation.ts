@@ -94,6 +94,8 @@ export interface StudioSettings {
   activeProject?: string
   /** Project id to the page entry that is open in it. */
   activePages?: Record<string, string>
+  /** Project id to the theme for which its older screens were last spoken of. */
+  keptLooks?: Record<string, string>
 }
 
 export interface StudioSnapshot {

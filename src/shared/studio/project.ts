@@ -50,6 +50,8 @@ export interface WorkspacePageEntry {
   x: number
   y: number
   projectionKind: 'checkpoint-document' | 'empty-page'
+  /** Its page lists it already, and it has yet to be drawn. */
+  unwritten?: true
   /** The entry's distinct contents, oldest first. */
   versions: PageVersion[]
 }

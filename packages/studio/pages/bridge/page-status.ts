@@ -11,7 +11,11 @@ declare global {
 export const reportPageStatus = () =>
   tellCanvas({
     type: 'quorvane:page-ready',
-    screens: Object.fromEntries(screenHosts().map(host => [screenIdOf(host), statusOf(host)])),
+    screens: Object.fromEntries(
+      screenHosts()
+        .filter(host => !host.hasAttribute('data-quorvane-unwritten'))
+        .map(host => [screenIdOf(host), statusOf(host)]),
+    ),
   })
 
 function statusOf(host: HTMLElement): ScreenRenderStatus {

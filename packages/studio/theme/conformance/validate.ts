@@ -4,6 +4,7 @@ import { lstatSync, readFileSync, realpathSync } from 'node:fs'
 import path from 'node:path'
 import { pathInside } from '../../redaction/redact.ts'
 import type { ConformanceRule, SourceReport } from './appearance.ts'
+import { type EarlierSources, withoutEarlier } from './earlier-sources.ts'
 import { analyseScript, analyseStylesheet } from './source-analysis.ts'
 
 export interface TokenConformanceDiagnostic {
@@ -19,6 +20,8 @@ export interface TokenConformanceDiagnostic {
 export interface TokenContract {
   variables: readonly string[]
   classes: readonly string[]
+  /** What these sources said already doesn't count; everything does without them. */
+  earlier?: EarlierSources
 }
 
 const LARGEST_SOURCE = 2 * 1024 * 1024
@@ -85,6 +88,22 @@ function withoutRepeats(diagnostics: TokenConformanceDiagnostic[]): TokenConform
   return diagnostics.filter(diagnostic => seen.size < seen.add(JSON.stringify(diagnostic)).size)
 }
 
+function analysed(contract: SourceReport['contract'], file: string, text: string) {
+  const report: SourceReport = { contract, knownUses: 0, findings: [] }
+  if (/\.css$/i.test(file)) analyseStylesheet(report, text)
+  else analyseScript(report, file, text)
+  const positionOf = positionsIn(text)
+  return {
+    knownUses: report.knownUses,
+    diagnostics: report.findings.map(({ rule, message, offset }) => ({
+      file,
+      ...positionOf(offset),
+      rule,
+      message,
+    })),
+  }
+}
+
 export function validateTokenConformance(input: {
   workspaceRoot: string
   inputPaths: readonly string[]
@@ -95,6 +114,7 @@ export function validateTokenConformance(input: {
     variables: new Set(input.contract.variables),
     classes: new Set(input.contract.classes),
   }
+  const { earlier } = input.contract
   const diagnostics: TokenConformanceDiagnostic[] = []
   let knownUses = 0
   let firstAuthored: { file: string; text: string } | undefined
@@ -112,14 +132,14 @@ export function validateTokenConformance(input: {
       })
     if (source.kind !== 'authored') continue
     const { text } = source
-    firstAuthored ??= { file, text }
-    const report: SourceReport = { contract, knownUses: 0, findings: [] }
-    if (/\.css$/i.test(file)) analyseStylesheet(report, text)
-    else analyseScript(report, file, text)
-    knownUses += report.knownUses
-    const positionOf = positionsIn(text)
-    for (const { rule, message, offset } of report.findings)
-      diagnostics.push({ file, ...positionOf(offset), rule, message })
+    const before = earlier?.textOf(file)
+    // A screen that was there before may go on without the theme.
+    if (before === undefined) firstAuthored ??= { file, text }
+    const found = analysed(contract, file, text)
+    knownUses += found.knownUses
+    if (before === undefined) diagnostics.push(...found.diagnostics)
+    else if (before !== text)
+      diagnostics.push(...withoutEarlier(found.diagnostics, analysed(contract, file, before).diagnostics))
   }
 
   if (firstAuthored && knownUses === 0)

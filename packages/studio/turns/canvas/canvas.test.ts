@@ -1,6 +1,7 @@
 import { rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
+import { scriptedAuthor } from '../testing/author.ts'
 import { openStudio, themeProposal } from '../testing/studio.ts'
 
 const screen = (text: string) => `export default () => <h1>${text}</h1>`
@@ -80,6 +81,35 @@ describe('a document for the canvas', () => {
     expect(await studio.readPage(id, 'board:shop')).toContain('"Basket"')
     utimesSync(store.workspacePath(id, 'screens/Home.tsx'), 1, 1)
     expect(await studio.readPage(id, 'screen-home')).toBe(home)
+  })
+
+  test('keeps a place for a screen that is listed before it is drawn', async () => {
+    const opened = openStudio()
+    const { id, write } = await opened.project({ 'screens/Home.tsx': screen('Home') })
+    write({
+      'pages.json':
+        '{"pages":[{"id":"shop","name":"Shop","screens":["screens/Home.tsx","screens/Later.tsx"]}]}',
+    })
+    const listed = await entries(opened, id)
+    expect(listed['screen-later']).toMatchObject({ unwritten: true, page: { id: 'shop' } })
+    expect(listed['screen-home']).not.toHaveProperty('unwritten')
+    const page = await opened.studio.readPage(id, 'board:shop')
+    expect(page).toContain('"Home"')
+    expect(page).toMatch(/data-quorvane-screen="screen-later"[^>]* data-quorvane-unwritten/)
+    expect(page).not.toContain('data-quorvane-error=')
+  })
+
+  test('stands as tall as its screens were measured', async () => {
+    const { runAuthor } = scriptedAuthor({ files: { 'screens/Cart.tsx': screen('Long') } })
+    const metrics = { nodes: 1, width: 390, height: 2345, loadMs: 1 }
+    const { studio, project } = openStudio({ runAuthor, execute: () => ({ metrics }) })
+    const { id, write } = await project(FILES)
+    write({ 'screens/Cart.tsx': screen('Long') })
+    expect(await studio.readPage(id, 'board:shop')).not.toContain('height:2345px')
+    expect(await studio.generate({ requestId: 'r', projectId: id, instruction: 'Longer' })).toEqual({
+      ok: true,
+    })
+    expect(await studio.readPage(id, 'board:shop')).toContain('height:2345px')
   })
 
   test('tells the file and line of what does not build, and recovers with the next edit', async () => {

@@ -11,6 +11,7 @@ import { standingDesignMarkdown } from '../notes/design-notes.ts'
 import type { StudioWorkspace } from '../studio-workspace.ts'
 import type { TurnRequest } from '../turn/turn.ts'
 import type { CheckedRequest } from '../turn/turn-request.ts'
+import { acceptedSources } from './accepted-sources.ts'
 import { designContextReceipt, type TokenContext } from './design-context.ts'
 import { NO_THEME_TOKENS, PRODUCT_STYLES_TOKENS, themeTokens } from './token-text.ts'
 
@@ -51,7 +52,9 @@ export async function compileTurnContext(
           ...(request.visualReferences && { visualReferences: request.visualReferences }),
         })
   // A design against frozen references, or against a product's own code, keeps the looks of those.
-  const theme = source || set.origin === 'code' ? null : workspaceTheme()
+  const compiled = source || set.origin === 'code' ? null : workspaceTheme()
+  const earlier = compiled && acceptedSources(store, set)
+  const theme = compiled && { ...compiled, ...(earlier && { earlier }) }
   const tokens: TokenContext = source
     ? { markdown: source.tokens, revision: null }
     : set.origin === 'code'

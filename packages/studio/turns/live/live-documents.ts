@@ -14,14 +14,20 @@ export type LiveDocuments = ReturnType<typeof createLiveDocuments>
 
 /** Documents of the working tree with the source place of every element, built when asked for and after a change. */
 export function createLiveDocuments(store: WorkspaceStore) {
-  const built = new Map<string, { snapshot: WorkspaceSnapshot; document: Promise<string> }>()
+  const built = new Map<string, { snapshot: WorkspaceSnapshot; frames: string; document: Promise<string> }>()
 
-  function remembered(projectId: string, key: string, build: () => Promise<string>): Promise<string> {
+  /** `frames` says where its screens stand: a checkpoint that measured them changes no file. */
+  function remembered(
+    projectId: string,
+    key: string,
+    frames: string,
+    build: () => Promise<string>,
+  ): Promise<string> {
     const place = `${projectId}\0${key}`
     const snapshot = snapshotWorkspace(store.workspacePath(projectId), 'editable')
     const known = built.get(place)
-    if (known && sameSnapshot(known.snapshot, snapshot)) return known.document
-    const entry = { snapshot, document: build() }
+    if (known?.frames === frames && sameSnapshot(known.snapshot, snapshot)) return known.document
+    const entry = { snapshot, frames, document: build() }
     built.set(place, entry)
     entry.document.catch(() => {
       if (built.get(place) === entry) built.delete(place)
@@ -36,17 +42,18 @@ export function createLiveDocuments(store: WorkspaceStore) {
 
   return {
     /** A page key's document; a key that the working tree has no page for fails with its own sentence. */
-    page: (projectId: string, key: string) =>
-      remembered(projectId, key, async () => {
-        const group = pageDocumentGroups(liveScreens(store, projectId)).find(page => page.key === key)
-        if (!group) throw new Error(NO_PAGE_DOCUMENT)
-        return buildPageDocument(sourcesOf(projectId), group).catch(error => {
+    async page(projectId: string, key: string) {
+      const group = pageDocumentGroups(liveScreens(store, projectId)).find(page => page.key === key)
+      if (!group) throw new Error(NO_PAGE_DOCUMENT)
+      return remembered(projectId, key, JSON.stringify(group), () =>
+        buildPageDocument(sourcesOf(projectId), group).catch(error => {
           throw asLiveError(error, group.screens[0]?.sourcePath ?? PAGES_FILE)
-        })
-      }),
+        }),
+      )
+    },
 
     screen: (projectId: string, screenId: string) =>
-      remembered(projectId, `screen:${screenId}`, async () => {
+      remembered(projectId, `screen:${screenId}`, '', async () => {
         const screen = liveScreens(store, projectId).find(({ id }) => id === screenId)
         if (!screen) throw new Error(NO_SCREEN)
         return screenDocument(sourcesOf(projectId), screen).catch(error => {

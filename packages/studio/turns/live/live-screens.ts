@@ -8,7 +8,11 @@ import { listWorkspacePages } from '../../workspace/pages/page-list.ts'
 import { PAGES_FILE, readWorkspacePages } from '../../workspace/pages/page-manifest.ts'
 import { screenEntry } from '../../workspace/pages/screen-entry.ts'
 import { workspaceScreenColorModes } from '../../workspace/screens/color-modes.ts'
-import { discoverImportedScreens, discoverWorkspaceScreens } from '../../workspace/screens/discover.ts'
+import {
+  discoverImportedScreens,
+  discoverWorkspaceScreens,
+  unwrittenScreens,
+} from '../../workspace/screens/discover.ts'
 import { requireProject } from '../../workspace/store/require-project.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 
@@ -20,8 +24,8 @@ export function liveScreens(store: WorkspaceStore, projectId: string): Workspace
   try {
     found =
       origin === 'import'
-        ? discoverImportedScreens(root, screens, MEDIA.mobile)
-        : discoverWorkspaceScreens(root, MEDIA.mobile, screens)
+        ? discoverImportedScreens(root, screens, MEDIA.mobile, { withUnwritten: true })
+        : discoverWorkspaceScreens(root, MEDIA.mobile, screens, { withUnwritten: true })
   } catch (error) {
     throw new LiveBuildError(PAGES_FILE, undefined, error instanceof Error ? error.message : String(error))
   }
@@ -57,7 +61,7 @@ export async function livePages(store: WorkspaceStore, projectId: string): Promi
   const accepted = listWorkspacePages(store, projectId)
   try {
     const screens = liveScreens(store, projectId)
-    const live = liveEntries(screens, accepted)
+    const live = liveEntries(store.workspacePath(projectId), screens, accepted)
     return [...live, ...retainedEntries(store, projectId, accepted, live)]
   } catch {
     return accepted
@@ -65,17 +69,26 @@ export async function livePages(store: WorkspaceStore, projectId: string): Promi
 }
 
 function liveEntries(
+  workspaceRoot: string,
   screens: readonly WorkspaceScreen[],
   accepted: readonly WorkspacePageEntry[],
 ): WorkspacePageEntry[] {
   const colorModes = workspaceScreenColorModes(screens)
   const known = new Map(accepted.map(entry => [entry.id, entry]))
+  const sources = screens.map(screen => screen.sourcePath)
+  const unwritten = new Set(unwrittenScreens(workspaceRoot, sources))
   return screens
     .filter(({ sourcePath }) => !sourcePath.endsWith('.design.json'))
     .map(screen => {
       const before = known.get(screen.id)
       // The founder's name and place for a screen outlive the author's edits.
-      return screenEntry(screen, colorModes.get(screen.id), before ?? screen, before ?? { versions: [] })
+      const entry = screenEntry(
+        screen,
+        colorModes.get(screen.id),
+        before ?? screen,
+        before ?? { versions: [] },
+      )
+      return unwritten.has(screen.sourcePath) ? { ...entry, unwritten: true } : entry
     })
 }
 

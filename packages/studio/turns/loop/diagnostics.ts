@@ -48,9 +48,17 @@ const atMeasuredHeight = ({ screen, preview }: PreviewedScreen): PreviewedScreen
   preview,
 })
 
-/** A faithful copy of a product keeps the design faults that the product has. */
+/** A faithful copy of a product keeps the design faults that the product has, and a theme may bring some to old screens. */
 function faultsOf({ screen: { id }, preview }: PreviewedScreen, isFaithful: boolean): string[] {
-  const { ok, reason = 'preview did not pass', consoleErrors, assetErrors, tokenErrors, checks } = preview
+  const {
+    ok,
+    reason = 'preview did not pass',
+    consoleErrors,
+    assetErrors,
+    tokenErrors,
+    checks,
+    isAccepted,
+  } = preview
   return [
     ...(ok ? [] : [`${id}: ${reason}`]),
     ...consoleErrors
@@ -60,7 +68,7 @@ function faultsOf({ screen: { id }, preview }: PreviewedScreen, isFaithful: bool
     ...tokenErrors.map(
       ({ file, line, column, rule, message }) => `${file}:${line}:${column} [${rule}] ${message}`,
     ),
-    ...(isFaithful ? [] : (checks?.findings ?? []))
+    ...(isFaithful || isAccepted ? [] : (checks?.findings ?? []))
       .filter(({ severity }) => severity === 'blocking')
       .map(
         ({ rule, selector, text, detail }) =>

@@ -52,6 +52,8 @@ export type WorkspaceLoopResult = { costCents: number; timing?: AuthorTiming } &
       checkpoint: WorkspaceCheckpoint
       pictures: PictureSets<Pictures>
     }
+  /** Words alone: nothing in the project has changed. */
+  | { kind: 'answer'; message: string }
   | { kind: 'questions'; message: string; questions: StudioQuestionForm }
   | {
       kind: 'failed'

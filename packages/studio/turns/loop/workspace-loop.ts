@@ -145,6 +145,21 @@ export async function runWorkspaceLoop(
     }
   }
 
+  /** Nobody asked for a repair. What an earlier turn left unfinished is published, if it has come right by itself. */
+  async function wordsOf(answer: CreatorResult): Promise<WorkspaceLoopResult> {
+    if (recordedChanges().length) {
+      repairs.mechanical = repairBudget.mechanical
+      try {
+        const { previewed } = await runnablePreview(answer)
+        return await publish(previewed, 'unreviewed', FOUNDER_REVIEWS, 'completed')
+      } catch (error) {
+        if (signal?.aborted) throw error
+      }
+    }
+    await at('restore_draft', deps.restoreDraft)
+    return { kind: 'answer', message, ...totals() }
+  }
+
   async function run(): Promise<WorkspaceLoopResult> {
     await at('begin_draft', deps.beginDraft)
     isDraftOpen = true
@@ -156,6 +171,7 @@ export async function runWorkspaceLoop(
       await at('restore_draft', deps.restoreDraft)
       return { kind: 'questions', message, questions: first.questions, ...totals() }
     }
+    if (attended && !first.changedPaths.length) return wordsOf(first)
     let { previewed, result } = await runnablePreview(first)
     if (attended) return publish(previewed, 'unreviewed', FOUNDER_REVIEWS, 'completed')
     for (;;) {

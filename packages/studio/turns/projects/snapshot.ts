@@ -80,6 +80,7 @@ const savedSettings = z.object({
   medium: text,
   activeProject: text,
   activePages: z.record(z.string(), z.string()).optional().catch(undefined),
+  keptLooks: z.record(z.string(), z.string()).optional().catch(undefined),
 })
 
 /** The saved settings that are of the right kind. */

@@ -26,6 +26,12 @@ export function settleTurn(
       say({ type: 'workspace-questions' })
       return { ok: true, questions: true }
     }
+    case 'answer': {
+      const receipt = receiptOf(turn, result, set.reviewStatus, [], set.screens)
+      storeAnswer(store, set.id, { content: result.message, receipt, ...compacted })
+      say({ type: 'workspace-done', reviewStatus: set.reviewStatus })
+      return { ok: true }
+    }
     case 'failed': {
       const { stage, message, reviewStatus, screens } = result
       storeAnswer(store, set.id, {

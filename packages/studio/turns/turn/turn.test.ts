@@ -6,6 +6,7 @@ import { openStudio, PIXEL, themeProposal } from '../testing/studio.ts'
 
 const screen = (text: string) => `export default () => <h1>${text}</h1>`
 const HOME = { 'screens/Home.tsx': screen('Home') }
+const NEW = { 'screens/Home.tsx': screen('New') }
 const FAILS = { ok: false, reason: '1 console/load errors; 0 blocked assets' }
 
 function openTurns(steps: AuthorStep[], options: Parameters<typeof openStudio>[0] = {}) {
@@ -97,7 +98,7 @@ describe('a founder’s turn', () => {
 
   test('mends what does not render, once', async () => {
     let renders = 0
-    const { ask, asked, course, id, set } = await openProject([{}, { files: HOME }], {
+    const { ask, asked, course, id, set } = await openProject([{ files: NEW }, { files: HOME }], {
       execute: () => (++renders === 1 ? FAILS : {}),
     })
     expect(await ask(id)).toEqual({ ok: true })
@@ -108,7 +109,9 @@ describe('a founder’s turn', () => {
   })
 
   test('keeps its work as a draft when it stays broken', async () => {
-    const { ask, id, set, studio, asked } = await openProject([], { execute: () => FAILS })
+    const { ask, id, set, studio, asked } = await openProject([{ files: NEW }], {
+      execute: () => FAILS,
+    })
     expect(await ask(id)).toEqual({
       ok: false,
       error: 'mechanical_validation',
@@ -123,6 +126,42 @@ describe('a founder’s turn', () => {
       content: 'I couldn’t finish updating the design. Your work is saved as a draft. Retry to continue.',
       failure: { stage: 'mechanical_validation' },
     })
+  })
+
+  test.each([
+    ['an empty project', {}],
+    ['a project whose screens are broken', HOME],
+  ])('in words alone is an answer, also in %s', async (_, files) => {
+    const { ask, asked, project, studio } = openTurns([{ message: 'Thanks to you.' }], {
+      execute: () => FAILS,
+    })
+    const { id, set } = await project(files)
+    const before = set()
+    expect(await ask(id, { instruction: 'Thanks a lot' })).toEqual({ ok: true })
+    expect(studio.conversation(id).at(-1)).toMatchObject({ content: 'Thanks to you.' })
+    expect([asked.length, set().headCheckpoint, set().draft]).toEqual([1, before.headCheckpoint, null])
+  })
+
+  test('is held to a theme only for what it changes', async () => {
+    const old = (text: string, more = '') =>
+      `export default () => <h1 style={{ color: '#123456', fontSize: 20 }}>${text}${more}</h1>`
+    const { ask, asked, id, studio, write, workspace } = await openProject([
+      { files: { 'screens/Home.tsx': old('Tea') } },
+      { files: { 'screens/Home.tsx': old('Tea', "<b style={{ color: '#654321' }}>New</b>") } },
+      { files: { 'screens/Home.tsx': old('Tea', "<b style={{ color: 'var(--color-accent)' }}>New</b>") } },
+    ])
+    write({ 'screens/Home.tsx': old('Home'), 'screens/Cart.tsx': old('Cart') })
+    workspace.workspaceStore.beginDraft(id, 'Own looks')
+    workspace.workspaceStore.markDraftRecoverable(id, 'test')
+    await studio.keepDraft(id)
+    workspace.themeAuthority.stageProposal(themeProposal('a'))
+    studio.applyProposed('a')
+    expect(await studio.screensOffTheme(id)).toEqual(['Cart', 'Home'])
+    expect(await ask(id)).toEqual({ ok: true })
+    expect(asked).toHaveLength(1)
+    expect(await ask(id)).toEqual({ ok: true })
+    expect(asked).toHaveLength(3)
+    expect(asked[2]?.instruction.match(/\[literal-[a-z-]+\]/g)).toEqual(['[literal-color]'])
   })
 
   test('carries pictures under the type that was decided, and documents by their names', async () => {

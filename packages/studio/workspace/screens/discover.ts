@@ -1,10 +1,12 @@
 // Nothing declares the screens of a project: they are read from what lies in its working tree, each time.
+import { join } from 'node:path'
 import type { Medium } from '@shared/studio/media.ts'
 import type { WorkspacePage } from '@shared/studio/page.ts'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { isWideFrame } from '@shared/studio/viewport.ts'
 import { canvasScreens } from '../canvases/artboard-screens.ts'
 import { readCanvasRegistryEntry, registryHasArtboards } from '../canvases/registry.ts'
+import { entryAt } from '../files/durable.ts'
 import { applyWorkspacePages } from '../pages/apply-pages.ts'
 import { readWorkspacePages } from '../pages/page-manifest.ts'
 import { humanName, preferredScreenId, uniqueScreenId } from './names.ts'
@@ -13,8 +15,25 @@ import { canonicalSemanticScreens, separatedScreenPaths, topLevelPages } from '.
 
 const ROW_GAP = 40
 
-const generatedSources = (workspaceRoot: string, pages: readonly WorkspacePage[]): string[] =>
-  canonicalSemanticScreens(separatedScreenPaths(workspaceRoot), new Set(pages.flatMap(page => page.screens)))
+/** An author lists a flow before it writes the screens of it. */
+export interface Discovery {
+  /** Also screens that a page lists and nobody has written yet; without it they are an error. */
+  withUnwritten?: boolean
+}
+
+function generatedSources(
+  workspaceRoot: string,
+  pages: readonly WorkspacePage[],
+  { withUnwritten = false }: Discovery,
+): string[] {
+  const listed = new Set(pages.flatMap(page => page.screens))
+  const written = separatedScreenPaths(workspaceRoot)
+  const unwritten = withUnwritten ? unwrittenScreens(workspaceRoot, [...listed]) : []
+  return canonicalSemanticScreens([...written, ...unwritten].sort(), listed)
+}
+
+export const unwrittenScreens = (workspaceRoot: string, listed: readonly string[]): string[] =>
+  listed.filter(source => source.startsWith('screens/') && !entryAt(join(workspaceRoot, source)))
 
 function newScreen(
   sourcePath: string,
@@ -35,10 +54,11 @@ export function discoverWorkspaceScreens(
   workspaceRoot: string,
   medium: Medium,
   existing: readonly WorkspaceScreen[] = [],
+  discovery: Discovery = {},
 ): WorkspaceScreen[] {
   const pages = readWorkspacePages(workspaceRoot)
   const claimed = new Set<string>()
-  const screens = generatedSources(workspaceRoot, pages).map((source): WorkspaceScreen => {
+  const screens = generatedSources(workspaceRoot, pages, discovery).map((source): WorkspaceScreen => {
     const screen = newScreen(source, pages, medium, existing, claimed)
     return isWideFrame(screen.viewport) ? { ...screen, device: { platform: 'none' } } : screen
   })
@@ -55,6 +75,7 @@ export function discoverImportedScreens(
   workspaceRoot: string,
   existing: readonly WorkspaceScreen[],
   medium: Medium,
+  discovery: Discovery = {},
 ): WorkspaceScreen[] {
   const pages = readWorkspacePages(workspaceRoot)
   const knownSources = new Map(
@@ -77,7 +98,7 @@ export function discoverImportedScreens(
   }
   const sources = [
     ...topLevelPages(workspaceRoot).map(source => ({ source, canvas: canvasOf(source) })),
-    ...generatedSources(workspaceRoot, pages).map(source => ({ source, canvas: undefined })),
+    ...generatedSources(workspaceRoot, pages, discovery).map(source => ({ source, canvas: undefined })),
   ].map(found => ({ ...found, known: found.canvas ? undefined : knownSources.get(found.source) }))
   // A new page that comes first must not take the id of a known screen.
   const claimed = new Set(sources.flatMap(({ known }) => known?.id ?? []))

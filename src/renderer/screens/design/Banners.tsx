@@ -1,11 +1,13 @@
 import { Exception } from '../../components/Exception.tsx'
 import { Notice } from '../../components/Notice.tsx'
+import type { DesignTalk } from './conversation/design-talk.ts'
 import styles from './Design.module.css'
 import type { DesignScreen } from './design-screen.ts'
+import { OffTheme } from './theme/OffTheme.tsx'
 
-export function Banners({ screen: { snapshot, project } }: { screen: DesignScreen }) {
+export function Banners({ screen, talk }: { screen: DesignScreen; talk: DesignTalk }) {
+  const { snapshot, project } = screen
   const isCandidate = project !== null && !project.draft && project.reviewStatus === 'needs_review'
-  if (snapshot.ready && !isCandidate) return null
   return (
     <div className={styles.banners}>
       {!snapshot.ready && (
@@ -18,6 +20,7 @@ export function Banners({ screen: { snapshot, project } }: { screen: DesignScree
           Visual review blocked · candidate design
         </Notice>
       )}
+      <OffTheme screen={screen} talk={talk} />
     </div>
   )
 }

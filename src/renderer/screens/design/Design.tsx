@@ -43,7 +43,7 @@ function OpenStudio({ snapshot, refresh }: { snapshot: StudioSnapshot; refresh()
   return (
     <div className={styles.screen}>
       <Toolbar screen={screen} />
-      <Banners screen={screen} />
+      <Banners screen={screen} talk={talk} />
       <div className={styles.body} data-drawer={screen.drawer ?? undefined}>
         <DesignConversation screen={screen} talk={talk} hidden={zen} />
         {questions && (

@@ -72,5 +72,5 @@ function sorted(ids: string[], answers: (Read | undefined)[]): Pick<Documents, '
 
 function screensToRead(view: ProjectView, pageFailed: boolean): string[] {
   const pages = view.kind === 'page' ? [view.page] : pageFailed ? view.pages : []
-  return pages.flatMap(page => (page && !page.artboard ? [page.id] : []))
+  return pages.flatMap(page => (page && !page.artboard && !page.unwritten ? [page.id] : []))
 }

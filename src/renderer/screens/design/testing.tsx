@@ -59,6 +59,7 @@ export function openDesign({ snapshot: changed, studio, answers }: Given = {}) {
       watchProject: async () => {},
       unwatchProject: async () => {},
       setSetting: async () => {},
+      screensOffTheme: async () => [],
       ...studio,
     },
   })

@@ -122,7 +122,8 @@ interface ScreenProps {
 /** Drawn again only with a change of its own: a board has hundreds, and their owner hears of every zoom. */
 const Screen = memo((props: ScreenProps) => {
   const { screen, projectId, isActive, isPage, status } = props
-  const body = isPage ? (status ? 'page' : 'pending') : 'card'
+  const isDrawn = status && !screen.unwritten
+  const body = isPage ? (isDrawn ? 'page' : 'pending') : 'card'
   return (
     <BoardScreen screen={screen} projectId={projectId} isActive={isActive} body={body}>
       <ScreenBody {...props} />
@@ -131,6 +132,7 @@ const Screen = memo((props: ScreenProps) => {
 })
 
 function ScreenBody({ screen, projectId, isPage, status, document, error, addFrame, onLoad }: ScreenProps) {
+  if (screen.unwritten) return <p>Not drawn yet</p>
   if (isPage && status) return status.state === 'error' ? <p role="alert">{status.message}</p> : null
   if (!isPage && screen.artboard) return <p role="status">Canvas page unavailable</p>
   if (!isPage && error) return <p role="alert">{error}</p>

@@ -58,6 +58,7 @@ function Page({ screen, documents }: { screen: DesignScreen; documents: Document
           : 'Describe the first page or a complete flow.'}
       </Message>
     )
+  if (page.unwritten) return <Message title={page.name}>Not drawn yet</Message>
   const error = documents.errors[page.id]
   if (error) return <Message title="Page could not render">{error}</Message>
   if (page.projectionKind === 'empty-page')
