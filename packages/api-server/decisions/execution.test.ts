@@ -2,7 +2,7 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { defineAction } from '@quorvane/operating-contracts'
+import { type ActionDefinition, defineAction } from '@quorvane/operating-contracts'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { z } from 'zod'
 import { Refusal } from '../refusal.ts'
@@ -174,7 +174,7 @@ it('refuses a proposal that nobody could carry out', async () => {
   const { workspace } = await server.founder('bob@example.com')
   const { services } = server.server
   const place = { workspaceId: workspace.id, missionId: null }
-  const proposing = (definition: typeof sendLetter, to: string) => () =>
+  const proposing = (definition: ActionDefinition<typeof sendLetter.payload>, to: string) => () =>
     services.store.write(touch => propose(services, touch, place, definition, { to }))
   expect(proposing(sendLetter, '')).toThrow(/\(to\)/)
   expect(proposing(sendLetter, 'Ida\u202eerø')).toThrow(/turn the order of letters/)

@@ -8,8 +8,8 @@ export type Risk = (typeof RISKS)[number]
 /** A payload as it was stored, perhaps by an earlier version. */
 export type StoredPayload = Record<string, unknown>
 
-export interface ActionDefinition<Payload extends z.ZodType = z.ZodType> {
-  type: string
+export interface ActionDefinition<Payload extends z.ZodType = z.ZodType, Type extends string = string> {
+  type: Type
   risk: Risk
   /** What kind of thing is decided, for the middle of a sentence. */
   name: string
@@ -17,17 +17,26 @@ export interface ActionDefinition<Payload extends z.ZodType = z.ZodType> {
   payload: Payload
   /** The one-line name of one such action; it must read any payload. */
   title(payload: StoredPayload, initiativeTitle: string | null): string
+  /** Why it is proposed or what it holds, where that isn't the payload's `reason`; it too must read any payload. */
+  detail?(payload: StoredPayload): string
   /** What an approval does, in plain words and with the numbers; absent where the card's own review says it. */
   effect?(payload: z.output<Payload>): string
 }
 
-export const defineAction = <Payload extends z.ZodType>(definition: ActionDefinition<Payload>) => definition
+export const defineAction = <Payload extends z.ZodType, const Type extends string>(
+  definition: ActionDefinition<Payload, Type>,
+) => definition
 
 export const counted = (count: number, one: string, many = `${one}s`) =>
   `${count} ${count === 1 ? one : many}`
 
 /** A text with something in it. */
 export const wordsOf = (value: unknown): string | null => (typeof value === 'string' && value ? value : null)
+
+export const recordOf = (value: unknown): StoredPayload =>
+  typeof value === 'object' && value !== null ? (value as StoredPayload) : {}
+
+export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 export const initiativeName = (payload: StoredPayload, initiativeTitle: string | null) =>
   wordsOf(payload.initiativeTitle) ?? (initiativeTitle || 'Untitled')

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { defineAction, initiativeName } from './action-definition.ts'
+import { counted, defineAction, initiativeName, listOf, recordOf, wordsOf } from './action-definition.ts'
 
 const planDocument = z.object({
   artifactId: z.string(),
@@ -41,6 +41,15 @@ export const approvePlanAction = defineAction({
     trees: z.array(taskTree),
   }),
   title: (payload, initiativeTitle) => `Review Initiative Plan — ${initiativeName(payload, initiativeTitle)}`,
+  detail(payload) {
+    const plans = listOf(payload.plans)
+    return [
+      plans.length > 0 ? '1 canonical plan' : 'No canonical plan',
+      counted(plans.filter(plan => recordOf(plan).role === 'subplan').length, 'child sub-plan'),
+      counted(listOf(payload.trees).length, 'task tree'),
+      wordsOf(payload.briefStamp) ?? 'unstamped',
+    ].join(' · ')
+  },
   effect: () =>
     'Approving lets the agent carry out this plan. Its tasks are locked and change only with your yes; each Build still asks you first.',
 })

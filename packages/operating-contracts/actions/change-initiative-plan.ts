@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { counted, defineAction, initiativeName } from './action-definition.ts'
+import { counted, defineAction, initiativeName, listOf, wordsOf } from './action-definition.ts'
 
 const changes = z.record(z.string(), z.object({ before: z.unknown(), after: z.unknown() }))
 
@@ -25,6 +25,8 @@ export const changePlanAction = defineAction({
     titles: z.record(z.string(), z.string()),
   }),
   title: (payload, initiativeTitle) => `Review plan change — ${initiativeName(payload, initiativeTitle)}`,
+  detail: payload =>
+    `${counted(listOf(payload.edits).length, 'task change')} · ${wordsOf(payload.summary) ?? ''}`,
   effect({ edits }) {
     const parts = (['update', 'create', 'archive'] as const).flatMap(op => {
       const count = edits.filter(edit => edit.op === op).length

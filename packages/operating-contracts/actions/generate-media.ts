@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { mediaGenerationQuote, mediaGenerationRequest } from '../creative/generation.ts'
 import { money } from '../money.ts'
-import { defineAction } from './action-definition.ts'
+import { defineAction, recordOf } from './action-definition.ts'
 
 const named = z.object({ request: z.object({ title: z.string().min(1) }) })
 
@@ -13,6 +13,11 @@ export const generateMediaAction = defineAction({
   title(stored) {
     const { data } = named.safeParse(stored)
     return `Review video — ${data?.request.title ?? 'Untitled'}`
+  },
+  detail(payload) {
+    const cents = recordOf(payload.quote).estimatedCostCents
+    const cost = typeof cents === 'number' ? money(cents, 'USD') : 'the'
+    return `Review prompt, references and ${cost} estimated fal charge.`
   },
   effect: ({ quote }) =>
     `Approving asks fal for this video at once. It costs about ${money(quote.estimatedCostCents, 'USD')}.`,

@@ -1,58 +1,52 @@
-import { caseAction, caseCommandSchema } from './act-on-case.ts'
-import { type ActionDefinition, type StoredPayload, wordsOf } from './action-definition.ts'
-import { approvePlanAction } from './approve-initiative-plan.ts'
-import { changePlanAction } from './change-initiative-plan.ts'
-import { operationAction } from './execute-workspace-mcp.ts'
-import { generateMediaAction } from './generate-media.ts'
-import { publishPostAction } from './publish-social-post.ts'
-import { adActionTitle, runAdAction } from './run-ad.ts'
-import { startBuildAction } from './start-build.ts'
-import { changeRuleAction } from './update-operating-document.ts'
+import type { z } from 'zod'
+import { type ActionDefinition, recordOf, type StoredPayload, wordsOf } from './action-definition.ts'
+import * as definitions from './definitions.ts'
 
 export type { CaseCommand } from './act-on-case.ts'
+export { caseCommandSchema } from './act-on-case.ts'
 export type { ActionDefinition, Risk, StoredPayload } from './action-definition.ts'
 export { defineAction, RISKS } from './action-definition.ts'
-export {
-  adActionTitle,
-  approvePlanAction,
-  caseAction,
-  caseCommandSchema,
-  changePlanAction,
-  changeRuleAction,
-  generateMediaAction,
-  operationAction,
-  publishPostAction,
-  runAdAction,
-  startBuildAction,
+export * from './definitions.ts'
+export { adActionTitle } from './run-ad.ts'
+
+const DEFINITIONS: ActionDefinition[] = Object.values(definitions)
+type Definition = (typeof definitions)[keyof typeof definitions]
+
+type Payloads = { [One in Definition as One['type']]: z.output<One['payload']> } & {
+  /** Of a type that this version doesn't know, or not as its schema wants it: shown as it is. */
+  unknown: StoredPayload
 }
 
-/** Whoever adds a type of action lists it here. */
-const DEFINITIONS: readonly ActionDefinition[] = [
-  approvePlanAction,
-  changePlanAction,
-  operationAction,
-  startBuildAction,
-  changeRuleAction,
-  caseAction,
-  publishPostAction,
-  runAdAction,
-  generateMediaAction,
-]
+/** A proposal as it was read, once: whoever shows or decides it trusts its payload. */
+export type Action = { [Type in keyof Payloads]: { type: Type; payload: Payloads[Type] } }[keyof Payloads]
+export type ActionKind = Action['type']
+export type PayloadOf<Kind extends ActionKind> = Payloads[Kind]
 
 const definitionOf = (type: string) => DEFINITIONS.find(definition => definition.type === type)
+
+export function readAction(type: string, stored: StoredPayload | null | undefined): Action {
+  const read = definitionOf(type)?.payload.safeParse(stored)
+  return (read?.success ? { type, payload: read.data } : { type: 'unknown', payload: stored ?? {} }) as Action
+}
+
+/** What an action of this kind covers; null for any other. */
+export const payloadOf = <Kind extends ActionKind>({ type, payload }: Action, kind: Kind) =>
+  type === kind ? (payload as PayloadOf<Kind>) : null
 
 /** What kind of thing is decided, for the middle of a sentence. */
 export const actionName = (type: string) => definitionOf(type)?.name ?? `“${type.replaceAll('_', ' ')}”`
 
 /** What an approval of this very payload does; null where its card must show that in another way. */
-export function actionEffect(type: string, payload: StoredPayload | null | undefined): string | null {
-  const definition = definitionOf(type)
-  const read = definition?.effect && definition.payload.safeParse(payload)
-  return read?.success ? definition!.effect!(read.data) : null
-}
+export const actionEffect = ({ type, payload }: Action): string | null =>
+  definitionOf(type)?.effect?.(payload) ?? null
 
-const recordOf = (value: unknown) =>
-  typeof value === 'object' && value !== null ? (value as StoredPayload) : {}
+/** What its proposer says about it, or what it holds. */
+export function actionDetail(type: string, payload: StoredPayload | null | undefined): string {
+  const given = payload ?? {}
+  const definition = definitionOf(type)
+  if (definition?.detail) return definition.detail(given)
+  return wordsOf(given.reason) ?? wordsOf(recordOf(given.actionPreview).summary) ?? ''
+}
 
 const humanised = (name: string) =>
   name

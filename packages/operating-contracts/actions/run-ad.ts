@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { adAudienceSchema, adDraftSchema } from '../ads/drafts.ts'
 import { money } from '../money.ts'
 import { socialPlatformName } from '../social/posts.ts'
-import { defineAction, type StoredPayload, wordsOf } from './action-definition.ts'
+import { defineAction, recordOf, type StoredPayload, wordsOf } from './action-definition.ts'
 
 const OPERATIONS = new Map([
   ['boost', 'Boost a post'],
@@ -11,9 +11,6 @@ const OPERATIONS = new Map([
   ['resume', 'Resume an ad'],
   ['pause', 'Pause an ad'],
 ])
-
-const recordOf = (value: unknown) =>
-  (typeof value === 'object' && value !== null ? value : {}) as StoredPayload
 
 /** Null when it is no ad's. */
 export function adActionTitle(payload: StoredPayload | null | undefined): string | null {

@@ -14,6 +14,8 @@ export const startBuildAction = defineAction({
     workingDirectory: z.string().nullable(),
   }),
   title: payload => `Build — ${wordsOf(payload.title) ?? 'Untitled'}`,
+  // Its brief says it all.
+  detail: () => '',
   effect: () =>
     'Approving starts an agent that changes code on your device until this task is done. It works on your own model plan.',
 })

@@ -43,56 +43,28 @@ it('labels risks, an unknown one as high', () => {
   expect(risk('constructor')).toEqual(['proposal', 'HIGH'])
 })
 
-it('lays task trees under the canonical plan', () => {
-  const bundle = (trees: object[]) =>
-    item('approve_initiative_plan', {
-      ...PLAN,
-      plans: [{ role: 'canonical', artifactId: 'a1' }],
-      trees,
-    }).planBundle?.plans.slice(1)
-  expect(bundle([{ rootId: 't1', title: 'One' }, { rootId: 't2' }])).toMatchObject([
-    {
-      artifactId: 't1',
-      title: 'One',
-      role: 'subplan',
-      parentArtifactId: 'a1',
-      lane: 'tasks 1',
-      briefStamp: 'b7',
-    },
-    { artifactId: 't2', lane: 'tasks 2' },
-  ])
-  expect(bundle([{}])).toMatchObject([{ lane: 'tasks' }])
-  expect(item('approve_initiative_plan', { plans: [] }).planBundle).toBeUndefined()
-})
-
 it('blocks a business operation that is unreadable', () => {
   const blocked = item('execute_workspace_mcp', { preparation: {} })
   expect(blocked).toMatchObject({
     title: 'Business operation',
     blockedBy: 'Business operation execution is paused or this proposal is unavailable.',
   })
-  expect(blocked).not.toHaveProperty('operation')
+  expect(blocked.action.type).toBe('unknown')
   expect(item('send_reply', {}, { executionEnabled: false }).blockedBy).toBeNull()
 })
 
-it('gives each type what its card needs', () => {
-  const request = { studioProjectId: 'p/1', studioSceneId: 's 2' }
-  expect(item('generate_media', { request }).reviewPath).toBe('/video/p%2F1?scene=s%202&generation=action-1')
-  expect(item('generate_media', {}).reviewPath).toBe('/assets?generation=action-1')
-  expect(item('start_build', { workItemId: 'w' }).buildProposal).toMatchObject({
+it('trusts a payload that is what its type wants, and shows any other as it is', () => {
+  const brief = {
     workItemId: 'w',
+    title: 'Letters',
+    description: '',
     outcome: '',
-  })
-  expect(item('start_build', {}).buildProposal).toBeUndefined()
-  expect(item('update_operating_document', { slug: 's', title: 'T' }).ruleChange).toMatchObject({
-    scope: 'workspace',
-    archive: false,
-    before: '',
-  })
-  expect(item('change_initiative_plan', { edits: [] }).planChange).toEqual({
-    summary: '',
-    initiativeTitle: 'Win back lapsed customers',
-    edits: [],
-    titles: {},
-  })
+    acceptanceCriteria: '',
+    workingDirectory: null,
+  }
+  expect(item('start_build', brief).action).toEqual({ type: 'start_build', payload: brief })
+  const { title: _, ...partial } = brief
+  expect(item('start_build', partial).action).toEqual({ type: 'unknown', payload: partial })
+  expect(item('new_kind', brief)).toMatchObject({ type: 'new_kind', action: { type: 'unknown' } })
+  expect(item('unknown', null).action).toEqual({ type: 'unknown', payload: {} })
 })

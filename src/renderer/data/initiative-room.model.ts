@@ -12,8 +12,8 @@ import type {
   RunStatus,
   SetupItem,
 } from '@quorvane/api-server'
+import { actionTitle } from '@quorvane/operating-contracts'
 import { formatDateTime } from '../lib/dates.ts'
-import { actionTitle } from './action-title.ts'
 import {
   type Author,
   inTimeOrder,

@@ -1,3 +1,4 @@
+import { actionTitle } from '@quorvane/operating-contracts'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import {
   ledgerAction,
@@ -8,7 +9,6 @@ import {
   missionSummary,
   runPrompt,
 } from '../testing/records.ts'
-import { actionTitle } from './action-title.ts'
 import { artifactKind, initiativeDesignJobs } from './initiative-links.model.ts'
 import { mapMissionDetail } from './initiative-room.model.ts'
 import { mapBoardMission, stageToBoard } from './initiatives.model.ts'

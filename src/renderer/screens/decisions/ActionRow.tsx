@@ -24,7 +24,7 @@ export interface ActionRowProps {
 
 /** One action that waits for the founder. */
 export function ActionRow({ item, focused = false, ...answer }: ActionRowProps) {
-  const { id, title, missionTitle, requestedAt, risk, riskLabel, detail, effect, failure } = item
+  const { id, title, missionTitle, requestedAt, risk, riskLabel, effect, failure } = item
   return (
     <article
       id={`action-${id}`}
@@ -41,14 +41,13 @@ export function ActionRow({ item, focused = false, ...answer }: ActionRowProps) 
       </header>
       {failure && (
         <p className={styles.error}>
-          {item.buildProposal ? 'Did not start' : 'Did not happen'}: {failure}
+          {item.type === 'start_build' ? 'Did not start' : 'Did not happen'}: {failure}
         </p>
       )}
       {effect && <p className={styles.effect}>{effect}</p>}
-      {detail && !hasOwnWords(item) && <p>{detail}</p>}
       <ActionPayload item={item} />
       {/* A business operation is decided in its review, which also says what stands in the way. */}
-      {!item.operation && (
+      {!isReviewed(item) && (
         <>
           {item.blockedBy && <p className={styles.error}>{item.blockedBy}</p>}
           <Controls item={item} {...answer} />
@@ -58,8 +57,8 @@ export function ActionRow({ item, focused = false, ...answer }: ActionRowProps) 
   )
 }
 
-const hasOwnWords = ({ planBundle, planChange, ruleChange, post }: QueueItem) =>
-  Boolean(planBundle ?? planChange ?? ruleChange ?? post)
+/** Whose own review decides it. */
+export const isReviewed = ({ action }: QueueItem) => action.type === 'execute_workspace_mcp'
 
 function Controls({ item, answering, setAnswering, decisions }: Omit<ActionRowProps, 'focused'>) {
   const { id, actionHash, blockedBy, failure } = item

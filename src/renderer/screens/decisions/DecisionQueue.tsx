@@ -8,7 +8,7 @@ import type { QueueDesign, QueueItem } from '../../data/decision-queue.model.ts'
 import { useDecisionQueue, useRunPromptActions } from '../../data/decisions.data.ts'
 import type { RunPrompt } from '../../data/run-prompt.model.ts'
 import { useKeys } from '../../lib/keys.ts'
-import { ActionRow, type ActionRowProps, APPROVE } from './ActionRow.tsx'
+import { ActionRow, type ActionRowProps, APPROVE, isReviewed } from './ActionRow.tsx'
 import type { AnswerKind } from './AnswerForm.tsx'
 import styles from './queue.module.css'
 import { inScope, isNarrow, type QueueScope } from './queue-scope.ts'
@@ -74,14 +74,14 @@ export function DecisionQueue({ scope, leads = false }: DecisionQueueProps) {
     },
   }
   const answer = (kind: AnswerKind) => () => {
-    if (!focused || focused.operation) return false
+    if (!focused || isReviewed(focused)) return false
     setAnswering({ id: focused.id, kind })
   }
   useKeys({
     j: () => move(1),
     k: () => move(-1),
     a() {
-      if (!focused || focused.blockedBy || focused.operation) return false
+      if (!focused || focused.blockedBy || isReviewed(focused)) return false
       rowOf(focused.id)?.querySelector<HTMLElement>(`[${APPROVE}]`)?.focus()
     },
     r: answer('reject'),

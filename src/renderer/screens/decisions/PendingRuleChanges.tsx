@@ -1,7 +1,8 @@
+import { type PayloadOf, payloadOf } from '@quorvane/operating-contracts'
 import { Button } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
 import { classes } from '../../components/classes.ts'
-import type { QueueItem, RuleChange } from '../../data/decision-queue.model.ts'
+import type { QueueItem } from '../../data/decision-queue.model.ts'
 import type { DecisionMark } from '../../data/decisions.data.ts'
 import styles from './changes.module.css'
 import { RuleChangeDiff } from './RuleChangeDiff.tsx'
@@ -17,11 +18,14 @@ export interface RuleChangeRow {
   id: string
   title: string
   detail: string
-  ruleChange: RuleChange
+  ruleChange: PayloadOf<'update_operating_document'>
 }
 
 export const pendingRuleChanges = (items: readonly QueueItem[]): RuleChangeRow[] =>
-  items.flatMap(({ id, title, detail, ruleChange }) => (ruleChange ? { id, title, detail, ruleChange } : []))
+  items.flatMap(({ id, title, detail, action }) => {
+    const ruleChange = payloadOf(action, 'update_operating_document')
+    return ruleChange ? { id, title, detail, ruleChange } : []
+  })
 
 /** Changes that agents propose to their own guidance. */
 export const PendingRuleChanges = ({

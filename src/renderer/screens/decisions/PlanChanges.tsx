@@ -1,6 +1,6 @@
 import type { QueueItem } from '../../data/decision-queue.model.ts'
 import type { useDecisionQueue } from '../../data/decisions.data.ts'
-import { PlanChangeCard } from './PlanChangeCard.tsx'
+import { PlanChangeApproval } from './PlanChangeApproval.tsx'
 
 /** The plan changes among some decisions, each with its verdicts. */
 export const PlanChanges = ({
@@ -11,12 +11,12 @@ export const PlanChanges = ({
   queue: ReturnType<typeof useDecisionQueue>
 }) =>
   items.map(
-    ({ id, planChange }) =>
-      planChange && (
-        <PlanChangeCard
+    ({ id, action }) =>
+      action.type === 'change_initiative_plan' && (
+        <PlanChangeApproval
           key={id}
           actionId={id}
-          change={planChange}
+          change={action.payload}
           decided={queue.decided.get(id)}
           deciding={queue.deciding}
           onApprove={queue.approve}

@@ -1,12 +1,18 @@
+import type { PayloadOf } from '@quorvane/operating-contracts'
 import { Chip } from '../../components/Chip.tsx'
 import { Fact, Facts } from '../../components/Facts.tsx'
 import { ExactText } from '../../components/markdown/ExactText.tsx'
-import type { PlanChange } from '../../data/decision-queue.model.ts'
 import styles from './changes.module.css'
 import { isBrief, previewOf, type ShownEdit, shownEdits } from './plan-change.ts'
 
 /** The edits of a plan, each summed up in a line or with every value before and after. */
-export const PlanEdits = ({ change, whole }: { change: PlanChange; whole: boolean }) => (
+export const PlanEdits = ({
+  change,
+  whole,
+}: {
+  change: PayloadOf<'change_initiative_plan'>
+  whole: boolean
+}) => (
   <ul className={styles.edits}>
     {shownEdits(change).map((edit, index) => (
       <li key={index}>

@@ -1,14 +1,16 @@
+import type { PayloadOf } from '@quorvane/operating-contracts'
 import { render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, it, vi } from 'vitest'
 import { diffLines } from '../../components/diff/text-diff.ts'
-import type { PlanChange } from '../../data/decision-queue.model.ts'
 import type { DecisionMark } from '../../data/decisions.data.ts'
-import { PlanChangeCard } from './PlanChangeCard.tsx'
+import { PlanChangeApproval } from './PlanChangeApproval.tsx'
 import { previewOf, shownEdits } from './plan-change.ts'
 import { drawn, RuleChangeDiff } from './RuleChangeDiff.tsx'
 
-const change = (...edits: object[]): PlanChange => ({
+type PlanChange = PayloadOf<'change_initiative_plan'>
+
+const change = (...edits: PlanChange['edits']): PlanChange => ({
   summary: 'Touch first',
   initiativeTitle: 'Move a boat',
   edits,
@@ -16,21 +18,21 @@ const change = (...edits: object[]): PlanChange => ({
 })
 const to = (after: unknown, before: unknown = null) => ({ before, after })
 
-it.each([
+it.each<[PlanChange['edits'][number], string]>([
   [
-    { op: 'update', title: 'Map', changes: { dependencyIds: to(['t1', 't9', 't2']) } },
+    { op: 'update', recordId: 't', title: 'Map', changes: { dependencyIds: to(['t1', 't9', 't2']) } },
     'Depends on: Drag, t9, Undo',
   ],
   [
-    { op: 'update', title: 'Map', changes: { executor: to('founder'), owner: to('') } },
+    { op: 'update', recordId: 't', title: 'Map', changes: { executor: to('founder'), owner: to('') } },
     'Carried out by: you · Owner: —',
   ],
   [
-    { op: 'update', title: 'Map', changes: { outcome: to('x'.repeat(61)), mood: to(2) } },
+    { op: 'update', recordId: 't', title: 'Map', changes: { outcome: to('x'.repeat(61)), mood: to(2) } },
     'Outcome · mood: 2',
   ],
   [{ op: 'create', title: 'Map', changes: { title: to('Map'), dependencyIds: to([]) } }, 'Depends on: —'],
-  [{ op: 'archive', title: 'Map' }, ''],
+  [{ op: 'archive', recordId: 't', title: 'Map' }, ''],
 ])('sums up %j', (edit, line) => expect(shownEdits(change(edit)).map(previewOf)).toEqual([line]))
 
 it('pairs replaced lines, and marks only their words', () => {
@@ -63,7 +65,7 @@ it('wants a reason to revise, and gives the words back when the decision is refu
   const user = userEvent.setup()
   const decisions = { onApprove: vi.fn(), onRevise: vi.fn(), onReject: vi.fn() }
   const card = (decided?: DecisionMark) => (
-    <PlanChangeCard actionId="a" change={change()} decided={decided} deciding={false} {...decisions} />
+    <PlanChangeApproval actionId="a" change={change()} decided={decided} deciding={false} {...decisions} />
   )
   const { rerender } = render(card())
   const press = (name: string) => user.click(screen.getByRole('button', { name }))

@@ -1,12 +1,9 @@
 // A proposed change of an approved plan in words. The founder approves exactly what these show.
-import type { PlanChange } from '../../data/decision-queue.model.ts'
-import { listOf, recordOf, textOf } from '../../data/loose.ts'
+import type { PayloadOf } from '@quorvane/operating-contracts'
 
-const OP_LABEL = new Map([
-  ['update', 'Change'],
-  ['create', 'Add task'],
-  ['archive', 'Archive'],
-])
+type PlanChange = PayloadOf<'change_initiative_plan'>
+
+const OP_LABEL = { update: 'Change', create: 'Add task', archive: 'Archive' }
 const FIELD_LABELS = new Map([
   ['title', 'Title'],
   ['description', 'Requirements'],
@@ -44,28 +41,27 @@ export interface ShownEdit {
 export const isBrief = (value: string) => value.length <= BRIEF && !value.includes('\n')
 
 function show(field: string, value: unknown, titles: PlanChange['titles']): string {
-  if (Array.isArray(value))
-    return value.map(one => textOf(titles[String(one)]) ?? String(one)).join(', ') || '—'
+  if (Array.isArray(value)) return value.map(one => titles[String(one)] ?? String(one)).join(', ') || '—'
   const text = typeof value === 'object' ? (value === null ? '' : JSON.stringify(value)) : String(value ?? '')
   return (field === 'executor' && EXECUTOR.get(text)) || text || '—'
 }
 
 export const shownEdits = ({ edits, titles }: PlanChange): ShownEdit[] =>
-  listOf(edits).map(one => {
-    const { op, title, changes } = recordOf(one)
-    const isNew = op === 'create'
-    const fields = Object.entries(op === 'archive' ? {} : recordOf(changes)).flatMap(([name, change]) => {
-      // The title of a new task stands over its fields.
-      if (isNew && name === 'title') return []
-      const { before, after } = recordOf(change)
-      return {
-        name,
-        label: FIELD_LABELS.get(name) ?? name,
-        before: isNew ? null : show(name, before, titles),
-        after: show(name, after, titles),
-      }
-    })
-    return { label: OP_LABEL.get(String(op)) ?? String(op), title: textOf(title) ?? '', fields }
+  edits.map(edit => {
+    const isNew = edit.op === 'create'
+    const fields = Object.entries(edit.op === 'archive' ? {} : edit.changes).flatMap(
+      ([name, { before, after }]) => {
+        // The title of a new task stands over its fields.
+        if (isNew && name === 'title') return []
+        return {
+          name,
+          label: FIELD_LABELS.get(name) ?? name,
+          before: isNew ? null : show(name, before, titles),
+          after: show(name, after, titles),
+        }
+      },
+    )
+    return { label: OP_LABEL[edit.op], title: edit.title, fields }
   })
 
 export const previewOf = ({ fields }: ShownEdit) =>

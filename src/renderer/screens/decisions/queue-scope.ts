@@ -1,3 +1,4 @@
+import { payloadOf } from '@quorvane/operating-contracts'
 import type { QueueDesign, QueueItem } from '../../data/decision-queue.model.ts'
 import type { RunPrompt } from '../../data/run-prompt.model.ts'
 
@@ -14,7 +15,8 @@ export const inScope = (scope: QueueScope | undefined) => {
     !scope || ('missionId' in scope && scope.missionId === missionId)
   return {
     action(item: QueueItem): boolean {
-      if (scope && 'workItemId' in scope) return item.buildProposal?.workItemId === scope.workItemId
+      if (scope && 'workItemId' in scope)
+        return payloadOf(item.action, 'start_build')?.workItemId === scope.workItemId
       if (scope && 'actionType' in scope) return item.type === scope.actionType
       return isMissions(item.missionId)
     },

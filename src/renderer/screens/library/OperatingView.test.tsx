@@ -109,6 +109,9 @@ test('an approved change of the guidance is read at once', async () => {
     slug: 'build-rules',
     title: 'Building',
     scope: 'workspace',
+    archive: false,
+    reason: '',
+    sources: [],
     before: 'Test it.',
     after: 'Test it twice.',
   }

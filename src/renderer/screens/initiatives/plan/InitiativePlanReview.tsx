@@ -1,3 +1,4 @@
+import { payloadOf } from '@quorvane/operating-contracts'
 import { useState } from 'react'
 import { useParams } from 'react-router'
 import { Chip } from '../../../components/Chip.tsx'
@@ -7,11 +8,10 @@ import { TopBar } from '../../../components/layout/TopBar.tsx'
 import { ExactText } from '../../../components/markdown/ExactText.tsx'
 import { Failed } from '../../../components/ReadState.tsx'
 import { Section } from '../../../components/Section.tsx'
-import type { PlanBundle, PlanEntry } from '../../../data/decision-queue.model.ts'
 import { useDecisionQueue } from '../../../data/decisions.data.ts'
 import { counted } from '../../../lib/counted.ts'
 import styles from './InitiativePlanReview.module.css'
-import { contractOf, laneOf, PLAN_DECIDED, PLAN_WORDS, subplansOf } from './plan-words.ts'
+import { laneOf, PLAN_DECIDED, PLAN_WORDS, type PlanProposal, type PlanText, plansOf } from './plan-words.ts'
 
 /** The whole plan as it would be approved, on a page of its own. */
 export function InitiativePlanReview() {
@@ -23,9 +23,9 @@ function PlanReview({ missionId, actionId }: { missionId: string; actionId: stri
   const queue = useDecisionQueue()
   const item = queue.all.find(one => one.id === actionId && one.missionId === missionId)
   const back = { to: `/initiatives/${encodeURIComponent(missionId)}`, label: 'Back to initiative' }
-  const bundle = item?.planBundle
+  const proposal = item && payloadOf(item.action, 'approve_initiative_plan')
 
-  if (!item || !bundle)
+  if (!item || !proposal)
     return (
       <div className={styles.review}>
         <TopBar back={back} title="Plan review" />
@@ -50,17 +50,17 @@ function PlanReview({ missionId, actionId }: { missionId: string; actionId: stri
       </div>
     )
 
-  const children = subplansOf(bundle).length
+  const children = plansOf(proposal).length - 1
   const mark = queue.decided.get(item.id)
   return (
     <div className={styles.review}>
-      <TopBar back={back} title={bundle.initiativeTitle}>
+      <TopBar back={back} title={proposal.initiativeTitle}>
         <Chip tone="amb">Plan review</Chip>
         <span className={styles.stamp}>
-          Brief {bundle.briefStamp} · 1 canonical · {counted(children, 'child plan')}
+          Brief {proposal.briefStamp} · 1 canonical · {counted(children, 'child plan')}
         </span>
       </TopBar>
-      <Plans bundle={bundle} />
+      <Plans proposal={proposal} />
       <footer className={styles.foot}>
         <DecisionFooter
           words={{
@@ -84,11 +84,11 @@ function PlanReview({ missionId, actionId }: { missionId: string; actionId: stri
   )
 }
 
-function Plans({ bundle }: { bundle: PlanBundle }) {
+function Plans({ proposal }: { proposal: PlanProposal }) {
   const [selected, setSelected] = useState<string | null>(null)
-  const { target, closeCondition } = contractOf(bundle)
-  const plan = bundle.plans.find(one => one.artifactId === selected) ?? bundle.plans[0]
-  const ordered = [...bundle.plans.filter(one => one.role === 'canonical'), ...subplansOf(bundle)]
+  const { target, closeCondition } = proposal.contract
+  const plans = plansOf(proposal)
+  const plan = plans.find(one => one.id === selected) ?? plans[0]
   return (
     <div className={styles.page}>
       <p className={styles.intro}>
@@ -97,14 +97,14 @@ function Plans({ bundle }: { bundle: PlanBundle }) {
       <div className={styles.columns}>
         <aside className={styles.side}>
           <Section label="Plan hierarchy">
-            {ordered.map(one => (
+            {plans.map(one => (
               <button
-                key={one.artifactId}
+                key={one.id}
                 type="button"
                 aria-pressed={one === plan}
                 data-child={one.role === 'subplan' || undefined}
                 className={styles.entry}
-                onClick={() => setSelected(one.artifactId)}
+                onClick={() => setSelected(one.id)}
               >
                 <small>{one.role === 'canonical' ? 'Canonical' : (laneOf(one) ?? 'Sub-plan')}</small>
                 {one.title}
@@ -118,18 +118,18 @@ function Plans({ bundle }: { bundle: PlanBundle }) {
             <p>{closeCondition}</p>
           </Section>
         </aside>
-        {plan && <PlanText plan={plan} />}
+        {plan && <PlanPage plan={plan} briefStamp={proposal.briefStamp} />}
       </div>
     </div>
   )
 }
 
-const PlanText = ({ plan }: { plan: PlanEntry }) => (
+const PlanPage = ({ plan, briefStamp }: { plan: PlanText; briefStamp: string }) => (
   <article className={styles.plan}>
     <header className={styles.planHead}>
       <b>{plan.role === 'canonical' ? 'Canonical initiative plan' : `${laneOf(plan) ?? 'Child'} sub-plan`}</b>
       <code>
-        {plan.contentHash.slice(0, 10)} · {plan.briefStamp}
+        {plan.contentHash.slice(0, 10)} · {briefStamp}
       </code>
     </header>
     <ExactText md={plan.content} />

@@ -3,12 +3,11 @@ import { Link } from 'react-router'
 import { Chip } from '../../../components/Chip.tsx'
 import { DecisionFooter } from '../../../components/DecisionFooter.tsx'
 import { Tabs } from '../../../components/Tabs.tsx'
-import type { PlanBundle } from '../../../data/decision-queue.model.ts'
 import type { DecisionMark } from '../../../data/decisions.data.ts'
 import type { PlanReading } from '../room/overlays.ts'
 import { PlanExcerpt, ReadWhole } from './PlanExcerpt.tsx'
 import styles from './plan.module.css'
-import { contractOf, PLAN_DECIDED, PLAN_WORDS, planLabel } from './plan-words.ts'
+import { PLAN_DECIDED, PLAN_WORDS, type PlanProposal, planLabel, plansOf } from './plan-words.ts'
 
 const WORDS = {
   ...PLAN_WORDS,
@@ -19,7 +18,7 @@ const WORDS = {
 export interface PlanApprovalCardProps {
   actionId: string
   missionId: string
-  bundle: PlanBundle
+  proposal: PlanProposal
   decided: DecisionMark | undefined
   deciding: boolean
   onAccept(actionId: string): void
@@ -30,9 +29,9 @@ export interface PlanApprovalCardProps {
 
 /** The finished plan, decided in the midst of the conversation that made it. */
 export function PlanApprovalCard(props: PlanApprovalCardProps) {
-  const { actionId, missionId, bundle, decided, deciding, onAccept, onRevise, onReject, onRead } = props
-  const { plans, initiativeTitle } = bundle
-  const { target, closeCondition } = contractOf(bundle)
+  const { actionId, missionId, proposal, decided, deciding, onAccept, onRevise, onReject, onRead } = props
+  const { initiativeTitle, contract } = proposal
+  const plans = plansOf(proposal)
   const [chosen, setChosen] = useState(0)
   const position = chosen < plans.length ? chosen : 0
   const plan = plans[position]
@@ -58,11 +57,11 @@ export function PlanApprovalCard(props: PlanApprovalCardProps) {
       <div className={styles.body}>
         <p>
           <span className={styles.label}>Target: </span>
-          {target}
+          {contract.target}
         </p>
         <p>
           <span className={styles.label}>Close when: </span>
-          {closeCondition}
+          {contract.closeCondition}
         </p>
       </div>
       {plans.length > 1 && (

@@ -1,22 +1,41 @@
+import type { PayloadOf } from '@quorvane/operating-contracts'
 import type { DecisionWords } from '../../../components/DecisionFooter.tsx'
-import type { PlanBundle, PlanEntry } from '../../../data/decision-queue.model.ts'
 import type { DecisionMark } from '../../../data/decisions.data.ts'
-import { recordOf, textOf } from '../../../data/loose.ts'
+
+export type PlanProposal = PayloadOf<'approve_initiative_plan'>
+
+/** One of the texts that are approved together. */
+export interface PlanText {
+  id: string
+  title: string
+  role: 'canonical' | 'subplan'
+  lane: string | null
+  content: string
+  contentHash: string
+}
+
+/** Tasks stand under the plan like the sub-plans. */
+export const plansOf = ({ plans, trees }: PlanProposal): PlanText[] => [
+  ...plans.map(plan => ({ ...plan, id: plan.artifactId })),
+  ...trees.map(
+    ({ rootId, title, content }, index): PlanText => ({
+      id: rootId,
+      title,
+      role: 'subplan',
+      lane: trees.length > 1 ? `tasks ${index + 1}` : 'tasks',
+      content,
+      contentHash: '',
+    }),
+  ),
+]
 
 const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
 
-export const laneOf = ({ lane }: PlanEntry) => (lane ? capital(lane) : null)
+export const laneOf = ({ lane }: PlanText) => (lane ? capital(lane) : null)
 
 /** A plan's short name; `position` counts from the bundle's first plan. */
-export const planLabel = (plan: PlanEntry, position: number) =>
+export const planLabel = (plan: PlanText, position: number) =>
   plan.role === 'canonical' ? 'Plan' : (laneOf(plan) ?? `Sub-plan ${position}`)
-
-export const subplansOf = ({ plans }: PlanBundle) => plans.filter(plan => plan.role === 'subplan')
-
-export const contractOf = ({ contract }: PlanBundle) => {
-  const { target, closeCondition } = recordOf(contract)
-  return { target: textOf(target) ?? '', closeCondition: textOf(closeCondition) ?? '' }
-}
 
 export const PLAN_DECIDED: Record<DecisionMark, string> = {
   APPROVE: '✓ Plan accepted — moving to Execute',

@@ -2,14 +2,14 @@ import type { ActionRecord } from '@quorvane/api-server'
 import { screen, waitFor, within } from '@testing-library/react'
 import { Link } from 'react-router'
 import { expect, it, vi } from 'vitest'
-import { planBundleOf } from '../../../data/decision-queue.model.ts'
 import { refusal } from '../../../testing/api-stub.ts'
 import { renderScreen } from '../../../testing/render-screen.tsx'
 import { InitiativePlanReview } from './InitiativePlanReview.tsx'
 import { PlanApprovalCard } from './PlanApprovalCard.tsx'
 import { PlanReader } from './PlanReader.tsx'
+import type { PlanProposal } from './plan-words.ts'
 
-const entry = (fields: object) => ({
+const entry = (fields: Partial<PlanProposal['plans'][number]>): PlanProposal['plans'][number] => ({
   artifactId: 'plan',
   versionId: 'v',
   title: 'Season opening',
@@ -22,12 +22,12 @@ const entry = (fields: object) => ({
   ...fields,
 })
 
-const payload = {
+const payload: PlanProposal = {
   initiativeTitle: 'Season opening',
   briefStamp: 'b1',
   contract: { target: 'All 61 marinas', closeCondition: 'A paid booking each' },
   plans: [entry({}), entry({ artifactId: 'letter', title: 'Letter', role: 'subplan', content: 'Ahoy!' })],
-  trees: [{ rootId: 't1', title: 'Write', content: 'Tasks' }],
+  trees: [{ rootId: 't1', title: 'Write', content: 'Tasks', tasksHash: 'h' }],
 }
 
 const row = {
@@ -118,7 +118,7 @@ it('reads whichever plan is chosen on the card, and rejects without a reason tha
     <PlanApprovalCard
       actionId="a1"
       missionId="m1"
-      bundle={planBundleOf(payload)!}
+      proposal={payload}
       decided={undefined}
       deciding={false}
       onAccept={vi.fn()}

@@ -44,7 +44,7 @@ function estimate(entry: StreamEntry): number {
 export function RoomStream({ target, ref }: { target: string | null; ref: Ref<StreamHandle> }) {
   const { mission, queue } = useInRoom()
   const mine = queue.all.filter(item => item.missionId === mission.id)
-  const planWaits = mine.some(item => item.planBundle)
+  const planWaits = mine.some(({ action }) => action.type === 'approve_initiative_plan')
   const entries = useMemo(() => streamEntries(mission, planWaits), [mission, planWaits])
   return (
     <Stream
@@ -71,8 +71,8 @@ function AfterLast({ waiting }: { waiting: QueueItem[] }) {
         </p>
       )}
       {waiting.map(
-        ({ id, planBundle }) =>
-          planBundle && (
+        ({ id, action }) =>
+          action.type === 'approve_initiative_plan' && (
             <PlanApprovalCard
               key={id}
               actionId={id}
@@ -81,7 +81,7 @@ function AfterLast({ waiting }: { waiting: QueueItem[] }) {
               onRevise={queue.revise}
               onReject={queue.reject}
               missionId={mission.id}
-              bundle={planBundle}
+              proposal={action.payload}
               onAccept={queue.approve}
               onRead={readPlan}
             />

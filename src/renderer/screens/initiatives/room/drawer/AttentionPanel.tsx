@@ -34,7 +34,7 @@ export function AttentionPanel({ decisions, count }: { decisions: readonly Queue
         </div>
       ))}
       {decisions.map(item =>
-        item.planChange ? (
+        item.action.type === 'change_initiative_plan' ? (
           <div key={item.id} id={`action-${item.id}`}>
             <PlanChanges items={[item]} queue={queue} />
           </div>

@@ -1,8 +1,8 @@
+import type { PayloadOf } from '@quorvane/operating-contracts'
 import { useState } from 'react'
 import { Button } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
 import { DecisionFooter, type DecisionWords } from '../../components/DecisionFooter.tsx'
-import type { PlanChange } from '../../data/decision-queue.model.ts'
 import type { DecisionMark } from '../../data/decisions.data.ts'
 import styles from './changes.module.css'
 import { PlanEdits } from './PlanEdits.tsx'
@@ -31,7 +31,7 @@ interface Decisions {
 }
 
 /** A change that an agent proposes to a plan the founder approved. */
-export function PlanChangeCard({
+export function PlanChangeApproval({
   change,
   decided,
   actionId,
@@ -39,7 +39,7 @@ export function PlanChangeCard({
   onApprove,
   onRevise,
   onReject,
-}: Decisions & { change: PlanChange; decided: DecisionMark | undefined }) {
+}: Decisions & { change: PayloadOf<'change_initiative_plan'>; decided: DecisionMark | undefined }) {
   const [whole, setWhole] = useState(false)
   return (
     <section aria-label="Plan change awaiting your approval" className={styles.card}>

@@ -1,0 +1,10 @@
+// Whoever adds a type of action lists it here.
+export { caseAction } from './act-on-case.ts'
+export { approvePlanAction } from './approve-initiative-plan.ts'
+export { changePlanAction } from './change-initiative-plan.ts'
+export { operationAction } from './execute-workspace-mcp.ts'
+export { generateMediaAction } from './generate-media.ts'
+export { publishPostAction } from './publish-social-post.ts'
+export { runAdAction } from './run-ad.ts'
+export { startBuildAction } from './start-build.ts'
+export { changeRuleAction } from './update-operating-document.ts'

@@ -1,0 +1,49 @@
+import { type AdAudience, money, type PayloadOf } from '@quorvane/operating-contracts'
+import { Fact, Facts } from '../../../components/Facts.tsx'
+import { mediaSrc } from '../../../conversation/attachments/upload.ts'
+import { formatDateTime } from '../../../lib/dates.ts'
+import styles from '../actions.module.css'
+import type { CardProps } from './cards.ts'
+import { PostLink } from './PostCard.tsx'
+
+export const AdCard = ({ payload }: CardProps<'run_ad'>) => {
+  const { intent } = payload
+  return (
+    <>
+      {payload.reason && <p className={styles.reason}>{payload.reason}</p>}
+      {intent.op === 'launch' && (
+        <img src={mediaSrc(intent.mediaId)} alt="What the ad shows" className={styles.picture} />
+      )}
+      <Facts>
+        {adLines(payload).map(([label, value]) => (
+          <Fact key={label} label={label}>
+            <span className={styles.written}>{value}</span>
+          </Fact>
+        ))}
+      </Facts>
+      {intent.op === 'boost' && <PostLink id={intent.postId} />}
+    </>
+  )
+}
+
+const audienceLine = (audience: AdAudience) =>
+  audience.kind === 'saved'
+    ? audience.name
+    : `${audience.countries.join(', ')} · ages ${audience.ageMin}–${audience.ageMax}`
+
+/** Exactly what an approval runs. An ad that is changed keeps what the change doesn't name. */
+export function adLines({ intent, labels, ad, currency, maxSpendCents }: PayloadOf<'run_ad'>) {
+  const given = { ...ad, ...intent }
+  const lines: [label: string, value: string | null | undefined | false][] = [
+    ['Creative', labels.creative],
+    ['Account', labels.account],
+    ['Ad account', labels.adAccount],
+    ['Audience', given.audience && audienceLine(given.audience)],
+    ['Link', intent.op === 'launch' && intent.linkUrl],
+    ['Daily budget', given.dailyBudgetCents !== undefined && money(given.dailyBudgetCents, currency)],
+    ['Daily budget now', intent.op === 'budget' && ad && money(ad.dailyBudgetCents, currency)],
+    ['Ends', given.endsAt && formatDateTime(given.endsAt)],
+    ['Maximum spend', money(maxSpendCents, currency)],
+  ]
+  return lines.flatMap(([label, value]) => (value ? [[label, value] as const] : []))
+}

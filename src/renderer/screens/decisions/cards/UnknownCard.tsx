@@ -1,0 +1,10 @@
+import type { CardProps } from './cards.ts'
+import { ExactRecord } from './ExactRecord.tsx'
+
+/** Nothing is known of it but what it says. */
+export const UnknownCard = ({ payload, item }: CardProps<'unknown'>) => (
+  <>
+    {item.detail && <p>{item.detail}</p>}
+    <ExactRecord value={payload} />
+  </>
+)

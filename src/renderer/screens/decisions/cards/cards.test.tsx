@@ -1,0 +1,90 @@
+import { screen } from '@testing-library/react'
+import { expect, it } from 'vitest'
+import { mapQueueItem } from '../../../data/decision-queue.model.ts'
+import { actionRecord } from '../../../testing/records.ts'
+import { renderScreen } from '../../../testing/render-screen.tsx'
+import { ActionPayload } from '../ActionPayload.tsx'
+import { adLines } from './AdCard.tsx'
+
+const request = {
+  title: 'Spring',
+  prompt: 'Boats',
+  model: 'm',
+  mode: 'text-to-video',
+  durationSeconds: 4,
+  resolution: '720p',
+  aspectRatio: '9:16',
+  generateAudio: false,
+  referenceMediaIds: [],
+}
+const quote = { estimatedCostCents: 1234, basis: '', pricedAt: '' }
+const reply = {
+  toolInput: {
+    caseId: 'case 1',
+    caseTitle: 'Double booking',
+    customer: 'Ida',
+    command: { kind: 'send_reply', content: 'The berth is yours.' },
+    draftEventId: 'd',
+    sourceRevision: 'r',
+  },
+}
+
+it.each<[type: string, payload: object, says: string, leadsTo: string | null]>([
+  ['act_on_case', reply, 'The berth is yours.', '/operations/cases/case%201?review=action-action-1'],
+  [
+    'generate_media',
+    { request: { ...request, studioProjectId: 'p/1', studioSceneId: 's 2' }, quote },
+    'Review prompt, references and $12.34 estimated fal charge.',
+    '/video/p%2F1?scene=s%202&generation=action-1',
+  ],
+  ['generate_media', { request, quote }, '$12.34', '/assets?generation=action-1'],
+  ['send_reply', { toolInput: 'Ahoy', reason: 'They asked twice' }, 'They asked twice', null],
+  ['run_ad', { intent: { op: 'burn' } }, '"burn"', null],
+])('shows what a %s covers', (type, payload, says, leadsTo) => {
+  const { container } = renderScreen(
+    <ActionPayload item={mapQueueItem(actionRecord({ type, payload: { ...payload } }))} />,
+  )
+  expect(container).toHaveTextContent(says)
+  expect(screen.queryByRole('link')?.getAttribute('href') ?? null).toBe(leadsTo)
+})
+
+const ad = {
+  adId: 'ad-1',
+  labels: { name: 'Berths', platform: 'instagram', creative: 'Ahoy', account: '@havn', adAccount: null },
+  maxSpendCents: 4500,
+  currency: 'EUR',
+  reason: null,
+}
+
+it('names exactly what an ad runs, and what a change leaves as it is', () => {
+  const boost = {
+    op: 'boost' as const,
+    accountId: 'a',
+    adAccountId: 'b',
+    postId: 'post-1',
+    goal: 'traffic' as const,
+    dailyBudgetCents: 1500,
+    endsAt: '2026-03-05T12:00:00Z',
+    audience: { kind: 'reach' as const, countries: ['US', 'CA'], ageMin: 18, ageMax: 65 },
+  }
+  expect(adLines({ ...ad, intent: boost, ad: null })).toEqual([
+    ['Creative', 'Ahoy'],
+    ['Account', '@havn'],
+    ['Audience', 'US, CA · ages 18–65'],
+    ['Daily budget', '€15.00'],
+    ['Ends', expect.stringContaining('Mar 5')],
+    ['Maximum spend', '€45.00'],
+  ])
+  const running = {
+    dailyBudgetCents: 1000,
+    endsAt: null,
+    audience: { kind: 'saved' as const, audienceId: 's', name: 'Skippers' },
+  }
+  const budget = { op: 'budget' as const, adId: 'ad-1', dailyBudgetCents: 2000 }
+  expect(adLines({ ...ad, intent: budget, ad: running }).slice(2)).toEqual([
+    ['Audience', 'Skippers'],
+    ['Daily budget', '€20.00'],
+    ['Daily budget now', '€10.00'],
+    ['Maximum spend', '€45.00'],
+  ])
+})

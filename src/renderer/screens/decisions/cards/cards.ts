@@ -1,0 +1,32 @@
+import type { ActionKind, PayloadOf } from '@quorvane/operating-contracts'
+import type { FC } from 'react'
+import type { QueueItem } from '../../../data/decision-queue.model.ts'
+import { AdCard } from './AdCard.tsx'
+import { BuildCard } from './BuildCard.tsx'
+import { CaseCard } from './CaseCard.tsx'
+import { OperationCard } from './OperationCard.tsx'
+import { PlanCard } from './PlanCard.tsx'
+import { PlanChangeCard } from './PlanChangeCard.tsx'
+import { PostCard } from './PostCard.tsx'
+import { RuleChangeCard } from './RuleChangeCard.tsx'
+import { UnknownCard } from './UnknownCard.tsx'
+import { VideoCard } from './VideoCard.tsx'
+
+export interface CardProps<Kind extends ActionKind> {
+  payload: PayloadOf<Kind>
+  item: QueueItem
+}
+
+/** How each type of action shows what approving it covers. Whoever adds a type lists its card here. */
+export const CARDS: { [Kind in ActionKind]: FC<CardProps<Kind>> } = {
+  approve_initiative_plan: PlanCard,
+  change_initiative_plan: PlanChangeCard,
+  execute_workspace_mcp: OperationCard,
+  start_build: BuildCard,
+  update_operating_document: RuleChangeCard,
+  act_on_case: CaseCard,
+  publish_social_post: PostCard,
+  run_ad: AdCard,
+  generate_media: VideoCard,
+  unknown: UnknownCard,
+}
