@@ -78,14 +78,9 @@ import { markInitiativeReleased } from './initiatives/mark-released.ts'
 import { promoteDiscussionIdea } from './initiatives/promote-discussion-idea.ts'
 import { startMission } from './initiatives/start-mission.ts'
 import { getInsightSnapshot } from './insights/insight-snapshot.ts'
-import {
-  catchUpInsights,
-  getInsights,
-  pinInsight,
-  readInsightMetrics,
-  refreshInsights,
-} from './insights/insights.ts'
+import { getInsights, pinInsight, readInsightMetrics, refreshInsights } from './insights/insights.ts'
 import { listLatestReadings } from './insights/latest-readings.ts'
+import { catchUpInsights } from './insights/measure.ts'
 import {
   checkCompanyMcpConnection,
   getCompanyMcpConnection,

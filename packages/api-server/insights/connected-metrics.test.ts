@@ -83,6 +83,88 @@ it('reads the metrics of the company’s own tool server, and says when it can�
   }
 })
 
+it('keeps the company’s latest measurement through filters and failures, and catches up once for a day', async () => {
+  let today = '2026-03-09T08:00:00Z'
+  let fails = false
+  let perDay = 40
+  const asked: { period: { start: string; end: string }; filters: object }[] = []
+  const visits = { ...revenue, id: 'visits', label: 'Visits', format: 'count', currency: null }
+  const desk = await startToolServer({
+    tools: () => [
+      {
+        name: 'read',
+        inputSchema: { type: 'object' },
+        _meta: { [METRICS]: { metrics: [visits, { ...revenue, goodDirection: 'rising' }] } },
+      },
+    ],
+    async answer(_, given) {
+      const question = given as (typeof asked)[number]
+      asked.push(question)
+      await new Promise(resolve => setTimeout(resolve, 20))
+      if (fails)
+        return { generatedAt: today, readings: [{ metricId: 'visits', value: 'a lot', status: 'odd' }] }
+      const days = (Date.parse(question.period.end) - Date.parse(question.period.start)) / 86_400_000
+      const value = (perDay * days) / ('plan' in question.filters ? 2 : 1)
+      return { generatedAt: today, readings: [{ metricId: 'visits', value, status: 'complete', asOf: null }] }
+    },
+  })
+  const at = await founderAtWork({ now: () => new Date(today) })
+  try {
+    const own = { workspaceSlug: at.workspaceSlug }
+    const place = { workspaceId: at.workspace.id }
+    const { lastCheck } = await at.founder.saveCompanyMcpConnection({
+      ...place,
+      url: desk.url,
+      token: desk.token,
+    })
+    expect(lastCheck.faults).toEqual([
+      { tool: 'read', fault: expect.stringMatching(/^revenue\.goodDirection: /) },
+    ])
+    const read = (filters = {}) => {
+      const period = periodOf({ from: '2026-03-02', to: '2026-03-08' }, 'UTC')
+      const query = insightQuery.parse({ metricIds: ['visits'], period, filters })
+      return at.founder.refreshInsights({ ...own, query, group: 'All' })
+    }
+    const latest = async () => {
+      const [{ value, days } = {}] = await at.founder.listLatestReadings(own)
+      const { snapshot, history } = await at.founder.getInsights(own)
+      expect(snapshot?.result.readings[0]?.value).toBe(value)
+      return { value, days, saved: history.length }
+    }
+    await read()
+    await read({ plan: 'paid' })
+    expect(await latest()).toEqual({ value: 280, days: 7, saved: 2 })
+    fails = true
+    await expect(read()).rejects.toThrow(/no reading/)
+    expect(await latest()).toEqual({ value: 280, days: 7, saved: 2 })
+    const kept = await at.founder.getCompanyMcpConnection(place)
+    expect(kept!.lastCheck.faults.map(({ fault }) => fault)).toContainEqual(
+      expect.stringMatching(/^visits\.status: /),
+    )
+
+    // Nothing is missing yet.
+    asked.length = 0
+    await at.founder.catchUpInsights(own)
+    expect(asked).toEqual([])
+    today = '2026-03-11T08:00:00Z'
+    await expect(at.founder.catchUpInsights(own)).rejects.toThrow(/no reading/)
+    expect(await latest()).toMatchObject({ value: 280 })
+    fails = false
+    perDay = 50
+    asked.length = 0
+    await Promise.all([1, 2, 3].map(() => at.founder.catchUpInsights(own)))
+    await at.founder.catchUpInsights(own)
+    expect(asked).toMatchObject([
+      { period: periodOf({ from: '2026-03-04', to: '2026-03-10' }, 'UTC'), filters: {} },
+    ])
+    expect(await latest()).toEqual({ value: 350, days: 7, saved: 3 })
+    expect((await at.founder.getCompanyMcpConnection(place))!.lastCheck.faults).toHaveLength(1)
+  } finally {
+    await at.close()
+    await desk.close()
+  }
+})
+
 it('reads what agents recorded also while the tool server is away', async () => {
   const desk = await startToolServer({
     tools: () => [

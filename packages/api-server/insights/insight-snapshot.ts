@@ -1,4 +1,5 @@
 import {
+  filterLabels,
   insightPeriodLabel,
   insightQuery,
   metricDefinition,
@@ -47,12 +48,15 @@ export const snapshotOf = ({
   capturedAt: created_at,
 })
 
-/** What the founder saved, the latest days first: one may look at last year today. */
+/** Of everyone: a look at some of the customers says nothing about the company. */
+export const OF_EVERYONE = `coalesce(v.content -> '$.query.filters', '{}') = '{}'`
+
+/** What the founder saved of the company, the latest days first: one may look at last year today. */
 export const latestSnapshots = (store: Store, workspaceId: string, count: number): InsightSnapshot[] =>
   store
     .all<ArtifactRow & { content: string }>(
       `SELECT a.*, v.content FROM artifacts a JOIN artifact_versions v ON v.id = a.version_id
-       WHERE a.workspace_id = ? AND a.type = '${SNAPSHOT}' AND a.tags NOT LIKE '%"${EVIDENCE}"%'
+       WHERE a.workspace_id = ? AND a.type = '${SNAPSHOT}' AND a.tags NOT LIKE '%"${EVIDENCE}"%' AND ${OF_EVERYONE}
        ORDER BY min(julianday(v.content ->> '$.query.period.end'), julianday(a.created_at)) DESC, a.rowid DESC
        LIMIT ${count}`,
       workspaceId,
@@ -67,7 +71,10 @@ export function saveSnapshot(
   tags: string[] = [],
 ): InsightSnapshot {
   const { artifactId } = createArtifact(store, touch, workspaceId, {
-    title: `Metrics, ${insightPeriodLabel(captured.query.period)}`,
+    title: [
+      `Metrics, ${insightPeriodLabel(captured.query.period)}`,
+      ...filterLabels(captured.query.filters),
+    ].join(' · '),
     type: SNAPSHOT,
     content: JSON.stringify(captured),
     tags,

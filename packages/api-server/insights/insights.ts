@@ -5,7 +5,8 @@ import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { EVIDENCE, findSnapshot, SNAPSHOT, saveSnapshot } from './insight-snapshot.ts'
+import { EVIDENCE, findSnapshot, OF_EVERYONE, SNAPSHOT } from './insight-snapshot.ts'
+import { measure } from './measure.ts'
 import { metricSource, readMetrics } from './metric-source.ts'
 import type { InsightSnapshot, InsightsState, MetricReading } from './records.ts'
 
@@ -19,13 +20,19 @@ export const getInsights = inWorkspace.query(({ ctx: { store, workspace } }): In
      ORDER BY rowid DESC LIMIT ${KEPT_IN_SIGHT}`,
     workspace.id,
   )
+  const latest = store.get<{ id: string }>(
+    `SELECT a.id FROM artifacts a JOIN artifact_versions v ON v.id = a.version_id
+     WHERE a.workspace_id = ? AND a.type = '${SNAPSHOT}' AND a.tags NOT LIKE '%"${EVIDENCE}"%' AND ${OF_EVERYONE}
+     ORDER BY a.rowid DESC LIMIT 1`,
+    workspace.id,
+  )
   return {
     connection: source && {
       status: source.status,
       catalog: { source: { label: source.label }, metrics: source.metrics },
       pinnedMetricIds: pinned(store, workspace.id),
     },
-    snapshot: history[0] ? findSnapshot(store, workspace.id, history[0].id) : null,
+    snapshot: latest ? findSnapshot(store, workspace.id, latest.id) : null,
     history,
   }
 })
@@ -60,13 +67,11 @@ export const pinInsight = inWorkspace
     }),
   )
 
-/** Reads the metrics and saves what they say as the latest measurement. */
+/** Reads the metrics and saves what they say; a measurement of everyone is the company's latest from then on. */
 export const refreshInsights = inWorkspace
   .input(z.object({ query: insightQuery, group: z.string().max(200) }))
   .mutation(async ({ ctx, input }): Promise<InsightSnapshot> => {
-    const { store, workspace } = ctx
-    const captured = await readMetrics(ctx, workspace.id, input.query)
-    return store.write(touch => saveSnapshot(store, touch, workspace.id, captured))
+    return measure(ctx, ctx.workspace.id, input.query)
   })
 
 const records = z.record(
@@ -90,9 +95,6 @@ export const readInsightMetrics = inWorkspace
   .query(async ({ ctx, input }): Promise<{ readings: MetricReading[] }> => {
     const { query } = findSnapshot(ctx.store, ctx.workspace.id, input.snapshotId)
     const { metricIds, splits, records } = input
-    const { result } = await readMetrics(ctx, ctx.workspace.id, { ...query, metricIds, splits, records })
-    return { readings: result.readings }
+    const { captured } = await readMetrics(ctx, ctx.workspace.id, { ...query, metricIds, splits, records })
+    return { readings: captured.result.readings }
   })
-
-/** What is on record is always as new as its last entry; a connected source is read when it is asked. */
-export const catchUpInsights = inWorkspace.mutation((): void => {})

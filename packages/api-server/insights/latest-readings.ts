@@ -1,9 +1,10 @@
-import { fromSmallest } from '@quorvane/operating-contracts'
+import { insightDayCount, insightPeriodDates, inWholeUnits } from '@quorvane/operating-contracts'
+import { timezoneOf } from '../automations/schedule.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { connectedMetrics } from './connected-metrics.ts'
 import { latestSnapshots } from './insight-snapshot.ts'
-import { definitionOf, type MetricRow, type ReadingRow } from './recorded-metrics.ts'
+import { latestRecorded, recordedMetrics } from './recorded-metrics.ts'
 import type { LatestReading } from './records.ts'
 
 export const listLatestReadings = inWorkspace.query(({ ctx: { store, workspace } }) =>
@@ -30,18 +31,21 @@ function captured(store: Store, workspaceId: string): LatestReading[] {
   const offered = connectedMetrics(store, workspaceId)
   if (!offered) return []
   const snapshots = latestSnapshots(store, workspaceId, SEARCHED)
-  return offered.metrics.flatMap(({ id, label, format, currency, unit }) => {
+  return offered.metrics.flatMap(({ id, label, format, currency, unit, aggregation }) => {
     for (const { id: snapshotId, source, query, result } of snapshots) {
       const read = result.readings.find(reading => reading.metricId === id)
       if (typeof read?.value !== 'number') continue
+      const isPointInTime = aggregation === 'snapshot'
       return {
         id: `${snapshotId} ${id}`,
         metricId: id,
         metric: label,
-        value: format === 'currency' && currency ? fromSmallest(read.value, currency) : read.value,
+        value: inWholeUnits({ format, currency }, read.value),
         format,
         currency: currency ?? null,
         unit: unit ?? null,
+        days: isPointInTime ? null : insightDayCount(insightPeriodDates(query.period)),
+        isPartial: read.status === 'partial',
         source: source.label,
         observedAt: read.asOf ?? earlier(query.period.end, result.generatedAt),
       }
@@ -51,25 +55,21 @@ function captured(store: Store, workspaceId: string): LatestReading[] {
 }
 
 const recorded = (store: Store, workspaceId: string): LatestReading[] =>
-  store
-    .all<ReadingRow & Pick<MetricRow, 'definition'>>(
-      `SELECT r.*, m.definition FROM metrics m JOIN readings r ON r.rowid = (
-         SELECT rowid FROM readings WHERE metric_id = m.id
-         ORDER BY observed_at DESC, rowid DESC LIMIT 1)
-       WHERE m.workspace_id = ? ORDER BY m.rowid`,
-      workspaceId,
-    )
-    .map(row => {
-      const { label, format, currency, unit } = definitionOf(row)
-      return {
-        id: row.id,
-        metricId: row.metric_id,
-        metric: label,
-        value: row.value,
-        format,
-        currency: currency ?? null,
-        unit: unit ?? null,
-        source: row.source,
-        observedAt: row.observed_at,
-      }
-    })
+  recordedMetrics(store, workspaceId).flatMap(metric => {
+    const latest = latestRecorded(store, metric, timezoneOf(store, workspaceId))
+    if (!latest) return []
+    const { last, value, days, isPartial } = latest
+    return {
+      id: last.id,
+      metricId: metric.id,
+      metric: metric.label,
+      value,
+      format: metric.format,
+      currency: metric.currency ?? null,
+      unit: metric.unit ?? null,
+      days,
+      isPartial,
+      source: last.source,
+      observedAt: last.observed_at,
+    }
+  })

@@ -12,6 +12,8 @@ export interface MetricSource {
   /** Only "Active" allows reads. */
   status: 'Active' | 'Failed'
   metrics: MetricDefinition[]
+  /** Whether there is more to read than what agents put on record. */
+  isConnected: boolean
 }
 
 /** None while the company has no metrics. */
@@ -23,9 +25,17 @@ export function metricSource(store: Store, workspaceId: string): MetricSource | 
     label: connected?.label ?? 'Recorded by your agents',
     status: connected?.error && !recorded.length ? 'Failed' : 'Active',
     metrics: [...(connected?.metrics ?? []), ...recorded],
+    isConnected: connected !== null,
   }
 }
 
+/** What the company's tool server was asked for and didn't tell. */
+export interface Unread {
+  metricIds: string[]
+  why: string
+}
+
+/** What agents put on record is read also while the tool server is away; `unread` then says what is missing. */
 export async function readMetrics(services: Services, workspaceId: string, question: MetricQuestion) {
   const { store } = services
   const source = metricSource(store, workspaceId)
@@ -37,14 +47,16 @@ export async function readMetrics(services: Services, workspaceId: string, quest
   const asked = definitions.map(metric => metric.id)
   const outside = asked.filter(id => connected?.metrics.some(metric => metric.id === id))
   const own = asked.filter(id => !outside.includes(id))
+  let unread: Unread | null = null
   const away = (cause: unknown) => {
-    // What is on record here can be read all the same.
     if (!own.length || !(cause instanceof Refusal)) throw cause
+    unread = { metricIds: outside, why: cause.message }
     return { generatedAt: store.now().toISOString(), readings: outside.map(id => nothing(id, cause.message)) }
   }
   const read = outside.length
     ? await readConnected(services, connected!, { ...question, metricIds: outside }).catch(away)
     : { generatedAt: store.now().toISOString(), readings: [] }
   const readings = [...read.readings, ...readRecorded(store, workspaceId, { ...query, metricIds: own })]
-  return { source: { label: source.label }, query, definitions, result: { ...read, readings } }
+  const captured = { source: { label: source.label }, query, definitions, result: { ...read, readings } }
+  return { captured, unread: unread as Unread | null }
 }

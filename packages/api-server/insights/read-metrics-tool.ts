@@ -19,7 +19,7 @@ export const readMetricsTool = agentTool({
     const workspaceId = conversation.workspace_id
     if (metricIds && period) {
       const query = { metricIds, period, comparison, filters: {}, granularity: 'day' as const }
-      const { definitions, result } = await readMetrics(services, workspaceId, query)
+      const { definitions, result } = (await readMetrics(services, workspaceId, query)).captured
       return { definitions, readings: result.readings }
     }
     const source = metricSource(services.store, workspaceId)

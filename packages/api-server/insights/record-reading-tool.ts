@@ -6,6 +6,7 @@ import { agentTool } from '../host-tools/agent-tool.ts'
 import { checked, notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
+import { recordedMetrics } from './recorded-metrics.ts'
 
 const newMetric = metricDefinition
   .pick({ label: true, currency: true, unit: true, goodDirection: true })
@@ -30,7 +31,9 @@ const reading = z.object({
     .trim()
     .min(1)
     .max(300)
-    .describe('Where the number is from, so that it can be found again.'),
+    .describe(
+      'Where the number is from, so that it can be found again. Use the name that earlier readings have: numbers of different sources are added.',
+    ),
   evidenceId: idOf('artifacts').optional().describe('The document that shows it.'),
 })
 
@@ -67,26 +70,34 @@ export const recordReading = agentTool({
   },
 })
 
-/** A metric that goes by the same name already is that metric. */
+/** A metric of the same name and currency is that metric; other currencies are never added to it. */
 function keepMetric(
   store: Store,
   workspaceId: string,
   metric: z.output<typeof newMetric> | undefined,
 ): string {
   if (!metric) throw new Refusal('BAD_REQUEST', 'Name the metric, or describe a new one.')
-  const known = store.get<{ id: string }>(
-    `SELECT id FROM metrics WHERE workspace_id = ? AND json_extract(definition, '$.label') = ? COLLATE NOCASE`,
-    workspaceId,
-    metric.label,
-  )
-  if (known) return known.id
-  if (metric.format === 'currency' && !metric.currency)
+  const currency = metric.currency?.toUpperCase()
+  if (metric.format === 'currency' && !currency)
     throw new Refusal('BAD_REQUEST', 'Say in which currency the amounts are.')
+  const known = recordedMetrics(store, workspaceId).filter(
+    ({ label }) => label.toLowerCase() === metric.label.toLowerCase(),
+  )
+  const same = known.find(one => one.currency?.toUpperCase() === currency)
+  if (same) {
+    const isOther = same.format !== metric.format || (metric.unit && same.unit && same.unit !== metric.unit)
+    if (isOther)
+      throw new Refusal(
+        'BAD_REQUEST',
+        `“${same.label}” is kept as ${[same.format, same.unit].filter(Boolean).join(' in ')}. Give it so, or name another metric.`,
+      )
+    return same.id
+  }
   const id = randomUUID()
   store.insert('metrics', {
     id,
     workspace_id: workspaceId,
-    definition: JSON.stringify(checked(metricDefinition, { ...metric, id, version: '1' })),
+    definition: JSON.stringify(checked(metricDefinition, { ...metric, currency, id, version: '1' })),
     created_at: store.now().toISOString(),
   })
   return id

@@ -1,13 +1,16 @@
 // The metrics that a company keeps in Quorvane itself: numbers that agents found, each with where it is from.
 import {
   addDays,
+  dayIn,
   type InsightPeriod,
   type InsightQuery,
   insightPeriodDates,
+  inWholeUnits,
   type MetricDefinition,
   type MetricPoint,
   type MetricReading,
   periodOf,
+  type SmallestUnits,
   toSmallest,
   type WholeUnits,
 } from '@quorvane/operating-contracts'
@@ -66,22 +69,9 @@ function readingOf(
 ): MetricReading {
   if (Object.keys(filters).length)
     return nothing(metric.id, 'This metric is recorded as a whole and can’t be filtered.')
-  // Instants are on record in this one form, and compared as text.
-  const instant = (at: string) => new Date(at).toISOString()
-  // The same source speaks again of the same moment only to correct itself.
-  const within = (of: InsightPeriod) =>
-    store.all<ReadingRow>(
-      `SELECT * FROM readings WHERE rowid IN (
-         SELECT max(rowid) FROM readings WHERE metric_id = ? AND observed_at >= ? AND observed_at < ?
-         GROUP BY observed_at, source)
-       ORDER BY observed_at, rowid`,
-      metric.id,
-      instant(of.start),
-      instant(of.end),
-    )
+  const within = (of: InsightPeriod) => rowsWithin(store, metric.id, of)
   // What is measured at one moment is whole at once; anything else grows until the period is over.
-  const isOver = ({ end }: { end: string }) =>
-    metric.aggregation === 'snapshot' || new Date(end) <= store.now()
+  const isOver = ({ end }: { end: string }) => isPointInTime(metric) || new Date(end) <= store.now()
   const rows = within(period)
   const last = rows.at(-1)
   if (!last) return nothing(metric.id, 'Nothing was recorded in this period.')
@@ -102,6 +92,52 @@ function readingOf(
       },
     }),
   }
+}
+
+export const isPointInTime = ({ aggregation }: MetricDefinition) => aggregation === 'snapshot'
+
+/** The latest number that is on record: of a total, that of its whole day. */
+export function latestRecorded(store: Store, metric: MetricDefinition, timezone: string) {
+  const last = store.get<ReadingRow>(
+    'SELECT * FROM readings WHERE metric_id = ? ORDER BY observed_at DESC, rowid DESC LIMIT 1',
+    metric.id,
+  )
+  if (!last) return null
+  if (isPointInTime(metric)) return { last, value: last.value, days: null, isPartial: false }
+  const day = dayIn(new Date(last.observed_at), timezone)
+  const period = periodOf({ from: day, to: day }, timezone)
+  const { value } = summed(metric, rowsWithin(store, metric.id, period))
+  return {
+    last,
+    value: inWholeUnits(metric, value!),
+    days: 1,
+    isPartial: new Date(period.end) > store.now(),
+  }
+}
+
+/** The same source speaks again of the same moment only to correct itself. */
+function rowsWithin(store: Store, metricId: string, { start, end }: InsightPeriod): ReadingRow[] {
+  // Instants are on record in this one form, and compared as text.
+  const instant = (at: string) => new Date(at).toISOString()
+  const rows = store.all<ReadingRow>(
+    'SELECT * FROM readings WHERE metric_id = ? AND observed_at >= ? AND observed_at < ? ORDER BY observed_at, rowid',
+    metricId,
+    instant(start),
+    instant(end),
+  )
+  return rows.filter((row, at) => {
+    for (let next = at + 1; rows[next]?.observed_at === row.observed_at; next++)
+      if (isSameSource(row.source, rows[next]!.source)) return false
+    return true
+  })
+}
+
+const wordsOf = (source: string) => new Set(source.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [source])
+
+/** Agents write "Stripe" today and "Stripe, payout list" tomorrow. */
+function isSameSource(one: string, other: string): boolean {
+  const [fewer, more] = [wordsOf(one), wordsOf(other)].sort((a, b) => a.size - b.size)
+  return [...fewer!].every(word => more!.has(word))
 }
 
 /** What the numbers of a period come to. */
@@ -161,5 +197,5 @@ function dailyPoints(
   return points
 }
 
-const inSmallestUnit = ({ format, currency }: MetricDefinition, value: WholeUnits) =>
-  format === 'currency' && currency ? toSmallest(value, currency) : value
+const inSmallestUnit = ({ format, currency }: MetricDefinition, value: WholeUnits): SmallestUnits =>
+  format === 'currency' && currency ? toSmallest(value, currency) : Number(value)

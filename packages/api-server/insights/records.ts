@@ -40,6 +40,10 @@ export interface LatestReading {
   format: string
   currency: string | null
   unit: string | null
+  /** How many days it sums up; null for what is measured at one moment. */
+  days: number | null
+  /** Of days that aren't over, or not whole in the source. */
+  isPartial: boolean
   /** Where the number is from. */
   source: string
   observedAt: string

@@ -1,4 +1,4 @@
-import { fromSmallest, type Measure } from '@quorvane/operating-contracts'
+import { inWholeUnits, type Measure } from '@quorvane/operating-contracts'
 import type { CriterionStatus, ObservationReading } from './records.ts'
 
 /** Whether a reading reaches the measure's target. Data that may still change settles nothing. */
@@ -11,8 +11,7 @@ export function criterionStatus(
   const amount = criterion.of === 'value' ? reading.value : reading.denominator
   if (typeof amount !== 'number') return 'unresolved'
   // Targets are written in whole units, readings come in the smallest.
-  const currency = criterion.of === 'value' && definition?.format === 'currency' && definition.currency
-  const value = currency ? fromSmallest(amount, currency) : amount
+  const value = criterion.of === 'value' && definition ? inWholeUnits(definition, amount) : amount
   const isMet = criterion.comparator === 'at_least' ? value >= criterion.value : value <= criterion.value
   return isMet ? 'met' : 'not_met'
 }

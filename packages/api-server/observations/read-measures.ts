@@ -11,7 +11,7 @@ import {
 } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
 import { EVIDENCE, findSnapshot, saveSnapshot } from '../insights/insight-snapshot.ts'
-import { readMetrics } from '../insights/metric-source.ts'
+import { readMetrics, type Unread } from '../insights/metric-source.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import type { ObservationReading } from './records.ts'
@@ -80,9 +80,11 @@ async function readTogether(
   const failed = (measure: Measure, sourceError: string) => ({ measureId: measure.id, period, sourceError })
   if (!metricIds.length) return measures.map(measure => failed(measure, 'This measure has no source yet.'))
   let snapshot: ReturnType<typeof saveSnapshot>
+  let unread: Unread | null
   try {
-    const captured = await readMetrics(services, workspaceId, { ...question, metricIds })
-    snapshot = store.write(touch => saveSnapshot(store, touch, workspaceId, captured, [EVIDENCE]))
+    const read = await readMetrics(services, workspaceId, { ...question, metricIds })
+    unread = read.unread
+    snapshot = store.write(touch => saveSnapshot(store, touch, workspaceId, read.captured, [EVIDENCE]))
   } catch (cause) {
     if (!(cause instanceof Refusal)) console.error('[observations]', cause)
     const why = cause instanceof Refusal ? cause.message : 'The metrics source could not be read.'
@@ -92,6 +94,7 @@ async function readTogether(
   }
   return measures.map(measure => {
     if (!measure.metricId) return failed(measure, 'This measure has no source yet.')
+    if (unread?.metricIds.includes(measure.metricId)) return failed(measure, unread.why)
     const definition = snapshot.definitions.find(one => one.id === measure.metricId)
     const reading = snapshot.result.readings.find(one => one.metricId === measure.metricId)
     if (!definition || !reading) return failed(measure, 'The metrics source no longer offers this metric.')

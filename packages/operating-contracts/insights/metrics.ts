@@ -1,5 +1,6 @@
 // What a metric is and what was read of it. Fields that a source adds are kept.
 import { z } from 'zod'
+import { fromSmallest, type SmallestUnits, type WholeUnits } from '../money.ts'
 import { COMPARISON_MODES, insightPeriod } from './periods.ts'
 
 /** Sources name their metrics themselves, so it is no record's id. */
@@ -47,6 +48,12 @@ export const metricDefinition = z.looseObject({
 })
 export type MetricDefinition = z.infer<typeof metricDefinition>
 
+/** As people write it; sources count amounts of money in the currency's smallest unit. */
+export const inWholeUnits = (
+  { format, currency }: { format: string; currency?: string | null },
+  value: SmallestUnits,
+): WholeUnits => (format === 'currency' && currency ? fromSmallest(value, currency) : Number(value))
+
 const coverage = z.enum(['complete', 'partial', 'unavailable'])
 const amount = z.number().nullable()
 
@@ -90,6 +97,10 @@ export const insightFilters = z.record(
   z.string().max(100),
   z.union([z.string().max(500), z.number(), z.boolean()]),
 )
+
+/** Whom a measurement is about, as "plan: paid"; nothing when it is about everyone. */
+export const filterLabels = (filters: z.infer<typeof insightFilters>) =>
+  Object.entries(filters).map(([key, value]) => `${key}: ${value}`)
 
 export const insightQuery = z.object({
   metricIds: z

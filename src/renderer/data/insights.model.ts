@@ -1,5 +1,5 @@
 import type { LatestReading, MetricDefinition, MetricReading } from '@quorvane/api-server'
-import { fromSmallest, type SmallestUnits, type WholeUnits, writeMoney } from '@quorvane/operating-contracts'
+import { inWholeUnits, type SmallestUnits, type WholeUnits, writeMoney } from '@quorvane/operating-contracts'
 
 type Written = Pick<MetricDefinition, 'format'> & { currency?: string | null; unit?: string | null }
 
@@ -11,10 +11,9 @@ export function formatInsight(
   definition: Written,
   value: SmallestUnits | MetricReading['value'] | undefined,
 ): string {
-  const { format, currency } = definition
   if (value === null || value === undefined) return '—'
   if (typeof value === 'string') return value
-  return formatValue(definition, format === 'currency' && currency ? fromSmallest(value, currency) : value)
+  return formatValue(definition, inWholeUnits(definition, value))
 }
 
 /** A value on record. */

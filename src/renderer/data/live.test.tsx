@@ -79,7 +79,15 @@ it('reads again exactly what a change touches', async () => {
 
 it('reads the numbers again that an agent recorded while the founder looks at them', async () => {
   let value = 3
-  const reading = { metricId: 'calls', metric: 'Calls', format: 'count', currency: null, unit: null }
+  const reading = {
+    metricId: 'calls',
+    metric: 'Calls',
+    format: 'count',
+    currency: null,
+    unit: null,
+    days: null,
+    isPartial: false,
+  }
   const Numbers = () => <p>{useLatestReadings().readings.map(latest => latest.value)}</p>
   const { stream } = renderScreen(
     <NotificationsProvider>

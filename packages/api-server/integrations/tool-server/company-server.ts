@@ -13,6 +13,8 @@ import { supportToolsOf } from './support-tools.ts'
 /** With what the operations were like, so that a changed one is known without asking again. */
 export interface KeptCheck extends ToolServerCheck {
   offers: { key: string; schemaHash: string }[]
+  /** What was wrong with its latest readings; `metricId` is null for the answer as a whole. */
+  answerFaults?: (ToolServerCheck['faults'][number] & { metricId: string | null })[]
   /** None in checks from before metrics were looked for. */
   metrics?: MetricTool | null
   /** None in checks from before publishing was looked for. */
@@ -23,13 +25,16 @@ export const lastCheck = (row: ConnectionRow) => JSON.parse(row.last_check) as K
 export const urlOf = (row: ConnectionRow) => (JSON.parse(row.configuration) as { url: string }).url
 
 export function companyServerRecord(row: ConnectionRow): CompanyMcpConnection {
-  const { offers: _, metrics: __, social: ___, ...check } = lastCheck(row)
+  const { offers: _, metrics: __, social: ___, answerFaults = [], ...check } = lastCheck(row)
   return {
     id: row.id,
     status: check.error ? 'Failed' : 'Active',
     url: urlOf(row),
     hasToken: row.secret !== null,
-    lastCheck: check,
+    lastCheck: {
+      ...check,
+      faults: [...check.faults, ...answerFaults.map(({ tool, fault }) => ({ tool, fault }))],
+    },
   }
 }
 
@@ -39,18 +44,22 @@ export const addressOf = (services: Services, row: ConnectionRow): ToolServerAdd
 })
 
 export async function look({ store }: Services, address: ToolServerAddress) {
-  const { name, catalog, isSupport, metrics, social, isAds } = await withToolServer(address, async server => {
-    const tools = await server.tools()
-    return {
-      name: plainText(server.name, 160),
-      catalog: catalogOf(tools),
-      isSupport: supportToolsOf(tools) !== null,
-      metrics: metricToolOf(tools),
-      social: socialToolsOf(tools),
-      isAds: adToolsOf(tools) !== null,
-    }
-  })
-  const { operations, faults } = catalog
+  const { name, catalog, isSupport, metricOffer, social, isAds } = await withToolServer(
+    address,
+    async server => {
+      const tools = await server.tools()
+      return {
+        name: plainText(server.name, 160),
+        catalog: catalogOf(tools),
+        isSupport: supportToolsOf(tools) !== null,
+        metricOffer: metricToolOf(tools),
+        social: socialToolsOf(tools),
+        isAds: adToolsOf(tools) !== null,
+      }
+    },
+  )
+  const { operations } = catalog
+  const { metrics } = metricOffer
   const check: KeptCheck = {
     at: store.now().toISOString(),
     error: null,
@@ -63,7 +72,7 @@ export async function look({ store }: Services, address: ToolServerAddress) {
       ...(isAds ? (['ads'] as const) : []),
     ],
     operations: operations.map(({ contract }) => contract.title),
-    faults,
+    faults: [...catalog.faults, ...metricOffer.faults],
     offers: operations.map(({ contract, schemaHash }) => ({ key: contract.key, schemaHash })),
     metrics,
     social,
@@ -73,7 +82,9 @@ export async function look({ store }: Services, address: ToolServerAddress) {
 
 /** Asks the server, and notes what changed since the last check. */
 export async function readCatalog(services: Services, row: ConnectionRow): Promise<Catalog> {
-  const { catalog, check } = await look(services, addressOf(services, row))
+  const { catalog, check: looked } = await look(services, addressOf(services, row))
+  const { answerFaults } = lastCheck(row)
+  const check: KeptCheck = { ...looked, ...(answerFaults && { answerFaults }) }
   const essence = (one: KeptCheck) => JSON.stringify({ ...one, at: '' })
   // Said only then: whoever hears of it reads again.
   if (essence(check) !== essence(lastCheck(row))) saveCheck(services, row, check)

@@ -1,0 +1,72 @@
+// New measurements: when the founder asks, and once for each day that has passed.
+import {
+  completedDays,
+  type InsightQuery,
+  insightDayCount,
+  insightPeriodDates,
+  insightQuery,
+} from '@quorvane/operating-contracts'
+import { timezoneOf } from '../automations/schedule.ts'
+import type { Services } from '../context.ts'
+import { Refusal } from '../refusal.ts'
+import type { Store } from '../store/store.ts'
+import { inWorkspace } from '../trpc.ts'
+import { latestSnapshots, saveSnapshot } from './insight-snapshot.ts'
+import { metricSource, readMetrics } from './metric-source.ts'
+import type { InsightSnapshot } from './records.ts'
+
+/** A source that failed replaces no earlier measurement: that one says more. */
+export async function measure(
+  services: Services,
+  workspaceId: string,
+  query: InsightQuery,
+): Promise<InsightSnapshot> {
+  const { store } = services
+  const { captured, unread } = await readMetrics(services, workspaceId, query)
+  if (unread && latestSnapshots(store, workspaceId, 1).length) throw new Refusal('BAD_REQUEST', unread.why)
+  const { readings } = captured.result
+  if (readings.every(({ status }) => status === 'unavailable'))
+    throw new Refusal(
+      'BAD_REQUEST',
+      readings.find(({ note }) => note)?.note ?? 'The source has no reading of these metrics.',
+    )
+  return store.write(touch => saveSnapshot(store, touch, workspaceId, captured))
+}
+
+const catchingUp = new WeakMap<Store, Map<string, Promise<void>>>()
+
+/** Whoever asks while the source is being read waits for the same answer. */
+export const catchUpInsights = inWorkspace.mutation(({ ctx }): Promise<void> => {
+  const underWay = catchingUp.get(ctx.store) ?? new Map<string, Promise<void>>()
+  catchingUp.set(ctx.store, underWay)
+  const { id } = ctx.workspace
+  const known = underWay.get(id)
+  if (known) return known
+  const begun = catchUp(ctx, id).finally(() => underWay.delete(id))
+  underWay.set(id, begun)
+  return begun
+})
+
+/** Reads as many days as the latest measurement has, up to yesterday. */
+async function catchUp(services: Services, workspaceId: string): Promise<void> {
+  const { store } = services
+  const [latest] = latestSnapshots(store, workspaceId, 1)
+  const source = metricSource(store, workspaceId)
+  if (!latest || !source?.isConnected) return
+  const { period: before, metricIds, splits, comparison } = latest.query
+  const days = insightDayCount(insightPeriodDates(before))
+  const period = completedDays(days, store.now(), timezoneOf(store, workspaceId))
+  if (Date.parse(before.end) >= Date.parse(period.end)) return
+  const offered = metricIds.filter(id => source.metrics.some(metric => metric.id === id))
+  if (!offered.length) return
+  await measure(
+    services,
+    workspaceId,
+    insightQuery.parse({
+      metricIds: offered,
+      period,
+      splits,
+      comparison: { mode: comparison.mode === 'custom' ? 'previous_period' : comparison.mode },
+    }),
+  )
+}

@@ -1,0 +1,146 @@
+// The company's numbers against sums that are made here by hand: where a day begins and how many decimals a currency
+// has stand as literal values.
+import { insightQuery, periodOf } from '@quorvane/operating-contracts'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { calls } from '../sample/sample-agent.ts'
+import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+
+const HOUR = 3_600_000
+let at: FounderAtWork
+let sessionId: string
+let own: { workspaceSlug: string }
+beforeAll(async () => {
+  at = await founderAtWork({ now: () => new Date('2026-04-01T12:00:00Z') })
+  own = { workspaceSlug: at.workspaceSlug }
+  ;({ sessionId } = await at.founder.startMission({ ...own, objective: 'Count' }))
+})
+afterAll(() => at.close())
+
+const metric = (currency: string, label: string) => ({
+  label,
+  description: '',
+  format: 'currency',
+  aggregation: 'total',
+  goodDirection: 'up',
+  currency,
+})
+
+async function record(readings: Record<string, unknown>[]) {
+  const answers = await at.agent.reports(sessionId, ...readings.map(one => calls('record_reading', one)))
+  return answers as { metricId: string }[]
+}
+
+it.each([
+  // The clocks go forward on 8 March there, on 29 March in Europe, and never in India.
+  [
+    'America/Los_Angeles',
+    '2026-03-07',
+    '2026-03-09',
+    '2026-03-07T08:00Z',
+    '2026-03-10T07:00Z',
+    [24, 23, 24],
+    'USD',
+    100,
+  ],
+  [
+    'Asia/Kolkata',
+    '2026-03-07',
+    '2026-03-09',
+    '2026-03-06T18:30Z',
+    '2026-03-09T18:30Z',
+    [24, 24, 24],
+    'KWD',
+    1000,
+  ],
+  [
+    'Europe/Copenhagen',
+    '2026-03-28',
+    '2026-03-30',
+    '2026-03-27T23:00Z',
+    '2026-03-30T22:00Z',
+    [24, 23, 24],
+    'JPY',
+    1,
+  ],
+  [
+    'Europe/Copenhagen',
+    '2025-10-25',
+    '2025-10-27',
+    '2025-10-24T22:00Z',
+    '2025-10-27T23:00Z',
+    [24, 25, 24],
+    'DKK',
+    100,
+  ],
+  ['UTC', '2026-03-07', '2026-03-09', '2026-03-07T00:00Z', '2026-03-10T00:00Z', [24, 24, 24], 'EUR', 100],
+] as const)(
+  'sums up the days of %s from %s to %s',
+  async (zone, from, to, start, end, hours, currency, unit) => {
+    const first = Date.parse(start)
+    const last = Date.parse(end)
+    expect(last - first).toBe(hours.reduce((sum, length) => sum + length, 0) * HOUR)
+    // One each half hour, also before and after; each in whole smallest units, so that the sum here is exact.
+    const said = Array.from({ length: (last - first) / HOUR + 8 }, (_, n) => ({
+      at: first + (n - 4) * HOUR + HOUR / 2,
+      amount: 100 + 7 * n,
+    }))
+    const [{ metricId } = { metricId: '' }] = await record(
+      said.map(({ at, amount }) => ({
+        metric: metric(currency, `Takings ${zone} ${from}`),
+        value: amount / unit,
+        observedAt: new Date(at).toISOString(),
+        source: 'Till',
+      })),
+    )
+    const sumOf = (from: number, to: number) =>
+      said.filter(({ at }) => at >= from && at < to).reduce((sum, { amount }) => sum + amount, 0)
+    const query = insightQuery.parse({ metricIds: [metricId], period: periodOf({ from, to }, zone) })
+    const { result } = await at.founder.refreshInsights({ ...own, query, group: 'All' })
+    const begins = hours.map((_, at) => first + hours.slice(0, at).reduce((sum, one) => sum + one, 0) * HOUR)
+    const days = begins.map((begin, at) => sumOf(begin, begin + hours[at]! * HOUR))
+    expect(result.readings).toMatchObject([
+      {
+        value: sumOf(first, last),
+        status: 'complete',
+        series: days.map(value => ({ value, complete: true })),
+      },
+    ])
+  },
+)
+
+it('never adds amounts of different currencies, nor one source’s number under two names', async () => {
+  const observedAt = '2026-03-02T08:00:00Z'
+  const said = [
+    ['EUR', 100, 'Stripe'],
+    ['EUR', 110, 'Stripe, payout list'],
+    ['EUR', 5, 'Cash book'],
+    ['USD', 70, 'Stripe'],
+  ] as const
+  const [euros, , , dollars] = await record(
+    said.map(([currency, value, source]) => ({
+      metric: metric(currency, 'Income'),
+      value,
+      source,
+      observedAt,
+    })),
+  )
+  expect(dollars!.metricId).not.toBe(euros!.metricId)
+  const latest = await at.founder.listLatestReadings(own)
+  const shown = latest
+    .filter(one => one.metric === 'Income')
+    .map(({ currency, value, days }) => [currency, value, days])
+  expect(shown).toEqual([
+    ['EUR', 115, 1],
+    ['USD', 70, 1],
+  ])
+})
+
+it('says of today’s number that the day isn’t over', async () => {
+  await record([
+    { metric: metric('EUR', 'Today'), value: 3, source: 'Till', observedAt: '2026-04-01T08:00:00Z' },
+    { metric: metric('EUR', 'Today'), value: 4, source: 'Till', observedAt: '2026-04-01T09:00:00Z' },
+  ])
+  expect(await at.founder.listLatestReadings(own)).toContainEqual(
+    expect.objectContaining({ metric: 'Today', value: 7, days: 1, isPartial: true }),
+  )
+})
