@@ -1,6 +1,4 @@
-import { approvePlanAction, changePlanAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { beginFreeBuilds } from '../builds/begin-free-builds.ts'
 import type { Services } from '../context.ts'
 import { settle } from '../notifications/notify.ts'
 import { checked, Refusal } from '../refusal.ts'
@@ -76,10 +74,10 @@ export function decide(services: Services, accountId: string, input: Decision): 
         action.id,
       )
       settle(store, touch, action.workspace_id, action.id)
-      if (input.decision === 'revise' && action.type === approvePlanAction.type)
-        store.run(`UPDATE conversations SET stage = 'Discovering' WHERE id = ?`, action.mission_id)
-      if (action.mission_id && action.type === changePlanAction.type)
-        beginFreeBuilds(store, touch, action.mission_id)
+      const executor = services.executors.get(action.type)
+      const decision = { services, accountId, action, touch }
+      if (input.decision !== 'approve') executor?.declined?.(decision, input.decision)
+      else if (executor && 'local' in executor) executor.done?.(decision)
       tellConversation(store, touch, action, {
         what: { approve: 'Approved', revise: 'Changes asked', reject: 'Rejected' }[input.decision],
         text: input.reason || decided.result,

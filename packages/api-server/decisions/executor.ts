@@ -20,12 +20,19 @@ export interface Settlement {
   outcome?: OperationOutcome
 }
 
-interface LocalWork<Payload> {
-  /** Changes records of this server only, so it happens with the approval or not at all. Answers what was done. */
-  local(approved: Approved & { touch: Touch }, payload: Payload): string
+interface AnyWork {
+  /** Follows, in the same write, when the founder asks for changes or rejects the proposal. */
+  declined?(declined: Approved & { touch: Touch }, decision: 'revise' | 'reject'): void
 }
 
-interface OutsideWork<Payload> {
+interface LocalWork<Payload> extends AnyWork {
+  /** Changes records of this server only, so it happens with the approval or not at all. Answers what was done. */
+  local(approved: Approved & { touch: Touch }, payload: Payload): string
+  /** Follows in the same write, once the proposal no longer counts as waiting. */
+  done?(approved: Approved & { touch: Touch }): void
+}
+
+interface OutsideWork<Payload> extends AnyWork {
   /** The route where the founder sees what became of it, and settles it. */
   place(payload: Payload): string
   /** Refuses, in the write of the approval, what can't be carried out any more; the proposal stays as it is. */

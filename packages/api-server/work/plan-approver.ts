@@ -22,4 +22,8 @@ export const planApprover = executor(approvePlanAction, {
     lockPlan(store, missionId)
     return 'The plan is approved and its tasks are locked.'
   },
+  declined({ services: { store }, action }, decision) {
+    if (decision === 'revise')
+      store.run(`UPDATE conversations SET stage = 'Discovering' WHERE id = ?`, action.mission_id)
+  },
 })

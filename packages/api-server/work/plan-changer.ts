@@ -1,10 +1,16 @@
 import { randomUUID } from 'node:crypto'
 import { changePlanAction, type WorkDocument } from '@quorvane/operating-contracts'
+import { beginFreeBuilds } from '../builds/begin-free-builds.ts'
 import { canonicalJson } from '../decisions/action-hash.ts'
-import { executor } from '../decisions/executor.ts'
+import { type Approved, executor } from '../decisions/executor.ts'
 import { Refusal } from '../refusal.ts'
+import type { Touch } from '../store/store.ts'
 import { saveWork } from './save-work.ts'
 import { documentOf, findWorkRow } from './work-rows.ts'
+
+/** Nothing was begun while the change waited. */
+const goOn = ({ services: { store }, touch, action }: Approved & { touch: Touch }) =>
+  beginFreeBuilds(store, touch, action.mission_id!)
 
 const same = (a: unknown, b: unknown) => canonicalJson(a ?? null) === canonicalJson(b ?? null)
 
@@ -38,4 +44,6 @@ export const planChanger = executor(changePlanAction, {
     }
     return `${edits.length} ${edits.length === 1 ? 'task' : 'tasks'} changed.`
   },
+  done: goOn,
+  declined: goOn,
 })
