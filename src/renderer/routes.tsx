@@ -47,7 +47,7 @@ const Assets = screen('Assets', () => import('./screens/creative/Assets.tsx'))
 const VideoStudio = screen('VideoStudio', () => import('./screens/video/VideoStudio.tsx'))
 const CreativeProduction = screen(
   'CreativeProduction',
-  () => import('./screens/creative/CreativeProduction.tsx'),
+  () => import('./screens/settings/CreativeProduction.tsx'),
 )
 const Build = screen('Build', () => import('./screens/build/Build.tsx'))
 const Design = screen('Design', () => import('./screens/design/Design.tsx'))

@@ -10,6 +10,7 @@ import { createCaller } from '../trpc.ts'
 import { findWorkspace } from '../workspaces/workspace.ts'
 import { sampleAutomations } from './automations.ts'
 import { sampleBuilds } from './builds.ts'
+import { sampleGenerations } from './creative.ts'
 import { sampleCustomers } from './customers.ts'
 import { sampleDecisions } from './decisions.ts'
 import { sampleInitiatives } from './initiatives.ts'
@@ -49,6 +50,7 @@ export async function createSample(services: Services, clock: SampleClock) {
       await samplePosts({ ...scene, workspaceSlug })
       await sampleProductWork({ ...scene, workspaceSlug })
       await sampleVideo({ ...scene, workspaceSlug })
+      await sampleGenerations({ ...scene, workspaceSlug })
       await sampleAutomations({ ...scene, workspaceSlug })
       putInOrder(store, account.id)
       const { id: workspaceId } = findWorkspace(store, account.id, workspaceSlug)

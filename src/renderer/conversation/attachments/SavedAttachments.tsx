@@ -1,7 +1,7 @@
 import type { AttachmentDetail } from '@quorvane/api-server'
 import { ExpandableImage } from '../../components/ExpandableImage.tsx'
+import { mediaSrc } from '../../lib/media-files.ts'
 import styles from './attachments.module.css'
-import { mediaSrc } from './upload.ts'
 
 /** The files of a sent message. One without details is shown as the image that it most likely is. */
 export function SavedAttachments({

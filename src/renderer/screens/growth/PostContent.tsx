@@ -1,7 +1,7 @@
 import type { SocialPost } from '@quorvane/api-server'
 import { type PostSettings, socialPlatformName } from '@quorvane/operating-contracts'
 import { ExpandableImage } from '../../components/ExpandableImage.tsx'
-import { mediaSrc } from '../../conversation/attachments/upload.ts'
+import { mediaSrc } from '../../lib/media-files.ts'
 import { postWhen } from './growth.model.ts'
 import styles from './post.module.css'
 

@@ -5,7 +5,8 @@ import { Button } from '../../components/Button.tsx'
 import { CheckField } from '../../components/fields/choices.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Failed } from '../../components/ReadState.tsx'
-import { useLinearConnection, useLinearImport } from '../../data/linear.data.ts'
+import { useConnectedIntegration } from '../../data/connected-integration.data.ts'
+import { useLinearImport } from '../../data/linear.data.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import { useScope } from '../../lib/scope.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
@@ -14,7 +15,7 @@ import styles from './LinearImport.module.css'
 /** Copies what the founder picks of Linear's issues. */
 export function LinearImport() {
   const workspace = useWorkspace()
-  const { connection, loading, error, retry } = useLinearConnection()
+  const { connection, loading, error, retry } = useConnectedIntegration('linear')
   return (
     <section aria-label="Import from Linear" className={styles.panel}>
       <p className={styles.note}>

@@ -1,19 +1,17 @@
-import { Database, ListChecks, Mail, Server } from 'lucide-react'
+import type { ConnectedIntegration } from '@quorvane/api-server'
+import { Clapperboard, Database, ListChecks, Mail, Server } from 'lucide-react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { Chip } from '../../components/Chip.tsx'
 import { Drawer } from '../../components/layout/Drawer.tsx'
 import { List } from '../../components/list/List.tsx'
 import { ListRow } from '../../components/list/ListRow.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
-import { useLinearConnection } from '../../data/linear.data.ts'
+import { useConnectedIntegration } from '../../data/connected-integration.data.ts'
 import type { LoadState } from '../../data/load-state.ts'
 import { CompanyMcpDetail } from './integrations/CompanyMcpDetail.tsx'
+import { FalDetail } from './integrations/FalDetail.tsx'
 import { GmailDetail } from './integrations/GmailDetail.tsx'
-import {
-  useCompanyMcpConnection,
-  useGmailConnection,
-  usePostgresConnections,
-} from './integrations/integrations.data.ts'
+import { useCompanyMcpConnection, usePostgresConnections } from './integrations/integrations.data.ts'
 import { LinearDetail } from './integrations/LinearDetail.tsx'
 import { PostgresDetail } from './integrations/PostgresDetail.tsx'
 import styles from './Settings.module.css'
@@ -26,6 +24,7 @@ const DETAILS = {
   postgres: { title: 'Postgres databases', Detail: PostgresDetail },
   linear: { title: 'Linear', Detail: LinearDetail },
   gmail: { title: 'Gmail', Detail: GmailDetail },
+  fal: { title: 'fal', Detail: FalDetail },
 }
 type Key = keyof typeof DETAILS
 
@@ -36,8 +35,9 @@ export function SettingsIntegrations() {
   const open = Object.hasOwn(DETAILS, asked) ? (asked as Key) : null
   const { connection, ...toolServer } = useCompanyMcpConnection()
   const { items: databases, ...postgres } = usePostgresConnections()
-  const { connection: linearConnection, ...linear } = useLinearConnection()
-  const { connection: mailbox, ...gmail } = useGmailConnection()
+  const linear = useConnectedIntegration('linear')
+  const gmail = useConnectedIntegration('gmail')
+  const fal = useConnectedIntegration('fal')
   const failed = databases.filter(({ state }) => state === 'failed').length
   const row = (key: Key) => ({
     title: DETAILS[key].title,
@@ -77,29 +77,19 @@ export function SettingsIntegrations() {
           {...row('linear')}
           lead={<ListChecks size={16} aria-hidden="true" />}
           detail="Issues to copy into Product"
-          cells={[
-            stateOf(
-              linear,
-              linearConnection && {
-                ok: linearConnection.state === 'ready',
-                words: linearConnection.state === 'ready' ? 'Ready' : 'Failed',
-              },
-            ),
-          ]}
+          cells={[readiness(linear)]}
         />
         <ListRow
           {...row('gmail')}
           lead={<Mail size={16} aria-hidden="true" />}
           detail="Your address, for drafts to leads"
-          cells={[
-            stateOf(
-              gmail,
-              mailbox && {
-                ok: mailbox.state === 'ready',
-                words: mailbox.state === 'ready' ? 'Ready' : 'Failed',
-              },
-            ),
-          ]}
+          cells={[readiness(gmail)]}
+        />
+        <ListRow
+          {...row('fal')}
+          lead={<Clapperboard size={16} aria-hidden="true" />}
+          detail="Videos generated from a prompt or your images"
+          cells={[readiness(fal)]}
         />
       </List>
       {open && <OpenDetail key={open} which={open} onClose={() => navigate(ROUTE, { replace: true })} />}
@@ -121,3 +111,15 @@ function stateOf({ loading, error }: LoadState, state: { ok: boolean; words: str
   if (loading) return null
   return error ? <Chip tone="amb">Not readable</Chip> : 'Not connected'
 }
+
+const readiness = ({
+  connection,
+  ...read
+}: LoadState & { connection: Pick<ConnectedIntegration, 'state'> | null }) =>
+  stateOf(
+    read,
+    connection && {
+      ok: connection.state === 'ready',
+      words: connection.state === 'ready' ? 'Ready' : 'Failed',
+    },
+  )

@@ -1,9 +1,9 @@
 import type { VideoDocument } from '@quorvane/operating-contracts'
 import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
-import { sendBytes } from '../../conversation/attachments/upload.ts'
 import { loadState } from '../../data/load-state.ts'
 import { useRefresh } from '../../data/refresh.ts'
 import { type ApiInputs, useTRPC } from '../../lib/api.ts'
+import { sendBytes } from '../../lib/media-files.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 
 export function useVideoProjects() {

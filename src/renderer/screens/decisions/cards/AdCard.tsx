@@ -1,7 +1,7 @@
 import { type AdAudience, money, type PayloadOf } from '@quorvane/operating-contracts'
 import { Fact, Facts } from '../../../components/Facts.tsx'
-import { mediaSrc } from '../../../conversation/attachments/upload.ts'
 import { formatDateTime } from '../../../lib/dates.ts'
+import { mediaSrc } from '../../../lib/media-files.ts'
 import styles from '../actions.module.css'
 import type { CardProps } from './cards.ts'
 import { PostLink } from './PostCard.tsx'

@@ -5,16 +5,17 @@ import { Chip } from '../../../components/Chip.tsx'
 import { FormDialog } from '../../../components/FormDialog.tsx'
 import { TextField } from '../../../components/fields/TextField.tsx'
 import { Setting, SettingList } from '../../../components/layout/SettingList.tsx'
+import { useConnectedIntegration } from '../../../data/connected-integration.data.ts'
 import { useAttempt } from '../attempt.ts'
 import { ConnectionDetail } from './ConnectionDetail.tsx'
 import { Disconnect } from './Disconnect.tsx'
-import { useConnectionChanges, useGmailConnection } from './integrations.data.ts'
+import { useConnectionChanges } from './integrations.data.ts'
 import styles from './integrations.module.css'
 import { LastCheck } from './LastCheck.tsx'
 
 /** The mailbox from which drafts to leads are sent. */
 export function GmailDetail() {
-  const read = useGmailConnection()
+  const read = useConnectedIntegration('gmail')
   return (
     <ConnectionDetail
       {...read}

@@ -21,15 +21,6 @@ export function usePostgresConnections() {
   return { workspaceId, items: connections.data ?? [], ...loadState(connections) }
 }
 
-/** The founder's mailbox, or null while none is connected. */
-export function useGmailConnection() {
-  const workspaceId = useWorkspace()?.workspaceId
-  const read = useQuery(
-    useTRPC().listConnectedIntegrations.queryOptions(workspaceId ? { workspaceId } : skipToken),
-  )
-  return { connection: read.data?.find(one => one.provider === 'gmail') ?? null, ...loadState(read) }
-}
-
 type Given<Name extends keyof ApiInputs> = Omit<ApiInputs[Name], 'workspaceId'>
 
 /** Each resolves once the screens show the change, and fails with a sentence for the founder. */
@@ -53,6 +44,7 @@ export function useConnectionChanges() {
         trpc.listConnectedIntegrations,
         trpc.listWorkspaceOperations,
         trpc.listWorkspaceOperationCandidates,
+        trpc.listCreativeLibrary,
         trpc.getInsights,
         trpc.listSalesRecords,
         trpc.getSalesRecord,
@@ -67,6 +59,9 @@ export function useConnectionChanges() {
     saveLinear: (key: string) => done(api.saveLinearConnection.mutate({ workspaceId, key })),
     checkLinear: () => done(api.checkLinearConnection.mutate({ workspaceId })),
     removeLinear: () => done(api.removeLinearConnection.mutate({ workspaceId })),
+    saveFal: (key: string) => done(api.saveFalConnection.mutate({ workspaceId, key })),
+    checkFal: () => done(api.checkFalConnection.mutate({ workspaceId })),
+    removeFal: () => done(api.removeFalConnection.mutate({ workspaceId })),
     saveGmail: (given: Given<'saveGmailConnection'>) =>
       done(api.saveGmailConnection.mutate({ workspaceId, ...given })),
     checkGmail: () => done(api.checkGmailConnection.mutate({ workspaceId })),

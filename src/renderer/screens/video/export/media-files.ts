@@ -1,4 +1,4 @@
-import { mediaSrc } from '../../../conversation/attachments/upload.ts'
+import { mediaSrc } from '../../../lib/media-files.ts'
 
 const LARGEST = 150 * 1024 ** 2
 const PATIENCE_MS = 120_000

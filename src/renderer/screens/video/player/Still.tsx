@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { mediaSrc } from '../../../conversation/attachments/upload.ts'
+import { mediaSrc } from '../../../lib/media-files.ts'
 import { waitFor } from '../cut/waits.ts'
 
 const PATIENCE_MS = 5_000

@@ -1,0 +1,150 @@
+import type { CreativeGeneration, CreativeLibrary } from '@quorvane/api-server'
+import { fireEvent, screen, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { describe, expect, it, test } from 'vitest'
+import { NEW_GENERATION, referenceFault, savedName } from '../../data/creative.model.ts'
+import { renderScreen } from '../../testing/render-screen.tsx'
+import { Assets } from './Assets.tsx'
+import { withReferences } from './References.tsx'
+import { variantOf } from './use-generation-request.ts'
+import { withMode } from './VideoSettings.tsx'
+
+const modes = ['text-to-video', 'image-to-video', 'reference-to-video'] as const
+const generation: CreativeGeneration = {
+  id: 'g1',
+  actionHash: 'hash',
+  createdAt: '2026-03-01T10:00:00Z',
+  request: { ...NEW_GENERATION, title: 'Dawn', prompt: 'Boats leave.' },
+  quote: { estimatedCostCents: 463, basis: 'By length.', pricedAt: '2026-12-01' },
+  state: 'Pending',
+  error: null,
+  mediaId: null,
+  missionId: null,
+}
+const library: CreativeLibrary = {
+  connected: true,
+  models: [
+    {
+      id: 'seedance-2.5',
+      label: 'Seedance 2.5',
+      modes: [...modes],
+      maxDurationSeconds: 30,
+      resolutions: ['720p'],
+    },
+  ],
+  assets: [
+    {
+      id: 'a1',
+      title: 'Quay',
+      description: 'At launch',
+      mimeType: 'image/png',
+      createdAt: '2026-03-01T00:00:00Z',
+    },
+  ],
+  generations: [generation],
+}
+const show = (route: string, answers: object = {}) =>
+  renderScreen(
+    <Assets />,
+    { listCreativeLibrary: library, listMissionBoard: [], ...answers },
+    { route, path: route.split('?')[0]! },
+  )
+
+it('approves a paid video only after its cost was acknowledged, citing what was shown', async () => {
+  const { called } = show('/assets?generation=g1', { decideAction: { status: 'Approved' } })
+  const approve = await screen.findByRole('button', { name: 'Approve and generate' })
+  expect(approve).toBeDisabled()
+  await userEvent.click(screen.getByRole('checkbox', { name: /estimated \$4\.63 fal charge/ }))
+  await userEvent.click(approve)
+  expect(called('decideAction')).toMatchObject([
+    { input: { actionId: 'g1', decision: 'approve', expectedActionHash: 'hash' } },
+  ])
+})
+
+it.each([
+  ['uncertain', /has not confirmed this submission/, 0],
+  ['Pending', 'Needs approval', 1],
+  ['a later state', 'a later state', 1],
+])('offers what a generation in the state "%s" allows', async (state, words, refreshes) => {
+  show('/assets?generation=g1', {
+    listCreativeLibrary: { ...library, generations: [{ ...generation, state }] },
+  })
+  expect((await screen.findAllByText(words)).length).toBeGreaterThan(0)
+  expect(screen.queryAllByRole('button', { name: 'Refresh status' })).toHaveLength(refreshes)
+})
+
+it('drops an estimate of a request that changed meanwhile', async () => {
+  let answer = (_quote: CreativeGeneration['quote']) => {}
+  show('/assets/new', {
+    quoteMediaGeneration: () =>
+      new Promise(resolve => {
+        answer = resolve
+      }),
+  })
+  await userEvent.type(await screen.findByLabelText('Title'), 'Dawn')
+  await userEvent.type(screen.getByLabelText('Prompt'), 'Boats')
+  await userEvent.click(screen.getByRole('button', { name: 'Estimate cost' }))
+  // A program may still write into a field that is locked for hands.
+  fireEvent.change(screen.getByLabelText('Prompt'), { target: { value: 'Ships' } })
+  answer(generation.quote)
+  expect(await screen.findByRole('button', { name: 'Estimate cost' })).toBeEnabled()
+  expect(screen.queryByText(/Estimated fal cost/)).toBeNull()
+})
+
+it('finds assets by their description, and says what is missing', async () => {
+  show('/assets')
+  const search = await screen.findByRole('textbox', { name: 'Search assets' })
+  await userEvent.type(search, 'LAUNCH')
+  expect(within(screen.getByRole('region', { name: /Library/ })).getByText('Quay')).toBeVisible()
+  await userEvent.type(search, ' x')
+  expect(screen.getByText('No assets match this search.')).toBeVisible()
+})
+
+describe('a request', () => {
+  const request = { ...NEW_GENERATION, mode: 'reference-to-video' as const }
+  const filled = { ...request, referenceMediaIds: ['a', 'b'], referenceVideoMediaIds: ['v'] }
+  test.each([
+    ['text-to-video', [], undefined],
+    ['image-to-video', ['a'], undefined],
+    ['reference-to-video', ['a', 'b'], ['v']],
+  ] as const)('keeps in the mode %s the references that it can use', (mode, referenceMediaIds, videos) => {
+    expect(withMode(mode, filled)).toEqual({ mode, referenceMediaIds, referenceVideoMediaIds: videos })
+  })
+  test.each([
+    ['text-to-video', ['a'], [], 'reference-to-video'],
+    ['reference-to-video', [], [], 'text-to-video'],
+    ['image-to-video', [], [], 'image-to-video'],
+  ] as const)('from %s with %j and %j becomes %s', (mode, images, videos, becomes) => {
+    expect(withReferences({ ...request, mode }, [...images], [...videos]).mode).toBe(becomes)
+  })
+  test('varies what was made, and revises what was not', () => {
+    const long = { ...generation, request: { ...generation.request, title: 'x'.repeat(160) } }
+    expect(variantOf({ ...long, mediaId: 'm' })).toMatchObject({
+      title: `${'x'.repeat(150)} variant`,
+      parentMediaId: 'm',
+    })
+    expect(variantOf(long).title).toMatch(/ revision$/)
+    expect(variantOf(long).parentMediaId).toBeUndefined()
+  })
+})
+
+const MB = 1024 ** 2
+test.each([
+  [Array(4).fill({ type: 'image/png', size: 8 * MB }), null],
+  [Array(5).fill({ type: 'image/png', size: 8 * MB }), /36 MB combined/],
+  [[{ type: 'image/png', size: 9 * MB }], /8 MB each/],
+  [Array(2).fill({ type: 'video/mp4', size: 30 * MB }), /50 MB combined/],
+  [[{ type: 'image/gif', size: 1 }], /Choose JPG/],
+])('files of %j as references: %s', (files, fault) => {
+  const found = referenceFault(files)
+  if (fault) expect(found).toMatch(fault)
+  else expect(found).toBeNull()
+})
+
+test.each([
+  ['Launch/teaser', 'video/mp4', 'Launch-teaser.mp4'],
+  ['clip.MP4', 'video/mp4', 'clip.MP4'],
+  ['voice', 'audio/mpeg', 'voice'],
+])('%s of the type %s is saved as %s', (title, mimeType, name) => {
+  expect(savedName({ title, mimeType })).toBe(name)
+})

@@ -1,0 +1,93 @@
+// A paid video as the founder fills it in. Nothing here is paid for: a proposal waits for its own yes.
+import type { CreativeGeneration } from '@quorvane/api-server'
+import {
+  generationFault,
+  type MediaGenerationQuote,
+  type MediaGenerationRequest,
+} from '@quorvane/operating-contracts'
+import { TRPCClientError } from '@trpc/client'
+import { useEffect, useRef, useState } from 'react'
+import { type CreativeLibraryState, useCreativeActions } from '../../data/creative.data.ts'
+import { NEW_GENERATION } from '../../data/creative.model.ts'
+
+/** What the server says about a request stands as it is; anything else gets the screen's own sentence. */
+export const referenceError = (cause: unknown, fallback: string) =>
+  cause instanceof TRPCClientError && cause.data?.code === 'BAD_REQUEST' ? cause.message : fallback
+
+export function variantOf({ request, mediaId }: CreativeGeneration): MediaGenerationRequest {
+  const title = `${request.title.slice(0, 150)} ${mediaId ? 'variant' : 'revision'}`
+  return { ...request, title, ...(mediaId && { parentMediaId: mediaId }) }
+}
+
+interface Opened {
+  library: Pick<CreativeLibraryState, 'models'>
+  variant?: CreativeGeneration | undefined
+  initialRequest?: Partial<MediaGenerationRequest> | undefined
+  onProposed(id: string): void
+}
+
+export function useGenerationRequest({ library, variant, initialRequest, onProposed }: Opened) {
+  const actions = useCreativeActions()
+  const [request, setRequest] = useState<MediaGenerationRequest>(() =>
+    variant ? variantOf(variant) : { ...NEW_GENERATION, ...initialRequest },
+  )
+  const [quote, setQuote] = useState<MediaGenerationQuote | null>(null)
+  const [error, setError] = useState<string | null>(null)
+  const [preparing, setPreparing] = useState<'quote' | 'proposal' | null>(null)
+  const latest = useRef<MediaGenerationRequest | null>(null)
+  useEffect(() => {
+    latest.current = request
+    return () => {
+      latest.current = null
+    }
+  }, [request])
+
+  function change(fields: Partial<MediaGenerationRequest>) {
+    setRequest(now => ({ ...now, ...fields }))
+    setQuote(null)
+    setError(null)
+  }
+
+  /** An answer about a request that changed meanwhile, or to a form that is gone, says nothing any more. */
+  async function prepare(what: 'quote' | 'proposal') {
+    const model = library.models.find(({ id }) => id === request.model)
+    const fault = generationFault(request, model)
+    if (fault) return setError(fault)
+    setError(null)
+    setPreparing(what)
+    try {
+      if (what === 'quote') {
+        const answer = await actions.quote(request)
+        if (latest.current === request) setQuote(answer)
+      } else {
+        const { id } = await actions.propose(request)
+        if (latest.current) onProposed(id)
+      }
+    } catch (cause) {
+      setError(
+        referenceError(
+          cause,
+          what === 'quote'
+            ? 'The estimate could not be loaded. Check your connection and retry.'
+            : 'The review could not be created. Check your fal connection and references, then retry.',
+        ),
+      )
+    } finally {
+      setPreparing(null)
+    }
+  }
+  return {
+    request,
+    change,
+    quote,
+    error,
+    setError,
+    preparing,
+    busy: actions.busy || preparing !== null,
+    uploading: actions.uploading,
+    upload: actions.upload,
+    estimate: () => void prepare('quote'),
+    propose: () => void prepare('proposal'),
+  }
+}
+export type GenerationRequestState = ReturnType<typeof useGenerationRequest>
