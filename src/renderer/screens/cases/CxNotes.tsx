@@ -10,20 +10,11 @@ import { TopBar } from '../../components/layout/TopBar.tsx'
 import { Markdown } from '../../components/markdown/Markdown.tsx'
 import { Empty, Failed } from '../../components/ReadState.tsx'
 import { RevisionConflict } from '../../components/RevisionConflict.tsx'
-import { failureMessage } from '../../lib/errors.ts'
-import { unsavedTexts } from '../../lib/unsaved.ts'
-import { useWorkspace } from '../../lib/workspace.tsx'
+import { recordDrafts, useRecordEditor } from '../../data/drafts/record-editor.ts'
 import styles from './CxNotes.module.css'
 import { useCxNotes } from './cx-notes.data.ts'
 
-interface Draft {
-  content: string
-  /** The revision that the text starts from. */
-  expectedRevision: string
-}
-
-const drafts = unsavedTexts<Draft>('support-notes')
-const NOTES = 'notes'
+const drafts = recordDrafts<{ content: string; revision: string }>('qv:support-notes')
 const BACK = { to: '/operations', label: 'Cases' }
 const figure = new Intl.NumberFormat('en-US')
 
@@ -31,24 +22,28 @@ const figure = new Intl.NumberFormat('en-US')
 const isTooLong = (content: string, limit: number) => content.trim().length + 1 > limit
 
 export function CxNotes() {
-  const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
-  const { notes, loading, error: readError, retry, save, saving } = useCxNotes()
-  const draft = drafts.useAll(workspaceSlug).get(NOTES)
-  const [saveError, setSaveError] = useState<string | null>(null)
+  const { notes, loading, error: readError, retry, save } = useCxNotes()
+  const [isOpen, setIsOpen] = useState(false)
+  const editor = useRecordEditor({
+    drafts,
+    draftId: 'notes',
+    record: notes && { id: 'notes', document: { content: notes.content, revision: notes.revision } },
+    start: { content: '', revision: '' },
+    fallback: 'Could not save the notes.',
+    async save({ content, revision }) {
+      const saved = await save({ content, expectedRevision: revision })
+      return { id: 'notes', document: { content: saved.content, revision: saved.revision } }
+    },
+  })
+  const { newer, saving, error } = editor
+  const { content } = editor.document
 
-  const edit = (next: Draft) => drafts.keep(workspaceSlug, NOTES, next)
-  function cancel() {
-    drafts.drop(workspaceSlug, NOTES)
-    setSaveError(null)
+  function close() {
+    editor.discard()
+    setIsOpen(false)
   }
-  async function store(text: Draft) {
-    setSaveError(null)
-    try {
-      await save(text)
-      drafts.drop(workspaceSlug, NOTES)
-    } catch (cause) {
-      setSaveError(failureMessage(cause, 'Could not save the notes.'))
-    }
+  async function store() {
+    if (await editor.save()) setIsOpen(false)
   }
 
   if (!notes)
@@ -62,9 +57,8 @@ export function CxNotes() {
       </Editor>
     )
 
-  const isStale = draft !== undefined && !saving && draft.expectedRevision !== notes.revision
-  const isSavable =
-    draft !== undefined && Boolean(draft.content.trim()) && !isTooLong(draft.content, notes.limit)
+  const isEditing = isOpen || editor.isDirty
+  const isSavable = Boolean(content.trim()) && !isTooLong(content, notes.limit)
   return (
     <Editor
       bar={
@@ -72,10 +66,10 @@ export function CxNotes() {
           back={BACK}
           title="CX notes"
           right={
-            draft ? (
+            isEditing ? (
               <>
-                <Counter content={draft.content} limit={notes.limit} />
-                <Button disabled={saving} onClick={cancel}>
+                <Counter content={content} limit={notes.limit} />
+                <Button disabled={saving} onClick={close}>
                   Cancel
                 </Button>
                 <Button
@@ -83,7 +77,7 @@ export function CxNotes() {
                   disabled={!isSavable}
                   busy={saving}
                   busyLabel="Saving…"
-                  onClick={() => store(draft)}
+                  onClick={store}
                 >
                   Save changes
                 </Button>
@@ -91,40 +85,44 @@ export function CxNotes() {
             ) : (
               <>
                 {notes.id && <Link to={`/artifacts/${notes.id}`}>History</Link>}
-                <Button onClick={() => edit({ content: notes.content, expectedRevision: notes.revision })}>
-                  Edit
-                </Button>
+                <Button onClick={() => setIsOpen(true)}>Edit</Button>
               </>
             )
           }
         />
       }
       notices={
-        (isStale || saveError || readError) && (
+        (newer || error || readError) && (
           <>
-            {isStale ? (
+            {newer ? (
               <RevisionConflict
-                mine={draft.content}
-                theirs={notes.content}
+                mine={newer.mine.content}
+                theirs={newer.theirs.content}
                 busy={saving}
-                onKeepMine={() => store({ ...draft, expectedRevision: notes.revision })}
-                onTakeTheirs={cancel}
+                onKeepMine={() => {
+                  editor.keepMine()
+                  return store()
+                }}
+                onTakeTheirs={close}
               />
             ) : (
-              saveError && <Failed error={saveError} />
+              error && <Failed error={error} />
             )}
             {readError && <Failed error={readError} retry={retry} retryLabel="Retry" />}
           </>
         )
       }
     >
-      {draft ? (
+      {isEditing ? (
         <TextArea
           label="CX notes"
           isDocument
-          value={draft.content}
+          value={content}
           disabled={saving}
-          onChange={event => edit({ ...draft, content: event.target.value })}
+          onChange={event => {
+            setIsOpen(true)
+            editor.change({ content: event.target.value })
+          }}
         />
       ) : notes.content ? (
         <Markdown md={notes.content} />

@@ -1,7 +1,6 @@
 import type { CxNotesDocument } from '@quorvane/api-server'
 import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { loadState } from '../../data/load-state.ts'
-import { useSavingOf } from '../../data/saving.ts'
 import { useTRPC } from '../../lib/api.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 
@@ -9,11 +8,9 @@ export function useCxNotes() {
   const trpc = useTRPC()
   const queryClient = useQueryClient()
   const workspaceSlug = useWorkspace()?.workspaceSlug
-  const subject = `support notes ${workspaceSlug}`
   const read = useQuery(trpc.getCxNotes.queryOptions(workspaceSlug ? { workspaceSlug } : skipToken))
   const saving = useMutation(
     trpc.saveCxNotes.mutationOptions({
-      meta: { subject },
       onSuccess: (saved, input) =>
         queryClient.setQueryData(trpc.getCxNotes.queryKey({ workspaceSlug: input.workspaceSlug }), saved),
       // What it was refused for is a newer text: the founder compares the two.
@@ -28,6 +25,5 @@ export function useCxNotes() {
       if (!workspaceSlug) throw new Error('Select a workspace before saving.')
       return saving.mutateAsync({ ...text, workspaceSlug, reason: 'Edited by the founder' })
     },
-    saving: useSavingOf(subject),
   }
 }

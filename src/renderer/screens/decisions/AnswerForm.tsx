@@ -1,8 +1,7 @@
 import type { KeyboardEvent } from 'react'
 import { Button } from '../../components/Button.tsx'
 import { ComposerTextarea } from '../../components/ComposerTextarea.tsx'
-import { unsavedTexts } from '../../lib/unsaved.ts'
-import { useWorkspace } from '../../lib/workspace.tsx'
+import { ownDrafts, useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import styles from './actions.module.css'
 
 export type AnswerKind = 'revise' | 'reject'
@@ -13,7 +12,7 @@ const WORDS = {
 }
 
 /** A refused answer brings its row back, with what was written. */
-const answers = unsavedTexts<string>('answers')
+const answers = ownDrafts<string>('qv:answer')
 
 export interface AnswerFormProps {
   actionId: string
@@ -27,8 +26,8 @@ const showWhole = (form: HTMLElement | null) => form?.scrollIntoView({ block: 'n
 
 /** Another answer than yes needs its reason. Only a press sends; Enter breaks the line. */
 export function AnswerForm({ actionId, kind, deciding, onClose, onSend }: AnswerFormProps) {
-  const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
-  const text = answers.useAll(workspaceSlug).get(actionId) ?? ''
+  const draft = useOwnDraft(answers, actionId)
+  const text = draft.value ?? ''
   const { label, asks, send } = WORDS[kind]
   const words = text.trim()
 
@@ -47,7 +46,7 @@ export function AnswerForm({ actionId, kind, deciding, onClose, onSend }: Answer
         aria-label={label}
         placeholder={asks}
         value={text}
-        onChange={event => answers.keep(workspaceSlug, actionId, event.target.value)}
+        onChange={event => draft.write(event.target.value)}
       />
       <footer>
         <Button onClick={onClose}>Keep it</Button>

@@ -3,19 +3,21 @@ import type { LibrarySection } from '@quorvane/api-server'
 import { useEffect } from 'react'
 import { useSearchParams } from 'react-router'
 import { ListDetail } from '../../components/layout/ListDetail.tsx'
+import { useOwnDrafts } from '../../data/drafts/own-drafts.ts'
 import { useOperatingDocuments } from '../../data/operating-documents.data.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { LibraryList } from './LibraryList.tsx'
 import { LibraryPane } from './LibraryPane.tsx'
 import { useCompanyLibrary } from './library.data.ts'
-import { isNew, libraryDrafts, newDocumentId, savedAs } from './library-drafts.ts'
+import { isNew, libraryDrafts, savedAs, useNewDocument } from './library-drafts.ts'
 import { OperatingView } from './OperatingView.tsx'
 
 export function Company() {
   const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
   const library = useCompanyLibrary()
   const operating = useOperatingDocuments()
-  const drafts = libraryDrafts.useAll(workspaceSlug)
+  const drafts = useOwnDrafts(libraryDrafts)
+  const createDocument = useNewDocument()
   const [query, setQuery] = useSearchParams()
 
   const address = query.get('document')
@@ -41,11 +43,7 @@ export function Company() {
     if (asked && asked !== address) setQuery({ document: asked }, { replace: true })
   }, [asked, address])
 
-  function create(section: LibrarySection) {
-    const id = newDocumentId()
-    libraryDrafts.keep(workspaceSlug, id, { title: '', content: '', section })
-    open(id)
-  }
+  const create = (section: LibrarySection) => open(createDocument(section))
 
   const pane = (id: string) => (
     <LibraryPane key={`${workspaceSlug}:${id}`} id={id} onDiscard={() => open(null)} />

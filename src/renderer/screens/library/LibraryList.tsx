@@ -8,16 +8,18 @@ import { ListRow } from '../../components/list/ListRow.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
 import { Empty, ReadState } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
+import type { Draft } from '../../data/drafts/draft.ts'
+import type { Edits } from '../../data/drafts/record-editor.ts'
 import type { useOperatingDocuments } from '../../data/operating-documents.data.ts'
 import { OPERATING_SCOPE_LABELS } from '../decisions/embed.ts'
 import styles from './Company.module.css'
 import type { useCompanyLibrary } from './library.data.ts'
-import { isNew, type LibraryDraft } from './library-drafts.ts'
+import { isNew, type LibraryText } from './library-drafts.ts'
 
 interface Props {
   library: ReturnType<typeof useCompanyLibrary>
   operating: ReturnType<typeof useOperatingDocuments>
-  drafts: ReadonlyMap<string, LibraryDraft>
+  drafts: ReadonlyMap<string, Draft<Edits<LibraryText>>>
   /** The document that stands beside the list, by its id or slug. */
   current: string | undefined
   follows: boolean
@@ -36,9 +38,9 @@ export function LibraryList({ library, operating, drafts, current, follows, onOp
   const { documents, ...state } = library
   const entriesOf = (section: LibrarySection): Entry[] => [
     ...documents.filter(document => document.section === section).map(document => entryOf(document, drafts)),
-    ...[...drafts].flatMap(([id, draft]) =>
-      isNew(id) && draft.section === section
-        ? { id, title: draft.title || 'Untitled draft', mark: <Chip tone="amb">Draft</Chip> }
+    ...[...drafts].flatMap(([id, { value }]) =>
+      isNew(id) && value?.edits.section === section
+        ? { id, title: value.edits.title || 'Untitled draft', mark: <Chip tone="amb">Draft</Chip> }
         : [],
     ),
   ]
@@ -127,9 +129,7 @@ export function LibraryList({ library, operating, drafts, current, follows, onOp
 }
 
 function entryOf({ id, title, editable }: LibraryDocument, drafts: Props['drafts']): Entry {
-  const draft = drafts.get(id)
-  const hasChanges = draft !== undefined && !draft.isUntouched
-  return { id, title, mark: hasChanges ? <Chip tone="amb">Draft</Chip> : !editable && <Chip>Live</Chip> }
+  return { id, title, mark: drafts.has(id) ? <Chip tone="amb">Draft</Chip> : !editable && <Chip>Live</Chip> }
 }
 
 const Counted = ({ label, count }: { label: string; count: number }) => (

@@ -9,100 +9,104 @@ import { TopBar } from '../../components/layout/TopBar.tsx'
 import { Markdown } from '../../components/markdown/Markdown.tsx'
 import { Failed } from '../../components/ReadState.tsx'
 import { RevisionConflict } from '../../components/RevisionConflict.tsx'
+import { useRecordEditor } from '../../data/drafts/record-editor.ts'
 import { editedLine } from '../../lib/edited-line.ts'
-import { failureMessage } from '../../lib/errors.ts'
-import { useWorkspace } from '../../lib/workspace.tsx'
 import styles from './Company.module.css'
 import { useCompanyLibraryDocument, useSaveCompanyLibraryDocument } from './library.data.ts'
-import { draftFrom, isNew, type LibraryDraft, libraryDrafts, savedAs } from './library-drafts.ts'
+import { EMPTY, isNew, libraryDrafts, savedAs } from './library-drafts.ts'
 
 /** One document, read or in the editor. */
 export function LibraryPane({ id, onDiscard }: { id: string; onDiscard(): void }) {
-  const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
-  const { document, loading, error: readError, retry } = useCompanyLibraryDocument(isNew(id) ? null : id)
-  const { save, pending } = useSaveCompanyLibraryDocument(id)
-  const kept = libraryDrafts.useAll(workspaceSlug).get(id)
-  const [error, setError] = useState<string | null>(null)
+  const {
+    document: stored,
+    loading,
+    error: readError,
+    retry,
+  } = useCompanyLibraryDocument(isNew(id) ? null : id)
+  const { save } = useSaveCompanyLibraryDocument()
+  const [isOpen, setIsOpen] = useState(false)
   const [preview, setPreview] = useState(false)
-
-  const movedOn = kept !== undefined && document !== null && kept.expectedRevision !== document.revision
-  const draft = movedOn && kept.isUntouched ? undefined : kept
-  const isStale = movedOn && draft !== undefined && !pending
-
-  function cancel() {
-    libraryDrafts.drop(workspaceSlug, id)
-    setError(null)
-    setPreview(false)
-    if (isNew(id)) onDiscard()
-  }
-
-  async function store({ title, expectedRevision, content, section }: LibraryDraft) {
-    if (!title.trim()) return setError('Add a title before saving.')
-    setError(null)
-    try {
+  const editor = useRecordEditor({
+    drafts: libraryDrafts,
+    draftId: id,
+    record: stored && { id, document: stored },
+    start: EMPTY,
+    fallback: 'The document could not be saved.',
+    async save({ title, content, section, revision }) {
       const saved = await save({
-        ...(!isNew(id) && { id, expectedRevision }),
+        ...(!isNew(id) && { id, expectedRevision: revision }),
         title: title.trim(),
         content,
-        section,
+        section: section!,
       })
       if (isNew(id)) savedAs.set(id, saved.id)
-      libraryDrafts.drop(workspaceSlug, id)
-      setPreview(false)
-    } catch (cause) {
-      setError(failureMessage(cause, 'The document could not be saved.'))
-    }
+      return { id: saved.id, document: saved }
+    },
+  })
+  const { document, newer, saving, error } = editor
+
+  function close() {
+    setIsOpen(false)
+    setPreview(false)
+  }
+  function cancel() {
+    editor.discard()
+    close()
+    if (isNew(id)) onDiscard()
+  }
+  async function store() {
+    if (!document.title.trim()) return editor.setError('Add a title before saving.')
+    if (await editor.save()) close()
   }
 
   if (loading) return <LoadingIndicator label="Loading document…" />
-  if (!draft && !document)
+  const isEditing = isOpen || editor.isDirty
+  if (!isEditing && !stored)
     return readError ? <Failed error={readError} retry={retry} retryLabel="Retry" /> : null
 
-  const change = (part: Partial<LibraryDraft>) => {
-    if (!draft) return
-    const { isUntouched: _, ...text } = draft
-    libraryDrafts.keep(workspaceSlug, id, { ...text, ...part })
+  function change(part: Partial<typeof document>) {
+    setIsOpen(true)
+    editor.change(part)
   }
   return (
     <Editor
       bar={
         <TopBar
-          title={draft ? draft.title || 'Untitled draft' : document!.title}
+          title={document.title || 'Untitled draft'}
           right={
-            draft ? (
+            isEditing ? (
               <>
                 <Button onClick={() => setPreview(!preview)}>{preview ? 'Editor' : 'Preview'}</Button>
-                <Button disabled={pending} onClick={cancel}>
+                <Button disabled={saving} onClick={cancel}>
                   Cancel
                 </Button>
-                <Button variant="primary" busy={pending} busyLabel="Saving…" onClick={() => store(draft)}>
+                <Button variant="primary" busy={saving} busyLabel="Saving…" onClick={store}>
                   Save changes
                 </Button>
               </>
             ) : (
               <>
-                {document!.section !== 'now' && <Link to={`/artifacts/${id}`}>History</Link>}
-                {document!.editable && (
-                  <Button onClick={() => libraryDrafts.keep(workspaceSlug, id, draftFrom(document!))}>
-                    Edit
-                  </Button>
-                )}
+                {stored!.section !== 'now' && <Link to={`/artifacts/${id}`}>History</Link>}
+                {stored!.editable && <Button onClick={() => setIsOpen(true)}>Edit</Button>}
               </>
             )
           }
         >
-          {document && !document.editable && <Chip>{document.section === 'now' ? 'Live' : 'Read only'}</Chip>}
+          {stored && !stored.editable && <Chip>{stored.section === 'now' ? 'Live' : 'Read only'}</Chip>}
         </TopBar>
       }
       notices={
-        (isStale || error || readError) && (
+        (newer || error || readError) && (
           <>
-            {isStale ? (
+            {newer ? (
               <RevisionConflict
-                mine={draft.content}
-                theirs={document.content}
-                busy={pending}
-                onKeepMine={() => store({ ...draft, expectedRevision: document.revision })}
+                mine={newer.mine.content}
+                theirs={newer.theirs.content}
+                busy={saving}
+                onKeepMine={() => {
+                  editor.keepMine()
+                  return store()
+                }}
                 onTakeTheirs={cancel}
               />
             ) : (
@@ -113,26 +117,26 @@ export function LibraryPane({ id, onDiscard }: { id: string; onDiscard(): void }
         )
       }
     >
-      {draft && !preview ? (
+      {isEditing && !preview ? (
         <>
           <TextField
             label="Document title"
-            value={draft.title}
-            disabled={pending}
+            value={document.title}
+            disabled={saving}
             onChange={event => change({ title: event.target.value })}
           />
           <TextArea
             label="Document content"
             isDocument
-            value={draft.content}
-            disabled={pending}
+            value={document.content}
+            disabled={saving}
             onChange={event => change({ content: event.target.value })}
           />
         </>
       ) : (
-        <Markdown md={draft ? draft.content : document!.content} />
+        <Markdown md={document.content} />
       )}
-      {!draft && document && <footer className={styles.edited}>{editedLine(document)}</footer>}
+      {!isEditing && stored && <footer className={styles.edited}>{editedLine(stored)}</footer>}
     </Editor>
   )
 }

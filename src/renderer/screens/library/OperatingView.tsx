@@ -12,24 +12,23 @@ import { Notice } from '../../components/Notice.tsx'
 import { Failed } from '../../components/ReadState.tsx'
 import { RevisionConflict } from '../../components/RevisionConflict.tsx'
 import { useDecisionQueue } from '../../data/decisions.data.ts'
+import { recordDrafts, useRecordEditor } from '../../data/drafts/record-editor.ts'
 import { useOperatingDocument, useSaveOperatingDocument } from '../../data/operating-documents.data.ts'
 import { editedLine } from '../../lib/edited-line.ts'
 import { failureMessage } from '../../lib/errors.ts'
-import { unsavedTexts } from '../../lib/unsaved.ts'
-import { useWorkspace } from '../../lib/workspace.tsx'
 import { OPERATING_SCOPE_LABELS, PendingRuleChanges, pendingRuleChanges } from '../decisions/embed.ts'
 import styles from './Company.module.css'
 
 const SAVED = { account: 'Saved for all your companies', workspace: 'Saved for this company' }
 const ARCHIVE_LINE = /^> Archived on \d{4}-\d{2}-\d{2}\n\n/
 
-interface Draft {
-  content: string
-  /** The document that the text starts from. */
-  from: Pick<OperatingDocumentWithContent, 'scope' | 'revision'>
+interface Guidance extends Pick<OperatingDocumentWithContent, 'content' | 'scope' | 'revision'> {
+  /** For whom it is to be saved. */
+  target?: 'account' | 'workspace'
 }
 
-const drafts = unsavedTexts<Draft>('operating')
+const drafts = recordDrafts<Guidance>('qv:operating')
+const NOTHING: Guidance = { content: '', scope: 'baseline', revision: '' }
 
 /** Guidance that agents follow, and the changes to it that they ask for. */
 export function OperatingView({ slug }: { slug: OperatingSlug }) {
@@ -37,10 +36,21 @@ export function OperatingView({ slug }: { slug: OperatingSlug }) {
   const { save, pending } = useSaveOperatingDocument(slug)
   const queue = useDecisionQueue()
   const changes = pendingRuleChanges(queue.all)
-  const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
-  const draft = drafts.useAll(workspaceSlug).get(slug)
-  const [error, setError] = useState<string | null>(null)
+  const [isOpen, setIsOpen] = useState(false)
   const [notice, setNotice] = useState<string | null>(null)
+  const editor = useRecordEditor({
+    drafts,
+    draftId: slug,
+    record: document && { id: slug, document: document as Guidance },
+    start: NOTHING,
+    fallback: 'The document could not be saved.',
+    async save(guidance) {
+      const { content, scope, revision, target } = guidance
+      const expected = scope === target && { expectedRevision: revision }
+      const saved = await save({ scope: target!, content, reason: 'Edited in Library', ...expected })
+      return { id: slug, document: saved ?? guidance }
+    },
+  })
 
   if (!document)
     return loading ? (
@@ -49,57 +59,45 @@ export function OperatingView({ slug }: { slug: OperatingSlug }) {
       readError && <Failed error={readError} retry={retry} retryLabel="Retry" />
     )
 
-  const keep = (next: Draft) => drafts.keep(workspaceSlug, slug, next)
-  function edit(next: Draft | null) {
-    if (next) keep(next)
-    else drafts.drop(workspaceSlug, slug)
-    setError(null)
+  function close() {
+    editor.discard()
+    setIsOpen(false)
     setNotice(null)
   }
 
-  async function attempt(input: Parameters<typeof save>[0], done: string, otherwise: string) {
-    setError(null)
-    try {
-      await save(input)
-      drafts.drop(workspaceSlug, slug)
-      setNotice(done)
-    } catch (cause) {
-      setError(failureMessage(cause, otherwise))
-    }
-  }
-
-  function saveFor(scope: 'account' | 'workspace') {
-    if (!draft) return
-    const { content, from } = draft
-    const expected = from.scope === scope && { expectedRevision: from.revision }
-    const input = { scope, content, reason: 'Edited in Library', ...expected }
-    return attempt(input, SAVED[scope], 'The document could not be saved.')
+  async function saveFor(target: 'account' | 'workspace') {
+    if (!(await editor.save({ target }))) return
+    setIsOpen(false)
+    setNotice(SAVED[target])
   }
 
   const { scope, revision, content, archived } = document
-  function restore() {
+  async function restore() {
     if (scope === 'baseline') return
     const text = content.replace(ARCHIVE_LINE, '')
     const input = { scope, expectedRevision: revision, content: text, archived: false }
-    return attempt(
-      { ...input, reason: 'Restored in Library' },
-      'Restored',
-      'The document could not be restored.',
-    )
+    editor.setError(null)
+    try {
+      await save({ ...input, reason: 'Restored in Library' })
+      setNotice('Restored')
+    } catch (cause) {
+      editor.setError(failureMessage(cause, 'The document could not be restored.'))
+    }
   }
 
   const label = OPERATING_SCOPE_LABELS.get(scope)
-  const isStale = draft !== undefined && !pending && draft.from.revision !== revision
-  const shownError = error ?? queue.error
+  const isEditing = isOpen || editor.isDirty
+  const { newer } = editor
+  const shownError = editor.error ?? queue.error
   return (
     <Editor
       bar={
         <TopBar
           title={document.title}
           right={
-            draft ? (
+            isEditing ? (
               <>
-                <Button disabled={pending} onClick={() => edit(null)}>
+                <Button disabled={pending} onClick={close}>
                   Cancel
                 </Button>
                 {scope !== 'workspace' && (
@@ -124,7 +122,16 @@ export function OperatingView({ slug }: { slug: OperatingSlug }) {
                     Restore
                   </Button>
                 )}
-                {document.editable && <Button onClick={() => edit({ content, from: document })}>Edit</Button>}
+                {document.editable && (
+                  <Button
+                    onClick={() => {
+                      setIsOpen(true)
+                      setNotice(null)
+                    }}
+                  >
+                    Edit
+                  </Button>
+                )}
               </>
             )
           }
@@ -135,16 +142,16 @@ export function OperatingView({ slug }: { slug: OperatingSlug }) {
       }
       notices={
         <>
-          {shownError && !isStale && <Failed error={shownError} />}
+          {shownError && !newer && <Failed error={shownError} />}
           {readError && <Failed error={readError} retry={retry} retryLabel="Retry" />}
           {notice && <Notice tone="ok">{notice}</Notice>}
-          {isStale && (
+          {newer && (
             <RevisionConflict
-              mine={draft.content}
-              theirs={content}
+              mine={newer.mine.content}
+              theirs={newer.theirs.content}
               busy={pending}
-              onKeepMine={() => edit({ ...draft, from: document })}
-              onTakeTheirs={() => edit(null)}
+              onKeepMine={editor.keepMine}
+              onTakeTheirs={close}
             />
           )}
           {changes.length > 0 && (
@@ -158,7 +165,7 @@ export function OperatingView({ slug }: { slug: OperatingSlug }) {
         </>
       }
     >
-      {draft ? (
+      {isEditing ? (
         <>
           {scope !== 'workspace' && (
             <p className={styles.edited}>
@@ -169,9 +176,12 @@ export function OperatingView({ slug }: { slug: OperatingSlug }) {
           <TextArea
             label="Operating document content"
             isDocument
-            value={draft.content}
+            value={editor.document.content}
             disabled={pending}
-            onChange={event => keep({ ...draft, content: event.target.value })}
+            onChange={event => {
+              setIsOpen(true)
+              editor.change({ content: event.target.value })
+            }}
           />
         </>
       ) : (

@@ -1,33 +1,31 @@
 import type { LibraryDocumentWithContent } from '@quorvane/api-server'
-import { unsavedTexts } from '../../lib/unsaved.ts'
+import { openDraft } from '../../data/drafts/draft.ts'
+import { useOwnKey } from '../../data/drafts/own-drafts.ts'
+import { recordDrafts } from '../../data/drafts/record-editor.ts'
 
-export interface LibraryDraft {
-  title: string
-  content: string
-  section: LibraryDocumentWithContent['section']
-  /** The revision that the text starts from; absent for a document that was never saved. */
-  expectedRevision?: string
-  /** Open in the editor, but as it was stored: a newer version simply takes its place. */
-  isUntouched?: true
+export type LibraryText = Pick<LibraryDocumentWithContent, 'title' | 'content' | 'revision'> & {
+  /** Null until a new document has one. */
+  section: LibraryDocumentWithContent['section'] | null
 }
 
-export const libraryDrafts = unsavedTexts<LibraryDraft>('library')
+export const libraryDrafts = recordDrafts<LibraryText>('qv:library')
+export const EMPTY: LibraryText = { title: '', content: '', section: null, revision: '' }
 
 /** Which document each new one became. Its first address leads there from then on. */
 export const savedAs = new Map<string, string>()
 
 export const isNew = (id: string) => id.startsWith('new:')
-export const newDocumentId = () => `new:${crypto.randomUUID()}`
 
-export const draftFrom = ({
-  title,
-  content,
-  section,
-  revision,
-}: LibraryDocumentWithContent): LibraryDraft => ({
-  title,
-  content,
-  section,
-  expectedRevision: revision,
-  isUntouched: true,
-})
+/** Puts an empty document among the drafts, and answers its id. */
+export function useNewDocument() {
+  const keyOf = useOwnKey(libraryDrafts.name)
+  return (section: LibraryText['section']) => {
+    const id = `new:${crypto.randomUUID()}`
+    openDraft(libraryDrafts, keyOf(id)).write({
+      from: EMPTY,
+      edits: { section },
+      requestId: crypto.randomUUID(),
+    })
+    return id
+  }
+}

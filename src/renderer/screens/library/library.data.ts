@@ -1,7 +1,6 @@
 import type { LibraryDocument } from '@quorvane/api-server'
 import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { loadState } from '../../data/load-state.ts'
-import { useSavingOf } from '../../data/saving.ts'
 import { type ApiInputs, useTRPC } from '../../lib/api.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 
@@ -26,14 +25,12 @@ export function useCompanyLibraryDocument(id: string | null) {
 export type LibrarySave = Omit<ApiInputs['saveCompanyLibraryDocument'], 'workspaceSlug'>
 
 /** Saves one document, or the draft of a new one. */
-export function useSaveCompanyLibraryDocument(id: string) {
+export function useSaveCompanyLibraryDocument() {
   const trpc = useTRPC()
   const queryClient = useQueryClient()
   const workspaceSlug = useWorkspace()?.workspaceSlug
-  const subject = `library ${workspaceSlug} ${id}`
   const saving = useMutation(
     trpc.saveCompanyLibraryDocument.mutationOptions({
-      meta: { subject },
       // What was saved stands there even when the reads after it fail.
       onSuccess: (saved, { workspaceSlug }) =>
         queryClient.setQueryData(
@@ -53,6 +50,5 @@ export function useSaveCompanyLibraryDocument(id: string) {
       if (!workspaceSlug) throw new Error('Select a workspace before saving.')
       return saving.mutateAsync({ ...input, workspaceSlug })
     },
-    pending: useSavingOf(subject),
   }
 }

@@ -4,27 +4,25 @@ import { Button } from '../../components/Button.tsx'
 import { TextArea } from '../../components/fields/TextField.tsx'
 import { Section } from '../../components/Section.tsx'
 import { useComposerDraft } from '../../conversation/drafts/composer-draft.ts'
-import { unsavedTexts } from '../../lib/unsaved.ts'
-import { useWorkspace } from '../../lib/workspace.tsx'
+import { ownDrafts, useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import { type CompanyWords, profileOf, QUESTIONS } from './company-words.ts'
 import { useFinishSetup } from './finish-setup.ts'
 import styles from './setup.module.css'
 
-const answers = unsavedTexts<CompanyWords>('setup by hand')
-const WORDS = 'words'
+const answers = ownDrafts<CompanyWords>('qv:setup-by-hand')
 
 /** Setup without an agent. What matters next is what the first initiative begins with. */
 export function ByHand({ alone = false }: { alone?: boolean }) {
   const navigate = useNavigate()
   const { finish, finishing, error } = useFinishSetup()
   const objective = useComposerDraft('new-initiative', 'new')
-  const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
-  const words = answers.useAll(workspaceSlug).get(WORDS) ?? {}
+  const answer = useOwnDraft(answers, 'words')
+  const words = answer.value ?? {}
 
   async function submit(event: FormEvent) {
     event.preventDefault()
     if (!(await finish(profileOf(words)))) return
-    answers.drop(workspaceSlug, WORDS)
+    answer.clear()
     if (words.next?.trim() && !objective.value) objective.setValue(words.next.trim())
     navigate('/initiatives/new')
   }
@@ -38,7 +36,7 @@ export function ByHand({ alone = false }: { alone?: boolean }) {
             label={label}
             hint={'hint' in question ? question.hint : undefined}
             value={words[id] ?? ''}
-            onChange={event => answers.keep(workspaceSlug, WORDS, { ...words, [id]: event.target.value })}
+            onChange={event => answer.write({ ...words, [id]: event.target.value })}
           />
         ))}
         <div className={styles.action}>
