@@ -2,7 +2,6 @@ import { useQueryClient } from '@tanstack/react-query'
 import { Fragment, type ReactNode, useLayoutEffect, useState } from 'react'
 import { authClient } from '../lib/auth-client.ts'
 import { readStored, writeStored } from '../lib/stored.ts'
-import { openUnsaved } from '../lib/unsaved.ts'
 import { beginNewWindow } from '../lib/window-id.ts'
 import { Brand, GatePage } from './GatePage.tsx'
 import { SignIn } from './SignIn.tsx'
@@ -30,7 +29,6 @@ export function AuthGate({ children }: { children: ReactNode }) {
   useLayoutEffect(() => {
     if (owner === account) return
     queryClient.clear()
-    openUnsaved(account)
     if (account !== null) startAtHome(account)
     setOwner(account)
   }, [owner, account, queryClient])

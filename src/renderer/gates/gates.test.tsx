@@ -1,10 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
-import { act, renderHook, screen, waitFor } from '@testing-library/react'
+import { act, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, it, vi } from 'vitest'
+import { ownDrafts, useOwnDraft } from '../data/drafts/own-drafts.ts'
 import { useTRPC } from '../lib/api.ts'
 import { API_URL } from '../lib/server-address.ts'
-import { unsavedTexts } from '../lib/unsaved.ts'
+import { WorkspaceProvider } from '../lib/workspace.tsx'
 import { refusal } from '../testing/api-stub.ts'
 import { FOUNDER, stubDesktop } from '../testing/desktop-stub.ts'
 import { missionSummary } from '../testing/records.ts'
@@ -53,46 +54,41 @@ it('never shows one account what another one read', async () => {
   expect(shown[0]).toBe('nothing')
 })
 
-const notes = unsavedTexts<string>('notes')
-const Notes = () => <p>{notes.useAll('northwind').get('a') ?? 'no draft'}</p>
+const notes = ownDrafts<string>('qv:test-notes')
+function Notes() {
+  const draft = useOwnDraft(notes, 'a')
+  return (
+    <>
+      <input
+        aria-label="Note"
+        value={draft.value ?? ''}
+        onChange={({ target }) => draft.write(target.value)}
+      />
+      {draft.key && <p>Ready</p>}
+    </>
+  )
+}
 
-it('finds unsaved texts again after a reload, and those of its own account alone', async () => {
-  stubDesktop()
-  const reloaded = async () => {
-    vi.resetModules()
-    const unsaved = await import('../lib/unsaved.ts')
-    const texts = unsaved.unsavedTexts<string>('notes')
-    const read = () => renderHook(() => texts.useAll('northwind').get('a')).result.current
-    return { ...unsaved, texts, read }
-  }
-  const before = await reloaded()
-  before.openUnsaved('account-1')
-  before.texts.keep('northwind', 'a', 'Ada’s draft')
-  const after = await reloaded()
-  // Nobody knows yet who is signed in.
-  after.openUnsaved(null)
-  expect(after.read()).toBeUndefined()
-  after.openUnsaved('account-1')
-  expect(after.read()).toBe('Ada’s draft')
-  const other = await reloaded()
-  other.openUnsaved('account-2')
-  expect(other.read()).toBeUndefined()
-  expect(localStorage.getItem('qv-unsaved:v1')).toBeNull()
-})
-
-it('leaves no unsaved text to whoever signs in next', async () => {
+it('gives unsaved texts back to their own account alone', async () => {
   const { push } = stubDesktop()
-  renderScreen(
+  const { user } = renderScreen(
     <AuthGate>
-      <Notes />
+      <WorkspaceProvider>
+        <Notes />
+      </WorkspaceProvider>
     </AuthGate>,
   )
-  await screen.findByText('no draft')
-  act(() => notes.keep('northwind', 'a', 'Ada’s draft'))
-  expect(screen.getByText('Ada’s draft')).toBeVisible()
-  act(() => push('auth:onChanged', null))
-  act(() => push('auth:onChanged', FOUNDER))
-  expect(await screen.findByText('no draft')).toBeVisible()
+  await screen.findByText('Ready')
+  await user.type(screen.getByLabelText('Note'), 'Ada’s draft')
+  for (const [founder, text] of [
+    [GRACE, ''],
+    [FOUNDER, 'Ada’s draft'],
+  ] as const) {
+    act(() => push('auth:onChanged', null))
+    act(() => push('auth:onChanged', founder))
+    await screen.findByText('Ready')
+    expect(screen.getByLabelText('Note')).toHaveValue(text)
+  }
 })
 
 it('ignores a session answer that was on its way when the founder signed out', async () => {

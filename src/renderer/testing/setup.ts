@@ -4,7 +4,6 @@ import { cleanup, configure } from '@testing-library/react'
 import { afterAll, afterEach, beforeEach, vi } from 'vitest'
 import { forgetDrafts } from '../data/drafts/draft.ts'
 import { sessionGate } from '../lib/session-gate.ts'
-import { forgetUnsaved } from '../lib/unsaved.ts'
 import { stubDesktop } from './desktop-stub.ts'
 import { fillMissingPlatform } from './jsdom-gaps.ts'
 
@@ -27,7 +26,6 @@ afterEach(() => {
   document.documentElement.removeAttribute('data-theme')
   delete window.desktop
   sessionGate.reset()
-  forgetUnsaved()
   forgetDrafts()
 })
 

@@ -120,7 +120,8 @@ export function useRecordEditor<Document extends Versioned, Record extends Saved
   function goOnFrom(newer: Document) {
     const { value } = draft
     if (!value) return
-    keep({ ...value, from: newer, edits: differing(carry(value.edits, value.from, newer), newer) })
+    const edits = carry(differing(value.edits, value.from), value.from, newer)
+    keep({ ...value, from: newer, edits: differing(edits, newer) })
   }
   function discard() {
     draft.clear()
@@ -154,10 +155,18 @@ export function useRecordEditor<Document extends Versioned, Record extends Saved
     },
     takeLatest: discard,
     discard,
-    /** Takes what the server answered to another action on this record: the edits go on from there. */
-    adopt(next: Record) {
-      setAnswered(next)
-      goOnFrom(next.document)
+    /** Another action on the same record, which answers with it: edits made before and meanwhile go on from there. */
+    async act(work: () => Promise<Record>, fallback: string): Promise<Record | null> {
+      setError(null)
+      try {
+        const next = await draft.during(work())
+        setAnswered(next)
+        goOnFrom(next.document)
+        return next
+      } catch (cause) {
+        setError(failureMessage(cause, fallback))
+        return null
+      }
     },
     /** The saved record; null when it was refused, and then `error` says why. `also` goes with it, but is no edit. */
     async save(also?: Partial<Document>): Promise<Record | null> {

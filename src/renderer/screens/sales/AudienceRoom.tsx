@@ -81,7 +81,7 @@ export function AudienceRoom({ detail }: { detail: SalesRecordDetail | null }) {
               )}
               <Button
                 variant="primary"
-                disabled={!isNew && !isDirty}
+                disabled={(!isNew && !isDirty) || editor.saving}
                 busy={actions.saving}
                 busyLabel="Saving…"
                 onClick={() => void editor.save()}

@@ -1,11 +1,11 @@
 import type { SalesActivity, SalesEmailCapability, SalesLead } from '@quorvane/api-server'
 import { Plus } from 'lucide-react'
-import { useState } from 'react'
 import { Button } from '../../components/Button.tsx'
 import { TextArea, TextField } from '../../components/fields/TextField.tsx'
 import { Empty } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { Tabs } from '../../components/Tabs.tsx'
+import { ownDrafts, useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import { sendBlocked } from '../../data/sales.model.ts'
 import { formatDateTime } from '../../lib/dates.ts'
 import { LongText } from './LeadFields.tsx'
@@ -69,13 +69,16 @@ export function LeadDraft({ editor, mailbox, sending, onSend, settling, onSettle
   return (
     <Section label="Draft" right={<span className={styles.dim}>{between}</span>}>
       <div className={styles.draft}>
-        <TextField
-          label="Subject"
-          value={draft.subject ?? ''}
-          maxLength={300}
-          onChange={event => write({ subject: event.target.value })}
-        />
-        <LongText label="Message" value={draft.text} onChange={text => write({ text })} />
+        {/* What is going out stays as it stands. */}
+        <fieldset disabled={sending} className={styles.message}>
+          <TextField
+            label="Subject"
+            value={draft.subject ?? ''}
+            maxLength={300}
+            onChange={event => write({ subject: event.target.value })}
+          />
+          <LongText label="Message" value={draft.text} onChange={text => write({ text })} />
+        </fieldset>
         {!sending && (
           <MaybeSent
             draft={draft}
@@ -109,11 +112,15 @@ const LABELS: Partial<Record<SalesActivity['kind'], string>> = {
   reply: 'Reply',
 }
 
+type Entry = { kind: (typeof KINDS)[number]['value']; text: string }
+const entries = ownDrafts<Entry>('qv:lead-activity')
+const BLANK: Entry = { kind: 'note', text: '' }
+
 /** What happened, the newest first, and the way to add to it. */
 export function LeadActivity({ editor, syncing, onSync }: LeadActivityProps) {
   const { document, change } = editor
-  const [kind, setKind] = useState<'note' | 'meeting'>('note')
-  const [text, setText] = useState('')
+  const entry = useOwnDraft(entries, editor.record?.id ?? 'new')
+  const { kind, text } = entry.value ?? BLANK
   const happened = document.activities
     .filter(one => one.kind !== 'draft')
     .sort((one, other) => (one.at === other.at ? 0 : one.at < other.at ? 1 : -1))
@@ -144,15 +151,21 @@ export function LeadActivity({ editor, syncing, onSync }: LeadActivityProps) {
               : 'Add what happened and what it changes…'
           }
           value={text}
-          onChange={event => setText(event.target.value)}
+          onChange={event => entry.write({ kind, text: event.target.value })}
         />
         <div>
-          <Tabs look="switch" label="Activity type" tabs={KINDS} value={kind} onChange={setKind} />
+          <Tabs
+            look="switch"
+            label="Activity type"
+            tabs={KINDS}
+            value={kind}
+            onChange={kind => entry.write({ kind, text })}
+          />
           <Button
             disabled={!text.trim()}
             onClick={() => {
               change({ activities: [...document.activities, activity(kind, text.trim())] })
-              setText('')
+              entry.clear()
             }}
           >
             <Plus aria-hidden="true" />

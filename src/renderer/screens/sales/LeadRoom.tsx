@@ -18,6 +18,9 @@ import { SalesNotices } from './SalesNotices.tsx'
 import { useSalesEditor } from './sales-editor.ts'
 import { localDay } from './sales-view.ts'
 
+const leadOf = ({ record }: { record: { id: string; document: unknown } }) =>
+  record as { id: string; document: SalesLead }
+
 /** One lead: who it is, where it stands, what was written and what happened. */
 export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
   const { data: overview } = useSales()
@@ -36,35 +39,21 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
 
   const isLost = document.status === 'lost'
   const isFixed = isDirty || actions.moving
+  const known = () => ({ recordId: detail!.record.id, expectedRevision: document.revision })
   async function move(event: SalesMove) {
-    const moved = await editor.attempt(
-      () => actions.move({ recordId: detail!.record.id, expectedRevision: document.revision, event }),
-      'The lead could not be moved.',
-    )
-    if (!moved) return
-    setLosing(false)
-    editor.adopt(moved)
+    if (await editor.act(() => actions.move({ ...known(), event }), 'The lead could not be moved.'))
+      setLosing(false)
   }
-  async function send(activityId: string) {
-    const sent = await editor.attempt(
-      () =>
-        actions.sendDraftEmail({
-          recordId: detail!.record.id,
-          activityId,
-          expectedRevision: document.revision,
-        }),
+  const send = (activityId: string) =>
+    editor.act(
+      async () => leadOf(await actions.sendDraftEmail({ ...known(), activityId })),
       'Could not send email via Gmail.',
     )
-    if (sent) editor.adopt(sent.record as { id: string; document: SalesLead })
-  }
-  async function settle(activityId: string, sent: boolean) {
-    const known = { recordId: detail!.record.id, activityId, expectedRevision: document.revision }
-    const settled = await editor.attempt(
-      () => actions.settleDraft({ ...known, sent }),
+  const settle = (activityId: string, sent: boolean) =>
+    editor.act(
+      async () => leadOf(await actions.settleDraft({ ...known(), activityId, sent })),
       'Could not be saved. Try again.',
     )
-    if (settled) editor.adopt(settled.record as { id: string; document: SalesLead })
-  }
   const sync = () =>
     editor.attempt(() => actions.syncReplies(detail!.record.id), 'Could not sync Gmail replies.')
   const fixed = { disabled: isFixed, 'data-tooltip': isDirty ? 'Save your edits first' : undefined }
@@ -98,7 +87,7 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
               )}
               <Button
                 variant="primary"
-                disabled={!isNew && !isDirty}
+                disabled={(!isNew && !isDirty) || editor.saving}
                 busy={actions.saving}
                 busyLabel="Saving…"
                 onClick={() => void editor.save()}

@@ -3,7 +3,6 @@ import { emptySalesLead } from '@quorvane/operating-contracts'
 import { act, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import type { ApiInputs } from '../../lib/api.ts'
-import { forgetUnsaved } from '../../lib/unsaved.ts'
 import { refusal } from '../../testing/api-stub.ts'
 import { salesLeadSummary, salesOverview, salesRecordDetail } from '../../testing/records.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
@@ -16,7 +15,6 @@ const STAGE_AFTER: Partial<Record<SalesMove['type'], Partial<SalesLeadSummary>>>
 
 /** A server that keeps what is moved and saved, and refuses what starts from an older revision. */
 function open(route: string, ...leads: SalesLeadSummary[]) {
-  forgetUnsaved()
   const stored = new Map(leads.map(lead => [lead.id, lead]))
   const documentOf = ({ id, note, ...lead }: SalesLeadSummary): SalesLead => ({
     ...emptySalesLead('2026-03-02T12:00:00Z'),
@@ -205,6 +203,38 @@ test('edits stay beside a newer revision, and links wait for them', async () => 
   expect(name()).toHaveValue('Adele')
   await user.click(screen.getByRole('link', { name: 'Back to Sales Studio' }))
   expect(address()).toBe('/sales')
+})
+
+test('what founder and agent wrote on a lead at once is saved together', async () => {
+  const at = '2026-03-02T12:00:00Z'
+  const draft = { id: 'd', kind: 'draft' as const, text: 'Hello', at, subject: 'Berths' }
+  let document: SalesLead = { ...emptySalesLead(at), title: 'Ada', revision: 1, activities: [draft] }
+  const { user, called, queryClient } = renderScreen(
+    <Sales />,
+    {
+      listSalesRecords: salesOverview(),
+      listMissionBoard: [],
+      getSalesRecord: () => salesRecordDetail({ id: 'a', document }),
+      saveSalesRecord: ({ document: saved }) => ({ id: 'a', document: { ...saved, revision: 3 } }) as never,
+    },
+    { route: '/sales/a', path: '/sales/:recordId' },
+  )
+  await user.type(await screen.findByRole('textbox', { name: 'Add what happened' }), 'Met at the fair')
+  await user.click(screen.getByRole('button', { name: 'Add to lead' }))
+  await user.type(screen.getByRole('textbox', { name: 'Subject' }), '!')
+  const found = { id: 'n', kind: 'note' as const, text: 'Found by the agent', at }
+  document = { ...document, revision: 2, nextStep: 'Call', activities: [found, draft] }
+  await act(() => queryClient.invalidateQueries())
+  await user.click(await screen.findByRole('button', { name: 'Keep mine' }))
+  await user.click(screen.getByRole('button', { name: 'Save' }))
+  const activities = [
+    { text: 'Found by the agent' },
+    { text: 'Hello', subject: 'Berths!' },
+    { text: 'Met at the fair' },
+  ]
+  expect(called('saveSalesRecord')).toMatchObject([
+    { input: { expectedRevision: 2, document: { nextStep: 'Call', activities } } },
+  ])
 })
 
 test('a new lead needs a name, and then has a page of its own', async () => {
