@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { failureMessage } from '../../lib/errors.ts'
 import type { Area } from '../../lib/stored.ts'
 import { type Draft, openDraft } from './draft.ts'
@@ -66,6 +66,7 @@ export function recordDrafts<Document extends Versioned>(
 const pick = <Document extends object>(document: Document, names: readonly string[]) =>
   Object.fromEntries(names.map(name => [name, document[name as keyof Document]])) as Partial<Document>
 
+const isEmpty = (edits: object) => Object.keys(edits).length === 0
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
 /** The edits that still say something else than the document. */
@@ -111,12 +112,20 @@ export function useRecordEditor<Document extends Versioned, Record extends Saved
   const record = answered && isAhead(answered, read) ? answered : read
 
   const latest = record?.document ?? start
-  const held = () => draft.value ?? { from: latest, edits: {}, requestId }
-  const { from, edits } = held()
+  const isBehind = ({ from }: Edits<Document>) => record !== null && !draft.isBusy && isNewer(latest, from)
+  // Saved by a request whose answer nobody waited for.
+  const isTaken =
+    draft.value !== null && isBehind(draft.value) && isEmpty(differing(draft.value.edits, latest))
+  useEffect(() => {
+    if (isTaken) draft.clear()
+  }, [isTaken, draft])
+  const written = isTaken ? null : draft.value
+  const fresh: Edits<Document> = { from: latest, edits: {}, requestId }
+  const held = () => draft.value ?? fresh
+  const { from, edits } = written ?? fresh
   const document: Document = { ...from, ...edits }
-  const isStale = draft.value !== null && record !== null && !draft.isBusy && isNewer(latest, from)
 
-  const keep = (next: Edits<Document>) => draft.write(Object.keys(next.edits).length > 0 ? next : null)
+  const keep = (next: Edits<Document>) => draft.write(isEmpty(next.edits) ? null : next)
   function goOnFrom(newer: Document) {
     const { value } = draft
     if (!value) return
@@ -132,16 +141,17 @@ export function useRecordEditor<Document extends Versioned, Record extends Saved
     /** The newest version that is known. */
     record,
     document,
-    isDirty: draft.value !== null,
+    isDirty: written !== null,
     /** False while only this window remembers the edits. */
     isKept: draft.isKept,
     saving: draft.isBusy,
     error,
     setError,
     /** What was saved elsewhere while there are edits here, and what keeping them would make of it. */
-    newer: isStale
-      ? { theirs: latest, mine: { ...latest, ...carry(edits, from, latest) } as Document }
-      : null,
+    newer:
+      written && isBehind(written)
+        ? { theirs: latest, mine: { ...latest, ...carry(edits, from, latest) } as Document }
+        : null,
     change(fields: Partial<Document>) {
       setError(null)
       const now = held()
@@ -212,7 +222,6 @@ function settle<Document extends Versioned>(
   draft.reread()
   const edits = draft.value && differing(draft.value.edits, { ...sent.from, ...sent.edits })
   if (draft !== home) draft.clear()
-  const isLeft = edits !== null && Object.keys(edits).length > 0
-  if (isLeft) home.write({ from: saved, edits, requestId: crypto.randomUUID() })
+  if (edits && !isEmpty(edits)) home.write({ from: saved, edits, requestId: crypto.randomUUID() })
   else if (draft === home) draft.clear()
 }

@@ -228,9 +228,9 @@ test('what founder and agent wrote on a lead at once is saved together', async (
   await user.click(await screen.findByRole('button', { name: 'Keep mine' }))
   await user.click(screen.getByRole('button', { name: 'Save' }))
   const activities = [
-    { text: 'Found by the agent' },
     { text: 'Hello', subject: 'Berths!' },
     { text: 'Met at the fair' },
+    { text: 'Found by the agent' },
   ]
   expect(called('saveSalesRecord')).toMatchObject([
     { input: { expectedRevision: 2, document: { nextStep: 'Call', activities } } },

@@ -1,6 +1,7 @@
 import type { SalesActivity, SalesAudience, SalesLead } from '@quorvane/api-server'
 import { type MouseEvent, useState } from 'react'
 import { useNavigate } from 'react-router'
+import { joinLists } from '../../data/drafts/join-lists.ts'
 import { recordDrafts, useRecordEditor } from '../../data/drafts/record-editor.ts'
 import type { useSalesActions } from '../../data/sales.data.ts'
 import { failureMessage } from '../../lib/errors.ts'
@@ -22,20 +23,9 @@ interface Opened<Document> {
   refusal(document: Document): string | null
 }
 
-/** What happened meanwhile stays, beside what the founder wrote; what went out is no draft again. */
-function joined(mine: SalesActivity[], from: SalesActivity[], newer: SalesActivity[]): SalesActivity[] {
-  const before = new Map(from.map(one => [one.id, one]))
-  const written = new Map(mine.map(one => [one.id, one]))
-  const added = mine.filter(({ id }) => !before.has(id) && !newer.some(one => one.id === id))
-  return [
-    ...newer.map(one => {
-      const words = written.get(one.id)
-      const isWritten = words && JSON.stringify(words) !== JSON.stringify(before.get(one.id))
-      return isWritten && one.kind === 'draft' ? { ...one, subject: words.subject, text: words.text } : one
-    }),
-    ...added,
-  ]
-}
+/** What went out is no draft again. */
+const written = (mine: SalesActivity, newer: SalesActivity): SalesActivity =>
+  newer.kind === 'draft' ? { ...newer, subject: mine.subject, text: mine.text } : newer
 
 const drafts = recordDrafts<SalesLead | SalesAudience>('qv:sales-record')
 
@@ -53,7 +43,10 @@ export function useSalesEditor<Document extends SalesLead | SalesAudience>(opene
     fallback: 'The record could not be saved. Retry without losing this draft.',
     carry: (edits, from, newer) =>
       edits.activities
-        ? { ...edits, activities: joined(edits.activities, from.activities ?? [], newer.activities) }
+        ? {
+            ...edits,
+            activities: joinLists(edits.activities, from.activities ?? [], newer.activities, written),
+          }
         : edits,
     save: document =>
       actions.save({

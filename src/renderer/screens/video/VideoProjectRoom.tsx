@@ -5,7 +5,6 @@ import { Failed } from '../../components/ReadState.tsx'
 import { authClient } from '../../lib/auth-client.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { ProjectEditor } from './editor/ProjectEditor.tsx'
-import { draftKey } from './editor/video-draft.ts'
 import { useVideoProject } from './video.data.ts'
 
 /** Starts afresh for another account, workspace or project. */
@@ -14,10 +13,7 @@ export function VideoProjectRoom({ projectId }: { projectId: string }) {
   const workspaceId = useWorkspace()?.workspaceId
   const { project, loading, error, retry } = useVideoProject(projectId)
   if (!accountId || !workspaceId) return null
-  if (project) {
-    const key = draftKey(accountId, workspaceId, projectId)
-    return <ProjectEditor key={key} project={project} draftKey={key} />
-  }
+  if (project) return <ProjectEditor key={`${accountId} ${workspaceId} ${projectId}`} project={project} />
   return (
     <Editor bar={<TopBar back={{ to: '/video', label: 'Back to video projects' }} title="Video project" />}>
       {loading ? (

@@ -46,18 +46,14 @@ export function useSaveVideoProject(projectId: string) {
   const trpc = useTRPC()
   const refresh = useRefresh()
   const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
-  const { mutateAsync, isPending } = useMutation(
+  const { mutateAsync } = useMutation(
     trpc.saveVideoProject.mutationOptions({
       // A refused one most likely has a newer version to show.
       onSettled: () => refresh(trpc.listVideoProjects.pathFilter(), trpc.getVideoProject.pathFilter()),
     }),
   )
-  return {
-    save: async (document: VideoDocument) =>
-      (await mutateAsync({ workspaceSlug, projectId, expectedRevision: document.revision, document }))
-        .document,
-    isPending,
-  }
+  return async (document: VideoDocument) =>
+    (await mutateAsync({ workspaceSlug, projectId, expectedRevision: document.revision, document })).document
 }
 
 const ACCEPTED = [

@@ -1,14 +1,16 @@
 import type { VideoProject } from '@quorvane/api-server'
 import { Download } from 'lucide-react'
 import { useState } from 'react'
-import { useBeforeUnload } from 'react-router'
 import { Button } from '../../../components/Button.tsx'
 import { Editor } from '../../../components/layout/Room.tsx'
 import { TopBar } from '../../../components/layout/TopBar.tsx'
 import { Notice } from '../../../components/Notice.tsx'
 import { Failed } from '../../../components/ReadState.tsx'
+import { RevisionConflict } from '../../../components/RevisionConflict.tsx'
 import { SaveState } from '../../../components/SaveState.tsx'
 import { Tabs } from '../../../components/Tabs.tsx'
+import { compared } from '../../../data/drafts/compared.ts'
+import { useLeaveGuard } from '../../../lib/leave-guard.ts'
 import { ExportProgress, ExportReady } from '../export/ExportPanel.tsx'
 import { useExport } from '../export/use-export.ts'
 import { useImportMedia } from '../video.data.ts'
@@ -25,16 +27,16 @@ const TABS = [
 ] as const
 
 /** One video project: its scenes, the take and words of the open one, and what holds for all. */
-export function ProjectEditor({ project, draftKey }: { project: VideoProject; draftKey: string }) {
-  const storyboard = useStoryboard(project, draftKey)
-  const { document, scene, isDirty, isStale, saving, error } = storyboard
+export function ProjectEditor({ project }: { project: VideoProject }) {
+  const storyboard = useStoryboard(project)
+  const { document, scene, isDirty, newer, saving, error } = storyboard
   const { importMedia, isPending: importing } = useImportMedia()
   const [tab, setTab] = useState<(typeof TABS)[number]['value']>('scene')
   const exporting = useExport(cause => storyboard.setError(messageOf(cause)))
   const busy = saving || importing || exporting.progress !== null
   const isComplete = document.scenes.length > 0 && document.scenes.every(each => each.selectedMediaId)
 
-  useBeforeUnload(event => (isDirty || exporting.progress) && event.preventDefault())
+  useLeaveGuard(isDirty || exporting.progress !== null)
 
   async function take(file: File) {
     storyboard.setError(null)
@@ -57,7 +59,7 @@ export function ProjectEditor({ project, draftKey }: { project: VideoProject; dr
           right={
             <>
               <SaveState state={saving ? 'saving' : isDirty ? 'unsaved' : 'saved'} />
-              <Button disabled={busy || !isDirty || isStale} onClick={() => void storyboard.save()}>
+              <Button disabled={busy || !isDirty || newer !== null} onClick={() => void storyboard.save()}>
                 Save
               </Button>
               <Button
@@ -83,18 +85,17 @@ export function ProjectEditor({ project, draftKey }: { project: VideoProject; dr
           {!storyboard.isKept && (
             <Notice tone="amb">Local draft storage is unavailable. Save before leaving this page.</Notice>
           )}
-          {isStale && (
-            <Notice
-              tone="amb"
-              actions={
-                <Button size="small" onClick={storyboard.takeSavedVersion}>
-                  Discard draft and load saved version
-                </Button>
-              }
+          {newer && (
+            <RevisionConflict
+              {...compared(newer)}
+              takeLabel="Discard draft and load saved version"
+              busy={saving}
+              onKeepMine={storyboard.keepMine}
+              onTakeTheirs={storyboard.takeLatest}
             >
               A newer version was saved elsewhere. Your draft is preserved; load that version before editing
               further.
-            </Notice>
+            </RevisionConflict>
           )}
           {exporting.progress && <ExportProgress progress={exporting.progress} onCancel={exporting.cancel} />}
           {exporting.cut && <ExportReady cut={exporting.cut} onClose={exporting.close} />}

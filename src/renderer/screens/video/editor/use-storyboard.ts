@@ -1,44 +1,49 @@
 import type { VideoProject } from '@quorvane/api-server'
 import { MOST_SCENES, type VideoDocument, type VideoScene } from '@quorvane/operating-contracts'
-import { useEffect, useState } from 'react'
 import { useSearchParams } from 'react-router'
+import { joinLists } from '../../../data/drafts/join-lists.ts'
+import { recordDrafts, useRecordEditor } from '../../../data/drafts/record-editor.ts'
 import { failureMessage } from '../../../lib/errors.ts'
 import { useSaveVideoProject } from '../video.data.ts'
 import { added, changed, duplicated, moved, without, withTake } from './storyboard.ts'
-import { readDraft, storeDraft } from './video-draft.ts'
 
 export const messageOf = (cause: unknown) =>
   failureMessage(cause, 'The operation could not finish. Please retry.')
 
-/** The same but for its revision: also what was saved while nobody waited for the answer. */
-const isSame = (one: VideoDocument, other: VideoDocument) =>
-  JSON.stringify({ ...one, revision: 0 }) === JSON.stringify({ ...other, revision: 0 })
+const drafts = recordDrafts<VideoDocument>('qv-video-draft', stored =>
+  stored.version === 1 && Array.isArray(stored.scenes) && typeof stored.title === 'string'
+    ? (stored as unknown as VideoDocument)
+    : null,
+)
+
+/** Takes that were made meanwhile belong to their scene, whoever else worked on it. */
+const bothScenes = (mine: VideoScene, newer: VideoScene): VideoScene => ({
+  ...mine,
+  mediaIds: [...new Set([...mine.mediaIds, ...newer.mediaIds])],
+})
 
 /** One project, what the founder changed of it, and the scene that is open. */
-export function useStoryboard(project: VideoProject, draftKey: string) {
-  const { save: send, isPending: saving } = useSaveVideoProject(project.id)
-  // The read that follows a save may take a moment.
-  const [answered, setAnswered] = useState<VideoDocument | null>(null)
-  const saved = answered && answered.revision > project.document.revision ? answered : project.document
-  const [written, setDraft] = useState(() => readDraft(draftKey, saved))
-  const draft = written && !isSame(written, saved) ? written : null
-  // Kept on, it would seem an edit as soon as a newer version comes.
-  if (written && !draft) setDraft(null)
-  const [error, setError] = useState<string | null>(null)
-  const [isKept, setIsKept] = useState(true)
+export function useStoryboard(project: VideoProject) {
+  const save = useSaveVideoProject(project.id)
+  const editor = useRecordEditor({
+    drafts,
+    draftId: project.id,
+    record: project,
+    start: project.document,
+    fallback: 'The operation could not finish. Please retry.',
+    carry: (edits, from, newer) =>
+      edits.scenes
+        ? { ...edits, scenes: joinLists(edits.scenes, from.scenes, newer.scenes, bothScenes) }
+        : edits,
+    save: async (document): Promise<VideoProject> => ({ ...project, document: await save(document) }),
+  })
+  const { document, change, setError } = editor
   const [query, setQuery] = useSearchParams()
 
-  const document = draft ?? saved
   const { scenes } = document
   const scene = scenes.find(({ id }) => id === query.get('scene')) ?? scenes[0] ?? null
   const choose = (id: string) => setQuery(id ? { scene: id } : {}, { replace: true })
 
-  useEffect(() => setIsKept(storeDraft(draftKey, draft)), [draftKey, draft])
-
-  function change(fields: Partial<VideoDocument>) {
-    setDraft({ ...document, ...fields } as VideoDocument)
-    setError(null)
-  }
   const changeScene = (fields: Partial<VideoScene>) =>
     scene && change({ scenes: changed(scenes, scene.id, fields) })
 
@@ -49,17 +54,8 @@ export function useStoryboard(project: VideoProject, draftKey: string) {
   }
 
   return {
-    document,
+    ...editor,
     scene,
-    isDirty: draft !== null,
-    /** A newer version was saved elsewhere while there are edits here. */
-    isStale: draft !== null && !saving && saved.revision > draft.revision,
-    /** The draft outlives a reload of the window. */
-    isKept,
-    saving,
-    error,
-    setError,
-    change,
     changeScene,
     choose,
     add() {
@@ -80,20 +76,6 @@ export function useStoryboard(project: VideoProject, draftKey: string) {
       const fields = scene && withTake(scene, mediaId)
       if (fields) changeScene(fields)
       else if (scene) setError('A scene can hold up to 30 selected or imported takes.')
-    },
-    takeSavedVersion() {
-      setDraft(null)
-      setError(null)
-    },
-    async save() {
-      if (!draft) return
-      setError(null)
-      try {
-        setAnswered(await send(draft))
-        setDraft(null)
-      } catch (cause) {
-        setError(messageOf(cause))
-      }
     },
   }
 }
