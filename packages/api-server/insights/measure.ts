@@ -23,12 +23,15 @@ export async function measure(
 ): Promise<InsightSnapshot> {
   const { store } = services
   const { captured, unread } = await readMetrics(services, workspaceId, query)
-  if (unread && latestSnapshots(store, workspaceId, 1).length) throw new Refusal('BAD_REQUEST', unread.why)
   const { readings } = captured.result
-  if (readings.every(({ status }) => status === 'unavailable'))
+  const isReplacing = latestSnapshots(store, workspaceId, 1).length > 0
+  const isEmpty = readings.every(({ status }) => status === 'unavailable')
+  if (!readings.length || (isReplacing && (unread || isEmpty)))
     throw new Refusal(
       'BAD_REQUEST',
-      readings.find(({ note }) => note)?.note ?? 'The source has no reading of these metrics.',
+      unread?.why ??
+        readings.find(({ note }) => note)?.note ??
+        'The source has no reading of these metrics that can be used.',
     )
   return store.write(touch => saveSnapshot(store, touch, workspaceId, captured))
 }
