@@ -11,6 +11,7 @@ import { appRouter } from './router.ts'
 import { connectSampleDevice } from './sample/sample-agent.ts'
 import { type Choose, exampleInput, recordsIn, unnamedIds } from './testing/example-input.ts'
 import { type Caller, caller, type Filled, fillWorkspace } from './testing/fill-workspace.ts'
+import { choicesOf as ownChoices, valuesIn } from './testing/own-input.ts'
 import { startTestServer, type TestServer } from './testing/test-server.ts'
 
 const procedures = Object.entries(
@@ -41,30 +42,8 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-/** Every value that a workspace holds in a "table.column". */
-function valuesIn(place: string, { workspaceId, workspaceSlug }: Filled): string[] {
-  const [table, column] = place.split('.')
-  if (table === 'workspaces') return [column === 'slug' ? workspaceSlug : workspaceId]
-  const values = server.server.services.store
-    .all<{ value: string }>(
-      `SELECT ${column} AS value FROM ${table} WHERE workspace_id = ? ORDER BY rowid`,
-      workspaceId,
-    )
-    .map(row => row.value)
-  if (!values.length)
-    throw new Error(`fillWorkspace makes nothing in ${table}, so nobody can try to reach it.`)
-  return values
-}
-
-/** Ways to fill an input with the records of one workspace, until each of them had its turn. */
-function choicesOf(inputs: ZodType[], target: Filled, home = target): Choose[] {
-  const valuesOf = (place: string) => valuesIn(place, place.startsWith('workspaces.') ? home : target)
-  const most = Math.max(1, ...recordsIn(inputs).map(place => valuesOf(place).length))
-  return Array.from({ length: most }, (_, turn) => places => {
-    const values = places.flatMap(valuesOf)
-    return values[turn % values.length]
-  })
-}
+const choicesOf = (inputs: ZodType[], target: Filled, home?: Filled) =>
+  ownChoices(server.server.services.store, inputs, target, home)
 
 /** All rows that belong to a workspace or its owner. */
 function everythingOf({ workspaceId }: Filled): string {
@@ -225,7 +204,7 @@ describe('an agent of one’s own', () => {
     ['conversation_events', { kind: 'event', type: 'agent_note', title: 'x' }],
   ])('rewrites none of their %s', async (table, entry) => {
     const founder = caller(server.server.services, AGENT)
-    for (const id of valuesIn(`${table}.id`, victims)) {
+    for (const id of valuesIn(server.server.services.store, `${table}.id`, victims)) {
       const before = everythingOf(victims)
       await founder.reportRunnerTurn({
         executionId: runIn('initiative'),

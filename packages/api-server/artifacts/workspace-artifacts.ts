@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { notFound } from '../refusal.ts'
+import { once, requestId } from '../store/once.ts'
 import { owned } from '../store/owned.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace, signedIn } from '../trpc.ts'
@@ -38,20 +39,35 @@ export const listWorkspaceArtifacts = inWorkspace.query(({ ctx }): ArtifactSumma
 )
 
 export const createArtifact = inWorkspace
-  .input(z.object({ title: z.string().trim().min(1).max(300), content, type: z.literal('document'), tags }))
+  .input(
+    z.object({
+      title: z.string().trim().min(1).max(300),
+      content,
+      type: z.literal('document'),
+      tags,
+      requestId,
+    }),
+  )
   .mutation(
     ({ ctx: { store, workspace }, input }): SavedVersion =>
-      store.write(touch => create(store, touch, workspace.id, { ...input, source: 'founder' })),
+      store.write(touch =>
+        once(store, workspace.id, 'createArtifact', input, () => {
+          const { requestId: _, ...document } = input
+          return create(store, touch, workspace.id, { ...document, source: 'founder' })
+        }),
+      ),
   )
 
 export const updateArtifact = signedIn
-  .input(z.object({ artifactId: idOf('artifacts'), content, tags }))
+  .input(z.object({ artifactId: idOf('artifacts'), content, tags, requestId }))
   .mutation(
     ({ ctx: { store, account }, input }): SavedVersion =>
       store.write(touch => {
         const artifact = owned<ArtifactRow>(store, account.id, 'artifacts', input.artifactId)
         if (!store.get(`SELECT 1 FROM artifacts WHERE id = ? AND type IN ${TEXTS}`, artifact.id))
           throw notFound('document')
-        return addVersion(store, touch, artifact, { ...input, source: 'founder' })
+        return once(store, artifact.workspace_id, 'updateArtifact', input, () =>
+          addVersion(store, touch, artifact, { content: input.content, tags: input.tags, source: 'founder' }),
+        )
       }),
   )

@@ -4,6 +4,7 @@ import { findCase } from '../cases/case.ts'
 import { conversationById } from '../conversations/conversation.ts'
 import { notFound } from '../refusal.ts'
 import { hindrance } from '../runner/hindrance.ts'
+import { once, requestId } from '../store/once.ts'
 import { owned } from '../store/owned.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
@@ -18,14 +19,16 @@ import { runsOf } from './run-record.ts'
 import { requireIdle, startRun } from './start-run.ts'
 
 export const runAutomation = inWorkspace
-  .input(z.object({ id: idOf('automations'), caseId: idOf('cases').optional() }))
+  .input(z.object({ id: idOf('automations'), caseId: idOf('cases').optional(), requestId }))
   .mutation(({ ctx: { store, workspace }, input }): { runId: string } =>
-    store.write(touch => {
-      const automation = findAutomation(store, workspace, input.id)
-      requireIdle(store, automation.id)
-      const caseId = input.caseId && findCase(store, workspace.id, input.caseId).id
-      return { runId: startRun(store, touch, automation, 'founder', { caseId }) }
-    }),
+    store.write(touch =>
+      once(store, workspace.id, 'runAutomation', input, () => {
+        const automation = findAutomation(store, workspace, input.id)
+        requireIdle(store, automation.id)
+        const caseId = input.caseId && findCase(store, workspace.id, input.caseId).id
+        return { runId: startRun(store, touch, automation, 'founder', { caseId }) }
+      }),
+    ),
   )
 
 /** By any of its runs; notifications know a conversation only by its own id. */
@@ -57,13 +60,15 @@ export const getAutomationConversation = inRun.query(
 )
 
 export const replyToAutomation = inRun
-  .input(z.object({ message: z.string().trim().min(1, 'Write something first.').max(12_000) }))
+  .input(z.object({ message: z.string().trim().min(1, 'Write something first.').max(12_000), requestId }))
   .mutation(({ ctx: { store, account, conversation, automation }, input }): { runId: string } =>
-    store.write(touch => {
-      if (!openRun(store, conversation.id)) requireIdle(store, automation.id)
-      speak(store, touch, conversation.id, { userId: account.id, content: input.message })
-      return { runId: openRun(store, conversation.id)!.id }
-    }),
+    store.write(touch =>
+      once(store, conversation.workspace_id, 'replyToAutomation', input, () => {
+        if (!openRun(store, conversation.id)) requireIdle(store, automation.id)
+        speak(store, touch, conversation.id, { userId: account.id, content: input.message })
+        return { runId: openRun(store, conversation.id)!.id }
+      }),
+    ),
   )
 
 export const cancelAutomationRun = inRun.mutation(

@@ -8,6 +8,7 @@ import {
 import { z } from 'zod'
 import { chooseModel } from '../engine-models.ts'
 import { checked, Refusal } from '../refusal.ts'
+import { once, requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
@@ -34,40 +35,46 @@ export const saveAutomation = inWorkspace
       config: z.custom<AutomationConfig>(value => typeof value === 'object').meta({ examples: [EXAMPLE] }),
       enabled: z.boolean(),
       rotateSigningSecret: z.boolean().default(false),
+      requestId,
     }),
   )
   .mutation(({ ctx, input }): { id: string; signingSecret?: string } => {
     const { store, workspace, serverKey } = ctx
     return store.write(touch => {
-      const known = input.id ? findAutomation(store, workspace, input.id) : null
-      const config = completed(checked(automationConfig, input.config), known && configOf(known))
-      chooseModel(config.engine, config.model)
-      const signs = takesSignedEvents(config)
-      const issues = signs && (!known?.key_salt || input.rotateSigningSecret)
-      const at = store.now().toISOString()
-      const row: AutomationRow = {
-        id: known?.id ?? randomUUID(),
-        workspace_id: workspace.id,
-        config: JSON.stringify(config),
-        enabled: input.enabled ? 1 : 0,
-        next_run_at: known?.next_run_at ?? null,
-        key_salt: issues ? newSalt() : signs ? known!.key_salt : null,
-        created_at: known?.created_at ?? at,
-        updated_at: at,
-      }
-      if (known)
-        store.run(
-          'UPDATE automations SET config = ?, enabled = ?, key_salt = ?, updated_at = ? WHERE id = ?',
-          row.config,
-          row.enabled,
-          row.key_salt,
-          at,
-          row.id,
-        )
-      else store.insert('automations', { ...row })
-      if (!known || !staysDue(known, row, at)) setNextRun(store, row)
-      touch({ workspaceId: workspace.id, entity: 'automation_run', id: row.id })
-      return { id: row.id, ...(issues && { signingSecret: signingKey(serverKey, row.id, row.key_salt!) }) }
+      const { id, issues } = once(store, workspace.id, 'saveAutomation', input, () => {
+        const known = input.id ? findAutomation(store, workspace, input.id) : null
+        const config = completed(checked(automationConfig, input.config), known && configOf(known))
+        chooseModel(config.engine, config.model)
+        const signs = takesSignedEvents(config)
+        const issues = signs && (!known?.key_salt || input.rotateSigningSecret)
+        const at = store.now().toISOString()
+        const row: AutomationRow = {
+          id: known?.id ?? randomUUID(),
+          workspace_id: workspace.id,
+          config: JSON.stringify(config),
+          enabled: input.enabled ? 1 : 0,
+          next_run_at: known?.next_run_at ?? null,
+          key_salt: issues ? newSalt() : signs ? known!.key_salt : null,
+          created_at: known?.created_at ?? at,
+          updated_at: at,
+        }
+        if (known)
+          store.run(
+            'UPDATE automations SET config = ?, enabled = ?, key_salt = ?, updated_at = ? WHERE id = ?',
+            row.config,
+            row.enabled,
+            row.key_salt,
+            at,
+            row.id,
+          )
+        else store.insert('automations', { ...row })
+        if (!known || !staysDue(known, row, at)) setNextRun(store, row)
+        touch({ workspaceId: workspace.id, entity: 'automation_run', id: row.id })
+        return { id: row.id, issues }
+      })
+      // Made anew for a repeated request: no record holds it.
+      const salt = issues && findAutomation(store, workspace, id).key_salt
+      return { id, ...(salt && { signingSecret: signingKey(serverKey, id, salt) }) }
     })
   })
 

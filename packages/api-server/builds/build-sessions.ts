@@ -5,6 +5,7 @@ import { effort, model, startOptions, text } from '../engine-input.ts'
 import { chooseModel } from '../engine-models.ts'
 import { requireMedia } from '../media/attached.ts'
 import { notFound, Refusal } from '../refusal.ts'
+import { once, requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import { inConversation, inWorkspace } from '../trpc.ts'
 import { lockedTask } from '../work/plan.ts'
@@ -30,28 +31,31 @@ export const startBuildSession = inWorkspace
       objective: text,
       missionId: idOf('conversations').optional(),
       taskId: idOf('work_items').optional(),
+      requestId,
       ...startOptions,
     }),
   )
   .mutation(({ ctx, input }): { sessionId: string } => {
     const { store, account, workspace } = ctx
-    const { missionId, taskId, ...options } = input
+    const { missionId, taskId, requestId: _, ...options } = input
     const initiative = missionId ? findConversationIn(store, workspace, missionId) : null
     if (!initiative !== !taskId)
       throw new Refusal('BAD_REQUEST', 'Name the initiative together with its task.')
-    return store.write(touch => {
-      requireMedia(store, workspace.id, input.mediaIds)
-      const task = initiative && lockedTask(store, initiative.id, taskId!)
-      const sessionId = startBuild(ctx, touch, {
-        ...options,
-        workspaceId: workspace.id,
-        accountId: account.id,
-        title: task?.title ?? null,
-        initiative,
-        taskId: taskId ?? null,
-      })
-      return { sessionId }
-    })
+    return store.write(touch =>
+      once(store, workspace.id, 'startBuildSession', input, () => {
+        requireMedia(store, workspace.id, input.mediaIds)
+        const task = initiative && lockedTask(store, initiative.id, taskId!)
+        const sessionId = startBuild(ctx, touch, {
+          ...options,
+          workspaceId: workspace.id,
+          accountId: account.id,
+          title: task?.title ?? null,
+          initiative,
+          taskId: taskId ?? null,
+        })
+        return { sessionId }
+      }),
+    )
   })
 
 export const updateBuildSession = inBuild

@@ -4,6 +4,7 @@ import { z } from 'zod'
 import { propose } from '../decisions/propose.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
+import { once, requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import { findCase } from './case.ts'
@@ -31,29 +32,34 @@ export const updateCaseDraft = inCase
   )
 
 export const proposeCaseAction = inCase
-  .input(z.object({ draftEventId: idOf('case_events'), kind: z.enum(['send_reply', 'set_status']) }))
+  .input(
+    z.object({ draftEventId: idOf('case_events'), kind: z.enum(['send_reply', 'set_status']), requestId }),
+  )
   .mutation(({ ctx, input }): { id: string; actionHash: string } =>
-    ctx.store.write(touch => {
-      const { store, workspace } = ctx
-      const row = findCase(store, workspace.id, input.caseId)
-      requireCurrent(row.revision, input.expectedWorkflowRevision)
-      const draft = eventsOfCase(store, row.id).find(
-        event => event.id === input.draftEventId && event.kind === 'draft',
-      )
-      if (!draft) throw notFound('draft')
-      const command = caseCommandSchema.parse(JSON.parse(draft.metadata))
-      if (command.kind !== input.kind) throw new Refusal('BAD_REQUEST', 'This draft asks for something else.')
-      requireActionable(store, row)
-      const place = { workspaceId: workspace.id, missionId: null, caseId: row.id }
-      return propose(ctx, touch, place, caseAction, {
-        toolInput: {
-          caseId: row.id,
-          caseTitle: row.title,
-          customer: row.customer_ref,
-          command,
-          draftEventId: draft.id,
-          sourceRevision: row.source_revision ?? '',
-        },
-      })
-    }),
+    ctx.store.write(touch =>
+      once(ctx.store, ctx.workspace.id, 'proposeCaseAction', input, () => {
+        const { store, workspace } = ctx
+        const row = findCase(store, workspace.id, input.caseId)
+        requireCurrent(row.revision, input.expectedWorkflowRevision)
+        const draft = eventsOfCase(store, row.id).find(
+          event => event.id === input.draftEventId && event.kind === 'draft',
+        )
+        if (!draft) throw notFound('draft')
+        const command = caseCommandSchema.parse(JSON.parse(draft.metadata))
+        if (command.kind !== input.kind)
+          throw new Refusal('BAD_REQUEST', 'This draft asks for something else.')
+        requireActionable(store, row)
+        const place = { workspaceId: workspace.id, missionId: null, caseId: row.id }
+        return propose(ctx, touch, place, caseAction, {
+          toolInput: {
+            caseId: row.id,
+            caseTitle: row.title,
+            customer: row.customer_ref,
+            command,
+            draftEventId: draft.id,
+            sourceRevision: row.source_revision ?? '',
+          },
+        })
+      }),
+    ),
   )

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { isAtWork, startRun } from '../automations/start-run.ts'
 import { Refusal } from '../refusal.ts'
+import { once, requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import { findCase } from './case.ts'
@@ -20,19 +21,23 @@ export const resolveCase = inCase.mutation(({ ctx: { store, workspace }, input }
 )
 
 /** The support agent looks into the case now, or as soon as it is done with another one. */
-export const investigateCase = inCase.mutation(({ ctx: { store, workspace }, input }): void =>
-  store.write(touch => {
-    const { id: caseId } = findCase(store, workspace.id, input.caseId)
-    const [agent] = supportAgentsOf(store, workspace.id)
-    if (!agent) throw new Refusal('PRECONDITION_FAILED', 'This company has no support agent.')
-    if (!isAtWork(store, agent.id)) startRun(store, touch, agent, 'founder', { caseId })
-    else if (agent.enabled)
-      wakeSupport(store, workspace.id, { caseId, type: 'investigate', ref: randomUUID() })
-    else
-      throw new Refusal(
-        'CONFLICT',
-        'The support agent is at another case, and it is switched off, so it takes no further one by itself.',
-      )
-    touch({ workspaceId: workspace.id, entity: 'case', id: caseId })
-  }),
-)
+export const investigateCase = inCase
+  .input(z.object({ requestId }))
+  .mutation(({ ctx: { store, workspace }, input }): void =>
+    store.write(touch =>
+      once(store, workspace.id, 'investigateCase', input, () => {
+        const { id: caseId } = findCase(store, workspace.id, input.caseId)
+        const [agent] = supportAgentsOf(store, workspace.id)
+        if (!agent) throw new Refusal('PRECONDITION_FAILED', 'This company has no support agent.')
+        if (!isAtWork(store, agent.id)) startRun(store, touch, agent, 'founder', { caseId })
+        else if (agent.enabled)
+          wakeSupport(store, workspace.id, { caseId, type: 'investigate', ref: randomUUID() })
+        else
+          throw new Refusal(
+            'CONFLICT',
+            'The support agent is at another case, and it is switched off, so it takes no further one by itself.',
+          )
+        touch({ workspaceId: workspace.id, entity: 'case', id: caseId })
+      }),
+    ),
+  )

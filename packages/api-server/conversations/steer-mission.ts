@@ -3,6 +3,7 @@ import { mediaIds, text } from '../engine-input.ts'
 import { requireMedia } from '../media/attached.ts'
 import { Refusal } from '../refusal.ts'
 import { requireSameDevice } from '../runner/same-device.ts'
+import { once, requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import { inConversation } from '../trpc.ts'
 import { speak } from '../turns/speak.ts'
@@ -11,20 +12,23 @@ import { takeBack } from './queue.ts'
 
 /** Speaks to any conversation; a new message reopens a closed initiative and a Build that ended. */
 export const steerMission = inConversation
-  .input(z.object({ content: text, mediaIds }))
+  .input(z.object({ content: text, mediaIds, requestId }))
   .mutation(({ ctx: { store, runners, account, conversation }, input }): void =>
-    store.write(touch => {
-      requireSameDevice(runners, account.id, conversation)
-      requireMedia(store, conversation.workspace_id, input.mediaIds)
-      if (conversation.completed_at || conversation.cancelled_at)
-        store.run(
-          'UPDATE conversations SET completed_at = NULL, cancelled_at = NULL WHERE id = ?',
-          conversation.id,
-        )
-      if (isClosed(conversation))
-        store.run(`UPDATE conversations SET stage = 'Reopened' WHERE id = ?`, conversation.id)
-      speak(store, touch, conversation.id, { userId: account.id, ...input })
-    }),
+    store.write(touch =>
+      once(store, conversation.workspace_id, 'steerMission', input, () => {
+        requireSameDevice(runners, account.id, conversation)
+        requireMedia(store, conversation.workspace_id, input.mediaIds)
+        if (conversation.completed_at || conversation.cancelled_at)
+          store.run(
+            'UPDATE conversations SET completed_at = NULL, cancelled_at = NULL WHERE id = ?',
+            conversation.id,
+          )
+        if (isClosed(conversation))
+          store.run(`UPDATE conversations SET stage = 'Reopened' WHERE id = ?`, conversation.id)
+        const { content, mediaIds } = input
+        speak(store, touch, conversation.id, { userId: account.id, content, mediaIds })
+      }),
+    ),
   )
 
 export const withdrawMissionMessage = inConversation

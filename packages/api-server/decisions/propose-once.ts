@@ -1,5 +1,5 @@
+import { once, takeBackAnswers } from '../store/once.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { actionHash } from './action-hash.ts'
 import { replace } from './propose.ts'
 
 interface Proposed<Answer> {
@@ -22,34 +22,22 @@ interface Request {
 export function proposeOnce<Answer>(
   store: Store,
   touch: Touch,
-  { workspaceId, procedure, requestKey, draft }: Request,
+  { workspaceId, procedure, requestKey: requestId, draft }: Request,
   change: () => Proposed<Answer>,
 ): Answer {
-  const last = store.get<{ answer: string }>(
-    `SELECT answer FROM request_keys WHERE workspace_id = ? AND procedure = ? AND substr(key, 1, ?) = ?
-     ORDER BY rowid DESC LIMIT 1`,
-    workspaceId,
-    procedure,
-    requestKey.length + 1,
-    `${requestKey} `,
-  )
-  const earlier = last && (JSON.parse(last.answer) as Proposed<Answer> & { hash: string })
-  const hash = actionHash(draft)
-  if (earlier?.hash === hash) return earlier.answer
-  const proposed = change()
-  if (earlier) {
-    const waiting = store.all<{ id: string; mission_id: string | null }>(
-      `SELECT id, mission_id FROM actions WHERE id = ? AND status = 'Pending'`,
-      earlier.actionId,
-    )
-    replace(store, touch, workspaceId, waiting)
-  }
-  store.insert('request_keys', {
-    workspace_id: workspaceId,
-    procedure,
-    key: `${requestKey} ${proposed.actionId}`,
-    answer: JSON.stringify({ ...proposed, hash }),
-    created_at: store.now().toISOString(),
-  })
-  return proposed.answer
+  const request = { requestId, draft }
+  return once(store, workspaceId, procedure, request, () => {
+    const proposed = change()
+    for (const { actionId } of takeBackAnswers<Proposed<Answer>>(store, workspaceId, procedure, request))
+      replace(
+        store,
+        touch,
+        workspaceId,
+        store.all<{ id: string; mission_id: string | null }>(
+          `SELECT id, mission_id FROM actions WHERE id = ? AND status = 'Pending'`,
+          actionId,
+        ),
+      )
+    return proposed
+  }).answer
 }

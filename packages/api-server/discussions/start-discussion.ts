@@ -28,7 +28,7 @@ export const startWorkspaceDiscussion = inWorkspace
   )
   .mutation(({ ctx: { store, workspace, account }, input }): { sessionId: string } =>
     store.write(touch =>
-      once(store, workspace.id, 'startWorkspaceDiscussion', input.requestId, () => {
+      once(store, workspace.id, 'startWorkspaceDiscussion', input, () => {
         requireMedia(store, workspace.id, input.mediaIds)
         const { title, openingMessage: objective, template, engine, model, mediaIds } = input
         const sessionId = openConversation(store, touch, {

@@ -36,7 +36,7 @@ export async function callHostTool(
   const checkedInput = checked(tool.input, input)
   if (tool.readOnly) return (await tool.run(use(), checkedInput)) ?? null
   return store.write(touch =>
-    once(store, run.workspace_id, 'callHostTool', `${runId} ${callId}`, () => {
+    once(store, run.workspace_id, 'callHostTool', { requestId: `${runId} ${callId}`, name, input }, () => {
       const answer = tool.run({ ...use(), touch }, checkedInput)
       touchConversation(store, touch, conversationById(store, conversation.id))
       return answer ?? null

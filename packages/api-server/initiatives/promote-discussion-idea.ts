@@ -36,7 +36,7 @@ export const promoteDiscussionIdea = inWorkspace
   .mutation(
     ({ ctx: { store, workspace }, input }): Promoted =>
       store.write(touch =>
-        once(store, workspace.id, 'promoteDiscussionIdea', input.requestId, () => {
+        once(store, workspace.id, 'promoteDiscussionIdea', input, () => {
           const { title, description, capability, destination } = input
           const discussion = findConversationIn(store, workspace, input.discussionId)
           if (discussion.kind !== 'discussion' && discussion.kind !== 'setup') throw notFound('discussion')

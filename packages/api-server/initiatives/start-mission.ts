@@ -37,7 +37,7 @@ export const startMission = inWorkspace
   .input(startInput)
   .mutation(({ ctx: { store, workspace, account }, input }) =>
     store.write(touch =>
-      once(store, workspace.id, 'startMission', input.discussionRequestId, () => {
+      once(store, workspace.id, 'startMission', { ...input, requestId: input.discussionRequestId }, () => {
         requireMedia(store, workspace.id, input.mediaIds)
         const links = originLinks(store, workspace.id, input)
         const sessionId = openConversation(store, touch, {

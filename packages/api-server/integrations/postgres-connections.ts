@@ -3,7 +3,14 @@ import { Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
-import { checkAgain, connectionsOf, findConnection, putConnection, removeConnection } from './connection.ts'
+import {
+  type ConnectionRow,
+  checkAgain,
+  connectionsOf,
+  findConnection,
+  putConnection,
+  removeConnection,
+} from './connection.ts'
 import { parseAddress } from './postgres/address.ts'
 import { databaseAddress, databaseRecord, databaseRevision } from './postgres/database.ts'
 import { tryDatabase } from './postgres/read-rows.ts'
@@ -35,21 +42,25 @@ export const savePostgresConnection = inWorkspaceById
     if (!known && !address) throw new Refusal('BAD_REQUEST', 'Enter the address of the database.')
     const { password, ...place } = address ? parseAddress(address) : databaseAddress(ctx, known!)
     await tryDatabase({ ...place, password })
+    const configuration = { label, ...place }
+    const isSame = (row: ConnectionRow) => row.configuration === JSON.stringify(configuration)
+    // Asked for again after a lost answer, it isn't connected twice.
+    const connected = known ?? connectionsOf(store, workspace.id, KIND).find(isSame) ?? null
     return databaseRecord(
       putConnection(
         ctx,
         {
           workspace_id: workspace.id,
           kind: KIND,
-          slug: known ? known.slug : freeSlug(store, workspace.id),
+          slug: connected ? connected.slug : freeSlug(store, workspace.id),
         },
         {
-          configuration: { label, ...place },
+          configuration,
           secret: password,
           revision: databaseRevision({ ...place, password }),
           check: { at: store.now().toISOString(), error: null },
         },
-        known,
+        connected,
       ),
     )
   })

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { type ArtifactRow, addVersion, createArtifact, TEXTS } from '../artifacts/save-artifact.ts'
 import { notFound } from '../refusal.ts'
 import { requireCurrent } from '../store/current.ts'
+import { once, requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
@@ -51,25 +52,29 @@ export const saveCompanyLibraryDocument = inWorkspace
       title: z.string().trim().min(1).max(300),
       content: z.string().max(2_000_000),
       section: z.enum(['now', 'books', 'working']),
+      requestId,
     }),
   )
   .mutation(({ ctx: { store, workspace }, input }) =>
     store.write(touch => {
-      const { id, title, section, content } = input
-      const saved = { content, source: 'founder' } as const
-      let documentId = id
-      if (documentId) {
-        const row = findDocument(store, workspace.id, documentId)
-        if (!row) throw notFound('document')
-        requireCurrent(row.version_id, input.expectedRevision)
-        addVersion(store, touch, row, saved)
-      } else
-        documentId = createArtifact(store, touch, workspace.id, {
-          ...saved,
-          title,
-          type: 'document',
-        }).artifactId
-      store.run('UPDATE artifacts SET title = ?, section = ? WHERE id = ?', title, section, documentId)
+      const documentId = once(store, workspace.id, 'saveCompanyLibraryDocument', input, () => {
+        const { id, title, section, content } = input
+        const saved = { content, source: 'founder' } as const
+        let documentId = id
+        if (documentId) {
+          const row = findDocument(store, workspace.id, documentId)
+          if (!row) throw notFound('document')
+          requireCurrent(row.version_id, input.expectedRevision)
+          addVersion(store, touch, row, saved)
+        } else
+          documentId = createArtifact(store, touch, workspace.id, {
+            ...saved,
+            title,
+            type: 'document',
+          }).artifactId
+        store.run('UPDATE artifacts SET title = ?, section = ? WHERE id = ?', title, section, documentId)
+        return documentId
+      })
       return documentIn(store, workspace.id, documentId)
     }),
   )

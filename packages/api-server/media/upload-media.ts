@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { notFound } from '../refusal.ts'
+import { once, requestId } from '../store/once.ts'
 import { fieldOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
@@ -44,9 +45,12 @@ export const uploadMedia = inWorkspace
       title: z.string().trim().min(1).max(300),
       storageKey: fieldOf('uploads.key'),
       mimeType: z.string(),
+      requestId,
     }),
   )
   .mutation(
     ({ ctx: { store, workspace }, input }): MediaRecord =>
-      store.write(() => registerUpload(store, workspace.id, input)),
+      store.write(() =>
+        once(store, workspace.id, 'uploadMedia', input, () => registerUpload(store, workspace.id, input)),
+      ),
   )

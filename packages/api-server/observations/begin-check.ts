@@ -4,6 +4,7 @@ import type { AutomationRow } from '../automations/automation.ts'
 import { isAtWork, requireIdle, startRun } from '../automations/start-run.ts'
 import type { Services } from '../context.ts'
 import { lookOften } from '../look-often.ts'
+import { once } from '../store/once.ts'
 import type { Store } from '../store/store.ts'
 import { bringForward, dueMeasures, setNextCheck } from './next-check.ts'
 import { IS_OBSERVATION, observationOf, touchObservation } from './observation.ts'
@@ -14,32 +15,40 @@ interface Wanted {
   kind: ObservationCheck['kind']
   measures: Measure[]
   period?: InsightPeriod
+  /** The founder's own request, which begins one check however often it comes. */
+  asked?: { requestId?: string }
 }
 
 /** Refuses while another check is under way. */
-export async function beginCheck(services: Services, row: AutomationRow, { kind, measures, period }: Wanted) {
+export async function beginCheck(
+  services: Services,
+  row: AutomationRow,
+  { kind, measures, period, asked = {} }: Wanted,
+) {
   const { store } = services
   requireIdle(store, row.id)
   const config = observationOf(row)
   const readings = await readMeasures(services, { workspaceId: row.workspace_id, config, measures, period })
-  return store.write(touch => {
-    // The founder may have asked twice, or ended it, while the source was answering.
-    requireIdle(store, row.id)
-    const current = store.get<AutomationRow>('SELECT * FROM automations WHERE id = ?', row.id)
-    if (!current || observationOf(current).observation.status === 'ended') return null
-    const runId = startRun(store, touch, row, kind === 'scheduled' ? 'schedule' : 'founder')
-    store.insert('observation_checks', {
-      run_id: runId,
-      workspace_id: row.workspace_id,
-      automation_id: row.id,
-      kind,
-      definition: JSON.stringify(config),
-      readings: JSON.stringify(readings),
-    })
-    if (kind === 'scheduled') setNextCheck(store, row.id)
-    touchObservation(store, touch, row)
-    return runId
-  })
+  return store.write(touch =>
+    once(store, row.workspace_id, 'checkObservation', asked, () => {
+      // The founder may have asked twice, or ended it, while the source was answering.
+      requireIdle(store, row.id)
+      const current = store.get<AutomationRow>('SELECT * FROM automations WHERE id = ?', row.id)
+      if (!current || observationOf(current).observation.status === 'ended') return null
+      const runId = startRun(store, touch, row, kind === 'scheduled' ? 'schedule' : 'founder')
+      store.insert('observation_checks', {
+        run_id: runId,
+        workspace_id: row.workspace_id,
+        automation_id: row.id,
+        kind,
+        definition: JSON.stringify(config),
+        readings: JSON.stringify(readings),
+      })
+      if (kind === 'scheduled') setNextCheck(store, row.id)
+      touchObservation(store, touch, row)
+      return runId
+    }),
+  )
 }
 
 /** Observations whose source is being asked for a scheduled check. */

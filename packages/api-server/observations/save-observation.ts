@@ -13,6 +13,7 @@ import { chooseModel } from '../engine-models.ts'
 import { findSnapshot } from '../insights/insight-snapshot.ts'
 import { Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
+import { once, requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
@@ -26,17 +27,22 @@ export const saveObservation = inWorkspace
       id: idOf('automations').optional(),
       expectedRevision: seenRevision.optional(),
       config: observationConfig,
+      /** Of a new one. */
+      requestId,
     }),
   )
-  .mutation(({ ctx: { store, workspace }, input: { id, expectedRevision, config } }): { id: string } =>
-    store.write(touch => {
-      const known = id ? findObservation(store, workspace, id) : null
-      const earlier = known && observationOf(known)
-      if (earlier) requireCurrent(earlier.observation.revision, expectedRevision)
-      requireOwn(store, workspace, config)
-      chooseModel(config.engine, config.model)
-      return { id: writeObservation(store, touch, workspace.id, { known, earlier, config }) }
-    }),
+  .mutation(({ ctx: { store, workspace }, input }): { id: string } =>
+    store.write(touch =>
+      once(store, workspace.id, 'saveObservation', input, () => {
+        const { id, expectedRevision, config } = input
+        const known = id ? findObservation(store, workspace, id) : null
+        const earlier = known && observationOf(known)
+        if (earlier) requireCurrent(earlier.observation.revision, expectedRevision)
+        requireOwn(store, workspace, config)
+        chooseModel(config.engine, config.model)
+        return { id: writeObservation(store, touch, workspace.id, { known, earlier, config }) }
+      }),
+    ),
   )
 
 function requireOwn(store: Store, workspace: WorkspaceRow, { observation }: ObservationConfig) {

@@ -4,6 +4,7 @@ import type { ConversationRow } from '../conversations/conversation.ts'
 import { changeConversation } from '../conversations/conversation-options.ts'
 import { ENGINE_NAMES } from '../engine-models.ts'
 import { Refusal } from '../refusal.ts'
+import { once, requestId } from '../store/once.ts'
 import type { Store } from '../store/store.ts'
 import { inConversation } from '../trpc.ts'
 import { COMMAND, openRun, speak } from '../turns/speak.ts'
@@ -74,23 +75,37 @@ const command = z
   .meta({ examples: ['/help'] })
 
 export const runSessionCommand = inConversation
-  .input(z.object({ command }))
+  .input(z.object({ command, requestId }))
   .mutation(({ ctx: { store, account, conversation }, input }): void =>
-    runCommand(store, conversation, account.id, input.command),
+    runCommand(store, conversation, account.id, input),
   )
 
-export const compactMissionSession = inConversation.mutation(
-  ({ ctx: { store, account, conversation } }): void =>
-    runCommand(store, conversation, account.id, '/compact'),
-)
+export const compactMissionSession = inConversation
+  .input(z.object({ requestId }))
+  .mutation(({ ctx: { store, account, conversation }, input }): void =>
+    runCommand(store, conversation, account.id, { ...input, command: '/compact' }),
+  )
 
-function runCommand(store: Store, conversation: ConversationRow, userId: string, content: string) {
-  store.write(touch => {
-    requireIdle(store, conversation)
-    if (!mayBegin(store, conversation))
-      throw new Refusal('CONFLICT', 'This Build still waits, so it can run no command yet.')
-    speak(store, touch, conversation.id, { userId, content }, COMMAND)
-  })
+function runCommand(
+  store: Store,
+  conversation: ConversationRow,
+  userId: string,
+  request: { command: string; requestId?: string },
+) {
+  store.write(touch =>
+    once(
+      store,
+      conversation.workspace_id,
+      'runSessionCommand',
+      { ...request, sessionId: conversation.id },
+      () => {
+        requireIdle(store, conversation)
+        if (!mayBegin(store, conversation))
+          throw new Refusal('CONFLICT', 'This Build still waits, so it can run no command yet.')
+        speak(store, touch, conversation.id, { userId, content: request.command }, COMMAND)
+      },
+    ),
+  )
 }
 
 /** The next turn starts a new session of the agent tool; the transcript stays. */

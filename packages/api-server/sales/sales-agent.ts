@@ -7,6 +7,7 @@ import { effort, engine, model, text } from '../engine-input.ts'
 import { chooseModel } from '../engine-models.ts'
 import { notFound } from '../refusal.ts'
 import { requireSameDevice } from '../runner/same-device.ts'
+import { once, requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import { endTurn } from '../turns/end-turn.ts'
@@ -29,37 +30,40 @@ export const sendSalesMessage = inWorkspace
       engine: engine.optional(),
       model: model.optional(),
       effort: effort.nullish(),
+      requestId,
     }),
   )
   .mutation(({ ctx: { store, runners, account, workspace }, input }): void =>
-    store.write(touch => {
-      const row = findSalesRow(store, workspace.id, input.recordId)
-      const known = findTalk(store, row.id)
-      const chosen = chooseModel(input.engine, input.model)
-      let id = known?.id
-      if (!known) {
-        const document = documentOf(row)
-        id = createConversation(store, {
-          workspaceId: workspace.id,
-          kind: 'sales',
-          title: 'title' in document ? (document.title as string) : 'Audiences',
-          objective: input.message,
-          ...chosen,
-          effort: input.effort ?? null,
-        })
-        store.run('UPDATE conversations SET sales_record_id = ? WHERE id = ?', row.id, id)
-      } else {
-        requireSameDevice(runners, account.id, known)
-        if (!openRun(store, known.id))
-          changeConversation(store, known, {
+    store.write(touch =>
+      once(store, workspace.id, 'sendSalesMessage', input, () => {
+        const row = findSalesRow(store, workspace.id, input.recordId)
+        const known = findTalk(store, row.id)
+        const chosen = chooseModel(input.engine, input.model)
+        let id = known?.id
+        if (!known) {
+          const document = documentOf(row)
+          id = createConversation(store, {
+            workspaceId: workspace.id,
+            kind: 'sales',
+            title: 'title' in document ? (document.title as string) : 'Audiences',
+            objective: input.message,
             ...chosen,
             effort: input.effort ?? null,
-            // Another agent doesn't know what this one remembers; it is told the history instead.
-            ...(chosen.engine !== known.engine && { agent_session: null }),
           })
-      }
-      speak(store, touch, conversationById(store, id!).id, { userId: account.id, content: input.message })
-    }),
+          store.run('UPDATE conversations SET sales_record_id = ? WHERE id = ?', row.id, id)
+        } else {
+          requireSameDevice(runners, account.id, known)
+          if (!openRun(store, known.id))
+            changeConversation(store, known, {
+              ...chosen,
+              effort: input.effort ?? null,
+              // Another agent doesn't know what this one remembers; it is told the history instead.
+              ...(chosen.engine !== known.engine && { agent_session: null }),
+            })
+        }
+        speak(store, touch, conversationById(store, id!).id, { userId: account.id, content: input.message })
+      }),
+    ),
   )
 
 export const stopSalesRun = inWorkspace

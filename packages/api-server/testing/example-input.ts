@@ -27,6 +27,13 @@ export type Choose = (places: string[]) => unknown
 export const exampleInput = (inputs: z.ZodType[], choose: Choose): Record<string, unknown> =>
   Object.assign({}, ...inputs.map(input => example(schemaOf(input), choose)))
 
+/** The same without whatever may be left out, such as the id of a record that isn't there yet. */
+export function shortestInput(inputs: z.ZodType[], choose: Choose): Record<string, unknown> {
+  const needed = new Set(inputs.flatMap(input => schemaOf(input).required ?? []))
+  const whole = Object.entries(exampleInput(inputs, choose))
+  return Object.fromEntries(whole.filter(([name]) => needed.has(name)))
+}
+
 const choices = (schema: JsonSchema) => schema.anyOf ?? schema.oneOf ?? []
 
 function example(schema: JsonSchema, choose: Choose): unknown {

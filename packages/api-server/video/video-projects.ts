@@ -11,6 +11,7 @@ import { requireMedia } from '../media/attached.ts'
 import { mediaOfKinds } from '../media/media-of-kinds.ts'
 import { notFound } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
+import { once, requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
@@ -54,20 +55,24 @@ export const getVideoProject = inWorkspace
   })
 
 export const createVideoProject = inWorkspace
-  .input(z.object({ title: z.string().trim().min(1).max(160), aspectRatio: z.enum(ASPECT_RATIOS) }))
+  .input(
+    z.object({ title: z.string().trim().min(1).max(160), aspectRatio: z.enum(ASPECT_RATIOS), requestId }),
+  )
   .mutation(({ ctx: { store, workspace }, input }): { id: string } =>
-    store.write(() => {
-      const id = randomUUID()
-      const at = store.now().toISOString()
-      store.insert('video_projects', {
-        id,
-        workspace_id: workspace.id,
-        document: JSON.stringify(newVideoDocument(input.title, input.aspectRatio)),
-        created_at: at,
-        updated_at: at,
-      })
-      return { id }
-    }),
+    store.write(() =>
+      once(store, workspace.id, 'createVideoProject', input, () => {
+        const id = randomUUID()
+        const at = store.now().toISOString()
+        store.insert('video_projects', {
+          id,
+          workspace_id: workspace.id,
+          document: JSON.stringify(newVideoDocument(input.title, input.aspectRatio)),
+          created_at: at,
+          updated_at: at,
+        })
+        return { id }
+      }),
+    ),
   )
 
 export const saveVideoProject = inWorkspace

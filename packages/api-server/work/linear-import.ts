@@ -53,7 +53,7 @@ export const importLinearWork = inWorkspace
     const open = () => linearAccess(ctx, workspace.id, teamIds, expectedConnectionRevision)
     const { issues } = await linearIssues(open(), { teamIds, issueIds, limit: issueIds.length })
     return store.write(touch =>
-      once(store, workspace.id, 'importLinearWork', operationId, () => {
+      once(store, workspace.id, 'importLinearWork', { ...input, requestId: operationId }, () => {
         // It may have been taken away while Linear answered.
         open()
         const result: LinearImportResult = { imported: [], alreadyImported: [], rejected: [] }

@@ -29,7 +29,7 @@ export const saveWorkItem = inWorkspace
     z.object({
       recordId: idOf('work_items').optional(),
       expectedRevision: seenRevision.optional(),
-      /** Of new work: saved again after a lost answer, it stays one item. */
+      /** Of new work: it names the item, so one that is saved again with other words stays one. */
       requestId: madeId.optional(),
       document: workDocument,
     }),
@@ -37,7 +37,7 @@ export const saveWorkItem = inWorkspace
   .mutation(
     ({ ctx: { store, workspace }, input: { recordId, expectedRevision, requestId, document } }): WorkItem =>
       store.write(touch => {
-        const id = recordId ?? once(store, workspace.id, 'saveWorkItem', requestId, randomUUID)
+        const id = recordId ?? once(store, workspace.id, 'saveWorkItem', { requestId }, randomUUID)
         const row = findWorkRow(store, workspace.id, id)
         if (recordId && !row) throw notFound('work item')
         if (row) requireCurrent(documentOf(row).revision, recordId ? expectedRevision : 1)

@@ -4,6 +4,7 @@ import { openConversation } from '../conversations/open-conversation.ts'
 import { endWork } from '../initiatives/end-work.ts'
 import { Refusal } from '../refusal.ts'
 import { setupEngine } from '../runner/native-runtimes.ts'
+import { once, requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
@@ -65,27 +66,29 @@ export const startWorkspaceSetup = inWorkspace
 
 /** Drops what the old intake learned and begins anew; its conversation stays readable. */
 export const restartWorkspaceSetup = inWorkspace
-  .input(z.object({ sessionId: idOf('conversations') }))
+  .input(z.object({ sessionId: idOf('conversations'), requestId }))
   .mutation(({ ctx, input }): { sessionId: string } => {
     const { store, runners, account, workspace } = ctx
     const intake = findConversationIn(store, workspace, input.sessionId)
     if (intake.kind !== 'setup')
       throw new Refusal('BAD_REQUEST', 'Only the setup conversation can be restarted.')
-    const { sessionId, stopped } = store.write(touch => {
-      const stopped = endWork(store, touch, intake)
-      store.run(`UPDATE conversations SET stage = 'Abandoned' WHERE id = ?`, intake.id)
-      store.run(
-        `DELETE FROM links WHERE ref IN (SELECT id FROM artifacts WHERE workspace_id = ? AND type = 'company_profile')`,
-        workspace.id,
-      )
-      store.run(`DELETE FROM artifacts WHERE workspace_id = ? AND type = 'company_profile'`, workspace.id)
-      store.run('UPDATE workspaces SET setup_completed_at = NULL WHERE id = ?', workspace.id)
-      touch({ workspaceId: workspace.id, entity: 'artifact' })
-      return {
-        stopped,
-        sessionId: openIntake(store, touch, workspace, intake.objective, setupEngine(ctx, account.id)),
-      }
-    })
+    const { sessionId, stopped } = store.write(touch =>
+      once(store, workspace.id, 'restartWorkspaceSetup', input, () => {
+        const stopped = endWork(store, touch, intake)
+        store.run(`UPDATE conversations SET stage = 'Abandoned' WHERE id = ?`, intake.id)
+        store.run(
+          `DELETE FROM links WHERE ref IN (SELECT id FROM artifacts WHERE workspace_id = ? AND type = 'company_profile')`,
+          workspace.id,
+        )
+        store.run(`DELETE FROM artifacts WHERE workspace_id = ? AND type = 'company_profile'`, workspace.id)
+        store.run('UPDATE workspaces SET setup_completed_at = NULL WHERE id = ?', workspace.id)
+        touch({ workspaceId: workspace.id, entity: 'artifact' })
+        return {
+          stopped,
+          sessionId: openIntake(store, touch, workspace, intake.objective, setupEngine(ctx, account.id)),
+        }
+      }),
+    )
     runners.cancel(account.id, stopped)
     return { sessionId }
   })

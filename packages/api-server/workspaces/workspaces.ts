@@ -3,10 +3,12 @@ import { rm } from 'node:fs/promises'
 import { z } from 'zod'
 import { timezone } from '../account/account-settings.ts'
 import { addBuiltInAgents } from '../automations/built-in-agents.ts'
+import { actionHash } from '../decisions/action-hash.ts'
 import { uploadFolder } from '../media/uploads.ts'
 import { handOnAccountCopies } from '../operating-documents/copies.ts'
 import { Refusal } from '../refusal.ts'
 import { addPipeline } from '../sales/sales-record.ts'
+import { requestId } from '../store/once.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace, signedIn } from '../trpc.ts'
 import type { WorkspaceRecord } from './records.ts'
@@ -30,12 +32,14 @@ export const createWorkspace = signedIn
       name: z.string().trim().min(1, 'Name the workspace.').max(120),
       logo: logo.nullish(),
       timezone,
+      requestId,
     }),
   )
   .mutation(({ ctx, input }): WorkspaceRecord => {
     const { store, account } = ctx
-    const id = randomUUID()
+    const id = workspaceIdFor(account.id, input)
     store.write(touch => {
+      if (store.get('SELECT 1 FROM workspaces WHERE id = ?', id)) return
       store.insert('workspaces', {
         id,
         owner_id: account.id,
@@ -51,6 +55,16 @@ export const createWorkspace = signedIn
     })
     return workspaceRecord(findWorkspaceById(store, account.id, id), ctx.origin)
   })
+
+/** Follows from the request: before there is a workspace, nothing can remember what was answered to it. */
+function workspaceIdFor(
+  accountId: string,
+  { requestId, name, logo }: { requestId?: string; name: string; logo?: Buffer | null },
+): string {
+  if (!requestId) return randomUUID()
+  const made = actionHash([accountId, requestId, name, logo?.toString('base64')])
+  return made.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12}).*$/, '$1-$2-$3-$4-$5')
+}
 
 function freeSlug(store: Store, accountId: string, name: string): string {
   const words = name

@@ -139,7 +139,7 @@ it('versions the document of exactly the same title', async () => {
   await act(() => result.current.file('Design rules', 'new', ['design']))
   await act(() => result.current.file('design rules', 'new', ['design']))
   expect(called('updateArtifact').map(call => call.input)).toEqual([
-    { artifactId: 'doc-1', content: 'new', tags: ['design'] },
+    { artifactId: 'doc-1', content: 'new', tags: ['design'], requestId: expect.any(String) },
   ])
   expect(called('createArtifact')).toHaveLength(1)
   expect(called('listWorkspaceArtifacts')).toHaveLength(2)
@@ -189,5 +189,9 @@ it('gives a new workspace once the list shows it', async () => {
   await waitFor(() => expect(called('listWorkspaces')).toHaveLength(1))
   await act(async () => expect(await result.current.create('New')).toEqual({ slug: 'new' }))
   expect(called('listWorkspaces')).toHaveLength(2)
-  expect(called('createWorkspace')[0]?.input).toEqual({ name: 'New', timezone: expect.any(String) })
+  expect(called('createWorkspace')[0]?.input).toEqual({
+    requestId: expect.any(String),
+    name: 'New',
+    timezone: expect.any(String),
+  })
 })

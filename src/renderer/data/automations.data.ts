@@ -3,6 +3,7 @@ import { type ApiInputs, useTRPC } from '../lib/api.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { loadState } from './load-state.ts'
 import { useRefresh } from './refresh.ts'
+import { useRequest } from './request.ts'
 
 export function useAutomations() {
   const trpc = useTRPC()
@@ -13,16 +14,18 @@ export function useAutomations() {
   )
   const onSuccess = () => refresh(trpc.listAutomations.queryFilter({ workspaceSlug }))
   const save = useMutation(trpc.saveAutomation.mutationOptions({ onSuccess }))
+  const saveOnce = useRequest(save.mutateAsync)
   const change = useMutation(trpc.setAutomationEnabled.mutationOptions({ onSuccess }))
   const run = useMutation(trpc.runAutomation.mutationOptions({ onSuccess }))
+  const runOnce = useRequest(run.mutateAsync)
   return {
     workspaceSlug,
     data: list.data,
     ...loadState(list),
     save: (input: Omit<ApiInputs['saveAutomation'], 'workspaceSlug'>) =>
-      save.mutateAsync({ ...input, workspaceSlug }),
+      saveOnce({ ...input, workspaceSlug }),
     setEnabled: (id: string, enabled: boolean) => change.mutateAsync({ workspaceSlug, id, enabled }),
-    runNow: (id: string) => run.mutateAsync({ workspaceSlug, id }),
+    runNow: (id: string) => runOnce({ workspaceSlug, id }),
     saving: save.isPending,
     changing: change.isPending,
     running: run.isPending,
@@ -46,11 +49,12 @@ export function useAutomationConversation(runId: string | undefined) {
   const own = { workspaceSlug, runId: runId ?? '' }
   const onSuccess = () => refresh(trpc.getAutomationConversation.queryFilter(own))
   const reply = useMutation(trpc.replyToAutomation.mutationOptions({ onSuccess }))
+  const replyOnce = useRequest(reply.mutateAsync)
   const cancel = useMutation(trpc.cancelAutomationRun.mutationOptions({ onSuccess }))
   return {
     data: record.data,
     ...loadState(record),
-    reply: (message: string) => reply.mutateAsync({ ...own, message }),
+    reply: (message: string) => replyOnce({ ...own, message }),
     /** Any turn of the conversation. */
     cancel: (turn: string) => cancel.mutateAsync({ workspaceSlug, runId: turn }),
     replying: reply.isPending,

@@ -7,6 +7,7 @@ import { type BuildRow, mapBuildDetail, mapBuildRow } from './builds.model.ts'
 import { loadState } from './load-state.ts'
 import { useMissionSignals } from './mission-signals.ts'
 import { useRefresh } from './refresh.ts'
+import { useRequest } from './request.ts'
 import { pickWorkingDirectory } from './working-directory.ts'
 
 const NO_SESSIONS: BuildRow[] = []
@@ -42,7 +43,10 @@ export function useBuildSession(id: string | null | undefined) {
 }
 
 type BuildInput = ApiInputs['startBuildSession']
-export type BuildSelection = Omit<BuildInput, 'workspaceSlug' | 'objective' | 'missionId' | 'taskId'>
+export type BuildSelection = Omit<
+  BuildInput,
+  'workspaceSlug' | 'objective' | 'missionId' | 'taskId' | 'requestId'
+>
 export type BuildOptions = Omit<ApiInputs['updateBuildSession'], 'sessionId' | 'completed'>
 
 export function useBuildActions() {
@@ -55,6 +59,8 @@ export function useBuildActions() {
 
   const start = useMutation(trpc.startBuildSession.mutationOptions({ onSuccess: () => refresh(list) }))
   const steer = useMutation(trpc.steerMission.mutationOptions({ onSuccess: rereadBoth }))
+  const startOnce = useRequest(start.mutateAsync)
+  const steerOnce = useRequest(steer.mutateAsync)
   const stop = useMutation(
     trpc.stopMission.mutationOptions({
       onSettled: (_, __, { sessionId }) => refresh(record(sessionId), list),
@@ -78,7 +84,7 @@ export function useBuildActions() {
 
   async function begin(input: Omit<BuildInput, 'workspaceSlug'>) {
     if (!workspaceSlug) return null
-    return (await start.mutateAsync({ ...input, workspaceSlug })).sessionId
+    return (await startOnce({ ...input, workspaceSlug })).sessionId
   }
 
   return {
@@ -88,7 +94,7 @@ export function useBuildActions() {
     startTaskBuild: (missionId: string, taskId: string, title: string) =>
       begin({ objective: title, missionId, taskId }),
     async send(sessionId: string, content: string, mediaIds: string[] = []) {
-      await steer.mutateAsync({ sessionId, content, ...(mediaIds.length > 0 && { mediaIds }) })
+      await steerOnce({ sessionId, content, ...(mediaIds.length > 0 && { mediaIds }) })
     },
     /** The queued messages that the stop discarded, for the composer to take back. */
     stop: async (sessionId: string) => (await stop.mutateAsync({ sessionId })).discarded,

@@ -5,6 +5,7 @@ import { apiErrorMessage } from '../lib/errors.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { type CxInboxItem, cxCase, cxInboxItem } from './cases.model.ts'
 import { loadState } from './load-state.ts'
+import { useRequest } from './request.ts'
 
 export function useCxScope() {
   const workspace = useWorkspace()
@@ -93,10 +94,11 @@ export function useInvestigateCase() {
   const { workspaceSlug } = useCxScope()
   const readAgain = useCasesReadAgain()
   const start = useMutation(useTRPC().investigateCase.mutationOptions({ onSuccess: () => readAgain() }))
+  const startOnce = useRequest(start.mutateAsync)
   return {
     investigating: start.isPending,
     error: start.error ? apiErrorMessage(start.error) : null,
-    investigate: (caseId: string) => start.mutateAsync({ workspaceSlug, caseId }),
+    investigate: (caseId: string) => startOnce({ workspaceSlug, caseId }),
   }
 }
 

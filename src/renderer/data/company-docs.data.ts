@@ -3,6 +3,7 @@ import { useTRPC, useTRPCClient } from '../lib/api.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { loadState } from './load-state.ts'
 import { useRefresh } from './refresh.ts'
+import { useRequest } from './request.ts'
 
 /** What is written down about the company itself. */
 export function useCompanyDocument() {
@@ -25,14 +26,16 @@ export function useUpsertCompanyDoc() {
   const queryClient = useQueryClient()
   const refresh = useRefresh()
   const workspaceSlug = useWorkspace()?.workspaceSlug
+  const update = useRequest(client.updateArtifact.mutate)
+  const create = useRequest(client.createArtifact.mutate)
   return async (title: string, content: string, tags: string[]): Promise<void> => {
     if (!workspaceSlug) return
     const artifacts = await queryClient.fetchQuery(
       trpc.listWorkspaceArtifacts.queryOptions({ workspaceSlug }, { staleTime: 0 }),
     )
     const existing = artifacts.find(artifact => artifact.title === title)
-    if (existing) await client.updateArtifact.mutate({ artifactId: existing.id, content, tags })
-    else await client.createArtifact.mutate({ workspaceSlug, title, content, type: 'document', tags })
+    if (existing) await update({ artifactId: existing.id, content, tags })
+    else await create({ workspaceSlug, title, content, type: 'document', tags })
     refresh(trpc.listWorkspaceArtifacts.pathFilter())
   }
 }

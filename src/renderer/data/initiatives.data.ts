@@ -10,6 +10,7 @@ import { loadState } from './load-state.ts'
 import { useMissionDetail } from './mission-board.data.ts'
 import { useMissionSignals } from './mission-signals.ts'
 import { answersTo, useRefresh } from './refresh.ts'
+import { useRequest } from './request.ts'
 import { untilAnswered } from './unanswered-messages.ts'
 import { pickWorkingDirectory } from './working-directory.ts'
 
@@ -44,7 +45,10 @@ const founderMessage = (content: string, mediaIds: string[]): ShownMessage => {
   }
 }
 
-export type StartSelection = Omit<ApiInputs['startMission'], 'workspaceSlug' | 'objective'>
+export type StartSelection = Omit<
+  ApiInputs['startMission'],
+  'workspaceSlug' | 'objective' | 'discussionRequestId'
+>
 
 export function useMissionActions() {
   const trpc = useTRPC()
@@ -58,6 +62,11 @@ export function useMissionActions() {
 
   const start = useMutation(trpc.startMission.mutationOptions({ onSuccess: () => refresh(board) }))
   const steer = useMutation(trpc.steerMission.mutationOptions({ onSuccess: rereadRecord }))
+  const startOnce = useRequest(
+    ({ requestId, ...input }: ApiInputs['startMission'] & { requestId?: string }) =>
+      start.mutateAsync({ ...input, discussionRequestId: requestId }),
+  )
+  const steerOnce = useRequest(steer.mutateAsync)
   const close = useMutation(trpc.closeMission.mutationOptions({ onSuccess: rereadBoth }))
   const resolve = useMutation(
     trpc.resolveMission.mutationOptions({
@@ -89,6 +98,7 @@ export function useMissionActions() {
         ),
     }),
   )
+  const restartOnce = useRequest(restartIntake.mutateAsync)
   const setFolder = useMutation(trpc.setInitiativeWorkingFolder.mutationOptions({ onSuccess: rereadRecord }))
   const setModel = useMutation(
     trpc.setMissionModel.mutationOptions({
@@ -111,13 +121,13 @@ export function useMissionActions() {
     /** The new session's id; null without a workspace to start in. */
     async start(objective: string, selection: StartSelection = {}) {
       if (!workspaceSlug) return null
-      return (await start.mutateAsync({ ...selection, workspaceSlug, objective })).sessionId
+      return (await startOnce({ ...selection, workspaceSlug, objective })).sessionId
     },
     async send(sessionId: string, content: string, mediaIds: string[] = []) {
       const message = founderMessage(content, mediaIds)
       showMessage(sessionId, message)
       await untilAnswered(message.id, () =>
-        steer.mutateAsync({ sessionId, content, ...(mediaIds.length > 0 && { mediaIds }) }),
+        steerOnce({ sessionId, content, ...(mediaIds.length > 0 && { mediaIds }) }),
       )
     },
     async close(sessionId: string, outcome?: string) {
@@ -133,7 +143,7 @@ export function useMissionActions() {
     },
     async restartIntake(sessionId: string) {
       if (!workspaceSlug) throw new Error('No workspace selected.')
-      return (await restartIntake.mutateAsync({ workspaceSlug, sessionId })).sessionId
+      return (await restartOnce({ workspaceSlug, sessionId })).sessionId
     },
     async setWorkingFolder(sessionId: string, workingDirectory: string) {
       await setFolder.mutateAsync({ sessionId, workingDirectory })

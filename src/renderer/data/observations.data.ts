@@ -6,6 +6,7 @@ import { useWorkspace } from '../lib/workspace.tsx'
 import { loadState } from './load-state.ts'
 import { checkHistory } from './observations.model.ts'
 import { useRefresh } from './refresh.ts'
+import { useRequest } from './request.ts'
 
 type Filters = Omit<ApiInputs['listObservations'], 'workspaceSlug'>
 
@@ -26,13 +27,14 @@ export function useObservations(filters: Filters = {}) {
     }),
   )
   const save = useMutation(trpc.saveObservation.mutationOptions({ onSuccess }))
+  const saveOnce = useRequest(save.mutateAsync)
   return {
     workspaceSlug,
     data: list.data,
     ...loadState(list),
     saving: save.isPending,
     save: (input: Omit<ApiInputs['saveObservation'], 'workspaceSlug'>) =>
-      save.mutateAsync({ ...input, workspaceSlug }),
+      saveOnce({ ...input, workspaceSlug }),
   }
 }
 
@@ -50,6 +52,8 @@ export function useObservation(id: string | undefined) {
   const change = useMutation(trpc.setObservationStatus.mutationOptions({ onSuccess }))
   const check = useMutation(trpc.checkObservation.mutationOptions({ onSuccess }))
   const send = useMutation(trpc.sendObservationMessage.mutationOptions({ onSuccess }))
+  const checkOnce = useRequest(check.mutateAsync)
+  const sendOnce = useRequest(send.mutateAsync)
   const stop = useMutation(trpc.stopObservationCheck.mutationOptions({ onSuccess }))
   const own = { workspaceSlug, id: id ?? '' }
   const expectedRevision = read.data?.config.observation.revision ?? 0
@@ -68,8 +72,8 @@ export function useObservation(id: string | undefined) {
       stopAutomationIds: string[] = [],
     ) => change.mutateAsync({ ...own, expectedRevision, status, closingNote, stopAutomationIds }),
     check: (options: { measureIds?: string[]; period?: InsightPeriod } = {}) =>
-      check.mutateAsync({ ...own, ...options }),
-    send: (runId: string, message: string) => send.mutateAsync({ ...own, runId, message }),
+      checkOnce({ ...own, ...options }),
+    send: (runId: string, message: string) => sendOnce({ ...own, runId, message }),
     stop: () => stop.mutateAsync(own),
     saving: save.isPending,
     changing: change.isPending,

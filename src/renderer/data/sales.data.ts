@@ -4,6 +4,7 @@ import { apiErrorMessage, isPrecondition } from '../lib/errors.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { loadState } from './load-state.ts'
 import { useRefresh } from './refresh.ts'
+import { useRequest } from './request.ts'
 
 /** The one read that the whole index is computed from. */
 export function useSales() {
@@ -46,6 +47,7 @@ export function useSalesActions() {
       trpc.getSalesRecord.queryFilter({ workspaceSlug, recordId }),
     )
   const save = useMutation(trpc.saveSalesRecord.mutationOptions({ onSuccess: ({ id }) => readAgain(id) }))
+  const saveOnce = useRequest(save.mutateAsync)
   const move = useMutation(trpc.moveSalesLead.mutationOptions({ onSuccess: ({ id }) => readAgain(id) }))
   const sendDraft = useMutation(
     // Also when it failed: the server has marked what may have gone out.
@@ -65,7 +67,7 @@ export function useSalesActions() {
   )
   const failed = save.error ?? move.error ?? sendDraft.error
   return {
-    save: (input: Sent<'saveSalesRecord'>) => save.mutateAsync({ ...input, workspaceSlug }),
+    save: (input: Sent<'saveSalesRecord'>) => saveOnce({ ...input, workspaceSlug }),
     move: (input: Sent<'moveSalesLead'>) => move.mutateAsync({ ...input, workspaceSlug }),
     sendDraftEmail: (input: Sent<'sendSalesDraftEmail'>) =>
       sendDraft.mutateAsync({ ...input, workspaceSlug }),
@@ -97,9 +99,10 @@ export function useSalesAgent() {
       trpc.getSalesChat.queryFilter({ workspaceSlug }),
     )
   const send = useMutation(trpc.sendSalesMessage.mutationOptions({ onSettled: readAgain }))
+  const sendOnce = useRequest(send.mutateAsync)
   const stop = useMutation(trpc.stopSalesRun.mutationOptions({ onSettled: readAgain }))
   return {
-    send: (input: Sent<'sendSalesMessage'>) => send.mutateAsync({ ...input, workspaceSlug }),
+    send: (input: Sent<'sendSalesMessage'>) => sendOnce({ ...input, workspaceSlug }),
     stop: (recordId: string, runId: string) => stop.mutateAsync({ workspaceSlug, recordId, runId }),
     sending: send.isPending,
     stopping: stop.isPending,

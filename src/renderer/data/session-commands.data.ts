@@ -3,6 +3,7 @@ import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/reac
 import { useTRPC } from '../lib/api.ts'
 import { apiErrorMessage } from '../lib/errors.ts'
 import { useRefresh } from './refresh.ts'
+import { useRequest } from './request.ts'
 
 /** Each read has the execution device start the agent's own tool. */
 const LIST_STALE_MS = 30_000
@@ -34,6 +35,9 @@ export function useSessionCommands(sessionId: string | null | undefined, active:
   const clear = useMutation(trpc.clearMissionSession.mutationOptions({ onSuccess }))
   const compact = useMutation(trpc.compactMissionSession.mutationOptions({ onSuccess }))
 
+  const runOnce = useRequest(run.mutateAsync)
+  const compactOnce = useRequest(compact.mutateAsync)
+
   const { error } = list
   const failure = error && (error.message ? apiErrorMessage(error) : 'Commands could not be read.')
   return {
@@ -50,13 +54,13 @@ export function useSessionCommands(sessionId: string | null | undefined, active:
       return { items: commands, unavailable }
     },
     async run(id: string, command: string) {
-      await run.mutateAsync({ sessionId: id, command })
+      await runOnce({ sessionId: id, command })
     },
     async clear(id: string) {
       await clear.mutateAsync({ sessionId: id })
     },
     async compact(id: string) {
-      await compact.mutateAsync({ sessionId: id })
+      await compactOnce({ sessionId: id })
     },
     running: run.isPending || clear.isPending || compact.isPending,
   }

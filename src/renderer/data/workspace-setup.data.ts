@@ -4,6 +4,7 @@ import { type ApiInputs, useTRPC } from '../lib/api.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { loadState } from './load-state.ts'
 import { useRefresh } from './refresh.ts'
+import { useRequest } from './request.ts'
 
 /** The setup of one conversation, or of the workspace's intake; read again whenever `revision` changes. */
 export function useWorkspaceSetup(conversationId?: string, revision?: unknown, withSetup = false) {
@@ -36,7 +37,7 @@ export function useWorkspaceSetup(conversationId?: string, revision?: unknown, w
   }
 }
 
-type SetupBuild = Omit<ApiInputs['startWorkspaceSetupBuild'], 'workspaceSlug'>
+type SetupBuild = Omit<ApiInputs['startWorkspaceSetupBuild'], 'workspaceSlug' | 'requestId'>
 
 /** Starts the Builds of setup briefs, one at a time; an answer that nobody waits for any more is an error. */
 export function useWorkspaceSetupActions() {
@@ -52,13 +53,14 @@ export function useWorkspaceSetupActions() {
   }, [workspaceSlug])
   const underWay = useRef(false)
   const start = useMutation(trpc.startWorkspaceSetupBuild.mutationOptions())
+  const startOnce = useRequest(start.mutateAsync)
   return {
     busy: start.isPending,
     async startBuild(input: SetupBuild) {
       if (!workspaceSlug || underWay.current) throw new Error('Wait for the current setup action.')
       underWay.current = true
       try {
-        const answer = await start.mutateAsync({ ...input, workspaceSlug })
+        const answer = await startOnce({ ...input, workspaceSlug })
         refresh(trpc.getWorkspaceSetup.pathFilter())
         if (current.current !== workspaceSlug) throw new Error('Workspace changed while setup was saving.')
         return answer

@@ -1,5 +1,6 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { useTRPC } from '../lib/api.ts'
+import { useRequest } from './request.ts'
 import { logoFromIcon } from './workspace-logo.ts'
 
 export function useWorkspaceActions() {
@@ -8,6 +9,7 @@ export function useWorkspaceActions() {
   // Awaited, so that the workspace switch already shows the change.
   const rereadList = () => queryClient.invalidateQueries(trpc.listWorkspaces.pathFilter())
   const create = useMutation(trpc.createWorkspace.mutationOptions({ onSuccess: rereadList }))
+  const createOnce = useRequest(create.mutateAsync)
   const remove = useMutation(trpc.deleteWorkspace.mutationOptions({ onSuccess: rereadList }))
   const startSetup = useMutation(
     trpc.startWorkspaceSetup.mutationOptions({
@@ -26,7 +28,7 @@ export function useWorkspaceActions() {
   )
   return {
     create: (name: string, logo?: string | null) =>
-      create.mutateAsync({
+      createOnce({
         name,
         ...(logo && { logo }),
         timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,

@@ -73,6 +73,7 @@ it('sends words and files, and empties the composer', async () => {
   upload.arrive()
   await waitFor(() => expect(called('steerMission')).toHaveLength(1))
   expect(called('steerMission')[0]?.input).toEqual({
+    requestId: expect.any(String),
     sessionId: 'b1',
     content: 'Go on',
     mediaIds: ['media-1'],

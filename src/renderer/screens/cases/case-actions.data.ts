@@ -1,11 +1,13 @@
 // A reply or a change of status passes the gate in one step: saved, proposed, and approved by the hash of exactly what
 // the server proposed.
+
 import type { Dispatch } from '@quorvane/api-server'
 import type { CaseCommand } from '@quorvane/operating-contracts'
 import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
 import { useCasesReadAgain, useCxScope } from '../../data/cases.data.ts'
 import { loadState } from '../../data/load-state.ts'
+import { useRequest } from '../../data/request.ts'
 import { useTRPC } from '../../lib/api.ts'
 import { failureMessage } from '../../lib/errors.ts'
 
@@ -52,6 +54,7 @@ export function useCxCaseActions(caseId: string) {
   )
   const draft = useMutation(trpc.updateCaseDraft.mutationOptions())
   const proposal = useMutation(trpc.proposeCaseAction.mutationOptions())
+  const propose = useRequest(proposal.mutateAsync)
   const approval = useMutation(trpc.decideAction.mutationOptions())
   const isLocked = useRef(false)
   const [running, setRunning] = useState(false)
@@ -61,7 +64,7 @@ export function useCxCaseActions(caseId: string) {
 
   async function carryOut(command: CaseCommand, revision: number): Promise<CaseActionResult> {
     const { workflowRevision, draftEventId } = await saveDraft(command, revision)
-    const { id: actionId, actionHash } = await proposal.mutateAsync({
+    const { id: actionId, actionHash } = await propose({
       workspaceSlug,
       caseId,
       expectedWorkflowRevision: workflowRevision,

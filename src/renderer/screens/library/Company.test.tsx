@@ -143,6 +143,7 @@ test('a new document needs a title, and a draft waits while another document is 
   await user.click(screen.getByRole('button', { name: 'Save changes' }))
   await waitFor(() => expect(address()).toBe('/company?document=doc-2'))
   expect(called('saveCompanyLibraryDocument')[0]?.input).toEqual({
+    requestId: expect.any(String),
     workspaceSlug: 'northwind',
     title: 'Prices',
     content: 'Prices',

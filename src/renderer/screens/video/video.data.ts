@@ -2,6 +2,7 @@ import type { VideoDocument } from '@quorvane/operating-contracts'
 import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
 import { loadState } from '../../data/load-state.ts'
 import { useRefresh } from '../../data/refresh.ts'
+import { useRequest } from '../../data/request.ts'
 import { type ApiInputs, useTRPC } from '../../lib/api.ts'
 import { sendBytes } from '../../lib/media-files.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
@@ -34,9 +35,10 @@ export function useCreateVideoProject() {
         refresh(trpc.listVideoProjects.pathFilter(), trpc.listSurfaceCounts.queryFilter({ workspaceSlug })),
     }),
   )
+  const create = useRequest(mutateAsync)
   return {
     create: (input: Omit<ApiInputs['createVideoProject'], 'workspaceSlug'>) =>
-      mutateAsync({ workspaceSlug, ...input }),
+      create({ workspaceSlug, ...input }),
     isPending,
     error,
   }
@@ -74,6 +76,7 @@ export function useImportMedia() {
   const refresh = useRefresh()
   const workspaceSlug = useWorkspace()?.workspaceSlug
   const register = useMutation(trpc.uploadMedia.mutationOptions())
+  const registerOnce = useRequest(register.mutateAsync)
   const { mutateAsync, isPending } = useMutation({
     networkMode: 'always',
     async mutationFn(file: File) {
@@ -84,7 +87,7 @@ export function useImportMedia() {
       if (!/^(video|audio)\//.test(mimeType))
         throw new Error('The uploaded file is not a video or audio recording.')
       const title = file.name.slice(0, 160)
-      return register.mutateAsync({ workspaceSlug, title, storageKey: key, mimeType })
+      return registerOnce({ workspaceSlug, title, storageKey: key, mimeType })
     },
     onSuccess: () => refresh(trpc.getVideoProject.pathFilter()),
   })

@@ -1,5 +1,4 @@
 import { insightPeriodLabel } from '@quorvane/operating-contracts'
-import { useState } from 'react'
 import { Link, useNavigate, useSearchParams } from 'react-router'
 import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
 import { TopBar } from '../../../components/layout/TopBar.tsx'
@@ -92,8 +91,6 @@ function StartForm({ slot, objective: initialObjective, from }: StartFormProps) 
   const navigate = useNavigate()
   const { data: settings } = useWorkspaceSettings()
   const { start, starting, pickDirectory } = useMissionActions()
-  // One for all tries: what the server already started isn't started again.
-  const [requestId] = useState(() => crypto.randomUUID())
   return (
     <SessionComposer
       kind="initiative"
@@ -105,7 +102,7 @@ function StartForm({ slot, objective: initialObjective, from }: StartFormProps) 
       onPickDirectory={pickDirectory}
       starting={starting}
       onStart={async ({ objective, ...selection }, isCurrent) => {
-        const id = await start(objective, { ...selection, ...from, discussionRequestId: requestId })
+        const id = await start(objective, { ...selection, ...from })
         if (!id) throw new Error('Select a workspace before starting an initiative.')
         if (isCurrent()) navigate(`/initiatives/${id}`)
       }}

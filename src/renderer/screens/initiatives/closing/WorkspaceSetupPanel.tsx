@@ -72,8 +72,6 @@ interface SetupBuildBriefProps {
 function SetupBuildBrief({ conversationId, brief, closed }: SetupBuildBriefProps) {
   const [open, setOpen] = useState(false)
   const form = useId()
-  // One for all tries: a Build that the server already started isn't started again.
-  const [requestId] = useState(() => crypto.randomUUID())
   const { artifactId, versionId, title } = brief
   return (
     <div className={styles.brief}>
@@ -90,12 +88,7 @@ function SetupBuildBrief({ conversationId, brief, closed }: SetupBuildBriefProps
           </Button>
           {open && (
             <div id={form}>
-              <StartSetupBuild
-                key={versionId}
-                conversationId={conversationId}
-                brief={brief}
-                requestId={requestId}
-              />
+              <StartSetupBuild key={versionId} conversationId={conversationId} brief={brief} />
             </div>
           )}
         </>
@@ -109,8 +102,7 @@ const BOUND = 'This Build is bound to the reviewed brief. Revise the setup brief
 function StartSetupBuild({
   conversationId,
   brief: { artifactId, versionId, brief, capability },
-  requestId,
-}: Omit<SetupBuildBriefProps, 'closed'> & { requestId: string }) {
+}: Omit<SetupBuildBriefProps, 'closed'>) {
   const navigate = useNavigate()
   const { data: settings } = useWorkspaceSettings()
   const { pickDirectory } = useBuildActions()
@@ -134,7 +126,6 @@ function StartSetupBuild({
           workingDirectory,
           engine,
           model,
-          requestId,
         })
         if (isCurrent()) navigate(buildRoom(sessionId, conversationId))
       }}

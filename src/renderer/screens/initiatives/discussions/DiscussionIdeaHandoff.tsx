@@ -6,6 +6,7 @@ import { Button } from '../../../components/Button.tsx'
 import { SelectField } from '../../../components/fields/SelectField.tsx'
 import { TextArea, TextField } from '../../../components/fields/TextField.tsx'
 import { useRefresh } from '../../../data/refresh.ts'
+import { useRequest } from '../../../data/request.ts'
 import { type ApiInputs, useTRPC } from '../../../lib/api.ts'
 import { failureMessage } from '../../../lib/errors.ts'
 import { useWorkspace } from '../../../lib/workspace.tsx'
@@ -58,12 +59,11 @@ export function DiscussionIdeaHandoff({
 }) {
   const workspaceSlug = useWorkspace()?.workspaceSlug
   const promotion = usePromotion()
+  const promote = useRequest(promotion.mutateAsync)
   const [destination, setDestination] = useState<Destination | null>(null)
   const [title, setTitle] = useState('')
   const [description, setDescription] = useState(content.slice(0, LONGEST))
   const [capability, setCapability] = useState<(typeof WORK_CAPABILITIES)[number]>('product')
-  // Kept over failed attempts: the same idea is never saved twice.
-  const [requestId] = useState(() => crypto.randomUUID())
 
   if (promotion.data) {
     const { saved, open } = WORDS[promotion.data.destination]
@@ -91,7 +91,7 @@ export function DiscussionIdeaHandoff({
     event.preventDefault()
     if (saving || !workspaceSlug) return
     const sourceMessageIds = [messageId]
-    promotion.mutate({
+    promote({
       workspaceSlug,
       discussionId,
       sourceMessageIds,
@@ -99,7 +99,8 @@ export function DiscussionIdeaHandoff({
       description,
       capability,
       destination,
-      requestId,
+    }).catch(() => {
+      // Shown from the mutation itself.
     })
   }
   return (

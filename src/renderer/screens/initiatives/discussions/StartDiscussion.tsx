@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { Button } from '../../../components/Button.tsx'
 import { TextField } from '../../../components/fields/TextField.tsx'
@@ -17,8 +16,6 @@ interface StartDiscussionProps {
 export function StartDiscussion({ name, onName, agreements, onClearTemplate }: StartDiscussionProps) {
   const navigate = useNavigate()
   const { start, busy } = useWorkspaceDiscussionActions()
-  // One for all tries: what the server already started isn't started again.
-  const [requestId] = useState(() => crypto.randomUUID())
   return (
     <div className={styles.start}>
       {agreements && (
@@ -53,7 +50,6 @@ export function StartDiscussion({ name, onName, agreements, onClearTemplate }: S
             engine,
             model,
             mediaIds,
-            requestId,
           })
           if (isCurrent()) navigate(`/initiatives/${sessionId}`)
         }}

@@ -1,6 +1,7 @@
 import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
 import { loadState } from '../../../data/load-state.ts'
 import { useRefresh } from '../../../data/refresh.ts'
+import { useRequest } from '../../../data/request.ts'
 import { type ApiInputs, useTRPC } from '../../../lib/api.ts'
 import { useWorkspace } from '../../../lib/workspace.tsx'
 
@@ -26,6 +27,7 @@ export function useWorkspaceDiscussionActions() {
   const starting = useMutation(
     trpc.startWorkspaceDiscussion.mutationOptions({ onSuccess: () => refresh(...lists) }),
   )
+  const startOnce = useRequest(starting.mutateAsync)
   const updating = useMutation(
     trpc.updateWorkspaceDiscussion.mutationOptions({
       onSuccess: (_, { sessionId }) => refresh(trpc.getMission.queryFilter({ sessionId }), ...lists),
@@ -38,8 +40,8 @@ export function useWorkspaceDiscussionActions() {
   }
   return {
     busy,
-    start: async (input: Without<ApiInputs['startWorkspaceDiscussion']>) =>
-      starting.mutateAsync({ ...input, workspaceSlug: requireFree() }),
+    start: async (input: Omit<ApiInputs['startWorkspaceDiscussion'], 'workspaceSlug' | 'requestId'>) =>
+      startOnce({ ...input, workspaceSlug: requireFree() }),
     update: async (input: Without<ApiInputs['updateWorkspaceDiscussion']>) =>
       updating.mutateAsync({ ...input, workspaceSlug: requireFree() }),
   }

@@ -79,7 +79,11 @@ it('sends what was written, and shows it at once', async () => {
   await user.type(await field(), ' Start with Kiel ')
   await user.click(button('Send'))
   await waitFor(async () => expect(await field()).toHaveValue(''))
-  expect(called('steerMission')[0]?.input).toEqual({ sessionId: 'm1', content: 'Start with Kiel' })
+  expect(called('steerMission')[0]?.input).toEqual({
+    requestId: expect.any(String),
+    sessionId: 'm1',
+    content: 'Start with Kiel',
+  })
 })
 
 it('puts what a stop hands back in front of the draft', async () => {
@@ -168,7 +172,11 @@ it('offers the other device instead of a failure, and sends again there', async 
   await user.click(within(offer).getByRole('button', { name: 'Continue in the cloud' }))
   await waitFor(() => expect(called('steerMission')).toHaveLength(2))
   expect(called('switchSessionDevice')[0]?.input).toEqual({ sessionId: 'm1', device: 'cloud' })
-  expect(called('steerMission')[1]?.input).toEqual({ sessionId: 'm1', content: 'Go on' })
+  expect(called('steerMission')[1]?.input).toEqual({
+    requestId: expect.any(String),
+    sessionId: 'm1',
+    content: 'Go on',
+  })
   await waitFor(() => expect(screen.queryByRole('alert')).toBeNull())
 })
 
