@@ -1,5 +1,6 @@
 // Generated from the router, so that a new procedure is covered from the day it exists: an answer that got lost makes
 // nobody's record, message or proposal twice.
+import { emptySalesLead } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { type ZodType, z } from 'zod'
 import { appRouter } from './router.ts'
@@ -9,48 +10,21 @@ import { type Caller, caller, type Filled, fillWorkspace } from './testing/fill-
 import { choicesOf } from './testing/own-input.ts'
 import { startTestServer, type TestServer } from './testing/test-server.ts'
 
-/**
- * A filled workspace refuses these, since they need an outside service or a rare state. They take no request id
- * because they only set something, or because what they act on tells that it was done already. One that makes
- * something or speaks belongs here never: give it a `requestId` and let `once` carry it out.
- */
-const NOT_TRIED = new Set([
-  'finishWorkspaceSetup',
-  'updateWorkspaceDiscussion',
-  'switchSessionDevice',
-  'markInitiativeReleased',
-  'refreshInsights',
-  'pinInsight',
-  'pauseAd',
-  'setAdCeiling',
-  'retrySocialPost',
-  'settleSocialPost',
-  'cancelSocialPost',
-  'moveSalesLead',
+/** Names of what makes something or speaks. */
+const MAKES =
+  /^(create|start|propose|promote|send|steer|say|reply|run|save|register|upload|import|publish|generate)/
+/** These need no request id, though they can't be tried here: what they set can't stand there twice. */
+const SETS = new Set([
+  // A draft is sent once, and an issue is copied once.
   'sendSalesDraftEmail',
-  'settleSalesDraft',
-  'syncSalesReplies',
-  'configureCxConnection',
-  'syncCxConnection',
+  'importLinearWork',
   'registerWorkspaceOperation',
-  'prepareWorkspaceOperation',
   'saveCompanyMcpConnection',
   'savePostgresConnection',
   'saveGmailConnection',
-  'checkGmailConnection',
-  'removeGmailConnection',
   'saveLinearConnection',
-  'checkLinearConnection',
-  'removeLinearConnection',
-  // It knows the issues that it copied before.
-  'importLinearWork',
-  'decideConversationGoal',
+  'saveFalConnection',
   'saveCxNotes',
-  'withdrawMissionMessage',
-  'resolveMission',
-  'answerRunPrompt',
-  'callRunnerTool',
-  'deliverRunnerDesign',
 ])
 
 /** What others need goes last. */
@@ -115,7 +89,8 @@ describe('a request that comes again makes nothing new', () => {
       // Others may refuse, as their records say that it is done.
       if (takesRequestId(inputs)) expect(again).toEqual(first)
     }
-    if (!takesRequestId(inputs) && !NOT_TRIED.has(name)) expect(carriedOut).toBeGreaterThan(0)
+    // One that is refused here proves nothing, so at least it has to take a request id.
+    if (!carriedOut && MAKES.test(name) && !SETS.has(name)) expect(takesRequestId(inputs)).toBe(true)
   })
 })
 
@@ -139,4 +114,19 @@ it('takes the same request with other content for a new one', async () => {
     sessionId,
   )
   expect(said.map(({ content }) => content)).toEqual(['A longer quay', 'Of wood', 'Of stone'])
+})
+
+it('changes a new record that an earlier try made, where a founder edited it before trying again', async () => {
+  const { slug: workspaceSlug } = await founder.createWorkspace({ name: 'Leads', timezone: 'UTC' })
+  const save = (title: string) =>
+    founder.saveSalesRecord({
+      workspaceSlug,
+      requestId: 'a new lead',
+      document: { ...emptySalesLead('2026-03-02T12:00:00Z'), title },
+    })
+  const { id } = await save('Ada')
+  expect(await save('Ada Lang')).toMatchObject({ id, document: { title: 'Ada Lang' } })
+  expect(await save('Ada')).toMatchObject({ id, document: { title: 'Ada' } })
+  const { leads } = await founder.listSalesRecords({ workspaceSlug })
+  expect(leads).toHaveLength(1)
 })

@@ -8,7 +8,7 @@ import {
 import { z } from 'zod'
 import { chooseModel } from '../engine-models.ts'
 import { checked, Refusal } from '../refusal.ts'
-import { once, requestId } from '../store/once.ts'
+import { once, requestId, takeBackAnswers } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
@@ -42,11 +42,14 @@ export const saveAutomation = inWorkspace
     const { store, workspace, serverKey } = ctx
     return store.write(touch => {
       const { id, issues } = once(store, workspace.id, 'saveAutomation', input, () => {
-        const known = input.id ? findAutomation(store, workspace, input.id) : null
+        const id =
+          input.id ?? takeBackAnswers<{ id: string }>(store, workspace.id, 'saveAutomation', input).at(-1)?.id
+        const known = id ? findAutomation(store, workspace, id) : null
         const config = completed(checked(automationConfig, input.config), known && configOf(known))
         chooseModel(config.engine, config.model)
         const signs = takesSignedEvents(config)
-        const issues = signs && (!known?.key_salt || input.rotateSigningSecret)
+        // Nobody has seen the key of a new one whose answer got lost.
+        const issues = signs && (!input.id || !known?.key_salt || input.rotateSigningSecret)
         const at = store.now().toISOString()
         const row: AutomationRow = {
           id: known?.id ?? randomUUID(),

@@ -5,6 +5,7 @@ import { falConnections } from '../integrations/fal-connection.ts'
 import { mediaOfKinds } from '../media/media-of-kinds.ts'
 import { registerUpload } from '../media/upload-media.ts'
 import { notFound, Refusal } from '../refusal.ts'
+import { once, requestId } from '../store/once.ts'
 import { fieldOf, idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import { generationsOf } from './generation.ts'
@@ -29,15 +30,18 @@ export const registerCreativeReference = inWorkspace
       title: z.string().trim().min(1).max(160),
       storageKey: fieldOf('uploads.key'),
       mimeType: z.string(),
+      requestId,
     }),
   )
   .mutation(({ ctx: { store, workspace }, input }): { id: string } =>
-    store.write(() => {
-      const media = registerUpload(store, workspace.id, input)
-      if (!REFERENCES.includes(media.mimeType))
-        throw new Refusal('BAD_REQUEST', 'Choose JPG, PNG, WebP, MP4, or MOV references.')
-      return { id: media.id }
-    }),
+    store.write(() =>
+      once(store, workspace.id, 'registerCreativeReference', input, () => {
+        const media = registerUpload(store, workspace.id, input)
+        if (!REFERENCES.includes(media.mimeType))
+          throw new Refusal('BAD_REQUEST', 'Choose JPG, PNG, WebP, MP4, or MOV references.')
+        return { id: media.id }
+      }),
+    ),
   )
 
 export const linkCreativeAsset = inWorkspace

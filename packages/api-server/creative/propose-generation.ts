@@ -6,6 +6,7 @@ import {
 import { z } from 'zod'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { propose } from '../decisions/propose.ts'
+import { once, requestId } from '../store/once.ts'
 import { inWorkspace } from '../trpc.ts'
 import { quoteGeneration } from './quote.ts'
 
@@ -17,16 +18,19 @@ export const quoteMediaGeneration = generation.query(
 )
 
 /** Costs nothing: fal hears of it once the founder approved it. */
-export const proposeMediaGeneration = generation.mutation(
-  async ({ ctx, input: { request } }): Promise<{ id: string }> => {
+export const proposeMediaGeneration = generation
+  .input(z.object({ requestId }))
+  .mutation(async ({ ctx, input }): Promise<{ id: string }> => {
     const { store, workspace } = ctx
+    const { request } = input
     const missionId = request.missionId ?? null
     if (missionId) findConversationIn(store, workspace, missionId)
     const quote = await quoteGeneration(store, workspace.id, request)
-    return store.write(touch => {
-      const place = { workspaceId: workspace.id, missionId }
-      const { id } = propose(ctx, touch, place, generateMediaAction, { request, quote })
-      return { id }
-    })
-  },
-)
+    return store.write(touch =>
+      once(store, workspace.id, 'proposeMediaGeneration', input, () => {
+        const place = { workspaceId: workspace.id, missionId }
+        const { id } = propose(ctx, touch, place, generateMediaAction, { request, quote })
+        return { id }
+      }),
+    )
+  })

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { type ArtifactRow, addVersion, createArtifact, TEXTS } from '../artifacts/save-artifact.ts'
 import { notFound } from '../refusal.ts'
 import { requireCurrent } from '../store/current.ts'
-import { once, requestId } from '../store/once.ts'
+import { type Made, once, requestId, takeBackAnswers } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
@@ -57,24 +57,21 @@ export const saveCompanyLibraryDocument = inWorkspace
   )
   .mutation(({ ctx: { store, workspace }, input }) =>
     store.write(touch => {
-      const documentId = once(store, workspace.id, 'saveCompanyLibraryDocument', input, () => {
+      const made = once(store, workspace.id, 'saveCompanyLibraryDocument', input, (): Made<string> => {
         const { id, title, section, content } = input
         const saved = { content, source: 'founder' } as const
-        let documentId = id
-        if (documentId) {
-          const row = findDocument(store, workspace.id, documentId)
-          if (!row) throw notFound('document')
-          requireCurrent(row.version_id, input.expectedRevision)
-          addVersion(store, touch, row, saved)
-        } else
-          documentId = createArtifact(store, touch, workspace.id, {
-            ...saved,
-            title,
-            type: 'document',
-          }).artifactId
-        store.run('UPDATE artifacts SET title = ?, section = ? WHERE id = ?', title, section, documentId)
-        return documentId
+        const seen = id
+          ? { id, revision: input.expectedRevision }
+          : takeBackAnswers<Made<string>>(store, workspace.id, 'saveCompanyLibraryDocument', input).at(-1)
+        const row = seen && findDocument(store, workspace.id, seen.id)
+        if (seen && !row) throw notFound('document')
+        if (row) requireCurrent(row.version_id, seen.revision)
+        const { artifactId, versionId } = row
+          ? addVersion(store, touch, row, saved)
+          : createArtifact(store, touch, workspace.id, { ...saved, title, type: 'document' })
+        store.run('UPDATE artifacts SET title = ?, section = ? WHERE id = ?', title, section, artifactId)
+        return { id: artifactId, revision: versionId }
       })
-      return documentIn(store, workspace.id, documentId)
+      return documentIn(store, workspace.id, made.id)
     }),
   )

@@ -13,7 +13,7 @@ import { chooseModel } from '../engine-models.ts'
 import { findSnapshot } from '../insights/insight-snapshot.ts'
 import { Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
-import { once, requestId } from '../store/once.ts'
+import { type Made, once, requestId, takeBackAnswers } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
@@ -27,22 +27,29 @@ export const saveObservation = inWorkspace
       id: idOf('automations').optional(),
       expectedRevision: seenRevision.optional(),
       config: observationConfig,
-      /** Of a new one. */
       requestId,
     }),
   )
   .mutation(({ ctx: { store, workspace }, input }): { id: string } =>
-    store.write(touch =>
-      once(store, workspace.id, 'saveObservation', input, () => {
+    store.write(touch => {
+      const { id } = once(store, workspace.id, 'saveObservation', input, (): Made => {
         const { id, expectedRevision, config } = input
-        const known = id ? findObservation(store, workspace, id) : null
+        const seen = id
+          ? { id, revision: expectedRevision }
+          : takeBackAnswers<Made>(store, workspace.id, 'saveObservation', input).at(-1)
+        const known = seen ? findObservation(store, workspace, seen.id) : null
         const earlier = known && observationOf(known)
-        if (earlier) requireCurrent(earlier.observation.revision, expectedRevision)
+        const revision = earlier?.observation.revision ?? 0
+        if (seen) requireCurrent(revision, seen.revision)
         requireOwn(store, workspace, config)
         chooseModel(config.engine, config.model)
-        return { id: writeObservation(store, touch, workspace.id, { known, earlier, config }) }
-      }),
-    ),
+        return {
+          id: writeObservation(store, touch, workspace.id, { known, earlier, config }),
+          revision: revision + 1,
+        }
+      })
+      return { id }
+    }),
   )
 
 function requireOwn(store: Store, workspace: WorkspaceRow, { observation }: ObservationConfig) {

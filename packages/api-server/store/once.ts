@@ -62,7 +62,16 @@ export function once<Answer>(
   return answer
 }
 
-/** Drops what was answered to this id with any content, and tells it: something new takes its place. */
+/** What is kept of saving a new record, so that an edited try changes the one that was made. */
+export interface Made<Revision = number> {
+  id: string
+  revision: Revision
+}
+
+/**
+ * Drops what was answered to this id with any content, and tells it, the latest last: something else takes its place, such
+ * as an edited proposal.
+ */
 export function takeBackAnswers<Answer>(
   store: Store,
   workspaceId: string,
