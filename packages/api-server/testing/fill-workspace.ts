@@ -61,7 +61,9 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
     sessionId,
     calls('record_reading', { metric, value: 1, observedAt, source: marker }),
   )) as [{ metricId: string }]
-  const period = { start: '2026-01-01T00:00:00Z', end: '2026-01-02T00:00:00Z', timezone: 'UTC' }
+  const hour = 60 * 60_000
+  const around = (ms: number) => new Date(Date.parse(observedAt) + ms).toISOString()
+  const period = { start: around(-hour), end: around(hour), timezone: 'UTC' }
   await founder.refreshInsights({
     workspaceSlug,
     group: marker,
