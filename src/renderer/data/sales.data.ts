@@ -47,7 +47,6 @@ export function useSalesActions() {
       trpc.getSalesRecord.queryFilter({ workspaceSlug, recordId }),
     )
   const save = useMutation(trpc.saveSalesRecord.mutationOptions({ onSuccess: ({ id }) => readAgain(id) }))
-  const saveOnce = useRequest(save.mutateAsync)
   const move = useMutation(trpc.moveSalesLead.mutationOptions({ onSuccess: ({ id }) => readAgain(id) }))
   const sendDraft = useMutation(
     // Also when it failed: the server has marked what may have gone out.
@@ -67,7 +66,7 @@ export function useSalesActions() {
   )
   const failed = save.error ?? move.error ?? sendDraft.error
   return {
-    save: (input: Sent<'saveSalesRecord'>) => saveOnce({ ...input, workspaceSlug }),
+    save: (input: Sent<'saveSalesRecord'>) => save.mutateAsync({ ...input, workspaceSlug }),
     move: (input: Sent<'moveSalesLead'>) => move.mutateAsync({ ...input, workspaceSlug }),
     sendDraftEmail: (input: Sent<'sendSalesDraftEmail'>) =>
       sendDraft.mutateAsync({ ...input, workspaceSlug }),

@@ -104,7 +104,7 @@ export function useRecordEditor<Document extends Versioned, Record extends Saved
   const { drafts, draftId, start, carry = edits => edits } = opened
   const draft = useOwnDraft(drafts, draftId)
   const keyOf = useOwnKey(drafts.name)
-  const [requestId] = useState(() => crypto.randomUUID())
+  const [requestId, setRequestId] = useState(() => crypto.randomUUID())
   const [error, setError] = useState<string | null>(null)
   // The read that follows a save may take a moment.
   const [answered, setAnswered] = useState<Record | null>(null)
@@ -188,6 +188,8 @@ export function useRecordEditor<Document extends Versioned, Record extends Saved
           opened.save({ ...sent.from, ...sent.edits, ...also } as Document, sent.requestId),
         )
         setAnswered(saved)
+        // The next new record that begins here is another one.
+        setRequestId(crypto.randomUUID())
         const isNew = read === null && draftId !== null
         settle(draft, isNew ? openDraft(drafts, keyOf(saved.id)) : draft, sent, saved.document)
         return saved

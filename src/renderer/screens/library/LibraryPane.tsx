@@ -32,9 +32,9 @@ export function LibraryPane({ id, onDiscard }: { id: string; onDiscard(): void }
     record: stored && { id, document: stored },
     start: EMPTY,
     fallback: 'The document could not be saved.',
-    async save({ title, content, section, revision }) {
+    async save({ title, content, section, revision }, requestId) {
       const saved = await save({
-        ...(!isNew(id) && { id, expectedRevision: revision }),
+        ...(isNew(id) ? { requestId } : { id, expectedRevision: revision }),
         title: title.trim(),
         content,
         section: section!,

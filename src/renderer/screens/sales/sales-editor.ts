@@ -48,9 +48,9 @@ export function useSalesEditor<Document extends SalesLead | SalesAudience>(opene
             activities: joinLists(edits.activities, from.activities ?? [], newer.activities, written),
           }
         : edits,
-    save: document =>
+    save: (document, requestId) =>
       actions.save({
-        ...(record && { recordId: record.id, expectedRevision: document.revision }),
+        ...(record ? { recordId: record.id, expectedRevision: document.revision } : { requestId }),
         document: { ...document, title: document.title.trim() },
       }) as Promise<Saved<Document>>,
   })
