@@ -1,3 +1,4 @@
+import { isTimezone } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { rescheduleAll } from '../automations/schedule.ts'
 import { signedIn } from '../trpc.ts'
@@ -19,12 +20,3 @@ export const updateAccountTimezone = signedIn
       rescheduleAll(store, touch, account.id)
     }),
   )
-
-function isTimezone(name: string) {
-  try {
-    // A bare offset like "+01:00" is accepted too, but knows no summer time.
-    return !!new Intl.DateTimeFormat('en-US', { timeZone: name }) && /^[A-Za-z]/.test(name)
-  } catch {
-    return false
-  }
-}

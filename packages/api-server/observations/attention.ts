@@ -1,18 +1,26 @@
-import { dayIn } from '@quorvane/operating-contracts'
+import { dayIn, type Measure } from '@quorvane/operating-contracts'
 import type { ObservationCheck, ObservationRecord } from './records.ts'
 
-const BAD = ['needs_attention', 'worsening', 'measurement_failed']
+export const BAD = ['needs_attention', 'worsening', 'measurement_failed']
+
+export const BREACHED = 'Guardrail breached: '
+
+/** Names the guardrails that don't hold; empty when all do. */
+export function breached(measures: Measure[], criteria: ObservationCheck['criteria']): string {
+  const names = measures
+    .filter(
+      ({ id, role }) =>
+        role === 'guardrail' && criteria.some(one => one.measureId === id && one.status === 'not_met'),
+    )
+    .map(({ label }) => label)
+  return names.length ? BREACHED + names.join(', ') : ''
+}
 
 /** Why a finding concerns the founder, or nothing. */
 export function reasonToLook({ overall, attention, criteria, definition }: ObservationCheck): string {
   if (attention.reason) return attention.reason
-  const breached = definition.observation.measures.filter(
-    measure =>
-      measure.role === 'guardrail' &&
-      criteria.some(one => one.measureId === measure.id && one.status === 'not_met'),
-  )
-  if (breached.length) return `Guardrail breached: ${breached.map(measure => measure.label).join(', ')}`
-  return BAD.includes(overall) ? 'The latest finding needs a look.' : ''
+  const words = breached(definition.observation.measures, criteria)
+  return words || (BAD.includes(overall) ? 'The latest finding needs a look.' : '')
 }
 
 export function needsAttention(record: ObservationRecord, now: Date): boolean {

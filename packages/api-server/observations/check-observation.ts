@@ -1,5 +1,5 @@
 // The founder asks for a reading now, or talks about one.
-import { insightPeriod } from '@quorvane/operating-contracts'
+import { dayIn, dayLabel, insightPeriod } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { requireIdle } from '../automations/start-run.ts'
 import { notFound, Refusal } from '../refusal.ts'
@@ -8,7 +8,7 @@ import { idOf, madeId } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import { openRun, speak } from '../turns/speak.ts'
 import { beginCheck } from './begin-check.ts'
-import { activeMeasures } from './next-check.ts'
+import { activeMeasures, isLaunched } from './next-check.ts'
 import { findObservation, observationOf, touchObservation } from './observation.ts'
 
 export const checkObservation = inWorkspace
@@ -32,6 +32,11 @@ export const checkObservation = inWorkspace
       throw new Refusal(
         'CONFLICT',
         `This observation ${status === 'planned' ? 'hasn’t started yet' : 'has ended'}.`,
+      )
+    if (!period && !isLaunched(ctx.store, config))
+      throw new Refusal(
+        'CONFLICT',
+        `This observation starts on ${dayLabel(dayIn(new Date(config.observation.startedAt!), config.timezone))}. Inspect other dates to see how things were before.`,
       )
     const measures = activeMeasures(config).filter(one => !measureIds || measureIds.includes(one.id))
     if (!measures.length) throw new Refusal('BAD_REQUEST', 'Choose an active measure to read.')

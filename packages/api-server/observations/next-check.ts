@@ -50,8 +50,13 @@ function dueDay(
 export const activeMeasures = ({ observation }: ObservationConfig) =>
   observation.measures.filter(measure => measure.status === 'active')
 
+/** Before its launch there is nothing to judge. */
+export const isLaunched = (store: Store, { observation: { startedAt } }: ObservationConfig) =>
+  !startedAt || new Date(startedAt) <= store.now()
+
 export function dueMeasures(store: Store, row: AutomationRow): Measure[] {
   const config = observationOf(row)
+  if (!isLaunched(store, config)) return []
   const checks = latestChecks(store, row.id)
   const today = dayIn(store.now(), config.timezone)
   return activeMeasures(config).filter(measure => dueDay(measure, config, checks, today) <= today)
@@ -81,5 +86,7 @@ function nextCheck(store: Store, row: AutomationRow): string | null {
   const today = dayIn(store.now(), config.timezone)
   const [first = ''] = measures.map(measure => dueDay(measure, config, checks, today)).sort()
   const begins = first && startOfDay(first, config.timezone).getTime() - 1
-  return nextRun(config, config.timezone, new Date(Math.max(store.now().getTime(), begins || 0)))
+  const launch = Date.parse(config.observation.startedAt ?? '') - 1
+  const after = Math.max(store.now().getTime(), begins || 0, launch || 0)
+  return nextRun(config, config.timezone, new Date(after))
 }

@@ -5,9 +5,17 @@ import { type ConversationRow, conversationById, nameOf } from '../conversations
 import { metricSource } from '../insights/metric-source.ts'
 import { hindrance } from '../runner/hindrance.ts'
 import type { Store } from '../store/store.ts'
-import { judged, latestChecks } from './next-check.ts'
+import { activeMeasures, judged, latestChecks } from './next-check.ts'
 import { type CheckRow, observationOf, readingsOf } from './observation.ts'
-import type { ObservationCheck, ObservationReading, ObservationRecord, ObservationRun } from './records.ts'
+import type {
+  FindingState,
+  ObservationCheck,
+  ObservationConfig,
+  ObservationReading,
+  ObservationRecord,
+  ObservationRun,
+} from './records.ts'
+import { standingOf } from './standing.ts'
 
 type Reader = Pick<Context, 'store' | 'runners'> & { account: { id: string } }
 
@@ -17,18 +25,27 @@ export function observationRecord(reader: Reader, row: AutomationRow): Observati
   const checks = latestChecks(store, row.id)
   const latestRun = latestRunOf(reader, row.id)
   const mission = config.observation.missionId ? conversationById(store, config.observation.missionId) : null
+  const readings = latestReadingsOf(store, checks, config)
   return {
     id: row.id,
     config,
-    latestCheck: checks[0] ?? null,
+    latestCheck: standingOf(checks, config),
     latestRun,
     currentRun: latestRun && isUnderWay(latestRun) ? latestRun : null,
-    readings: latestReadingsOf(store, checks, config),
+    readings,
     nextCheckAt: row.next_run_at,
-    sourceAvailable: metricSource(store, row.workspace_id) !== null,
+    sourceAvailable:
+      metricSource(store, row.workspace_id)?.status === 'Active' && !hasFailed(config, readings),
     mission: mission && { id: mission.id, title: nameOf(mission) },
   }
 }
+
+/** Whether the source of a measure gave nothing at all when it was last asked. */
+const hasFailed = (config: ObservationConfig, readings: ObservationReading[]) =>
+  activeMeasures(config).some(
+    ({ id, metricId }) =>
+      metricId && readings.some(one => one.measureId === id && one.sourceError && !one.reading),
+  )
 
 const isUnderWay = ({ status }: ObservationRun) => ['Queued', 'Running', 'Waiting'].includes(status)
 
@@ -71,7 +88,9 @@ function latestReadingsOf(
     const check = checks.find(check => judged(check, id))
     const reading = check && readingsIn(check.runId).find(one => one.measureId === id)
     if (!reading) return []
-    const state = check.findings.find(finding => finding.measureId === id)?.state
+    const state: FindingState | undefined = check.sourceErrors.some(error => error.measureId === id)
+      ? 'measurement_failed'
+      : check.findings.find(finding => finding.measureId === id)?.state
     return [state ? { ...reading, state } : reading]
   })
 }

@@ -142,6 +142,51 @@ describe('a check', () => {
     expect(await at.founder.listLatestReadings(own)).toMatchObject([{ value: 1500.5, currency: 'EUR' }])
   })
 
+  it('of one measure leaves the breached guardrail of another standing, everywhere', async () => {
+    const { metricId } = await record([['2026-03-09', 25]])
+    const target = (value: number) =>
+      ({ kind: 'threshold', of: 'value', comparator: 'at_least', value }) as const
+    const guardrail = measureOf({ label: 'Refunds', role: 'guardrail', metricId, criterion: target(40) })
+    const other = measureOf({ label: 'Bookings', metricId, criterion: target(20) })
+    const { id } = await save([guardrail, other])
+    await check(id, [guardrail, other])
+    await at.founder.checkObservation({ ...own, id, measureIds: [other.id] })
+    const { currentRun } = await read(id)
+    await claim(currentRun!.id)
+    await use(currentRun!.id, 'report_check', found([other]))
+    await finish(currentRun!.id)
+    const standing = {
+      latestCheck: {
+        runId: currentRun!.id,
+        overall: 'needs_attention',
+        attention: { reason: 'Guardrail breached: Refunds' },
+        criteria: [
+          { measureId: guardrail.id, status: 'not_met' },
+          { measureId: other.id, status: 'met' },
+        ],
+      },
+    }
+    expect(await read(id)).toMatchObject(standing)
+    const { observations } = await at.founder.listObservations({ ...own, attention: true })
+    expect(observations).toMatchObject([standing])
+    // What the check itself found stays as it was.
+    expect((await read(id)).checks.items[0]).toMatchObject({ overall: 'on_track', attention: { reason: '' } })
+  })
+
+  it('tells its agent the days as the company counts them, what the metric is, and whom it is about', async () => {
+    const { metricId } = await record([['2026-03-08', 25]])
+    const measures = [measureOf({ metricId, window: { kind: 'rolling', days: 3 } })]
+    const config = { ...observationOfMeasures(measures), timezone: 'Asia/Kolkata' }
+    const { id } = await at.founder.saveObservation({ ...own, config })
+    const { turn } = await check(id, measures)
+    expect(turn.situation).toContain('[["2026-03-08",25]]')
+    expect(turn.situation).toContain('Berths paid for')
+    const paid = { ...measures[0]!, filters: { plan: 'paid' } }
+    const filtered = { ...config, observation: { ...config.observation, measures: [paid] } }
+    const { id: other } = await at.founder.saveObservation({ ...own, config: filtered })
+    expect((await check(other, [paid])).turn.situation).toContain('plan: paid')
+  })
+
   it('fails when its agent says nothing, and then needs the founder', async () => {
     const { id } = await save([measureOf()])
     await at.founder.checkObservation({ ...own, id })
@@ -246,6 +291,15 @@ describe('the schedule', () => {
     await claim(second!.id)
     await expect(use(second!.id, 'report_check', found([daily, weekly]))).rejects.toThrow(/not found/)
     await use(second!.id, 'report_check', found([daily]))
+  })
+
+  it('begins with the launch, and judges nothing before', async () => {
+    const { id } = await save([measureOf({ window: { kind: 'since_start' } })], {
+      startedAt: '2026-03-20T00:00:00.000Z',
+    })
+    expect((await read(id)).nextCheckAt).toBe('2026-03-20T09:00:00.000Z')
+    await expect(at.founder.checkObservation({ ...own, id })).rejects.toThrow('starts on Mar 20, 2026')
+    expect(await dueAt(id, '2026-03-20T09:00:01.000Z')).not.toBeNull()
   })
 
   it('is not silenced by a clock that ran ahead', async () => {

@@ -71,6 +71,7 @@ export interface ObservationCheck {
 export interface ObservationRecord {
   id: string
   config: ObservationConfig
+  /** With what still stands from earlier ones, see `standingOf`. */
   latestCheck: ObservationCheck | null
   latestRun: ObservationRun | null
   /** The one under way. */

@@ -1,4 +1,10 @@
-import { insightPeriodLabel, type MetricReading, type ObservationConfig } from '@quorvane/operating-contracts'
+import {
+  dayIn,
+  filterLabels,
+  insightPeriodLabel,
+  type MetricReading,
+  type ObservationConfig,
+} from '@quorvane/operating-contracts'
 import { shortened } from '../text.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
 import { latestChecks } from './next-check.ts'
@@ -22,12 +28,13 @@ export const observationSituation: GivenSource = (store, { id }) => {
     successCriteria && `Success: ${successCriteria}`,
     decideBy && `The founder wants to decide by ${decideBy}.`,
     ...readings.map(reading => {
-      const { label, role, purpose, criterion, maturityNote } = measures.find(
+      const { label, role, purpose, criterion, maturityNote, filters } = measures.find(
         one => one.id === reading.measureId,
       )!
-      return `## ${label} (measure ${reading.measureId}, ${role})\n${JSON.stringify({ purpose, target: criterion, maturityNote, ...shown(reading) })}`
+      return `## ${label} (measure ${reading.measureId}, ${role})\n${JSON.stringify({ purpose, target: criterion, maturityNote, population: filterLabels(filters), ...shown(reading) })}`
     }),
-    earlier.length && `# Earlier checks, the latest first\n${earlier.map(told).join('\n')}`,
+    earlier.length &&
+      `# Earlier checks, the latest first\n${earlier.map(one => told(one, config.timezone)).join('\n')}`,
   ]
   return {
     text: text.filter(Boolean).join('\n\n'),
@@ -47,20 +54,27 @@ export const observationSituation: GivenSource = (store, { id }) => {
 }
 
 function shown({ definition, reading, period, sourceError }: ObservationReading) {
-  const { format, currency, unit, goodDirection } = definition ?? {}
+  const { label, description, format, currency, unit, goodDirection, aggregation } = definition ?? {}
   return {
     period: period && insightPeriodLabel(period),
-    metric: { format, currency, unit, goodDirection },
+    metric: { label, description, format, currency, unit, goodDirection, aggregation },
     ...(currency && {
       note: 'Amounts are in the smallest unit of the currency; the target is in whole units.',
     }),
-    reading: reading && { ...reading, series: pointsOf(reading) },
+    reading: reading && { ...reading, series: period && pointsOf(reading, period.timezone) },
     sourceError,
   }
 }
 
-const pointsOf = ({ series }: MetricReading) =>
-  series.filter(point => point.value !== null).map(point => [point.start.slice(0, 10), point.value])
+/** Each day by the name that it has where it was counted. */
+const pointsOf = ({ series }: MetricReading, timezone: string) =>
+  series
+    .filter(point => point.value !== null)
+    .map(({ start, value, complete }) => [
+      dayIn(new Date(start), timezone),
+      value,
+      ...(complete ? [] : ['partial']),
+    ])
 
-const told = ({ checkedAt, overall, headline, summary }: ObservationCheck) =>
-  `- ${checkedAt.slice(0, 10)}, ${overall}: ${headline ?? shortened(summary, 200)}`
+const told = ({ checkedAt, overall, headline, summary }: ObservationCheck, timezone: string) =>
+  `- ${dayIn(new Date(checkedAt), timezone)}, ${overall}: ${headline ?? shortened(summary, 200)}`

@@ -1,7 +1,8 @@
 import type { AutomationRow } from '../automations/automation.ts'
 import type { Verdict } from '../initiatives/records.ts'
-import { judged, latestChecks } from '../observations/next-check.ts'
+import { latestChecks } from '../observations/next-check.ts'
 import { MISSION, observationOf } from '../observations/observation.ts'
+import { standingOf } from '../observations/standing.ts'
 import type { Store } from '../store/store.ts'
 
 /**
@@ -12,16 +13,16 @@ export function measuredVerdict(store: Store, missionId: string): Verdict | null
   const statuses = store
     .all<AutomationRow>(`SELECT * FROM automations WHERE ${MISSION} = ?`, missionId)
     .flatMap(row => {
-      const checks = latestChecks(store, row.id)
-      const { measures, status } = observationOf(row).observation
+      const config = observationOf(row)
+      const { measures, status } = config.observation
+      const standing = standingOf(latestChecks(store, row.id), config)
       return status === 'planned'
         ? []
         : measures
             .filter(measure => measure.criterion.kind !== 'none' && measure.role !== 'supporting')
             .map(({ id, role }) => ({
               role,
-              status: checks.find(check => judged(check, id))?.criteria.find(one => one.measureId === id)
-                ?.status,
+              status: standing?.criteria.find(one => one.measureId === id)?.status,
             }))
     })
   const outcomes = statuses.filter(one => one.role === 'outcome').map(one => one.status)

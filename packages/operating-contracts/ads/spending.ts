@@ -1,6 +1,7 @@
 // What an ad can still cost, and whether that fits under the month's ceiling. The composer says it while one writes;
 // the server holds every proposal and every approval to it.
-import { addDays, dateKey, dayIn, insightDayCount, parseDate, startOfDay } from '../insights/periods.ts'
+import { addDays, dateKey, dayIn, parseDate, startOfDay } from '../days.ts'
+import { insightDayCount } from '../insights/periods.ts'
 import { type Hundredths, money } from '../money.ts'
 
 export interface AdCeiling {

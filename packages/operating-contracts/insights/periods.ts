@@ -1,8 +1,6 @@
-// Reporting periods. A day is a "YYYY-MM-DD" text, counted at noon UTC, where no daylight saving can push it onto
-// another day; a period is a pair of instants in a named time zone, and its end is exclusive.
+// Reporting periods: a pair of instants in a named time zone; the end is exclusive.
 import { z } from 'zod'
-
-const DAY_MS = 86_400_000
+import { addDays, DAY_MS, dateKey, dayIn, isTimezone, parseDate, startOfDay } from '../days.ts'
 
 const instant = z.iso.datetime({ offset: true })
 
@@ -34,21 +32,6 @@ export interface DateRange {
 export const COMPARISON_MODES = ['previous_period', 'previous_year', 'custom', 'none'] as const
 export type ComparisonMode = (typeof COMPARISON_MODES)[number]
 
-export function isTimezone(name: string): boolean {
-  try {
-    return Boolean(new Intl.DateTimeFormat('en-US', { timeZone: name }))
-  } catch {
-    return false
-  }
-}
-
-export const parseDate = (day: string) => new Date(`${day}T12:00:00.000Z`)
-
-export const dateKey = (at: Date) => at.toISOString().slice(0, 10)
-
-export const addDays = (day: string, days: number) =>
-  dateKey(new Date(parseDate(day).getTime() + days * DAY_MS))
-
 /** Both ends included. */
 export const insightDayCount = ({ from, to }: DateRange) =>
   (parseDate(to).getTime() - parseDate(from).getTime()) / DAY_MS + 1
@@ -77,51 +60,6 @@ function yearBefore(day: string): string {
   // Only 29 February moves on into March.
   if (date.getUTCMonth() !== month) date.setUTCDate(0)
   return dateKey(date)
-}
-
-/** The calendar day of an instant in a time zone. */
-export const dayIn = (at: Date, timezone: string) =>
-  new Intl.DateTimeFormat('en-CA', {
-    timeZone: timezone,
-    year: 'numeric',
-    month: '2-digit',
-    day: '2-digit',
-  }).format(at)
-
-/** When a day begins in a time zone. */
-export function startOfDay(day: string, timezone: string): Date {
-  const wall = Date.parse(`${day}T00:00:00.000Z`)
-  // The first guess may lie on the other side of a clock change.
-  const guess = wall - offsetAt(wall, timezone)
-  return new Date(wall - offsetAt(guess, timezone))
-}
-
-/** Making one takes far longer than using it. */
-const clocks = new Map<string, Intl.DateTimeFormat>()
-
-function clockOf(timeZone: string): Intl.DateTimeFormat {
-  const known = clocks.get(timeZone)
-  if (known) return known
-  const clock = new Intl.DateTimeFormat('en-US', {
-    timeZone,
-    hourCycle: 'h23',
-    year: 'numeric',
-    month: 'numeric',
-    day: 'numeric',
-    hour: 'numeric',
-    minute: 'numeric',
-    second: 'numeric',
-  })
-  clocks.set(timeZone, clock)
-  return clock
-}
-
-/** Milliseconds that a zone's clocks are ahead of UTC at an instant. */
-export function offsetAt(instant: number, timeZone: string): number {
-  const parts = clockOf(timeZone).formatToParts(instant)
-  const value = (type: string) => Number(parts.find(part => part.type === type)!.value)
-  const [hour, minute, second] = [value('hour'), value('minute'), value('second')]
-  return Date.UTC(value('year'), value('month') - 1, value('day'), hour, minute, second) - instant
 }
 
 export const periodOf = ({ from, to }: DateRange, timezone: string): InsightPeriod => ({

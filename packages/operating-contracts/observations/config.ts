@@ -2,8 +2,8 @@
 // block; fields that this version doesn't know are kept.
 import { z } from 'zod'
 import { automationConfig } from '../automations/config.ts'
+import { isTimezone } from '../days.ts'
 import { insightFilters, metricId } from '../insights/metrics.ts'
-import { isTimezone } from '../insights/periods.ts'
 
 const days = (most: number) => z.int().min(1, 'At least one day.').max(most, `At most ${most} days.`)
 const day = z.iso.date().meta({ examples: ['2026-01-31'] })

@@ -1,4 +1,9 @@
-import type { InsightPeriod, ObservationCheck, ObservationConfig } from '@quorvane/api-server'
+import type {
+  InsightPeriod,
+  ObservationCheck,
+  ObservationConfig,
+  ObservationDetail,
+} from '@quorvane/api-server'
 import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
 import { type ApiInputs, useTRPC, useTRPCClient } from '../lib/api.ts'
@@ -47,7 +52,7 @@ export function useObservation(id: string | undefined) {
       retry: false,
     }),
   )
-  const older = useOlderChecks(workspaceSlug, id ?? '', read.data?.checks.nextCursor)
+  const older = useOlderChecks(workspaceSlug, id ?? '', read.data?.checks)
   const save = useMutation(trpc.saveObservation.mutationOptions({ onSuccess }))
   const change = useMutation(trpc.setObservationStatus.mutationOptions({ onSuccess }))
   const check = useMutation(trpc.checkObservation.mutationOptions({ onSuccess }))
@@ -86,20 +91,25 @@ export function useObservation(id: string | undefined) {
 interface OlderChecks {
   /** Whose they are; another observation begins anew. */
   of: string
+  /** With those of the first page at that time: new checks push some of them off it. */
   checks: ObservationCheck[]
   /** Undefined until a page was read. */
   next?: { cursor: string | undefined }
 }
 
 /** Pages after the first are read once: saved checks never change. */
-function useOlderChecks(workspaceSlug: string, id: string, firstCursor: string | undefined) {
+function useOlderChecks(workspaceSlug: string, id: string, first: ObservationDetail['checks'] | undefined) {
   const client = useTRPCClient()
   const of = `${workspaceSlug}/${id}`
   const [known, setKnown] = useState<OlderChecks>({ of, checks: [] })
   const [loadingOf, setLoadingOf] = useState<string | null>(null)
   const underWay = useRef<string | null>(null)
-  const pages: OlderChecks = known.of === of ? known : { of, checks: [] }
-  const cursor = pages.next ? pages.next.cursor : firstCursor
+  const onFirst = first?.items ?? []
+  // After a long absence the first page may no longer reach what was read before; then the pages begin anew.
+  const isJoined =
+    known.of === of && known.checks.some(one => onFirst.some(check => check.runId === one.runId))
+  const pages: OlderChecks = isJoined ? known : { of, checks: [] }
+  const cursor = pages.next ? pages.next.cursor : first?.nextCursor
   return {
     checks: pages.checks,
     hasMore: cursor !== undefined,
@@ -112,7 +122,11 @@ function useOlderChecks(workspaceSlug: string, id: string, firstCursor: string |
         const { checks } = await client.getObservation.query({ workspaceSlug, id, cursor })
         // A page that comes after the room has turned to another observation belongs nowhere.
         if (underWay.current === of)
-          setKnown({ of, checks: [...pages.checks, ...checks.items], next: { cursor: checks.nextCursor } })
+          setKnown({
+            of,
+            checks: checkHistory(onFirst, [...pages.checks, ...checks.items]),
+            next: { cursor: checks.nextCursor },
+          })
       } finally {
         if (underWay.current === of) underWay.current = null
         setLoadingOf(loading => (loading === of ? null : loading))

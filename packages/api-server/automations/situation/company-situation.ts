@@ -3,7 +3,8 @@ import { nameOf } from '../../conversations/conversation.ts'
 import { missionBoard } from '../../initiatives/board.ts'
 import type { MissionSummary } from '../../initiatives/records.ts'
 import { latestChecks } from '../../observations/next-check.ts'
-import { IS_OBSERVATION } from '../../observations/observation.ts'
+import { IS_OBSERVATION, observationOf } from '../../observations/observation.ts'
+import { standingOf } from '../../observations/standing.ts'
 import type { Store } from '../../store/store.ts'
 import { localTime } from '../../text.ts'
 import type { GivenSource } from '../../turns/given/given-source.ts'
@@ -73,7 +74,7 @@ const observed = (store: Store, workspaceId: string, clock: (at: string) => stri
       workspaceId,
     )
     .flatMap(row => {
-      const [check] = latestChecks(store, row.id, 1)
+      const check = standingOf(latestChecks(store, row.id), observationOf(row))
       if (!check) return []
       const { overall, headline, attention, checkedAt } = check
       const found = [

@@ -1,4 +1,4 @@
-import type { DateRange } from '@quorvane/operating-contracts'
+import { type DateRange, dayLabel } from '@quorvane/operating-contracts'
 import { CalendarDays, ChevronLeft, ChevronRight } from 'lucide-react'
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import { Button, IconButton } from '../Button.tsx'
@@ -9,7 +9,6 @@ import {
   choose,
   type DraftRange,
   dayByKey,
-  dayLabel,
   fullDate,
   MONTHS,
   monthLabel,

@@ -7,7 +7,6 @@ const SHORT = inUtc({ month: 'short', day: 'numeric' })
 const FULL = inUtc({ month: 'long', day: 'numeric' })
 const MONTH = inUtc({ month: 'long' })
 
-export const dayLabel = (day: string) => SHORT.format(parseDate(day))
 export const fullDate = (day: string) => FULL.format(parseDate(day))
 export const monthLabel = (month: string) => MONTH.format(parseDate(month))
 export const rangeLabel = ({ from, to }: DateRange) => SHORT.formatRange(parseDate(from), parseDate(to))

@@ -14,7 +14,7 @@ import { failureMessage } from '../../lib/errors.ts'
 import styles from './editor/editor.module.css'
 import { MeasureEditor } from './editor/MeasureEditor.tsx'
 import { QuestionFields, ScheduleSide } from './editor/ObservationForm.tsx'
-import { measureAfter, missing, newConfig, withVersions } from './editor/observation-draft.ts'
+import { inZone, measureAfter, missing, newConfig, withVersions } from './editor/observation-draft.ts'
 
 export function ObservationEditor() {
   const { id } = useParams()
@@ -74,7 +74,7 @@ function OpenEditor({ id, title, back, saved, timezone }: OpenProps) {
   const [failure, setFailure] = useState<string | null>(null)
   const form = useRef<HTMLFormElement>(null)
   const navigate = useNavigate()
-  const config = withVersions({ ...(draft ?? first), ...(timezone && { timezone }) }, list?.metricCatalog)
+  const config = withVersions(inZone(draft ?? first, timezone), list?.metricCatalog)
   const { observation } = config
   const { measures, status, missionId } = observation
   const lacks = missing(config)

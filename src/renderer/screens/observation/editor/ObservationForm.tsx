@@ -1,8 +1,7 @@
 import type { ObservationConfig, ObservationList, ObservationSettings } from '@quorvane/api-server'
-import { dayIn } from '@quorvane/operating-contracts'
+import { dayIn, dayLabel } from '@quorvane/operating-contracts'
 import { Link } from 'react-router'
 import { Button } from '../../../components/Button.tsx'
-import { dayLabel } from '../../../components/fields/calendar.ts'
 import { DateRangePicker } from '../../../components/fields/DateRangePicker.tsx'
 import { SelectField } from '../../../components/fields/SelectField.tsx'
 import { TextArea, TextField } from '../../../components/fields/TextField.tsx'
@@ -57,7 +56,7 @@ export function ScheduleSide({ config, list, onChange }: FormProps) {
   const change = (fields: Partial<ObservationSettings>) =>
     onChange({ ...config, observation: { ...observation, ...fields } })
   const started = startDay(config)
-  const day = started ?? dayIn(new Date(), 'UTC')
+  const day = started ?? dayIn(new Date(), config.timezone)
   return (
     <>
       <SelectField

@@ -42,6 +42,14 @@ export const startOf = (day: string, timezone: string) => startOfDay(day, timezo
 export const startDay = ({ timezone, observation: { startedAt } }: ObservationConfig) =>
   startedAt ? dayIn(new Date(startedAt), timezone) : null
 
+/** The account's zone may be known only after a start was chosen: that stays on its day. */
+export function inZone(config: ObservationConfig, timezone: string | null): ObservationConfig {
+  if (!timezone || timezone === config.timezone) return config
+  const day = startDay(config)
+  const startedAt = day && startOf(day, timezone)
+  return { ...config, timezone, observation: { ...config.observation, startedAt } }
+}
+
 /** The id in a link to a saved measurement; any other text is taken for the id itself. */
 export const snapshotIdIn = (text: string) => /[?&]snapshot=([0-9a-f-]+)/i.exec(text)?.[1] ?? text
 

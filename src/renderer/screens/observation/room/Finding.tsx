@@ -51,6 +51,7 @@ export function OverallFinding({ room: { shown: check, record } }: { room: Obser
       </p>
       {check ? (
         <>
+          {check.attention.reason && <p className={styles.crit}>{check.attention.reason}</p>}
           <p className={styles.headline}>{check.headline || check.nextAction || check.summary}</p>
           {check.headline && check.nextAction && <p className={styles.next}>Next: {check.nextAction}</p>}
           {check.notes && <p className={styles.words}>Notes: {check.notes}</p>}

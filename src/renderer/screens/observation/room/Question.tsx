@@ -1,5 +1,5 @@
+import { dayLabel } from '@quorvane/operating-contracts'
 import { Link } from 'react-router'
-import { dayLabel } from '../../../components/fields/calendar.ts'
 import { observationFailure, observationTime } from '../../../data/observations.model.ts'
 import { sessionModelLabel } from '../../../data/session-models.ts'
 import styles from './room.module.css'
