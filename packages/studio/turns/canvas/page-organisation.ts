@@ -9,6 +9,7 @@ import { saveWorkspacePages } from '../../workspace/pages/save-pages.ts'
 import { requireProject } from '../../workspace/store/require-project.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { NO_SCREEN } from '../live/live-documents.ts'
+import { isProjectBusy, whenProjectIsFree } from '../project-slot.ts'
 import { refused } from '../studio-workspace.ts'
 
 const UNTITLED_PAGE = 'Untitled page'
@@ -27,11 +28,18 @@ function namedPageOf(store: WorkspaceStore, projectId: string, entryId: string):
 }
 
 export function createPageOrganisation(store: WorkspaceStore) {
+  /** These write their files before the checkpoint that takes them in: no turn may begin between the two. */
+  function alone<T>(projectId: string, change: () => Promise<T>): Promise<T> {
+    const tree = store.workspacePath(projectId)
+    if (isProjectBusy(tree)) throw new Error('Finish the current design draft before organizing pages')
+    return whenProjectIsFree(tree, change)
+  }
+
   return {
     async addPage(projectId: string, name: string): Promise<{ ok: true; pageId: string } | Refused> {
       try {
         if (requireProject(store, projectId).origin === 'import') {
-          const { screenId } = await addImportedPage(store, projectId, name)
+          const { screenId } = await alone(projectId, () => addImportedPage(store, projectId, name))
           return { ok: true, pageId: screenId }
         }
         const pages = acceptedPages(store, projectId)
@@ -53,7 +61,7 @@ export function createPageOrganisation(store: WorkspaceStore) {
         const named = namedPageOf(store, projectId, entryId)
         if (!named) {
           if (requireProject(store, projectId).origin !== 'import') throw new Error(NO_SCREEN)
-          await deleteImportedPage(store, projectId, entryId)
+          await alone(projectId, () => deleteImportedPage(store, projectId, entryId))
           return { ok: true }
         }
         const pages = acceptedPages(store, projectId).filter(page => page.id !== named)

@@ -1,10 +1,12 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Medium } from '@shared/studio/media.ts'
+import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { checkpointDocumentsForScreens } from '../../page-document/checkpoint-documents.ts'
 import { refreshCanvasRegistries } from '../../workspace/canvases/registry.ts'
 import { commitWorkspace, workspaceChangesSinceHead } from '../../workspace/checkpoints/commit.ts'
 import { discoverImportedScreens, discoverWorkspaceScreens } from '../../workspace/screens/discover.ts'
+import type { WorkspaceSet } from '../../workspace/store/records.ts'
 import { renderImportedReferences } from '../imports/imported-references.ts'
 import { canvasProbe } from '../imports/probe-canvas-page.ts'
 import type { WorkspaceLoopDeps, WorkspaceLoopInput } from '../loop/records.ts'
@@ -68,6 +70,13 @@ export async function loopInputFor(
   }
 }
 
+/** The founder may have renamed a screen while the turn was at work. */
+const withNamesOf = (set: WorkspaceSet, screens: readonly WorkspaceScreen[]): WorkspaceScreen[] =>
+  screens.map(screen => ({
+    ...screen,
+    name: set.screens.find(({ id }) => id === screen.id)?.name ?? screen.name,
+  }))
+
 export function loopDepsFor(deps: TurnDeps, turn: Turn, medium: Medium): WorkspaceLoopDeps {
   const { checked, context, onEvent, set, signal, workspaceRoot } = turn
   const { host, workspaceStore: store } = deps.workspace
@@ -114,7 +123,13 @@ export function loopDepsFor(deps: TurnDeps, turn: Turn, medium: Medium): Workspa
       signal.throwIfAborted()
       // Edited since it was previewed.
       for (const failure of failures?.values() ?? []) throw failure
-      return commitWorkspace(store, set.id, { instruction: checked.instruction, ...input, ...documents })
+      const screens = withNamesOf(store.requireSet(set.id), input.screens)
+      return commitWorkspace(store, set.id, {
+        instruction: checked.instruction,
+        ...input,
+        screens,
+        ...documents,
+      })
     },
     onStatus: note => onEvent({ type: 'status', note }),
     onWarning: message => onEvent({ type: 'warning', message }),

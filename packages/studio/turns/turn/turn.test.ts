@@ -85,6 +85,18 @@ describe('a founder’s turn', () => {
     expect(store.readConversation(id)[2]?.selections).toEqual(['Home · Home'])
   })
 
+  test('leaves a screen the name that the founder gives it meanwhile, and its versions theirs', async () => {
+    const { ask, id, studio, set } = await openProject([
+      { files: NEW, during: () => studio.renamePage(id, 'screen-home', 'Welcome') },
+      { files: { 'screens/Cart.tsx': screen('Cart') } },
+    ])
+    await ask(id, { instruction: 'Newer' })
+    await ask(id, { instruction: 'And a cart' })
+    expect(set().screens.map(({ name }) => name)).toEqual(['Cart', 'Welcome'])
+    const home = (await studio.snapshot()).pages[id]!.find(page => page.id === 'screen-home')
+    expect(home?.versions.map(({ instruction }) => instruction)).toEqual(['Design a shop', 'Newer'])
+  })
+
   test('may end in questions, which leave the project as it was', async () => {
     const questions = { title: 'Tone', questions: [{ id: 'a', label: 'Which?', kind: 'text' as const }] }
     const { ask, asked, course, set, id } = await openProject([{ questions, message: '' }, {}])

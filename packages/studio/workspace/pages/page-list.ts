@@ -64,7 +64,10 @@ export function pageUpdatedAt(
   return updatedAt
 }
 
-/** Each distinct content once: a screen's at its first checkpoint, a named page's at its latest. */
+/**
+ * Each distinct content once, under the words that brought it: a screen's at its first checkpoint, a named page's at
+ * its latest, whose other pages are the newest.
+ */
 function versionsOf(
   checkpoints: readonly WorkspaceCheckpoint[],
   accepted: WorkspaceCheckpoint,
@@ -76,7 +79,8 @@ function versionsOf(
   for (const checkpoint of checkpoints) {
     const contentHash = hashFor(checkpoint)
     if (contentHash === undefined || (keep === 'first' && versions.has(contentHash))) continue
-    const { n, at, instruction, receipt } = checkpoint
+    const { n } = checkpoint
+    const { at, instruction, receipt } = versions.get(contentHash) ?? checkpoint
     versions.delete(contentHash)
     versions.set(contentHash, { n, at, instruction, receipt, contentHash, active: contentHash === active })
   }

@@ -46,7 +46,9 @@ function newScreen(
   claimed.add(id)
   const viewport = sourceViewport(sourcePath, pages, medium, existing)
   const { width, height } = viewport
-  return { id, name: humanName(sourcePath), sourcePath, x: 0, y: 0, width, height, viewport }
+  // The founder may have given it another one.
+  const name = existing.find(screen => screen.sourcePath === sourcePath)?.name ?? humanName(sourcePath)
+  return { id, name, sourcePath, x: 0, y: 0, width, height, viewport }
 }
 
 /** The screens of a project made in the studio, laid out on one row. */
