@@ -4,6 +4,7 @@ import { derived } from '../workspace/files/derived.ts'
 import { buildJavascript, type JavascriptBuild } from './build-javascript.ts'
 import { type BundleDiagnostic, WorkspaceBundleError } from './bundle-error.ts'
 import { normalizeHtmlDocument, refuseInPageCompiler, withHtmlScreenSupport } from './html-screen.ts'
+import { guardPageLoops } from './loop-guard.ts'
 import { isHtmlEntry, isScriptEntry } from './module-kinds.ts'
 import { baseHrefOf, makeModulePolicy } from './module-policy.ts'
 import { bundledDocument } from './preview-head.ts'
@@ -36,7 +37,7 @@ export async function bundleWorkspaceEntry(input: BundleInput): Promise<Workspac
   const policy = makeModulePolicy(workspaceRoot, sourcePath, input.stampSource === true)
   const baseHref = baseHrefOf(policy)
   if (isHtml) {
-    const html = policy.entrySource
+    const html = input.stampSource ? guardPageLoops(policy.entrySource) : policy.entrySource
     refuseInPageCompiler(sourcePath, html)
     const canvas = input.canvasMode ? injectCanvasMode(html, input.canvasMode) : html
     const document = withHtmlScreenSupport(normalizeHtmlDocument(canvas, baseHref))

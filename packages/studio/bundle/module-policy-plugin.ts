@@ -6,8 +6,8 @@ import { VIRTUAL_ENTRY } from './bundle-error.ts'
 import { iconModule, iconPackageEntry } from './icon-module.ts'
 import {
   isBinaryAsset,
-  isComponentModule,
   isInlineFont,
+  isScriptEntry,
   loaderFor,
   MAX_BINARY_FILE_BYTES,
 } from './module-kinds.ts'
@@ -87,7 +87,7 @@ function loadModule(build: BuildInProgress, { path: file, namespace }: OnLoadArg
       ? { ...module, contents: readFileSync(file) }
       : { ...module, contents: recordAsset(build, file), loader: 'text' }
   }
-  if (policy.stampSource && isComponentModule(file) && !file.split(path.sep).includes('node_modules'))
+  if (policy.stampSource && isScriptEntry(file) && !file.split(path.sep).includes('node_modules'))
     return { ...module, contents: stamped(policy.workspaceRoot, file, readFileSync(file, 'utf8')) }
   return undefined
 }

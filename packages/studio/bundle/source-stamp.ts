@@ -1,7 +1,8 @@
 import path from 'node:path'
 import type { Node } from 'typescript'
 import { escapeAttribute } from '../html/escape.ts'
-import { isComponentModule } from './module-kinds.ts'
+import { guardLoops } from './loop-guard.ts'
+import { isComponentModule, isScriptEntry } from './module-kinds.ts'
 import { sourceCompiler } from './source-compiler.ts'
 
 /** Tells the canvas which line of which file drew an element. */
@@ -35,7 +36,10 @@ export function stampJsxSource(code: string, relativePath: string): string {
   return stamped + code.slice(copied)
 }
 
+/** A module as the live canvas runs it. */
 export function stamped(workspaceRoot: string, file: string, source: string): string {
-  if (!isComponentModule(file)) return source
-  return stampJsxSource(source, path.relative(workspaceRoot, file).split(path.sep).join('/'))
+  if (!isScriptEntry(file)) return source
+  const guarded = guardLoops(source, file)
+  if (!isComponentModule(file)) return guarded
+  return stampJsxSource(guarded, path.relative(workspaceRoot, file).split(path.sep).join('/'))
 }

@@ -37,7 +37,7 @@ const texts = {
   HTML_SCREEN_SCRIPT: await script('html-screen.ts'),
   EMBEDDED_SCREEN_SCRIPT: await script('embedded-screen.ts'),
   COMPONENT_SCREEN_SCRIPT: await script('component-screen.ts'),
-  MEMORY_STORAGE_SCRIPT: await script('memory-storage.ts'),
+  CANVAS_FRAME_SCRIPT: await script('canvas-frame.ts'),
   PAGE_SCOPE_SCRIPT: await script('page-scope.ts'),
   PAGE_BRIDGE_SCRIPT: await script('page-bridge.ts'),
   BROWSER_CHROME_FUNCTION: await pageFunction('browser-bar.ts', 'drawBrowserBar'),

@@ -1,4 +1,5 @@
 // Runs in a screen that a page shows in a frame of its own: the page's theme reaches it by message.
+import './endless-loops.ts'
 import './memory-storage.ts'
 
 const isLightOnly = document.currentScript?.dataset.quorvaneEmbedded === 'light'

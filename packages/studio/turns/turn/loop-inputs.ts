@@ -107,7 +107,9 @@ export function loopDepsFor(deps: TurnDeps, turn: Turn, medium: Medium): Workspa
     },
     beginDraft: () => void store.beginDraft(set.id, checked.instruction),
     markDraftRecoverable: stage => void store.markDraftRecoverable(set.id, stage),
-    restoreDraft: () => void store.restoreDraft(set.id, set.draft),
+    // One that holds no work any more has nothing to be finished.
+    restoreDraft: () =>
+      void store.restoreDraft(set.id, workspaceChangesSinceHead(store, set.id).length ? set.draft : null),
     changedSinceHead: () => workspaceChangesSinceHead(store, set.id),
     async checkpoint(input) {
       const note =

@@ -1,5 +1,5 @@
 import { studioFailureMessage } from '@shared/studio/failure-message.ts'
-import type { ConversationMessage, ConversationReceipt } from '@shared/studio/project.ts'
+import type { ConversationMessage, ConversationReceipt, WorkspacePageEntry } from '@shared/studio/project.ts'
 import { memo, type ReactNode, useEffect, useRef } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
@@ -10,14 +10,22 @@ import type { Generation } from '../studio/generation.ts'
 import styles from './conversation.module.css'
 import { studioConversationText } from './conversation-text.ts'
 import type { DesignTalk, TurnFailure } from './design-talk.ts'
+import { failureReasons } from './failure-reason.ts'
 import { formatDurationMs, withoutLegacyCost } from './message-text.ts'
+
+interface Props {
+  talk: DesignTalk
+  generation: Generation
+  /** They give the screens of a failure their names. */
+  pages: readonly WorkspacePageEntry[]
+}
 
 /** Older conversations kept a failure as words. */
 const isFailed = ({ role, failure, content }: ConversationMessage) =>
   role === 'assistant' &&
   (failure !== undefined || content.startsWith('Workspace kept as a recoverable draft'))
 
-export function Messages({ talk, generation }: { talk: DesignTalk; generation: Generation }) {
+export function Messages({ talk, generation, pages }: Props) {
   const { messages, failure, questions } = talk
   const { busy, workspacePhase, note } = generation
   const last = messages.at(-1)
@@ -38,6 +46,7 @@ export function Messages({ talk, generation }: { talk: DesignTalk; generation: G
           <Message
             key={message.id}
             message={message}
+            pages={pages}
             failure={message === last && isLastFailed ? failure?.message : undefined}
             asks={message.id === questions?.id}
           >
@@ -53,6 +62,7 @@ export function Messages({ talk, generation }: { talk: DesignTalk; generation: G
           <article role="status" className={styles.message}>
             <p className={styles.author}>Quorvane</p>
             <p>{failure.message}</p>
+            <Reasons reasons={failure.reasons} />
             <Retry {...failure} />
           </article>
         )}
@@ -73,14 +83,22 @@ const Retry = ({ disabled, onRetry }: TurnFailure) => (
   </Button>
 )
 
+const Reasons = ({ reasons }: { reasons: readonly string[] }) =>
+  reasons.map(reason => (
+    <p key={reason} className={styles.reason}>
+      {studioConversationText(reason)}
+    </p>
+  ))
+
 interface MessageProps {
   message: ConversationMessage
+  pages: Props['pages']
   failure: string | undefined
   asks: boolean
   children: ReactNode
 }
 
-function Message({ message, failure, asks, children }: MessageProps) {
+function Message({ message, pages, failure, asks, children }: MessageProps) {
   const { role, createdAt, contextCompacted, selections, attachments, receipt, questions } = message
   const isFounder = role === 'user'
   return (
@@ -93,7 +111,12 @@ function Message({ message, failure, asks, children }: MessageProps) {
       {isFounder ? (
         <p className={styles.words}>{message.content}</p>
       ) : (
-        <AuthorWords message={message} failure={failure} />
+        <>
+          <AuthorWords message={message} failure={failure} />
+          {message.failure && message.failure.stage !== 'cancelled' && (
+            <Reasons reasons={failureReasons(message.failure.message, pages)} />
+          )}
+        </>
       )}
       {selections && selections.length > 0 && (
         <p className={styles.chips}>

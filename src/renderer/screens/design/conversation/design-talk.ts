@@ -3,6 +3,7 @@ import { studioModelEfforts } from '@quorvane/operating-contracts'
 import { STUDIO_DEFAULT_MODEL } from '@shared/studio/default-model.ts'
 import { studioFailureMessage } from '@shared/studio/failure-message.ts'
 import type { StudioAttachment, StudioSelection } from '@shared/studio/generation.ts'
+import type { WorkspaceDraft } from '@shared/studio/project.ts'
 import { useLayoutEffect, useRef, useState } from 'react'
 import type { ComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
 import type { DesignScreen } from '../design-screen.ts'
@@ -11,6 +12,7 @@ import { listedPage } from '../page-choice.ts'
 import { safeMessage } from '../studio/bridge.ts'
 import { useCompanyDesignDocument } from '../studio/company-design.ts'
 import { useShown } from '../studio/shown.ts'
+import { failureReasons } from './failure-reason.ts'
 import { useMessages } from './messages.data.ts'
 import { useStagedFiles } from './staged-files.ts'
 
@@ -152,6 +154,7 @@ export function useDesignTalk(screen: DesignScreen) {
       isIdle && !isLoading && (error || draft)
         ? {
             message: studioFailureMessage(error ?? draft?.lastErrorStage ?? 'generation', draft !== null),
+            reasons: reasonsOf(error, draft, screen.pages),
             disabled: !snapshot.ready || !retryText,
             onRetry: () => void runTurn(retryText ?? '', own?.attachments ?? [], undefined, own?.selections),
           }
@@ -173,6 +176,17 @@ export function useDesignTalk(screen: DesignScreen) {
 
 export type DesignTalk = ReturnType<typeof useDesignTalk>
 export type TurnFailure = NonNullable<DesignTalk['failure']>
+
+/** Of a failure that the conversation has no message about. */
+function reasonsOf(
+  error: string | null,
+  draft: WorkspaceDraft | null,
+  pages: DesignScreen['pages'],
+): string[] {
+  if (error)
+    return error.startsWith('cancelled:') ? [] : failureReasons(error.replace(/^[\w-]+: /, ''), pages)
+  return draft?.lastErrorStage === 'process_interrupted' ? ['Quorvane was closed during this turn.'] : []
+}
 
 /** Also where the project's first page has come meanwhile, or a blank one has received its screens. */
 const isSamePlace = (before: DesignScreen, now: DesignScreen) =>

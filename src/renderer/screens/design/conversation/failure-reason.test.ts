@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { failureReasons } from './failure-reason.ts'
+
+test.each([
+  [
+    "You've hit your 5-hour limit · resets 5:52pm (UTC)",
+    ["You've hit your 5-hour limit · resets 5:52pm (UTC)"],
+  ],
+  [
+    'screen-home: 2 console/load errors; 0 blocked assets\nscreen-home: console error: Uncaught ReferenceError: gone is not defined\n    at default (<preview-document>:251:2179)\nscreen-home: [dark-mode] html: Dark mode renders identically to light mode',
+    ['Home: ReferenceError: gone is not defined', 'Home: Dark mode renders identically to light mode'],
+  ],
+  [
+    'screens/Home.tsx:3:9 [literal-color] Use a known semantic color variable.\nscreens/Home.tsx:3:20 [literal-color] Use a known semantic color variable.',
+    ['Home.tsx, line 3: Use a known semantic color variable.'],
+  ],
+  ['a\nb\nc\nd\ne', ['a', 'b', 'c', 'And 2 more.']],
+  ['Native Studio author exited with code 1.', ['The designer exited with code 1.']],
+  ['', []],
+])('%j', (message, expected) =>
+  expect(failureReasons(message, [{ id: 'screen-home', name: 'Home' }])).toEqual(expected),
+)

@@ -1,0 +1,26 @@
+// Why a turn failed, from the studio's own record of it: what a founder can act on, without places in built code.
+
+const MOST_REASONS = 3
+
+/** A count of what the other lines say, and the way that an error took through the screen's code. */
+const SAYS_NOTHING = /^\s+at |\d+ console\/load errors; \d+ blocked assets$|^\s*$/
+
+const PLAINER: [RegExp, string][] = [
+  [/^(?:Screen discovery|Workspace preview) failed: /, ''],
+  [/^Native Studio author/, 'The designer'],
+  [/\bconsole error: (?:Uncaught )?/, ''],
+  [/^(?:\S*\/)?([^/\s:]+):(\d+):\d+ (?:\[[a-z-]+\] )?/, '$1, line $2: '],
+  [/\[[a-z-]+\] .*?: /, ''],
+]
+
+export function failureReasons(message: string, screens: readonly { id: string; name: string }[]): string[] {
+  const names = new Map(screens.map(({ id, name }) => [id, name]))
+  const reasons = message
+    .split('\n')
+    .filter(line => !SAYS_NOTHING.test(line))
+    .map(line => line.replace(/^([\w-]+)(?=: )/, id => names.get(id) ?? id))
+    .map(line => PLAINER.reduce((text, [pattern, plain]) => text.replace(pattern, plain), line))
+  const distinct = [...new Set(reasons)]
+  const more = distinct.length - MOST_REASONS
+  return more > 0 ? [...distinct.slice(0, MOST_REASONS), `And ${more} more.`] : distinct
+}
