@@ -14,7 +14,8 @@ import type { AfterFormer } from './turns/turn-order.ts'
 import { turnServer } from './turns/turn-server.ts'
 import { findPlace } from './turns/working-folder.ts'
 
-export type Outcome = { kind: 'completed'; result?: unknown } | { kind: 'failed'; message: string }
+export type Outcome =
+  { kind: 'completed'; result?: unknown } | { kind: 'failed'; message: string; reason?: 'folder-gone' }
 
 export interface WorkContext {
   options: DesktopRunnerOptions

@@ -91,11 +91,11 @@ it('takes what was cancelled with an initiative for unfinished, until the founde
   await at.founder.steerMission({ sessionId: missionId, content: 'Go on after all' })
   expect(await situation(missionId)).toContain(`Prices (${first}): cancelled`)
   await at.founder.updateBuildSession({ sessionId: second, completed: false })
-  expect(await inMission(second)).toMatchObject({ status: 'BUILDING', runStatus: null, blocked: ['Letters'] })
+  expect(await inMission(second)).toMatchObject({ status: 'WAITING', runStatus: null, waitsFor: ['Prices'] })
   await at.founder.steerMission({ sessionId: first, content: 'You too' })
   expect(await inMission(first)).toMatchObject({ status: 'BUILDING', runStatus: 'Queued' })
   await at.founder.updateBuildSession({ sessionId: first, completed: true })
-  expect(await inMission(second)).toMatchObject({ runStatus: 'Queued', blocked: [] })
+  expect(await inMission(second)).toMatchObject({ runStatus: 'Queued', waitsFor: [] })
 })
 
 it('keeps what was delivered when its initiative is resolved', async () => {
@@ -121,3 +121,54 @@ it.each([
   await approve('change_initiative_plan')
   expect(await inMission(sessionId)).toMatchObject({ held: false, runStatus: 'Queued' })
 })
+
+it('counts what the founder accepts from a Build in the plan, and lets the next one begin', async () => {
+  const first = await build(prices)
+  const second = await build(letters)
+  await at.agent.ends(first)
+  const done = async () =>
+    (await at.founder.listMissionBoard({ workspaceSlug: at.workspaceSlug })).find(
+      row => row.id === missionId,
+    )!.tasks
+  expect(await done()).toMatchObject({ total: 3, done: 0 })
+  await at.founder.updateBuildSession({ sessionId: first, completed: true })
+  expect(await done()).toMatchObject({ total: 3, done: 2 })
+  expect(await inMission(second)).toMatchObject({ runStatus: 'Queued' })
+  await at.founder.updateBuildSession({ sessionId: first, completed: false })
+  expect(await done()).toMatchObject({ total: 3, done: 1 })
+  await at.agent.ends(second)
+  await at.founder.resolveMission({ sessionId: missionId, verdict: 'met', summary: 'Ten bookings.' })
+  expect(await done()).toMatchObject({ total: 3, done: 3 })
+})
+
+it('says of an approved Build what it waits for, instead of that it has started', async () => {
+  await build(prices)
+  await use('propose_build', { taskId: letters })
+  await approve('start_build')
+  const { decisions, events } = await mission()
+  expect(decisions.at(-1)?.resultSummary).toBe('The Build begins by itself once this is done: Prices.')
+  expect(events.flatMap(event => (event.type === 'build' ? [event.title] : []))).toEqual([
+    'Build started: Prices',
+    'Build waits: Letters',
+  ])
+  expect(await situation(missionId)).toContain('begins after Prices')
+})
+
+it('leaves to the founder what the plan gives to the founder', async () => {
+  const edits = [{ op: 'update', taskId: letters, fields: { executor: 'founder' } }]
+  await use('propose_plan_change', { summary: 'By hand', edits })
+  await approve('change_initiative_plan')
+  await expect(use('propose_build', { taskId: letters })).rejects.toThrow('gives this task to the founder')
+})
+
+it.each(['Executing', 'Verifying', 'RollingOut'])(
+  'keeps an initiative without an approved plan out of the stage %s',
+  async stage => {
+    const { workspaceSlug } = at
+    const { sessionId } = await at.founder.startMission({ workspaceSlug, objective: 'Paint the pier' })
+    await expect(use('update_initiative', { stage }, sessionId)).rejects.toThrow('not approved a plan')
+    expect((await mission(sessionId)).stage).toBe('Discovering')
+    await use('update_initiative', { stage })
+    expect((await mission()).stage).toBe(stage)
+  },
+)

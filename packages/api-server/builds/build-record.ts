@@ -6,7 +6,9 @@ import { openPromptsOf } from '../decisions/prompts.ts'
 import type { RunStatus } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import { currentRun } from '../turns/current-run.ts'
+import { FOLDER_GONE } from '../turns/run.ts'
 import { buildStatus, IS_OPEN, LATEST_RUN } from './build-status.ts'
+import { waitsFor } from './may-begin.ts'
 import type { BuildAgent, BuildSessionRecord, BuildSessionSummary } from './records.ts'
 
 type SummaryRow = Pick<
@@ -23,7 +25,8 @@ type SummaryRow = Pick<
 > & { initiative_title: string | null; initiative_objective: string | null; run_status: RunStatus | null }
 
 /** Without the diffs, which may be large and which no list shows. */
-const BUILDS = `SELECT b.id, b.title, b.objective, b.working_directory, b.engine, b.completed_at, b.cancelled_at, b.updated_at,
+const BUILDS = `SELECT b.id, b.title, b.objective,
+    ifnull(b.build_working_directory, b.working_directory) AS working_directory, b.engine, b.completed_at, b.cancelled_at, b.updated_at,
     b.initiative_id, i.title AS initiative_title, i.objective AS initiative_objective, ${LATEST_RUN}
   FROM conversations b LEFT JOIN conversations i ON i.id = b.initiative_id WHERE b.kind = 'build'`
 
@@ -51,6 +54,9 @@ const buildSummary = (row: SummaryRow): BuildSessionSummary => ({
     : null,
 })
 
+const needsFolder = (store: Store, runId: string) =>
+  !!store.get('SELECT 1 FROM runs WHERE id = ? AND exit_reason = ?', runId, FOLDER_GONE)
+
 export function buildRecord(store: Store, row: ConversationRow): BuildSessionRecord {
   const { id } = row
   const run = currentRun(store, id)
@@ -59,7 +65,11 @@ export function buildRecord(store: Store, row: ConversationRow): BuildSessionRec
     ...buildSummary(store.get<SummaryRow>(`${BUILDS} AND b.id = ?`, id)!),
     objective: row.objective,
     runStatus: run?.status ?? null,
-    runFailure: run?.status === 'Failed' ? { message: run.errorMessage ?? '', at: run.finishedAt } : null,
+    runFailure:
+      run?.status === 'Failed'
+        ? { message: run.errorMessage ?? '', at: run.finishedAt, needsFolder: needsFolder(store, run.id) }
+        : null,
+    waitsFor: waitsFor(store, row),
     engineOptions: { model: row.model, effort: row.effort },
     messages: messagesOf(store, id),
     events: eventsOf(store, id),

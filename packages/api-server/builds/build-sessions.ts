@@ -11,6 +11,7 @@ import { inConversation, inWorkspace } from '../trpc.ts'
 import { lockedTask } from '../work/plan.ts'
 import { beginFreeBuilds } from './begin-free-builds.ts'
 import { buildRecord, listBuilds } from './build-record.ts'
+import { finishTask, reopenTask } from './settle-task.ts'
 import { startBuild } from './start-build.ts'
 
 export const listBuildSessions = inWorkspace
@@ -70,6 +71,8 @@ export const updateBuildSession = inBuild
         ...(input.model && { model: chooseModel(conversation.engine, input.model).model }),
         ...(input.effort !== undefined && { effort: input.effort }),
       })
+      if (input.completed !== undefined)
+        (input.completed ? finishTask : reopenTask)(store, touch, conversation)
       if (input.completed !== undefined && conversation.initiative_id)
         beginFreeBuilds(store, touch, conversation.initiative_id)
     }),

@@ -4,6 +4,7 @@ import { executor } from '../decisions/executor.ts'
 import { Refusal } from '../refusal.ts'
 import { requireWanted } from '../work/plan.ts'
 import { documentOf, findWorkRow } from '../work/work-rows.ts'
+import { mayBegin, waitsFor } from './may-begin.ts'
 import { startBuild } from './start-build.ts'
 
 export const buildStarter = executor(startBuildAction, {
@@ -13,7 +14,7 @@ export const buildStarter = executor(startBuildAction, {
     if (!task || Object.entries({ title, ...brief }).some(([field, text]) => task[field] !== text))
       throw new Refusal('CONFLICT', 'This task changed since the Build was proposed. Ask for a new proposal.')
     requireWanted(task)
-    startBuild(services, touch, {
+    const id = startBuild(services, touch, {
       workspaceId: action.workspace_id,
       accountId,
       title,
@@ -29,6 +30,11 @@ export const buildStarter = executor(startBuildAction, {
       workingDirectory: workingDirectory ?? undefined,
       mustRun: true,
     })
-    return 'The Build has started.'
+    const build = conversationById(services.store, id)
+    if (mayBegin(services.store, build)) return 'The Build has started.'
+    const before = waitsFor(services.store, build)
+    return before.length
+      ? `The Build begins by itself once this is done: ${before.join('; ')}.`
+      : 'The Build begins by itself once you have decided on the change of the plan.'
   },
 })

@@ -15,7 +15,7 @@ type Build = Pick<ConversationRow, 'completed_at' | 'cancelled_at'> & { run_stat
 
 /** A Build stands where its latest turn left it, until the founder marks it complete or closes its initiative. */
 export const buildStatus = ({ completed_at, cancelled_at, run_status }: Build): BuildStatus =>
-  completed_at ? 'COMPLETED' : cancelled_at ? 'CANCELLED' : STATUS[run_status ?? 'Queued']
+  completed_at ? 'COMPLETED' : cancelled_at ? 'CANCELLED' : run_status ? STATUS[run_status] : 'WAITING'
 
 /** Neither complete nor cancelled, for a query that calls the Build `b`. */
 export const IS_OPEN = 'b.completed_at IS NULL AND b.cancelled_at IS NULL'

@@ -4,7 +4,7 @@ import type { Store } from '../store/store.ts'
 import { lastReply } from '../turns/last-reply.ts'
 import { tasksToBuild } from '../work/plan.ts'
 import { buildStatus, LATEST_RUN } from './build-status.ts'
-import { planChangeWaits, unfinishedBefore } from './may-begin.ts'
+import { planChangeWaits, waitsFor } from './may-begin.ts'
 import type { BuildAgent, InitiativeBuild } from './records.ts'
 
 type Row = Pick<
@@ -29,12 +29,8 @@ export function initiativeBuilds(store: Store, missionId: string): InitiativeBui
       status: buildStatus(build),
       runStatus: build.run_status,
       held: isHeld && !hasEnded && !isUnderWay(build.run_status),
-      blocked: [
-        ...(build.task_id && !hasEnded && !build.run_status && unfinishedBefore(store, build.task_id).length
-          ? [nameOf(build)]
-          : []),
-        ...inStatus('blocked').map(task => task.title),
-      ],
+      blocked: inStatus('blocked').map(task => task.title),
+      waitsFor: waitsFor(store, build),
       done: inStatus('done').length,
       total: tasks.length,
       currentTask: inStatus('in_progress')[0]?.title ?? null,

@@ -19,12 +19,27 @@ export const unfinishedBefore = (store: Store, taskId: string) =>
     taskId,
   )
 
+/** What a Build that has never begun waits for. */
+export function waitsFor(
+  store: Store,
+  {
+    id,
+    task_id,
+    completed_at,
+    cancelled_at,
+  }: Pick<ConversationRow, 'id' | 'task_id' | 'completed_at' | 'cancelled_at'>,
+): string[] {
+  if (!task_id || completed_at || cancelled_at || hasBegun(store, id)) return []
+  return unfinishedBefore(store, task_id).map(task => task.title)
+}
+
+const hasBegun = (store: Store, id: string) => !!store.get('SELECT 1 FROM runs WHERE conversation_id = ?', id)
+
 type Talk = Pick<ConversationRow, 'id' | 'initiative_id' | 'task_id'>
 
 export function mayBegin(store: Store, { id, initiative_id, task_id }: Talk): boolean {
   if (!initiative_id) return true
   if (planChangeWaits(store, initiative_id)) return false
   // Once begun, a Build answers its founder whatever became of the other tasks.
-  const hasBegun = store.get('SELECT 1 FROM runs WHERE conversation_id = ?', id)
-  return !!hasBegun || !task_id || !unfinishedBefore(store, task_id).length
+  return hasBegun(store, id) || !task_id || !unfinishedBefore(store, task_id).length
 }

@@ -2,6 +2,7 @@ import { startBuildAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { propose } from '../decisions/propose.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
+import { Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { lockedTask } from '../work/plan.ts'
 
@@ -15,6 +16,11 @@ export const proposeBuild = agentTool({
   }),
   run({ services, touch, conversation }, { taskId, workingDirectory }) {
     const task = lockedTask(services.store, conversation.id, taskId)
+    if (task.executor === 'founder')
+      throw new Refusal(
+        'PRECONDITION_FAILED',
+        'The plan gives this task to the founder. Propose a change of the plan if an agent should do it.',
+      )
     const place = { workspaceId: conversation.workspace_id, missionId: conversation.id }
     const proposed = propose(services, touch, place, startBuildAction, {
       workItemId: taskId,

@@ -3,6 +3,8 @@ import type { RunPromptRecord } from '../decisions/records.ts'
 import type { Engine, RunStatus } from '../records.ts'
 
 export type BuildStatus =
+  /** Not begun: it waits for other tasks or for the founder's decision. */
+  | 'WAITING'
   | 'BUILDING'
   | 'AWAITING_INPUT'
   | 'READY_FOR_REVIEW'
@@ -49,7 +51,10 @@ export interface InitiativeBuild {
   runStatus: RunStatus | null
   /** Waits for the founder's decision on a plan change. */
   held: boolean
+  /** Titles of its tasks that are blocked. */
   blocked: string[]
+  /** Titles of the tasks that must be finished before it begins. */
+  waitsFor?: string[]
   done: number
   total: number
   currentTask: string | null
@@ -60,7 +65,14 @@ export interface InitiativeBuild {
 export interface BuildSessionRecord extends BuildSessionSummary {
   objective: string
   runStatus: RunStatus | null
-  runFailure: { message: string; at: string | null } | null
+  runFailure: {
+    message: string
+    at: string | null
+    /** Its working folder is not on the device any more. */
+    needsFolder?: boolean
+  } | null
+  /** Titles of the tasks that must be finished before it begins. */
+  waitsFor?: string[]
   engineOptions: { model: string | null; effort: string | null }
   messages: MissionMessage[]
   events: MissionEvent[]

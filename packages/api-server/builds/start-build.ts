@@ -1,5 +1,5 @@
 import type { Services } from '../context.ts'
-import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
+import { type ConversationRow, conversationById, nameOf } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { addLink } from '../conversations/links.ts'
 import { openConversation } from '../conversations/open-conversation.ts'
@@ -8,6 +8,7 @@ import type { Engine } from '../records.ts'
 import { Refusal } from '../refusal.ts'
 import { hindrance } from '../runner/hindrance.ts'
 import type { Touch } from '../store/store.ts'
+import { mayBegin } from './may-begin.ts'
 
 export interface NewBuild {
   workspaceId: string
@@ -49,7 +50,7 @@ export function startBuild({ store, runners }: Services, touch: Touch, build: Ne
     addLink(store, initiative, { kind: 'build', ref: id, title })
     addEvent(store, initiative, {
       type: 'build',
-      title: `Build started: ${title}`,
+      title: `${mayBegin(store, conversationById(store, id)) ? 'Build started' : 'Build waits'}: ${title}`,
       resourceType: 'build',
       resourceId: id,
     })

@@ -55,12 +55,18 @@ it.each(['the agent finishes its task', 'the founder marks its Build complete'])
     await until(() => isAtWork(before))
     await settled()
     expect(isAtWork(after)).toBe(false)
-    expect(await inMission(after)).toMatchObject({ blocked: ['Letters'], runStatus: null, held: false })
+    expect(await inMission(after)).toMatchObject({
+      status: 'WAITING',
+      blocked: [],
+      waitsFor: ['Prices'],
+      runStatus: null,
+      held: false,
+    })
     if (how === 'the agent finishes its task')
       await use('save_task', { taskId: first, fields: { status: 'done' } })
     else await founder.client.updateBuildSession.mutate({ sessionId: before, completed: true })
     await until(() => isAtWork(after))
-    expect(await inMission(after)).toMatchObject({ blocked: [] })
+    expect(await inMission(after)).toMatchObject({ waitsFor: [] })
   },
 )
 

@@ -1,7 +1,9 @@
 import { z } from 'zod'
 import { IS_OPEN, LATEST_STATUS } from '../builds/build-status.ts'
+import { finishTask } from '../builds/settle-task.ts'
 import { type ConversationRow, conversationById, isClosed } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
+import { endObservationsOf } from '../observations/observation-status.ts'
 import { recordOutcome } from '../outcomes/outcomes.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
@@ -19,7 +21,10 @@ export const closeMission = inConversation
         input.outcome ?? null,
         conversation.id,
       )
-      return endWork(store, touch, conversation)
+      return [
+        ...endObservationsOf(store, touch, conversation.id, 'The initiative was abandoned.'),
+        ...endWork(store, touch, conversation),
+      ]
     })
     runners.cancel(account.id, stopped)
   })
@@ -52,8 +57,10 @@ export const resolveMission = inConversation
           title: OUTCOME[outcome.verdict],
           description: input.summary,
         })
-        acceptDelivered(store, conversation.id)
-        return { ...outcome, stopped: endWork(store, touch, conversation) }
+        const delivered = acceptDelivered(store, conversation.id)
+        const stopped = endWork(store, touch, conversation)
+        for (const build of delivered) finishTask(store, touch, build)
+        return { ...outcome, stopped }
       })
       runners.cancel(account.id, stopped)
       return outcome
@@ -61,13 +68,16 @@ export const resolveMission = inConversation
   )
 
 /** A verdict on the initiative settles the Builds that only waited for the founder's review. */
-const acceptDelivered = (store: Store, missionId: string) =>
-  store.run(
-    `UPDATE conversations AS b SET completed_at = ? WHERE b.initiative_id = ? AND ${IS_OPEN}
-       AND 'Completed' = ${LATEST_STATUS}`,
-    store.now().toISOString(),
+function acceptDelivered(store: Store, missionId: string): ConversationRow[] {
+  const delivered = store.all<ConversationRow>(
+    `SELECT b.* FROM conversations b WHERE b.initiative_id = ? AND ${IS_OPEN}
+         AND 'Completed' = ${LATEST_STATUS}`,
     missionId,
   )
+  for (const { id } of delivered)
+    store.run('UPDATE conversations SET completed_at = ? WHERE id = ?', store.now().toISOString(), id)
+  return delivered
+}
 
 /** Read again inside the write: two windows may close it at once. */
 function requireOpen(conversation: ConversationRow) {

@@ -1,4 +1,5 @@
 import { initiativeBuilds } from '../builds/initiative-builds.ts'
+import type { InitiativeBuild } from '../builds/records.ts'
 import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
 import { ledgerOf } from '../decisions/actions.ts'
 import type { Store } from '../store/store.ts'
@@ -21,7 +22,7 @@ export const initiativeSituation: GivenSource = (store, conversation) => {
       'Builds',
       initiativeBuilds(store, id).map(
         build =>
-          `${build.title} (${build.id}): ${ENDED.get(build.status) ?? build.runStatus ?? 'waits to begin'}`,
+          `${build.title} (${build.id}): ${ENDED.get(build.status) ?? build.runStatus ?? waiting(build)}`,
       ),
     ),
     list(
@@ -34,6 +35,9 @@ export const initiativeSituation: GivenSource = (store, conversation) => {
   ]
   return { text: `# Situation: ${nameOf(conversation)}\n${sections.filter(Boolean).join('\n')}`, sources: [] }
 }
+
+const waiting = ({ waitsFor }: InitiativeBuild) =>
+  waitsFor?.length ? `begins after ${waitsFor.join(', ')}` : 'waits to begin'
 
 const list = (title: string, lines: string[]) =>
   lines.length ? `${title}:\n${lines.map(line => `- ${line}`).join('\n')}` : ''

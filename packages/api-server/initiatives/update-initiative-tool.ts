@@ -1,7 +1,11 @@
 import { z } from 'zod'
 import { addEvent } from '../conversations/events.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
+import { Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
+
+/** Only an approved plan is carried out. */
+const AFTER_APPROVAL = new Set(['Executing', 'Verifying', 'RollingOut'])
 
 export const updateInitiative = agentTool({
   name: 'update_initiative',
@@ -28,6 +32,11 @@ export const updateInitiative = agentTool({
       .optional(),
   }),
   run({ services: { store }, conversation }, { title, summary, nonGoals, stage, closingReview }) {
+    if (stage && AFTER_APPROVAL.has(stage) && !conversation.contract_approved_at)
+      throw new Refusal(
+        'PRECONDITION_FAILED',
+        'The founder has not approved a plan yet. Propose it first; the initiative goes on from there.',
+      )
     store.run(
       `UPDATE conversations SET title = ifnull(?, title), summary = ifnull(?, summary), stage = ifnull(?, stage),
          non_goals = ifnull(?, non_goals), closing_review = ifnull(?, closing_review) WHERE id = ?`,

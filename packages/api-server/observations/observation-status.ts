@@ -1,3 +1,4 @@
+import type { ObservationConfig } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import type { AutomationRow } from '../automations/automation.ts'
 import { setEnabled } from '../automations/save-automation.ts'
@@ -8,7 +9,7 @@ import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { stopTurns } from '../turns/stop-turns.ts'
 import { setNextCheck } from './next-check.ts'
-import { findObservation, observationOf, touchObservation } from './observation.ts'
+import { findObservation, MISSION, observationOf, touchObservation } from './observation.ts'
 
 export const setObservationStatus = inWorkspace
   .input(
@@ -25,33 +26,57 @@ export const setObservationStatus = inWorkspace
     const { id, expectedRevision, status, closingNote, stopAutomationIds } = input
     const stopped = store.write(touch => {
       const row = findObservation(store, workspace, id)
-      const config = observationOf(row)
-      const { observation } = config
+      const { observation } = observationOf(row)
       requireCurrent(observation.revision, expectedRevision)
       if (observation.status === 'ended') throw new Refusal('CONFLICT', 'This observation has ended already.')
       if (observation.status === 'planned' && status !== 'ended')
         throw new Refusal('BAD_REQUEST', 'Start this observation from its setup.')
-      const changed = {
-        ...observation,
-        status,
-        revision: observation.revision + 1,
-        ...(status === 'ended' && { closingNote: closingNote || null }),
+      if (status !== 'ended') {
+        setStatus(store, touch, row, { status })
+        return []
       }
-      store.run(
-        'UPDATE automations SET config = ?, enabled = ?, updated_at = ? WHERE id = ?',
-        JSON.stringify({ ...config, observation: changed }),
-        status === 'active' ? 1 : 0,
-        store.now().toISOString(),
-        id,
-      )
-      setNextCheck(store, id)
-      touchObservation(store, touch, row)
-      if (status !== 'ended') return []
       for (const automation of stopAutomationIds) setEnabled(store, touch, workspace, automation, false)
-      return stopRuns(store, touch, row)
+      return endObservation(store, touch, row, closingNote)
     })
     runners.cancel(account.id, stopped)
   })
+
+function setStatus(
+  store: Store,
+  touch: Touch,
+  row: AutomationRow,
+  changed: Pick<ObservationConfig['observation'], 'status'> & { closingNote?: string | null },
+) {
+  const config = observationOf(row)
+  const observation = { ...config.observation, ...changed, revision: config.observation.revision + 1 }
+  store.run(
+    'UPDATE automations SET config = ?, enabled = ?, updated_at = ? WHERE id = ?',
+    JSON.stringify({ ...config, observation }),
+    changed.status === 'active' ? 1 : 0,
+    store.now().toISOString(),
+    row.id,
+  )
+  setNextCheck(store, row.id)
+  touchObservation(store, touch, row)
+}
+
+/** Answers the turns that devices are to let go of. */
+function endObservation(store: Store, touch: Touch, row: AutomationRow, closingNote?: string): string[] {
+  setStatus(store, touch, row, { status: 'ended', closingNote: closingNote || null })
+  return stopRuns(store, touch, row)
+}
+
+/** Nobody asks any more what an abandoned initiative was watched for. */
+export const endObservationsOf = (
+  store: Store,
+  touch: Touch,
+  missionId: string,
+  closingNote: string,
+): string[] =>
+  store
+    .all<AutomationRow>(`SELECT * FROM automations WHERE ${MISSION} = ?`, missionId)
+    .filter(row => observationOf(row).observation.status !== 'ended')
+    .flatMap(row => endObservation(store, touch, row, closingNote))
 
 export const stopObservationCheck = inWorkspace
   .input(z.object({ id: idOf('automations') }))

@@ -66,7 +66,12 @@ export const takeRunnerMessages = signedIn
 
 const outcome = z.discriminatedUnion('kind', [
   z.object({ kind: z.literal('completed'), result: z.unknown().optional() }),
-  z.object({ kind: z.literal('failed'), message: z.string().max(20_000) }),
+  z.object({
+    kind: z.literal('failed'),
+    message: z.string().max(20_000),
+    /** What the founder can mend in the conversation itself. */
+    reason: z.literal('folder-gone').optional(),
+  }),
 ])
 
 /** Ends an execution; told twice, the first time counts. */
@@ -85,7 +90,11 @@ export const answerRunnerWork = signedIn
           work.id,
           failure === null
             ? { status: 'Completed' }
-            : { status: 'Failed', error: failure || 'The turn stopped before finishing.' },
+            : {
+                status: 'Failed',
+                error: failure || 'The turn stopped before finishing.',
+                reason: outcome.kind === 'failed' ? outcome.reason : undefined,
+              },
         ),
       )
     else failDesign(store, work.id, failure || 'The design ended without a result.')

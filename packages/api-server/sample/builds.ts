@@ -1,3 +1,4 @@
+import { agreeOnPlan } from './agree-on-plan.ts'
 import { calls } from './sample-agent.ts'
 import { DAY, HOUR, noted, says, used, type WorkspaceScene } from './scene.ts'
 
@@ -136,20 +137,12 @@ async function running({ founder, agent, clock, workspaceSlug }: WorkspaceScene)
     acceptanceCriteria: 'One message a move, none when it is undone within a minute.',
     dependencyIds: [drag],
   })
-  const [plan] = (await agent.reports(
-    missionId,
-    calls('save_document', { title: 'Plan for moving boats', type: 'plan', content: PLAN }),
-  )) as [{ artifactId: string }]
-  await agent.reports(
-    missionId,
-    calls('propose_plan', {
-      target: 'Nine moves out of ten need no phone call.',
-      closeCondition: 'Measured over four weeks of the season.',
-      plan: plan.artifactId,
-    }),
-  )
-  await agent.ends(missionId)
-  await approve({ founder, workspaceSlug }, 'approve_initiative_plan')
+  await agreeOnPlan({ founder, agent, workspaceSlug }, missionId, {
+    title: 'Plan for moving boats',
+    content: PLAN,
+    target: 'Nine moves out of ten need no phone call.',
+    closeCondition: 'Measured over four weeks of the season.',
+  })
   await agent.reports(
     missionId,
     says('The plan is locked. Start the first task whenever you like.'),
@@ -241,20 +234,6 @@ async function running({ founder, agent, clock, workspaceSlug }: WorkspaceScene)
 }
 
 const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString()
-
-async function approve(
-  { founder, workspaceSlug }: Pick<WorkspaceScene, 'founder' | 'workspaceSlug'>,
-  type: string,
-) {
-  const queue = await founder.listDecisionQueue({ workspaceSlug })
-  const action = queue.find(row => row.kind === 'action' && row.type === type)
-  if (action?.kind !== 'action') throw new Error(`The sample has no ${type} to approve.`)
-  await founder.decideAction({
-    actionId: action.id,
-    decision: 'approve',
-    expectedActionHash: action.actionHash,
-  })
-}
 
 const PLAN = `# Plan for moving boats
 

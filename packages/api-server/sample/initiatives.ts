@@ -1,5 +1,6 @@
 import { openConversation } from '../conversations/open-conversation.ts'
 import { findWorkspace } from '../workspaces/workspace.ts'
+import { agreeOnPlan } from './agree-on-plan.ts'
 import { calls } from './sample-agent.ts'
 import { DAY, HOUR, noted, says, used, type WorkspaceScene } from './scene.ts'
 
@@ -69,6 +70,15 @@ async function releasing({ founder, agent, clock, workspaceSlug }: WorkspaceScen
     }),
     calls('save_task', { fields: { title: 'Card payment in the booking flow', status: 'done' } }),
     calls('save_task', { fields: { title: 'Daily payout list for harbour masters', status: 'done' } }),
+  )
+  await agreeOnPlan({ founder, agent, workspaceSlug }, sessionId, {
+    title: 'Plan for payments',
+    content: '# Plan\n\nCards first, in the booking itself. Payouts follow every morning, marina by marina.',
+    target: 'No boater pays at the harbour office any more.',
+    closeCondition: 'All 61 marinas have had their first paid booking.',
+  })
+  await agent.reports(
+    sessionId,
     calls('update_initiative', { stage: 'RollingOut' }),
     says(
       'Payments are live for **8 of 61** marinas. Tomorrow the next 20 follow if no refund fails tonight.',
@@ -92,9 +102,16 @@ async function verifying({ founder, agent, clock, workspaceSlug }: WorkspaceScen
         '| network | before | after |\n|---|---|---|\n| 3G | 14.2 s | 2.9 s |\n| edge of the harbour | 31 s | 5.4 s |\n',
     }),
   )) as [{ artifactId: string }]
+  await agent.reports(sessionId, calls('update_initiative', { title: 'A map for one bar of signal' }))
+  await agreeOnPlan({ founder, agent, workspaceSlug }, sessionId, {
+    title: 'Plan for the map',
+    content: '# Plan\n\nSend the outline of the harbour first, then the berths, then the pictures.',
+    target: 'The map opens within three seconds on 3G.',
+    closeCondition: 'Measured at three marinas with a weak signal.',
+  })
   await agent.reports(
     sessionId,
-    calls('update_initiative', { title: 'A map for one bar of signal', stage: 'Verifying' }),
+    calls('update_initiative', { stage: 'Verifying' }),
     calls('update_initiative', {
       closingReview: {
         artifactId: document.artifactId,

@@ -19,7 +19,8 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
   const end = room.endOf?.(store, runId, told) ?? told
   const at = store.now().toISOString()
   const error = end.status === 'Failed' ? end.error : null
-  const reason = end.status === 'Stopped' ? `stopped by ${end.by}` : null
+  const reason =
+    end.status === 'Stopped' ? `stopped by ${end.by}` : end.status === 'Failed' ? (end.reason ?? null) : null
   store.run(
     'UPDATE runs SET status = ?, error = ?, exit_reason = ?, finished_at = ? WHERE id = ?',
     end.status,

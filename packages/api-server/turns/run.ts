@@ -19,7 +19,10 @@ export interface RunRow {
   finished_at: string | null
 }
 
+/** Why a turn never began: its working folder is not on the device. */
+export const FOLDER_GONE = 'folder-gone'
+
 export type TurnEnd =
   | { status: 'Completed' }
-  | { status: 'Failed'; error: string }
+  | { status: 'Failed'; error: string; reason?: typeof FOLDER_GONE | undefined }
   | { status: 'Stopped'; by: 'founder' | 'close' }

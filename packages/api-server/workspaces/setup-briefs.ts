@@ -61,6 +61,7 @@ export const setupBriefs = (store: Store, conversationId: string): WorkspaceSetu
   )
 
 const STATUS: Record<BuildStatus, string> = {
+  WAITING: 'Active',
   BUILDING: 'Active',
   AWAITING_INPUT: 'AwaitingInput',
   READY_FOR_REVIEW: 'Resolved',

@@ -337,9 +337,16 @@ describe('a Build', () => {
     const sessionId = await build('Add a price', '/gone')
     await vi.waitFor(async () => {
       const { runFailure } = await founder.client.getBuildSession.query({ sessionId })
-      expect(runFailure?.message).toBe('The working folder is gone.')
+      expect(runFailure).toMatchObject({ message: 'The working folder is gone.', needsFolder: true })
     }, 10_000)
     expect(turns).toEqual([])
+    // The founder chooses another one, and it goes on there.
+    await founder.client.setInitiativeWorkingFolder.mutate({ sessionId, workingDirectory: root })
+    expect(await founder.client.getBuildSession.query({ sessionId })).toMatchObject({
+      workingDirectory: root,
+    })
+    await founder.client.steerMission.mutate({ sessionId, content: 'Add a price' })
+    await vi.waitFor(() => expect(turns).toMatchObject([{ turn: { folder: root } }]), 10_000)
   })
 })
 

@@ -9,7 +9,7 @@ import { createFounderPrompts } from './founder-prompts.ts'
 import { createNarrator } from './narrator.ts'
 import { createReporter } from './reporter.ts'
 import { openingWords, type ReadFile, spoken } from './words.ts'
-import { folderSources, type TurnPlace } from './working-folder.ts'
+import { FolderGone, folderSources, type TurnPlace } from './working-folder.ts'
 
 /** What a turn needs of the API server; every call may be repeated until it is answered. */
 export interface TurnServer {
@@ -29,7 +29,7 @@ export interface TurnContext {
   signal: AbortSignal
 }
 
-export type TurnOutcome = { kind: 'completed' } | { kind: 'failed'; message: string }
+export type TurnOutcome = { kind: 'completed' } | { kind: 'failed'; message: string; reason?: 'folder-gone' }
 
 const DIFF_EVERY_MS = 3000
 const NAMES = { claude: 'Claude', codex: 'Codex', deepseek: 'DeepSeek' }
@@ -155,7 +155,11 @@ export function takeTurn(context: TurnContext) {
 
   async function finish(): Promise<TurnOutcome> {
     const end = await run().catch(
-      (error): AgentEnd => ({ kind: 'failed', reason: 'other', message: sentenceOf(error) }),
+      (error): AgentEnd => ({
+        kind: 'failed',
+        reason: error instanceof FolderGone ? 'folder-gone' : 'other',
+        message: sentenceOf(error),
+      }),
     )
     isOver = true
     begin()
@@ -168,7 +172,9 @@ export function takeTurn(context: TurnContext) {
       await tellDiff()
     }
     await reporter.flush()
-    return failure === null ? { kind: 'completed' } : { kind: 'failed', message: failure }
+    if (failure === null) return { kind: 'completed' }
+    const isFolderGone = end.kind === 'failed' && end.reason === 'folder-gone'
+    return { kind: 'failed', message: failure, ...(isFolderGone && { reason: 'folder-gone' }) }
   }
 
   return {

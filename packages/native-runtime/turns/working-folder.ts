@@ -12,6 +12,9 @@ export interface TurnPlace {
   notice: string | null
 }
 
+/** The founder has to choose another folder. */
+export class FolderGone extends Error {}
+
 /** A Build works in the folder that it was given or not at all; other talks go on without it. */
 export async function findPlace(
   {
@@ -25,7 +28,7 @@ export async function findPlace(
   const own = path.join(workspaceRoot, 'conversations', sessionId)
   const attachments = path.join(own, 'attachments')
   const notice = workingDirectory ? await noticeOf(workingDirectory) : null
-  if (notice && conversation === 'build') throw new Error(notice)
+  if (notice && conversation === 'build') throw new FolderGone(notice)
   if (workingDirectory && !notice)
     return { folder: path.resolve(workspaceRoot, workingDirectory), attachments, notice }
   const folder = path.join(own, 'files')

@@ -82,6 +82,8 @@ export function useBuildActions() {
     trpc.setMissionEffort.mutationOptions({ onSuccess: (_, { sessionId }) => refresh(record(sessionId)) }),
   )
 
+  const setFolder = useMutation(trpc.setInitiativeWorkingFolder.mutationOptions({ onSuccess: rereadBoth }))
+
   async function begin(input: Omit<BuildInput, 'workspaceSlug'>) {
     if (!workspaceSlug) return null
     return (await startOnce({ ...input, workspaceSlug })).sessionId
@@ -109,6 +111,9 @@ export function useBuildActions() {
     /** Null lets the host choose. */
     async setEffort(sessionId: string, effort: ApiInputs['setMissionEffort']['effort']) {
       await setEffort.mutateAsync({ sessionId, effort })
+    },
+    async setWorkingFolder(sessionId: string, workingDirectory: string) {
+      await setFolder.mutateAsync({ sessionId, workingDirectory })
     },
     pickDirectory: pickWorkingDirectory,
     starting: start.isPending,

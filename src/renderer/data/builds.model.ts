@@ -41,8 +41,11 @@ export interface TranscriptEntry {
 
 export interface BuildDetail
   extends BuildRow,
-    Pick<BuildSessionRecord, 'objective' | 'runStatus' | 'design' | 'diff' | 'queued' | 'activity'> {
-  runFailure: TurnFailure | null
+    Pick<
+      BuildSessionRecord,
+      'objective' | 'runStatus' | 'waitsFor' | 'design' | 'diff' | 'queued' | 'activity'
+    > {
+  runFailure: (TurnFailure & { needsFolder?: boolean }) | null
   engineOptions: { model?: string; effort?: string }
   transcript: TranscriptEntry[]
   pendingPrompts: RunPrompt[]
@@ -87,7 +90,11 @@ export function mapBuildDetail(record: BuildSessionRecord): BuildDetail {
     ...mapBuildRow(record),
     objective: record.objective,
     runStatus: record.runStatus,
-    runFailure: record.runFailure && failure(record.runFailure.message, record.runFailure.at),
+    runFailure: record.runFailure && {
+      ...failure(record.runFailure.message, record.runFailure.at),
+      ...(record.runFailure.needsFolder && { needsFolder: true }),
+    },
+    ...(record.waitsFor?.length && { waitsFor: record.waitsFor }),
     engineOptions: { ...(model && { model }), ...(effort && { effort }) },
     transcript: inTimeOrder([
       ...record.messages.map(message => ({ at: sentAt(message), row: messageEntry(message) })),

@@ -21,6 +21,7 @@ export const BuildTranscript = ({
   transcript,
   running,
   begun = true,
+  waitsFor = [],
   after,
   place,
   ref,
@@ -29,6 +30,8 @@ export const BuildTranscript = ({
   running: boolean
   /** Its first turn may still wait for something else. */
   begun?: boolean
+  /** Titles of the tasks that it begins after. */
+  waitsFor?: readonly string[] | undefined
   /** Stands beneath the last row, and scrolls along. */
   after?: ReactNode
   /** Name under which the reader's place is kept. */
@@ -48,6 +51,9 @@ export const BuildTranscript = ({
           <p className={styles.note}>
             {begun ? 'The first turn is running.' : 'The first turn has not begun yet.'}
           </p>
+        )}
+        {waitsFor.length > 0 && (
+          <p className={styles.note}>It begins by itself after: {waitsFor.join('; ')}</p>
         )}
         {running && <WorkingRow />}
         {after}

@@ -12,6 +12,7 @@ import { TurnFailureRow } from '../../conversation/transcript/TurnFailureRow.tsx
 import { hasEnded } from '../../data/builds.model.ts'
 import { BuildDock } from './BuildDock.tsx'
 import { useBuildRoom } from './build-room.ts'
+import { OtherFolder } from './OtherFolder.tsx'
 import { SessionSettings } from './SessionSettings.tsx'
 import { WorkingDiff } from './WorkingDiff.tsx'
 
@@ -65,6 +66,7 @@ export function BuildRoom({ sessionId }: { sessionId: string }) {
           transcript={session.transcript}
           running={isRunning}
           begun={session.runStatus !== null}
+          waitsFor={session.waitsFor}
           after={
             <>
               {session.runFailure && !isRunning && (
@@ -75,6 +77,7 @@ export function BuildRoom({ sessionId }: { sessionId: string }) {
                   onRetry={room.resendLast}
                 />
               )}
+              {session.runFailure?.needsFolder && !isRunning && <OtherFolder room={room} session={session} />}
               {session.diff && <WorkingDiff diff={session.diff} />}
             </>
           }

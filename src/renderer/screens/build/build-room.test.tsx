@@ -206,6 +206,24 @@ it('says the founder’s last words again after a failed turn', async () => {
   await waitFor(() => expect(called('steerMission')[0]?.input).toMatchObject({ content: 'Second' }))
 })
 
+it('offers another folder to a Build whose own is gone', async () => {
+  const { user, called } = await openRoom(
+    { runStatus: 'Failed', runFailure: { message: 'No longer there.', at: null, needsFolder: true } },
+    {
+      getWorkspace: { workingDirectories: ['/code/new'] } as never,
+      setInitiativeWorkingFolder: () => null as never,
+    },
+  )
+  await user.click(await screen.findByRole('combobox', { name: 'Working folder' }))
+  await user.click(await screen.findByRole('option', { name: /new/ }))
+  await waitFor(() =>
+    expect(called('setInitiativeWorkingFolder')[0]?.input).toEqual({
+      sessionId: 'b1',
+      workingDirectory: '/code/new',
+    }),
+  )
+})
+
 it('answers its prompts, and offers no completion while a turn runs', async () => {
   const { user, called } = await openRoom(
     { runStatus: 'Running', pendingPrompts: [runPrompt()] },

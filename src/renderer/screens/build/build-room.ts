@@ -73,6 +73,16 @@ export function useBuildRoom(sessionId: string, toEnd: () => void) {
     chooseEffort: (effort: EffortLevel | null) =>
       change(actions.setEffort(sessionId, effort), 'The effort could not be changed.'),
     withdraw: (messageId: string) => change(actions.withdraw(sessionId, messageId), 'Remove failed'),
+    /** The next turn works there. */
+    chooseFolder: (folder: string | Promise<string | null | undefined>) =>
+      change(
+        (async () => {
+          const path = await folder
+          if (path) await actions.setWorkingFolder(sessionId, path)
+        })(),
+        'The working folder could not be changed.',
+      ),
+    pickFolder: actions.pickDirectory,
     withdrawing: actions.withdrawing,
     /** The last thing that the founder said, once more. */
     resendLast: () => room.resend(session ? lastWords(session) : CONTINUE),

@@ -34,6 +34,7 @@ const failedBuild = {
   runStatus: null,
   held: false,
   blocked: ['Keys', 'Data'],
+
   done: 0,
   total: 2,
   currentTask: null,

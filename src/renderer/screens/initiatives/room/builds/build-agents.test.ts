@@ -33,6 +33,7 @@ it.each([
   [build({ held: true, runStatus: 'Running' }), false, 'Held while the plan change awaits your decision.'],
   [build({ blocked: ['Keys', 'Data'] }), false, 'Blocked: Keys; Data'],
   [build({ blocked: ['Keys'], runStatus: 'Running' }), true, null],
+  [build({ waitsFor: ['Prices', 'Letters'] }), false, 'Begins by itself after: Prices; Letters'],
 ])('says what holds a Build', (one, atWork, note) => {
   expect(isAtWork(one)).toBe(atWork)
   expect(holdNote(one)).toBe(note)

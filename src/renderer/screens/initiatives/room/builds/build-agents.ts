@@ -44,5 +44,6 @@ export const lineText = ({ kind, text }: AgentLine) => `${MARKS[kind]} ${text}`
 /** Why a Build doesn't go on; null while nothing holds it. */
 export function holdNote(build: InitiativeBuild): string | null {
   if (build.held) return 'Held while the plan change awaits your decision.'
+  if (build.waitsFor?.length) return `Begins by itself after: ${build.waitsFor.join('; ')}`
   return build.blocked.length > 0 && !isRunning(build) ? `Blocked: ${build.blocked.join('; ')}` : null
 }
