@@ -10,8 +10,9 @@ const figure = new Intl.NumberFormat('en-US')
 /** The founder's answer to the customer, under the conversation. */
 export function CaseReply(props: CaseReplyProps) {
   const { maxLength, disabledReason, pending } = props
-  const { editor, busy, changed, locked, invalid, submit, write, accept } = useCaseReply(props)
-  const { text, dirty, origin, notice, uncertain } = editor
+  const reply = useCaseReply(props)
+  const { text, dirty, origin, notice, uncertain, busy, changed, locked, invalid, submit, write, accept } =
+    reply
   const state = dirty ? 'Unsaved changes' : origin === 'agent' && text ? 'Agent draft' : 'Draft'
   return (
     <section id="reply" aria-label="Reply to customer" className={styles.reply}>
@@ -45,7 +46,7 @@ export function CaseReply(props: CaseReplyProps) {
         </p>
       )}
       {disabledReason && <p className={styles.told}>{disabledReason}</p>}
-      {pending && !uncertain && !busy && (
+      {(uncertain ? !notice : pending) && !busy && (
         <p role="status" className={styles.told}>
           A case action is awaiting confirmation. Check its result before sending another reply.
         </p>

@@ -12,7 +12,7 @@ import { CaseThread } from './CaseThread.tsx'
 import { useCxCaseActions } from './case-actions.data.ts'
 import { isPending, replyBlock, statusBlock } from './case-blocks.ts'
 import { useRailOpen } from './case-rail-open.ts'
-import { useCxReplyDraftCache } from './reply-draft-cache.ts'
+import { useReplyDraftKey } from './reply-draft.ts'
 import { useStatusChange } from './use-status-change.ts'
 import styles from './workspace.module.css'
 
@@ -50,7 +50,7 @@ interface Props extends Place {
 function OpenCase({ record, read, containerRef, railPercent, onRailResize, onClose }: Props) {
   const actions = useCxCaseActions(record.id)
   const { capabilities, busy } = actions
-  const cache = useCxReplyDraftCache(record.id)
+  const draftKey = useReplyDraftKey(record.id)
   const [isRailOpen, toggleRail] = useRailOpen()
   const pending = isPending(record)
   const reads = {
@@ -74,7 +74,8 @@ function OpenCase({ record, read, containerRef, railPercent, onRailResize, onClo
         <CaseThread record={record} notice={status.notice} error={read.error} retry={read.retry} />
         <div className={styles.foot}>
           <CaseReply
-            key={cache.scopeKey}
+            key={draftKey ?? record.id}
+            draftKey={draftKey}
             draft={record.draft}
             revision={record.work?.revision ?? 0}
             maxLength={capabilities?.reply.maxLength ?? 5000}
@@ -87,8 +88,6 @@ function OpenCase({ record, read, containerRef, railPercent, onRailResize, onClo
               status,
               lastError,
             }))}
-            cachedDraft={cache.cachedDraft}
-            cacheDraft={cache.cacheDraft}
             save={actions.save}
             send={actions.send}
           />

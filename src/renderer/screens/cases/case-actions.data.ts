@@ -20,6 +20,9 @@ export interface CaseActionResult {
   error?: boolean
 }
 
+/** Hears of an action before anything can be delivered. */
+type Proposed = (action: { actionId: string; draftId: string }) => void
+
 const DO_NOT_REPEAT = 'Do not repeat this action while confirmation is pending.'
 
 function resultOf(kind: CaseCommand['kind'], dispatch: Dispatch | undefined) {
@@ -62,7 +65,11 @@ export function useCxCaseActions(caseId: string) {
   const saveDraft = (command: CaseCommand, expectedWorkflowRevision: number) =>
     draft.mutateAsync({ workspaceSlug, caseId, expectedWorkflowRevision, draft: command })
 
-  async function carryOut(command: CaseCommand, revision: number): Promise<CaseActionResult> {
+  async function carryOut(
+    command: CaseCommand,
+    revision: number,
+    onProposed?: Proposed,
+  ): Promise<CaseActionResult> {
     const { workflowRevision, draftEventId } = await saveDraft(command, revision)
     const { id: actionId, actionHash } = await propose({
       workspaceSlug,
@@ -72,6 +79,7 @@ export function useCxCaseActions(caseId: string) {
       kind: command.kind,
     })
     const named = { actionId, draftId: draftEventId }
+    onProposed?.(named)
     try {
       const { dispatch } = await approval.mutateAsync({
         actionId,
@@ -87,12 +95,12 @@ export function useCxCaseActions(caseId: string) {
     }
   }
 
-  async function act(command: CaseCommand, revision: number) {
+  async function act(command: CaseCommand, revision: number, onProposed?: Proposed) {
     if (isLocked.current) throw new Error('A case action is already in progress.')
     isLocked.current = true
     setRunning(true)
     try {
-      return await carryOut(command, revision)
+      return await carryOut(command, revision, onProposed)
     } finally {
       isLocked.current = false
       setRunning(false)
@@ -109,7 +117,8 @@ export function useCxCaseActions(caseId: string) {
       await readAgain()
       return saved
     },
-    send: (content: string, revision: number) => act({ kind: 'send_reply', content }, revision),
+    send: (content: string, revision: number, onProposed?: Proposed) =>
+      act({ kind: 'send_reply', content }, revision, onProposed),
     setStatus: (status: string, revision: number) => act({ kind: 'set_status', status }, revision),
   }
 }

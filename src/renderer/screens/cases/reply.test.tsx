@@ -1,11 +1,11 @@
 // What a founder writes to a customer is never lost, never replaced and never sent twice.
 import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { useSyncExternalStore } from 'react'
 import { beforeEach, expect, it } from 'vitest'
+import { forgetDrafts, openDraft } from '../../data/drafts/draft.ts'
 import { CaseReply } from './CaseReply.tsx'
 import type { CaseActionResult } from './case-actions.data.ts'
-import { type ReplyDraft, readReplyDraft, validatedReplyDraft, writeReplyDraft } from './reply-draft-cache.ts'
+import { markSending, replyDrafts, settleSending, writeReply } from './reply-draft.ts'
 import type { CaseReplyProps } from './use-case-reply.ts'
 
 let key = ''
@@ -14,21 +14,9 @@ beforeEach(() => {
   key = `draft-${++made}`
 })
 
-const listeners = new Set<() => void>()
-const cacheDraft: CaseReplyProps['cacheDraft'] = (value, generation) => {
-  const written = writeReplyDraft(key, value, generation)
-  for (const listener of listeners) listener()
-  return written
-}
+const kept = () => openDraft(replyDrafts, key)
 
 function Editor(props: Partial<CaseReplyProps>) {
-  const cachedDraft = useSyncExternalStore(
-    listener => {
-      listeners.add(listener)
-      return () => listeners.delete(listener)
-    },
-    () => readReplyDraft(key).draft,
-  )
   return (
     <CaseReply
       draft={null}
@@ -37,10 +25,9 @@ function Editor(props: Partial<CaseReplyProps>) {
       disabledReason={null}
       pending={false}
       actionStates={[]}
-      cachedDraft={cachedDraft}
-      cacheDraft={cacheDraft}
+      draftKey={key}
       save={async () => ({ workflowRevision: 2, draftEventId: 'd1' })}
-      send={async () => sent('succeeded')}
+      send={answering('succeeded')}
       {...props}
     />
   )
@@ -51,6 +38,12 @@ const sent = (state: CaseActionResult['state']): CaseActionResult => ({
   draftId: 'd1',
   message: state,
 })
+const answering =
+  (state: CaseActionResult['state']): CaseReplyProps['send'] =>
+  async (_text, _revision, onProposed) => {
+    onProposed?.({ actionId: 'a1', draftId: 'd1' })
+    return sent(state)
+  }
 const ended = (status: string) => [
   { actionId: 'a1', draftId: 'd1', kind: 'send_reply', status, lastError: null },
 ]
@@ -78,7 +71,7 @@ it('finds the text again after a restart, and asks for a look when the case move
   await userEvent.click(button('Reviewed latest conversation'))
   await userEvent.click(button('Send reply'))
   await waitFor(() => expect(field().value).toBe(''))
-  expect(readReplyDraft(key).draft).toBeNull()
+  expect(kept().value).toBeNull()
 })
 
 it.each([
@@ -91,41 +84,69 @@ it.each([
   ['Failed', 'Hello', 'The source could not deliver this reply.'],
   ['Revising', 'Hello', 'You asked for changes, so this reply was not sent. Review it before trying again.'],
 ])('stays locked after an unconfirmed sending, until it is %s', async (status, text, notice) => {
-  const send = async () => sent('pending')
+  const send = answering('pending')
   const { rerender } = render(<Editor send={send} />)
   await userEvent.type(field(), 'Hello')
   await userEvent.click(button('Send reply'))
-  await waitFor(() => expect(readReplyDraft(key).draft?.pending).toEqual({ actionId: 'a1', draftId: 'd1' }))
+  await waitFor(() => expect(kept().value?.pending).toEqual({ actionId: 'a1', draftId: 'd1' }))
   expect(field()).toBeDisabled()
   rerender(<Editor send={send} actionStates={ended(status)} />)
   expect(await screen.findByText(notice)).toBeVisible()
   expect(field()).toBeEnabled()
   expect(field().value).toBe(text)
-  expect(readReplyDraft(key).draft?.text ?? '').toBe(text)
-  expect(readReplyDraft(key).draft?.pending).toBeUndefined()
+  expect(kept().value?.text ?? '').toBe(text)
+  expect(kept().value?.pending).toBeUndefined()
 })
 
-it('keeps what another window wrote during a sending, and marks it', () => {
-  const written = writeReplyDraft(key, { text: 'Mine', revision: 1, seedId: null })
-  writeReplyDraft(key, { text: 'Theirs', revision: 1, seedId: null })
-  expect(writeReplyDraft(key, null, written)).toBeUndefined()
-  const pending = { actionId: 'a1', draftId: 'd1' }
-  writeReplyDraft(key, { text: 'Mine', revision: 1, seedId: null, pending }, written)
-  expect(readReplyDraft(key).draft).toEqual({
-    text: 'Theirs',
-    revision: 1,
-    seedId: null,
-    pending: { ...pending, preserveDraft: true },
-  })
+it('offers nothing twice after a reload in the middle of a sending', async () => {
+  const first = render(
+    <Editor
+      send={(_text, _revision, onProposed) => {
+        onProposed?.({ actionId: 'a1', draftId: 'd1' })
+        return new Promise(() => {})
+      }}
+    />,
+  )
+  await userEvent.type(field(), 'Hello')
+  await userEvent.click(button('Send reply'))
+  first.unmount()
+  forgetDrafts()
+  const { rerender } = render(<Editor />)
+  expect(field()).toBeDisabled()
+  expect(screen.getByText(/awaiting confirmation/)).toBeVisible()
+  rerender(<Editor actionStates={ended('Executed')} />)
+  await waitFor(() => expect(field()).toBeEnabled())
+  expect(field().value).toBe('')
 })
 
-const draft: ReplyDraft = { text: 'x', revision: 1, seedId: null }
+it('spares what another window wrote during a sending', () => {
+  const action = { actionId: 'a1', draftId: 'd1' }
+  const mine = { text: 'Mine', revision: 1, seedId: null }
+  const theirs = { text: 'Theirs', revision: 1, seedId: null }
+  const stored = () => JSON.parse(localStorage.getItem(key)!).draft
+  // Written in the other window, before and after the mark.
+  localStorage.setItem(key, replyDrafts.write(theirs))
+  markSending(kept(), mine, action)
+  expect(stored()).toEqual({ ...theirs, pending: { ...action, preserveDraft: true } })
+  settleSending(kept(), 'a1', true)
+  expect(stored()).toEqual(theirs)
+  kept().write(mine)
+  markSending(kept(), mine, action)
+  writeReply(kept(), theirs)
+  settleSending(kept(), 'a1', true)
+  // Whoever hears of the delivery last takes nothing away.
+  settleSending(kept(), 'a1', true)
+  expect(stored()).toEqual(theirs)
+})
+
+const draft = { text: 'x', revision: 1, seedId: null }
 it.each([
-  { ...draft, revision: -1 },
-  { ...draft, revision: 1.5 },
-  { ...draft, seedId: 4 },
-  { ...draft, pending: { actionId: '', draftId: null } },
-  { ...draft, pending: { actionId: 'a', draftId: null, preserveDraft: 'yes' } },
+  { version: 2, draft },
+  { version: 1, draft: { ...draft, revision: -1 } },
+  { version: 1, draft: { ...draft, revision: 1.5 } },
+  { version: 1, draft: { ...draft, seedId: 4 } },
+  { version: 1, draft: { ...draft, pending: { actionId: '', draftId: null } } },
+  { version: 1, draft: { ...draft, pending: { actionId: 'a', draftId: null, preserveDraft: 'yes' } } },
 ])('believes no stored draft such as %j', stored => {
-  expect(validatedReplyDraft(stored)).toBeNull()
+  expect(replyDrafts.read(JSON.stringify(stored))).toBeNull()
 })

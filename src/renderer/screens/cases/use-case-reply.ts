@@ -1,10 +1,26 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
+import type { ReplySeed } from '../../data/case-reply-draft.ts'
+import { useDraft } from '../../data/drafts/draft.ts'
 import { failureMessage } from '../../lib/errors.ts'
+import { useLeaveGuard } from '../../lib/leave-guard.ts'
 import type { CaseActions } from './case-actions.data.ts'
-import type { ReplyDraftCache } from './reply-draft-cache.ts'
-import { type CaseAround, emptied, followCase, openEditor, type ReplyEditor } from './reply-editor.ts'
+import { markSending, replyDrafts, settleSending, writeReply } from './reply-draft.ts'
 
-export interface CaseReplyProps extends Omit<CaseAround, 'busy'>, Pick<ReplyDraftCache, 'cacheDraft'> {
+export interface ReplyActionState {
+  actionId: string
+  draftId: string | null
+  kind: string
+  status: string
+  lastError: string | null
+}
+
+export interface CaseReplyProps {
+  /** Where the founder's own text is kept; null while nobody knows whose it is. */
+  draftKey: string | null
+  /** What the case offers while the founder has written nothing. */
+  draft: ReplySeed | null
+  revision: number
+  actionStates: readonly ReplyActionState[]
   maxLength: number
   /** Why nothing can be sent; none while it can. */
   disabledReason: string | null
@@ -14,71 +30,84 @@ export interface CaseReplyProps extends Omit<CaseAround, 'busy'>, Pick<ReplyDraf
   send: CaseActions['send']
 }
 
-export function useCaseReply({
-  cacheDraft,
-  disabledReason,
-  pending,
-  maxLength,
-  save,
-  send,
-  ...around
-}: CaseReplyProps) {
+const DELIVERED = 'Reply delivery confirmed by source.'
+const ENDED: Record<string, string> = {
+  Executed: DELIVERED,
+  Superseded: 'The case changed before delivery. Review the latest case state before trying again.',
+  Rejected: 'This reply was rejected. Review it before trying again.',
+  Revising: 'You asked for changes, so this reply was not sent. Review it before trying again.',
+  Failed: 'The source could not deliver this reply.',
+}
+
+export function useCaseReply(props: CaseReplyProps) {
+  const { actionStates, disabledReason, maxLength } = props
+  const kept = useDraft(replyDrafts, props.draftKey)
   const [busy, setBusy] = useState<'save' | 'send' | null>(null)
-  const [editor, setEditor] = useState(() => openEditor({ ...around, busy: false }))
+  const [notice, setNotice] = useState<{ text: string; error: boolean } | null>(null)
   const isSubmitting = useRef(false)
-  const change = (changes: Partial<ReplyEditor>) => setEditor(now => ({ ...now, ...changes }))
+  // What this window knows ahead of the case's next read.
+  const [saved, setSaved] = useState<{ seed: ReplySeed; revision: number; over: string | undefined } | null>(
+    null,
+  )
+  const [delivered, setDelivered] = useState<readonly (string | undefined)[]>([])
 
-  const followed = followCase(editor, { ...around, busy: busy !== null })
-  useLayoutEffect(() => {
-    if (followed.editor === editor) return
-    if (followed.cache !== undefined) cacheDraft(followed.cache)
-    setEditor(followed.editor)
-  })
-
-  const { text, seedId, revision, dirty } = editor
-  useEffect(() => {
-    if (!dirty) return
-    const ask = (event: BeforeUnloadEvent) => event.preventDefault()
-    window.addEventListener('beforeunload', ask)
-    return () => window.removeEventListener('beforeunload', ask)
-  }, [dirty])
-
-  const changed = around.revision > revision
-  const locked = busy !== null || pending || editor.uncertain !== null
+  const offered = saved && saved.over === props.draft?.id ? saved.seed : props.draft
+  const isSent = (id: string) =>
+    delivered.includes(id) ||
+    actionStates.some(
+      ({ kind, status, draftId }) => kind === 'send_reply' && status === 'Executed' && draftId === id,
+    )
+  const seed = offered && !isSent(offered.id) ? offered : null
+  const own = kept.value
+  const text = own?.text ?? seed?.content ?? ''
+  const revision = own?.revision ?? Math.max(props.revision, saved?.revision ?? 0)
+  const seedId = own ? own.seedId : (seed?.id ?? null)
+  const uncertain = own?.pending ?? null
+  const changed = props.revision > revision
+  const locked = busy !== null || props.pending || uncertain !== null
   const invalid = !text.trim() || text.length > maxLength
+  useLeaveGuard(own !== null)
+
+  const ended =
+    uncertain &&
+    !busy &&
+    actionStates.find(
+      ({ actionId, draftId, status }) =>
+        actionId === uncertain.actionId && draftId === uncertain.draftId && Object.hasOwn(ENDED, status),
+    )
+  useEffect(() => {
+    if (!ended) return
+    const isDelivered = ended.status === 'Executed'
+    settleSending(kept, ended.actionId, isDelivered)
+    const why = isDelivered ? DELIVERED : ended.lastError || ENDED[ended.status]!
+    setNotice({ text: why, error: !isDelivered })
+  }, [ended, kept])
 
   async function submit(mode: 'save' | 'send') {
     if (isSubmitting.current || locked || invalid || changed || (mode === 'send' && disabledReason)) return
     isSubmitting.current = true
     setBusy(mode)
-    change({ notice: null })
-    const kept = { text, revision, seedId }
-    const generation = cacheDraft(kept)
+    setNotice(null)
+    const words = { text, revision, seedId }
+    kept.write(words)
+    const sent = kept.capture()
     try {
       if (mode === 'save') {
-        const saved = await save(text, revision)
-        change({
-          seedId: saved.draftEventId,
-          revision: saved.workflowRevision,
-          origin: 'human',
-          dirty: false,
-          notice: { text: 'Draft saved', error: false },
-        })
-        cacheDraft(null, generation)
+        const { draftEventId: id, workflowRevision } = await props.save(text, revision)
+        const seed: ReplySeed = { id, content: text, origin: 'human' }
+        setSaved({ seed, revision: workflowRevision, over: props.draft?.id })
+        sent.clearIfUnchanged()
+        setNotice({ text: 'Draft saved', error: false })
       } else {
-        const { state, message, error, actionId, draftId } = await send(text, revision)
-        const notice = { text: message, error: state === 'failed' || Boolean(error) }
-        if (state === 'succeeded') {
-          change({ ...emptied, notice, consumed: around.draft?.id ?? draftId })
-          cacheDraft(null, generation)
-        } else if (state === 'pending') {
-          change({ notice, uncertain: { actionId, draftId, text } })
-          cacheDraft({ ...kept, pending: { actionId, draftId } }, generation)
-        } else change({ notice })
+        const result = await props.send(text, revision, action => markSending(kept, words, action))
+        const { state, message, error, actionId, draftId } = result
+        if (state !== 'pending') settleSending(kept, actionId, state === 'succeeded')
+        if (state === 'succeeded') setDelivered([...delivered, seedId ?? undefined, draftId])
+        setNotice({ text: message, error: state === 'failed' || Boolean(error) })
       }
     } catch (cause) {
       const why = failureMessage(cause, 'Could not complete this action. Your draft is still here.')
-      change({ notice: { text: why, error: true } })
+      setNotice({ text: why, error: true })
     } finally {
       isSubmitting.current = false
       setBusy(null)
@@ -86,20 +115,21 @@ export function useCaseReply({
   }
 
   return {
-    editor,
+    text,
+    dirty: own !== null,
+    origin: own ? 'human' : (seed?.origin ?? 'human'),
+    notice,
+    uncertain,
     busy,
     changed,
     locked,
     invalid,
     submit,
     write(next: string) {
-      change({ text: next, dirty: true, origin: 'human', notice: null })
-      cacheDraft({ text: next, revision, seedId })
+      setNotice(null)
+      writeReply(kept, { text: next, revision, seedId })
     },
     /** The founder has read what is new in the case. */
-    accept() {
-      change({ revision: around.revision })
-      if (dirty) cacheDraft({ text, revision: around.revision, seedId })
-    },
+    accept: () => own && writeReply(kept, { text, seedId, revision: props.revision }),
   }
 }

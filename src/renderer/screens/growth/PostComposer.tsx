@@ -10,33 +10,40 @@ import { Editor } from '../../components/layout/Room.tsx'
 import { TopBar } from '../../components/layout/TopBar.tsx'
 import { Notice } from '../../components/Notice.tsx'
 import { Failed } from '../../components/ReadState.tsx'
+import { ownDrafts, useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import { useSocialAccounts, useSocialPostActions, useSocialPosts } from '../../data/social.data.ts'
 import { authClient } from '../../lib/auth-client.ts'
-import { accountDraftKey } from '../../lib/draft-key.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import { useScope } from '../../lib/scope.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import styles from './composer.module.css'
 import { CONNECT } from './connect.ts'
-import { useKeptDraft } from './kept-draft.ts'
 import { PostAccounts } from './PostAccounts.tsx'
 import { PostMedia } from './PostMedia.tsx'
 import { PostPlan } from './PostPlan.tsx'
 import { draftIssues, EMPTY_DRAFT, type PostDraft, toPostDraft } from './post-draft.ts'
+
+/** It stays on this device until it is proposed or thrown away: without a connected account that may take days. */
+const posts = ownDrafts<{
+  draft: PostDraft
+  /** The same for every try, so that an answer that got lost makes no second post. */
+  requestKey: string
+}>('qv:post-draft', 'local')
 
 /** A draft belongs to one account and workspace. */
 export function PostComposer() {
   const accountId = authClient.useSession().data?.user.id
   const workspaceId = useWorkspace()?.workspaceId
   if (!accountId || !workspaceId) return null
-  const key = accountDraftKey('qv:post-draft', accountId, workspaceId)
-  return <Composer key={key} draftKey={key} />
+  return <Composer key={`${accountId} ${workspaceId}`} />
 }
 
-function Composer({ draftKey }: { draftKey: string }) {
+function Composer() {
   const navigate = useNavigate()
   const isHere = useScope()
-  const { draft, requestKey, change, forget } = useKeptDraft(draftKey)
+  const kept = useOwnDraft(posts, 'new')
+  const [firstKey] = useState(() => crypto.randomUUID())
+  const { draft, requestKey } = kept.value ?? { draft: EMPTY_DRAFT, requestKey: firstKey }
   const { state, loading, error, retry } = useSocialAccounts()
   const { timezone: owners } = useSocialPosts()
   const { busy, propose } = useSocialPostActions()
@@ -54,18 +61,19 @@ function Composer({ draftKey }: { draftKey: string }) {
   function edit(part: Partial<PostDraft>) {
     setFailure(null)
     setRefused([])
-    change(part)
+    kept.write({ requestKey, draft: { ...draft, ...part } })
   }
 
   async function send() {
     if (!state?.connectionId) return
     setFailure(null)
     const stillHere = isHere()
+    const sent = kept.capture()
     try {
       const { connectionId } = state
       const answer = await propose(toPostDraft(draft, { connectionId, timezone, accounts }), requestKey)
       if (answer.status === 'refused') return setRefused(answer.issues)
-      forget()
+      sent.clearIfUnchanged()
       if (stillHere()) navigate(`/growth/posts/${answer.postId}`, { replace: true })
     } catch (cause) {
       setFailure(failureMessage(cause, 'The post was not proposed.'))
@@ -153,7 +161,7 @@ function Composer({ draftKey }: { draftKey: string }) {
           description="What you wrote is deleted. Its images and videos stay in the workspace."
           confirmLabel="Discard"
           onConfirm={() => {
-            forget()
+            kept.clear()
             navigate('/growth')
           }}
           onClose={() => setDiscarding(false)}
