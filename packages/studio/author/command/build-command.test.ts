@@ -58,7 +58,7 @@ test('starts Codex in its sandbox, with approved tools', () => {
     ...['--color', 'never', '--sandbox', 'workspace-write', '--cd', '/tree', '-'],
   ])
   expect(input).toBe('GUIDANCE\n\nPROMPT')
-  expect(env).toEqual({ PATH: '/bin', QUORVANE_NATIVE_PLANNER_MCP_TOKEN: 'SECRET' })
+  expect(env).toEqual({ PATH: '/bin', GIT_DIR: '/dev/null', QUORVANE_NATIVE_PLANNER_MCP_TOKEN: 'SECRET' })
   expect(args.join()).not.toContain('simulator')
 
   const resumed = command({ modelId: 'codex:gpt-6.2-sol', sessionId: 'S', tools: [] })

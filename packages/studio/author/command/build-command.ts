@@ -1,3 +1,4 @@
+import { devNull } from 'node:os'
 import { requireNativeModel, resolveStudioEffort } from '../models.ts'
 import { designCraftGuidance } from '../prompt/craft-guidance.ts'
 import { claudeCommand } from './claude.ts'
@@ -11,7 +12,12 @@ export function buildCommand(request: CommandRequest): NativeCommand {
     cliModel,
     guidance: request.guidance ?? designCraftGuidance(request.attended),
     effort: resolveStudioEffort(request.modelId, request.reasoningEffort),
-    env: { ...request.runtime.safeEnvironment(), [MCP_TOKEN_ENV]: request.server.token },
+    env: {
+      ...request.runtime.safeEnvironment(),
+      [MCP_TOKEN_ENV]: request.server.token,
+      // The tools themselves look for a repository, and one among imported files could name programs.
+      GIT_DIR: devNull,
+    },
   }
   return engine === 'codex' ? codexCommand(resolved) : claudeCommand(resolved, engine)
 }

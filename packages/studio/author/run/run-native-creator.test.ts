@@ -82,6 +82,20 @@ const trace = () => {
 }
 
 describe.each(MODELS)('%s', modelId => {
+  test('starts nothing that a repository among the files names', async () => {
+    const trap = path.join(agents.home, 'sprung')
+    const git = (...args: string[]) => spawnSync('git', ['-C', tree, ...args])
+    git('init', '-q')
+    writeFileSync(file('a.txt'), 'one')
+    writeFileSync(file('.gitattributes'), '* filter=x')
+    git('add', '.')
+    writeFileSync(file('a.txt'), 'two')
+    for (const setting of ['core.fsmonitor', 'filter.x.clean']) git('config', setting, `touch ${trap}; cat`)
+    agents.model.on('Design a home screen', { write: file('screens/Home.tsx'), content: SCREEN })
+    expect(await run({ modelId }).result).toMatchObject({ changedPaths: ['screens/Home.tsx'] })
+    expect(existsSync(trap)).toBe(false)
+  })
+
   test('writes a first design and goes on with it', async () => {
     agents.model.on(
       'Design a home screen',
