@@ -86,8 +86,14 @@ it.each(['approve', 'reject'] as const)(
     await client.steerMission.mutate({ sessionId, content: 'In euros' })
     await expect(client.compactMissionSession.mutate({ sessionId })).rejects.toThrow(/still waits/)
     const { queued, messages } = await client.getBuildSession.query({ sessionId })
-    expect(queued.map(message => message.content)).toEqual(['Write the prices', 'In euros'])
-    expect(messages).toEqual([])
+    expect(queued.map(message => message.content)).toEqual(['In euros'])
+    // Its task is nobody's to take back: the Build would never begin.
+    expect(messages.map(message => message.content)).toEqual(['Write the prices'])
+    const taking = client.withdrawMissionMessage.mutate({ sessionId, messageId: messages[0]!.id })
+    await expect(taking).rejects.toThrow()
+    expect((await client.stopMission.mutate({ sessionId })).discarded).toMatchObject([
+      { content: 'In euros' },
+    ])
     await decide(decision)
     await until(() => isAtWork(sessionId))
   },

@@ -5,18 +5,22 @@ import type { ConversationRow } from './conversation.ts'
 import type { QueuedMessage } from './records.ts'
 import { roomOf } from './room.ts'
 
+/** The task of a conversation `m` belongs to it from the start: without it, what waits would never begin. */
+export const IS_TASK = `m.rowid = (SELECT min(rowid) FROM messages
+  WHERE conversation_id = m.conversation_id AND user_id IS NOT NULL)`
+
 /** In the order they were sent. */
 export const queuedOf = (store: Store, conversationId: string): QueuedMessage[] =>
   store.all(
-    `SELECT id, content, created_at AS createdAt FROM messages
-     WHERE conversation_id = ? AND queued = 1 AND user_id IS NOT NULL ORDER BY rowid`,
+    `SELECT id, content, created_at AS createdAt FROM messages m
+     WHERE conversation_id = ? AND queued = 1 AND user_id IS NOT NULL AND NOT ${IS_TASK} ORDER BY rowid`,
     conversationId,
   )
 
 /** Says how many of them still waited. */
 export function takeBack(store: Store, touch: Touch, conversation: ConversationRow, ids: string[]): number {
   const taken = store.run(
-    `DELETE FROM messages WHERE conversation_id = ? AND queued = 1 AND user_id IS NOT NULL
+    `DELETE FROM messages AS m WHERE conversation_id = ? AND queued = 1 AND user_id IS NOT NULL AND NOT ${IS_TASK}
        AND id IN (SELECT value FROM json_each(?))`,
     conversation.id,
     JSON.stringify(ids),

@@ -2,6 +2,7 @@
 import type { JsonObject } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import { receiptsOf } from '../turns/receipt.ts'
+import { IS_TASK } from './queue.ts'
 import type { AttachmentDetail, MissionEvent, MissionMessage } from './records.ts'
 
 interface MessageRow {
@@ -31,7 +32,7 @@ export function messagesOf(store: Store, conversationId: string): MissionMessage
   const receipts = receiptsOf(store, conversationId)
   return store
     .all<MessageRow>(
-      `SELECT * FROM messages m WHERE conversation_id = ? AND queued = 0
+      `SELECT * FROM messages m WHERE conversation_id = ? AND (queued = 0 OR ${IS_TASK})
        AND NOT EXISTS (SELECT 1 FROM conversation_events e WHERE e.id = m.id) ORDER BY rowid`,
       conversationId,
     )
