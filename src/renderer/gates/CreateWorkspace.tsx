@@ -4,6 +4,7 @@ import { Button } from '../components/Button.tsx'
 import { TextField } from '../components/fields/TextField.tsx'
 import { useWorkspaceActions } from '../data/workspaces.data.ts'
 import { apiErrorMessage } from '../lib/errors.ts'
+import { useScope } from '../lib/scope.ts'
 import { useSignOut } from '../lib/sign-out.ts'
 import { useWorkspaceSwitcher } from '../lib/workspace.tsx'
 import styles from './GatePage.module.css'
@@ -17,14 +18,18 @@ export function CreateWorkspace() {
   const [error, setError] = useState<string | null>(null)
   const navigate = useNavigate()
   const opened = useLocation()
+  const isHere = useScope()
   const { signOut, leaving, failure } = useSignOut()
 
   async function submit(event: FormEvent) {
     event.preventDefault()
     if (!name.trim() || creating) return
     setError(null)
+    const stillHere = isHere()
     try {
       const { slug } = await create(name.trim(), null)
+      // With the first one this page ends by itself.
+      if (all.length && !stillHere()) return
       switchTo(slug)
       navigate('/', { replace: true })
     } catch (cause) {

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
-import { useLocation } from 'react-router'
+import { type NavigateOptions, useLocation, useNavigate } from 'react-router'
 import { useWorkspace } from './workspace.tsx'
 
 /** An answer that comes after the founder went elsewhere must neither move nor mark what they see then. */
@@ -18,3 +18,19 @@ export function useScope() {
     return () => then !== null && scope.current === then
   }
 }
+
+/**
+ * Leads on after an answer, unless the founder went elsewhere meanwhile; called before the question is sent. What
+ * vanishes with the answer is given it by what stays.
+ */
+export function useLeadOn() {
+  const isHere = useScope()
+  const navigate = useNavigate()
+  return () => {
+    const stillHere = isHere()
+    return (to: string, options?: NavigateOptions) => {
+      if (stillHere()) void navigate(to, options)
+    }
+  }
+}
+export type LeadOn = ReturnType<typeof useLeadOn>

@@ -15,20 +15,23 @@ import { sessionAgentLabel, sessionModelLabel } from '../../data/session-models.
 import { formatDateTime } from '../../lib/dates.ts'
 import { displayCase } from '../../lib/display-case.ts'
 import { failureMessage } from '../../lib/errors.ts'
+import { useLeadOn } from '../../lib/scope.ts'
 import styles from './Automations.module.css'
 
 export function Automations() {
   const { data, loading, error, retry, workspaceSlug, ...actions } = useAutomations()
   const [failure, setFailure] = useState<string | null>(null)
   const navigate = useNavigate()
+  const leadOn = useLeadOn()
   // biome-ignore lint/correctness/useExhaustiveDependencies: it belongs to the workspace in which it happened
   useEffect(() => setFailure(null), [workspaceSlug])
 
   async function run(id: string) {
     setFailure(null)
+    const goOn = leadOn()
     try {
       const { runId } = await actions.runNow(id)
-      navigate(`/automations/runs/${runId}`)
+      goOn(`/automations/runs/${runId}`)
     } catch (cause) {
       setFailure(failureMessage(cause, 'The run could not start.'))
     }

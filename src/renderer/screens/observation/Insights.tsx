@@ -12,6 +12,7 @@ import { Tabs } from '../../components/Tabs.tsx'
 import { useInsightSnapshot, useInsights } from '../../data/insights.data.ts'
 import { formatDateTime } from '../../lib/dates.ts'
 import { failureMessage } from '../../lib/errors.ts'
+import { useLeadOn } from '../../lib/scope.ts'
 import { type Choices, COMPARISONS, choicesOf, firstChoices, lastDays, queryFor } from './metrics/choices.ts'
 import { useLiveMetrics } from './metrics/live-metrics.ts'
 import styles from './metrics/metrics.module.css'
@@ -61,6 +62,7 @@ function Connected({ insights, data, connection }: ConnectedProps) {
   const { workspaceSlug, refreshing, pinning, catchUpError } = insights
   const [query] = useSearchParams()
   const navigate = useNavigate()
+  const leadOn = useLeadOn()
   const named = query.get('snapshot')
   const saved = useInsightSnapshot(named)
   const snapshot = named ? saved.data : data.snapshot
@@ -89,9 +91,10 @@ function Connected({ insights, data, connection }: ConnectedProps) {
       filters: snapshot?.query.filters ?? {},
     })
     if (typeof asked === 'string') return setFailure(asked)
+    const goOn = leadOn()
     try {
       const { id } = await insights.refresh(asked, group)
-      navigate(`/insights?snapshot=${id}`, { replace: true })
+      goOn(`/insights?snapshot=${id}`, { replace: true })
     } catch (cause) {
       setFailure(failureMessage(cause, 'Measurements could not be refreshed.'))
     }

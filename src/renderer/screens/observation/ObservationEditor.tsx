@@ -1,7 +1,7 @@
 import type { ObservationConfig } from '@quorvane/api-server'
 import { cronOfChecks } from '@quorvane/operating-contracts'
 import { useRef, useState } from 'react'
-import { Link, useNavigate, useParams, useSearchParams } from 'react-router'
+import { Link, useParams, useSearchParams } from 'react-router'
 import { Button, LinkButton } from '../../components/Button.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Editor, Room } from '../../components/layout/Room.tsx'
@@ -11,6 +11,7 @@ import { Section } from '../../components/Section.tsx'
 import { useAccountTimezone } from '../../data/account.data.ts'
 import { useObservation, useObservations } from '../../data/observations.data.ts'
 import { failureMessage } from '../../lib/errors.ts'
+import { useLeadOn } from '../../lib/scope.ts'
 import styles from './editor/editor.module.css'
 import { MeasureEditor } from './editor/MeasureEditor.tsx'
 import { QuestionFields, ScheduleSide } from './editor/ObservationForm.tsx'
@@ -73,7 +74,7 @@ function OpenEditor({ id, title, back, saved, timezone }: OpenProps) {
   const [draft, setDraft] = useState<ObservationConfig | null>(null)
   const [failure, setFailure] = useState<string | null>(null)
   const form = useRef<HTMLFormElement>(null)
-  const navigate = useNavigate()
+  const leadOn = useLeadOn()
   const config = withVersions(inZone(draft ?? first, timezone), list?.metricCatalog)
   const { observation } = config
   const { measures, status, missionId } = observation
@@ -84,6 +85,7 @@ function OpenEditor({ id, title, back, saved, timezone }: OpenProps) {
   async function saveAs(status: typeof observation.status) {
     if (saving) return
     setFailure(null)
+    const goOn = leadOn()
     try {
       const answer = await save({
         ...(id && { id, expectedRevision: observation.revision }),
@@ -93,7 +95,7 @@ function OpenEditor({ id, title, back, saved, timezone }: OpenProps) {
           observation: { ...observation, status },
         },
       })
-      navigate(`/observe/${answer.id}`)
+      goOn(`/observe/${answer.id}`)
     } catch (cause) {
       setFailure(failureMessage(cause, 'The observation could not be saved.'))
     }

@@ -1,6 +1,6 @@
 import type { ObservationCheck, ObservationDetail, ObservationRun } from '@quorvane/api-server'
 import { newMeasure } from '@quorvane/operating-contracts'
-import { screen, waitFor, within } from '@testing-library/react'
+import { act, screen, waitFor, within } from '@testing-library/react'
 import { expect, it } from 'vitest'
 import type { Answers } from '../../testing/api-stub.ts'
 import { refusal } from '../../testing/api-stub.ts'
@@ -203,6 +203,30 @@ it('starts an observation once nothing is missing', async () => {
       observation: { status: 'active', measures: [{ metricId: 'paid', definitionVersion: '3' }] },
     },
   })
+})
+
+it('leaves whoever went on before the answer where they are', async () => {
+  let answer = () => {}
+  const { user, address } = renderScreen(
+    <ObservationEditor />,
+    {
+      listObservations: list,
+      getAccountSettings: { timezone: 'UTC' } as never,
+      saveObservation: () =>
+        new Promise(resolve => {
+          answer = () => resolve({ id: 'o9' })
+        }) as never,
+    },
+    { route: '/observe/new?metricId=paid', path: '/observe/new' },
+  )
+  await named()
+  await user.type(screen.getByRole('textbox', { name: 'Observation title' }), 'Do they pay?')
+  await user.type(screen.getByRole('textbox', { name: 'Observation question' }), 'Look.')
+  await user.click(screen.getByRole('button', { name: 'Save as planned' }))
+  await user.click(screen.getByRole('link', { name: 'Cancel' }))
+  await act(async () => answer())
+  await act(() => new Promise(resolve => setTimeout(resolve, 0)))
+  expect(address()).toBe('/observe')
 })
 
 it('keeps a target on the screen while it says nothing yet', async () => {

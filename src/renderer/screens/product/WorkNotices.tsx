@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Link, useNavigate } from 'react-router'
+import { Link } from 'react-router'
 import { Button } from '../../components/Button.tsx'
 import { Notice } from '../../components/Notice.tsx'
 import { Failed } from '../../components/ReadState.tsx'
@@ -7,6 +7,7 @@ import { RevisionConflict } from '../../components/RevisionConflict.tsx'
 import { useBuildActions } from '../../data/builds.data.ts'
 import { useWorkItems } from '../../data/work-items.data.ts'
 import { failureMessage } from '../../lib/errors.ts'
+import { useLeadOn } from '../../lib/scope.ts'
 import { DecisionQueue } from '../decisions/embed.ts'
 import styles from './editor.module.css'
 import type { WorkEditorState } from './work-editor.ts'
@@ -49,14 +50,15 @@ export function WorkNotices({ editor }: { editor: WorkEditorState }) {
 function ApprovedPlan({ editor: { item, document } }: { editor: WorkEditorState }) {
   const { missionId, parentId, kind, title } = document
   const { startTaskBuild, starting } = useBuildActions()
-  const navigate = useNavigate()
+  const leadOn = useLeadOn()
   const [failure, setFailure] = useState<string | null>(null)
 
   async function start() {
     setFailure(null)
+    const goOn = leadOn()
     try {
       const sessionId = await startTaskBuild(missionId!, item!.id, title)
-      if (sessionId) navigate(`/build/${encodeURIComponent(sessionId)}`)
+      if (sessionId) goOn(`/build/${encodeURIComponent(sessionId)}`)
     } catch (cause) {
       setFailure(failureMessage(cause, 'The Build could not start.'))
     }

@@ -13,6 +13,7 @@ import { StudioSelect } from '../../components/StudioSelect.tsx'
 import { useSalesActions, useSalesRecord } from '../../data/sales.data.ts'
 import { type AudienceRecord, audienceName, isWon, reasonName, sendBlocked } from '../../data/sales.model.ts'
 import { useKeys } from '../../lib/keys.ts'
+import { useScope } from '../../lib/scope.ts'
 import { Evidence, OutsideLink } from './Evidence.tsx'
 import { MaybeSent } from './MaybeSent.tsx'
 import styles from './Sales.module.css'
@@ -172,13 +173,22 @@ interface DecisionProps extends LeadDrawerProps {
 /** What the lead waits for; taking it leads on to the next one. */
 function Decision({ lead, pipeline, today, revision, draft, mailbox, onAdvance }: DecisionProps) {
   const { move, sendDraftEmail, moving, sendingEmail, error } = useSalesActions()
-  const known = { recordId: lead.id, expectedRevision: revision }
-  // The reason for a refusal stands above the buttons.
-  const settle = (event: SalesMove) =>
-    void move({ ...known, event }).then(
-      () => event.type !== 'reopen' && onAdvance(),
+  const isHere = useScope()
+  /** Leads on only from where it was decided. */
+  const advanceAfter = (settling: Promise<unknown>) => {
+    const stillHere = isHere()
+    void settling.then(
+      () => stillHere() && onAdvance(),
       () => {},
     )
+  }
+  const known = { recordId: lead.id, expectedRevision: revision }
+  // The reason for a refusal stands above the buttons.
+  const settle = (event: SalesMove) => {
+    const moved = move({ ...known, event })
+    if (event.type === 'reopen') moved.catch(() => {})
+    else advanceAfter(moved)
+  }
   const isLost = lead.status === 'lost'
   const isFound = lead.stageId === 'found'
   const isOpen = !isLost && !isWon(lead, pipeline)
@@ -198,7 +208,7 @@ function Decision({ lead, pipeline, today, revision, draft, mailbox, onAdvance }
           mailbox={mailbox}
           blocked={sendBlocked(lead, mailbox)}
           sending={sendingEmail}
-          onSend={() => void sendDraftEmail({ recordId: lead.id, ...draft }).then(onAdvance, () => {})}
+          onSend={() => advanceAfter(sendDraftEmail({ recordId: lead.id, ...draft }))}
         />
       )
     )

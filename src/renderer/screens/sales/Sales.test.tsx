@@ -70,6 +70,33 @@ test('deciding on a lead leads on to the next one of the list that it was opened
   expect(address()).toBe('/sales')
 })
 
+test('a late answer leads nobody back who went on by himself', async () => {
+  const leads = ['Ada', 'Bea', 'Cleo'].map(title => salesLeadSummary({ id: title, title }))
+  let answer = () => {}
+  const { user, called } = renderScreen(
+    <Sales />,
+    {
+      listSalesRecords: salesOverview({ leads }),
+      getSalesRecord: () => null as never,
+      moveSalesLead: () =>
+        new Promise(resolve => {
+          answer = () => resolve({ id: 'Ada', document: emptySalesLead('2026-03-02T12:00:00Z') } as never)
+        }) as never,
+    },
+    { route: '/sales', path: '/sales' },
+  )
+  await user.click(await screen.findByRole('button', { name: /Ada/ }))
+  await user.click(within(await drawer('Ada')).getByRole('button', { name: 'Qualify' }))
+  await user.keyboard('j')
+  await user.click(within(await drawer('Bea')).getByRole('button', { name: 'Next lead' }))
+  await drawer('Cleo')
+  const reads = called('listSalesRecords').length
+  answer()
+  await waitFor(() => expect(called('listSalesRecords').length).toBeGreaterThan(reads))
+  await act(async () => {})
+  expect(await drawer('Cleo')).toBeVisible()
+})
+
 test('a refused decision keeps the lead open and says why', async () => {
   const { user, stored } = open('/sales?lead=a', salesLeadSummary({ id: 'a', title: 'Ada' }))
   const shown = await drawer('Ada')

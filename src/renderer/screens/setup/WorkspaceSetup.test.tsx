@@ -85,12 +85,16 @@ test('what was typed by hand is still there once an agent tool is ready, and aft
 })
 
 test('a founder who left the intake finds where it stands, and may be content with what it wrote', async () => {
+  let setupCompletedAt: string | null = null
   const { address, called, user } = renderScreen(<WorkspaceSetup />, {
-    ...UNFINISHED,
+    listWorkspaces: () => [{ ...WORKSPACE, setupCompletedAt }],
     getWorkspaceSetup: INTAKE,
     getMission: intake({ pendingPrompts: [runPrompt()] }),
     listWorkspaceArtifacts: [{ id: 'profile', title: 'About us', type: 'company_profile' }] as never,
-    finishWorkspaceSetup: () => undefined as never,
+    finishWorkspaceSetup: () => {
+      setupCompletedAt = '2026-03-01'
+      return undefined as never
+    },
   })
   expect(await screen.findByText('The agent has a question for you.')).toBeVisible()
   expect(screen.getByRole('link', { name: 'Continue the conversation' })).toHaveAttribute(

@@ -1,5 +1,5 @@
 // Where the setup of this workspace stands, and how to go on with it.
-import { Navigate, useNavigate } from 'react-router'
+import { Navigate } from 'react-router'
 import { Button, LinkButton } from '../../components/Button.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
@@ -9,6 +9,7 @@ import { useCompanyDocument } from '../../data/company-docs.data.ts'
 import type { MissionDetail } from '../../data/initiative-room.model.ts'
 import { useMission } from '../../data/initiatives.data.ts'
 import { useWorkspaceSetup } from '../../data/workspace-setup.data.ts'
+import { type LeadOn, useLeadOn } from '../../lib/scope.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { WorkspaceSetupPanel } from '../initiatives/embed.ts'
 import { ByHand } from './ByHand.tsx'
@@ -22,6 +23,7 @@ export const WorkspaceSetup = () => (
 )
 
 function Setup() {
+  const leadOn = useLeadOn()
   const workspace = useWorkspace()
   const setup = useWorkspaceSetup()
   const talk = useMission(setup.data?.intakeId)
@@ -54,7 +56,7 @@ function Setup() {
             </LinkButton>
           </div>
         </Section>
-        <Knowledge />
+        <Knowledge leadOn={leadOn} />
         {mission && <SetupWork talk={mission} />}
         <Section label="The setup conversation">
           <div className={styles.action}>
@@ -79,7 +81,7 @@ function Setup() {
           </LinkButton>
         </div>
       </Section>
-      <Knowledge unfinished />
+      <Knowledge unfinished leadOn={leadOn} />
       <SetupWork talk={mission} />
     </div>
   )
@@ -93,13 +95,12 @@ function stateOf({ pendingPrompts, runStatus, latestFailure }: MissionDetail): s
 }
 
 /** What every agent is told of the company; as soon as there is something, the founder may be content with it. */
-function Knowledge({ unfinished = false }: { unfinished?: boolean }) {
+function Knowledge({ unfinished = false, leadOn }: { unfinished?: boolean; leadOn: LeadOn }) {
   const { document, loading, error, retry } = useCompanyDocument()
   const { finish, finishing, error: refused } = useFinishSetup()
-  const navigate = useNavigate()
   if (error) return <Failed error={error} retry={retry} retryLabel="Retry" />
   if (loading) return null
-  if (!document) return unfinished ? <ByHand /> : null
+  if (!document) return unfinished ? <ByHand leadOn={leadOn} /> : null
   return (
     <Section label="What agents know">
       <p>
@@ -114,7 +115,8 @@ function Knowledge({ unfinished = false }: { unfinished?: boolean }) {
             busy={finishing}
             busyLabel="Saving…"
             onClick={async () => {
-              if (await finish()) navigate('/initiatives/new')
+              const goOn = leadOn()
+              if (await finish()) goOn('/initiatives/new')
             }}
           >
             Finish setup

@@ -2,11 +2,12 @@
 import type { ListedAd } from '@quorvane/api-server'
 import { fitLine, lastDayOf, maxSpend } from '@quorvane/operating-contracts'
 import { useState } from 'react'
-import { useNavigate, useSearchParams } from 'react-router'
+import { useSearchParams } from 'react-router'
 import { useAccountTimezone } from '../../../data/account.data.ts'
 import { useAdActions, useAdCeiling, useAdOptions, useAds } from '../../../data/ads.data.ts'
 import { useSocialAccounts } from '../../../data/social.data.ts'
 import { failureMessage } from '../../../lib/errors.ts'
+import { useLeadOn } from '../../../lib/scope.ts'
 import { type AdForm, type AdMode, type AdTarget, adFormIssues, emptyAdForm, toAdDraft } from './ad-form.ts'
 
 function modeOf(parameters: URLSearchParams): AdMode {
@@ -18,7 +19,7 @@ export type OwnAd = ListedAd & Required<Pick<ListedAd, 'quorvane'>>
 
 export function useAdComposer() {
   const [parameters] = useSearchParams()
-  const navigate = useNavigate()
+  const leadOn = useLeadOn()
   const mode = modeOf(parameters)
   const isChange = mode === 'budget' || mode === 'resume'
   const [typed, setTyped] = useState<AdForm>({ ...emptyAdForm, accountId: parameters.get('account') ?? '' })
@@ -96,9 +97,10 @@ export function useAdComposer() {
     canPropose: !issues.length && !fit && (!isChange || Boolean(ad)),
     async propose() {
       setFailure(null)
+      const goOn = leadOn()
       try {
         await propose(toAdDraft(form, target(), zone), requestKey)
-        navigate('/growth?tab=ads')
+        goOn('/growth?tab=ads')
       } catch (cause) {
         setFailure(failureMessage(cause, 'The ad was not proposed.'))
       }

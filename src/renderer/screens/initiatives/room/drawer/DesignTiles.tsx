@@ -1,9 +1,10 @@
-import { Link, useNavigate } from 'react-router'
+import { Link } from 'react-router'
 import { Button } from '../../../../components/Button.tsx'
 import { Chip } from '../../../../components/Chip.tsx'
 import type { InitiativeDesignJob } from '../../../../data/initiative-links.model.ts'
 import { isDiscussion } from '../../../../data/initiatives.model.ts'
 import { displayCase } from '../../../../lib/display-case.ts'
+import { useLeadOn } from '../../../../lib/scope.ts'
 import { useOpenDesignHandoff } from '../../../design/embed.ts'
 import { useDesignApproval } from '../design-approval.ts'
 import { useInRoom } from '../in-room.ts'
@@ -41,12 +42,13 @@ function DesignTile({
   handoff: ReturnType<typeof useOpenDesignHandoff>
 }) {
   const { mission } = useInRoom()
-  const navigate = useNavigate()
+  const leadOn = useLeadOn()
   const { canApprove, approving, approveError, onApprove } = useDesignApproval(job)
   const { jobId, artifactId } = job
   async function openInStudio() {
+    const goOn = leadOn()
     const project = await handoff.open(jobId)
-    if (project) navigate(`/design?project=${encodeURIComponent(project)}`)
+    if (project) goOn(`/design?project=${encodeURIComponent(project)}`)
   }
   return (
     <section id={`design-${jobId}`} aria-label={`Design review: ${job.title}`} className={styles.tile}>
