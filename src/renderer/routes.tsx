@@ -55,10 +55,10 @@ const Product = screen('Product', () => import('./screens/product/Product.tsx'))
 const Sales = screen('Sales', () => import('./screens/sales/Sales.tsx'))
 
 const Growth = screen('Growth', () => import('./screens/growth/Growth.tsx'))
-const ProgramRoom = screen('ProgramRoom', () => import('./screens/growth/ProgramRoom.tsx'))
+const ProgramRoom = screen('ProgramRoom', () => import('./screens/growth/programs/ProgramRoom.tsx'))
 const PostComposer = screen('PostComposer', () => import('./screens/growth/PostComposer.tsx'))
 const PostRoom = screen('PostRoom', () => import('./screens/growth/PostRoom.tsx'))
-const InboxThreadRoom = screen('InboxThreadRoom', () => import('./screens/growth/InboxThreadRoom.tsx'))
+const InboxThreadRoom = screen('InboxThreadRoom', () => import('./screens/growth/inbox/InboxThreadRoom.tsx'))
 const AdComposer = screen('AdComposer', () => import('./screens/growth/ads/AdComposer.tsx'))
 
 const Insights = screen('Insights', () => import('./screens/observation/Insights.tsx'))

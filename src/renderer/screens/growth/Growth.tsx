@@ -1,4 +1,5 @@
 import { Plus } from 'lucide-react'
+import type { ComponentType } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { LinkButton } from '../../components/Button.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
@@ -14,16 +15,34 @@ import { GrowthAds } from './ads/GrowthAds.tsx'
 import { GrowthCalendar } from './GrowthCalendar.tsx'
 import { GrowthMissions } from './GrowthMissions.tsx'
 import { GrowthToday } from './GrowthToday.tsx'
-import { GROWTH_TABS, growthTab, growthToday, localDay, weekStartOf } from './growth.model.ts'
+import { GROWTH_TABS, type GrowthTab, growthTab, growthToday, localDay, weekStartOf } from './growth.model.ts'
 import styles from './growth.module.css'
+import { GrowthInbox } from './inbox/GrowthInbox.tsx'
+import { GrowthPrograms } from './programs/GrowthPrograms.tsx'
+import { GrowthResults } from './results/GrowthResults.tsx'
 
-const TAB_LABELS = { today: 'Today', calendar: 'Calendar', ads: 'Ads' }
+const TAB_LABELS = {
+  today: 'Today',
+  calendar: 'Calendar',
+  inbox: 'Inbox',
+  ads: 'Ads',
+  results: 'Results',
+  programs: 'Programs',
+}
+/** They read for themselves; the other two show the company's posts. */
+const OWN_VIEWS: Partial<Record<GrowthTab, ComponentType>> = {
+  inbox: GrowthInbox,
+  ads: GrowthAds,
+  results: GrowthResults,
+  programs: GrowthPrograms,
+}
 const DAY = /^\d{4}-\d{2}-\d{2}$/
 
 /** The founder's daily place for what the company says in public. */
 export function Growth() {
   const [query, setQuery] = useSearchParams()
   const tab = growthTab(query.get('tab'))
+  const OwnView = OWN_VIEWS[tab]
   const { posts, timezone, loading, error, retry } = useSocialPosts()
   const { state: accounts } = useSocialAccounts()
   const actions = useSocialPostActions()
@@ -49,6 +68,7 @@ export function Growth() {
           title="Growth"
           right={
             <>
+              <LinkButton to="/assets">Assets</LinkButton>
               <LinkButton to="/settings/integrations">Connections</LinkButton>
               <LinkButton to={tab === 'ads' ? '/growth/ads/new' : '/growth/posts/new'} variant="primary">
                 <Plus aria-hidden="true" />
@@ -67,9 +87,9 @@ export function Growth() {
           }))}
           onChange={next => show('tab', next === 'today' ? null : next)}
         />
-        {tab === 'ads' && <GrowthAds />}
-        {tab !== 'ads' && loading && <LoadingIndicator label="Loading posts…" />}
-        {tab !== 'ads' && error && <Failed error={error} retry={retry} retryLabel="Retry" />}
+        {OwnView && <OwnView />}
+        {!OwnView && loading && <LoadingIndicator label="Loading posts…" />}
+        {!OwnView && error && <Failed error={error} retry={retry} retryLabel="Retry" />}
         {tab === 'calendar' && (
           <GrowthCalendar
             posts={posts}

@@ -3,7 +3,7 @@ import type { PostStatus, SocialAccountsState, SocialPost } from '@quorvane/api-
 import { dayIn, zonedDateTime } from '@quorvane/operating-contracts'
 import type { Tone } from '../../lib/tone.ts'
 
-export const GROWTH_TABS = ['today', 'calendar', 'ads'] as const
+export const GROWTH_TABS = ['today', 'calendar', 'inbox', 'ads', 'results', 'programs'] as const
 export type GrowthTab = (typeof GROWTH_TABS)[number]
 
 export const growthTab = (word: string | null): GrowthTab => GROWTH_TABS.find(tab => tab === word) ?? 'today'

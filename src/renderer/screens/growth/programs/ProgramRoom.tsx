@@ -1,4 +1,4 @@
-import { LaterScreen } from '../../components/LaterScreen.tsx'
+import { LaterScreen } from '../../../components/LaterScreen.tsx'
 
 export function ProgramRoom() {
   return (
