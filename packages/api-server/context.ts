@@ -20,6 +20,8 @@ export interface Services {
   gmail: { outbox: string; inbox: string }
   /** Where videos are generated. */
   fal: FalSettings
+  /** Where the service behind the social accounts is reached. */
+  zernioAddress: string
   /** What secrets are made from that no record should hold. */
   serverKey: string
   minimumClientVersion: string

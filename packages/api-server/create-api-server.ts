@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { nodeHTTPRequestHandler } from '@trpc/server/adapters/node-http'
+import { keepAdsInLine } from './ads/follow-ads.ts'
 import { authRoutes, type Mailer } from './auth/auth-routes.ts'
 import { terminalMailer } from './auth/mailers.ts'
 import { type Account, findSession } from './auth/sessions.ts'
@@ -25,6 +26,7 @@ import { tokenOf } from './http/session-token.ts'
 import { FAL } from './integrations/fal/ask-fal.ts'
 import { GMAIL } from './integrations/gmail-connection.ts'
 import { LINEAR_ADDRESS } from './integrations/linear/ask-linear.ts'
+import { ZERNIO_ADDRESS } from './integrations/zernio/ask-zernio.ts'
 import { dropOrphanedFiles } from './media/orphaned-files.ts'
 import { serveLogo, serveMedia } from './media/serve-media.ts'
 import { receiveUpload } from './media/uploads.ts'
@@ -33,6 +35,7 @@ import { answerProof } from './own-server/answer.ts'
 import { openKey } from './own-server/key.ts'
 import { appRouter } from './router.ts'
 import { RunnerHub } from './runner/hub.ts'
+import { keepPostsCurrent } from './social/follow-posts.ts'
 import { Store } from './store/store.ts'
 import { readCompanyWebsite } from './workspaces/read-company-website.ts'
 import type { WebsiteReader } from './workspaces/records.ts'
@@ -60,6 +63,7 @@ export interface ApiServerOptions {
   readWebsite?: WebsiteReader
   linearAddress?: string
   gmail?: Services['gmail']
+  zernioAddress?: string | undefined
   fal?: Services['fal']
   now?: () => Date
 }
@@ -88,6 +92,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
     readWebsite: options.readWebsite ?? readCompanyWebsite,
     linearAddress: options.linearAddress ?? LINEAR_ADDRESS,
     gmail: options.gmail ?? GMAIL,
+    zernioAddress: options.zernioAddress ?? ZERNIO_ADDRESS,
     fal: options.fal ?? FAL,
     serverKey: key,
     minimumClientVersion: options.minimumClientVersion ?? '0.1.0',
@@ -187,6 +192,8 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
         keepTime(store, options.mailBrief && briefPost(store, options.mailBrief)),
         keepCasesCurrent(services),
         keepDispatching(services),
+        keepPostsCurrent(services),
+        keepAdsInLine(services),
         keepObserving(services),
         keepGenerating(services),
       ]

@@ -105,6 +105,11 @@ import {
   removePostgresConnection,
   savePostgresConnection,
 } from './integrations/postgres-connections.ts'
+import {
+  checkZernioConnection,
+  removeZernioConnection,
+  saveZernioConnection,
+} from './integrations/zernio-connection.ts'
 import { getCompanyLibraryDocument, saveCompanyLibraryDocument } from './library/library-document.ts'
 import { initializeCompanyLibrary, listCompanyLibrary } from './library/list-library.ts'
 import { getStudioCompanyContext } from './library/studio-context.ts'
@@ -145,8 +150,16 @@ import { sendSalesDraftEmail, settleSalesDraft } from './sales/send-draft.ts'
 import { syncSalesReplies } from './sales/sync-replies.ts'
 import { cancelSocialPost, retrySocialPost, settleSocialPost } from './social/change-post.ts'
 import { getSocialPost, listSocialPosts } from './social/list-posts.ts'
+import { listSocialResults } from './social/list-results.ts'
 import { proposeSocialPost } from './social/propose-post.ts'
-import { listSocialAccounts } from './social/social-accounts.ts'
+import {
+  listSocialAccounts,
+  listSocialProfiles,
+  refreshSocialAccounts,
+  setSocialAccounts,
+  setSocialProfile,
+  startSocialConnect,
+} from './social/social-accounts.ts'
 import { getCxNotes, saveCxNotes } from './support-notes/support-notes.ts'
 import { router } from './trpc.ts'
 import { getTurnReceipt } from './turns/receipt.ts'
@@ -250,7 +263,16 @@ export const appRouter = router({
   setAdCeiling,
 
   listSocialAccounts,
+  listSocialProfiles,
+  refreshSocialAccounts,
+  setSocialAccounts,
+  setSocialProfile,
+  startSocialConnect,
+  checkZernioConnection,
+  removeZernioConnection,
+  saveZernioConnection,
   listSocialPosts,
+  listSocialResults,
   getSocialPost,
   proposeSocialPost,
   cancelSocialPost,

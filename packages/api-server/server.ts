@@ -40,6 +40,7 @@ function openServer() {
       mailer,
       mailBrief,
       minimumClientVersion: env.QUORVANE_MINIMUM_CLIENT || undefined,
+      zernioAddress: env.QUORVANE_ZERNIO_URL || undefined,
       now: clock.now,
     })
   } catch (cause) {

@@ -1,5 +1,6 @@
 export * from './actions/index.ts'
 export * from './ads/drafts.ts'
+export * from './ads/limits.ts'
 export * from './ads/spending.ts'
 export * from './agent-models.ts'
 export * from './automations/brief.ts'

@@ -1,15 +1,44 @@
+import type { SocialAccount } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { type AdOptions, adOptionsSchema } from '../integrations/tool-server/ad-tools.ts'
+import type { Services } from '../context.ts'
+import { type AdPayer, readAdPayers, readSavedAudiences } from '../integrations/zernio/ads.ts'
+import { requirePublishing } from '../social/publishing.ts'
 import { madeId } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
-import { withAdNetwork } from './ad-network.ts'
+import { ceilingOf } from './ceiling.ts'
+import type { AdOptions } from './records.ts'
 
 /** Who can pay for the ads of a social account, and whom they can be shown to. */
 export const listAdOptions = inWorkspace
   .input(z.object({ input: z.object({ accountId: madeId }) }))
-  .query(
-    ({ ctx, input: { input } }): Promise<AdOptions> =>
-      withAdNetwork(ctx, ctx.workspace.id, network =>
-        network.read('options', { account: input.accountId }, adOptionsSchema),
-      ),
+  .query(({ ctx, input: { input } }) => adOptions(ctx, ctx.workspace.id, input.accountId))
+
+export async function adOptions(
+  services: Services,
+  workspaceId: string,
+  accountId: SocialAccount['id'],
+): Promise<AdOptions> {
+  const { access } = requirePublishing(services, workspaceId)
+  const { currency: ofCeiling, ceilingCents } = ceilingOf(services.store, workspaceId)
+  const payers = await readAdPayers(access, accountId)
+  const usable = payers.filter(one => one.usable)
+  // One amount is held against the ceiling, so all of them are in its currency.
+  const currency = ceilingCents ? ofCeiling : ((usable[0] ?? payers[0])?.currency ?? ofCeiling)
+  const adAccounts = await Promise.all(
+    payers.map(async payer => {
+      const { usable, reason } = usability(payer, currency)
+      const { id, name, minimumDailyCents } = payer
+      const audiences = usable ? await readSavedAudiences(access, { accountId, adAccountId: id }) : []
+      return { id, name, usable, reason, minimumDailyCents, audiences }
+    }),
   )
+  return { currency, adAccounts }
+}
+
+function usability(payer: AdPayer, currency: string): Pick<AdPayer, 'usable' | 'reason'> {
+  if (!payer.usable || payer.currency === currency) return payer
+  return {
+    usable: false,
+    reason: `It pays in ${payer.currency}, and your monthly ceiling is in ${currency}.`,
+  }
+}

@@ -2,68 +2,81 @@
 // spent, and afterwards, to see what became of it where the answer gets lost.
 import { type AdDraft, runAdAction } from '@quorvane/operating-contracts'
 import type { z } from 'zod'
-import type { Services } from '../context.ts'
+import { todayOf } from '../automations/schedule.ts'
 import { executor, type Settlement } from '../decisions/executor.ts'
-import { adOptionsSchema, type NetworkAd } from '../integrations/tool-server/ad-tools.ts'
-import { askOnce } from '../integrations/tool-server/ask-once.ts'
-import type { SocialTools } from '../integrations/tool-server/social-tools.ts'
+import { changeAdBudget, type NetworkAd, readAd, readAds, switchAd } from '../integrations/zernio/ads.ts'
+import type { Sent } from '../integrations/zernio/ask-zernio.ts'
 import { Refusal } from '../refusal.ts'
-import { handOverMedia } from '../social/hand-over-media.ts'
-import { findPost, postRecord } from '../social/post.ts'
+import { type OpenPublishing, requirePublishing } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
 import { type Ad, changeAd, findAd, mostDailyCents } from './ad.ts'
-import { type AdNetwork, requireAdConnection, withAdNetwork } from './ad-network.ts'
 import { requireRoom } from './ceiling.ts'
-import { isOn, onNetwork, readReport } from './read-report.ts'
+import { bringInLine, isOn, onNetwork, readReport } from './read-report.ts'
+import { startApproved } from './start-ad.ts'
 
 export type AdPayload = z.output<typeof runAdAction.payload>
 
 export const adRunner = executor(runAdAction, {
   place: () => '/growth?tab=ads',
 
-  check({ services: { store }, action }, payload) {
-    requireAdConnection(store, action.workspace_id)
-    requirePossible(store, action.workspace_id, payload)
+  check({ services, action }, payload) {
+    requirePublishing(services, action.workspace_id)
+    requirePossible(services.store, action.workspace_id, payload)
   },
 
   async outside({ services, action, executionId }, payload): Promise<Settlement> {
     const { store } = services
     const workspaceId = action.workspace_id
-    return withAdNetwork(services, workspaceId, async network => {
-      await readReport(store, workspaceId, network)
-      requirePossible(store, workspaceId, payload)
-      const order = await orderOf(services, workspaceId, network, payload)
-      const reply = await askOnce(network.server, network.tools.run, order, executionId)
-      const said = reply?.message ? ` It says: ${reply.message}` : ''
-      if (reply?.status === 'rejected') return { state: 'failed', summary: `The network refused.${said}` }
-      const after = await readReport(store, workspaceId, network).catch(() => null)
-      const there = after && onNetwork(after.ads, findAd(store, workspaceId, payload.adId))
-      if (reply || (there && hasHappened(payload, there)))
-        return { state: 'succeeded', summary: `${DONE[payload.intent.op]}${said}` }
-      return {
-        state: 'unconfirmed',
-        summary:
-          'The network did not say whether it happened. Look there, then say in Growth what you found.',
-      }
-    })
+    const publishing = requirePublishing(services, workspaceId)
+    await readReport(services, workspaceId)
+    requirePossible(store, workspaceId, payload)
+    const { intent, adId } = payload
+    const sent =
+      intent.op === 'launch' || intent.op === 'boost'
+        ? await startApproved(services, workspaceId, publishing, payload, intent, executionId)
+        : await alter(store, publishing, payload, intent)
+    if (sent.state === 'refused') return { state: 'failed', summary: sent.reason }
+    const own = findAd(store, workspaceId, adId)
+    const there = await findOnNetwork(publishing, own, sent, todayOf(store, workspaceId)).catch(() => null)
+    if (!there || (sent.state === 'unconfirmed' && !hasHappened(payload, there)))
+      return sent.state === 'done'
+        ? { state: 'succeeded', summary: DONE[intent.op] }
+        : {
+            state: 'unconfirmed',
+            summary:
+              'The network did not say whether it happened. Look there, then say in Growth what you found.',
+          }
+    if (there.status === 'rejected' || there.status === 'error') {
+      store.write(touch => changeAd(store, touch, own, { provider_ad_id: there.id }))
+      return { state: 'failed', summary: `The network rejected this ad. ${there.rejection ?? ''}`.trim() }
+    }
+    const approved = asApproved(own, payload)
+    const fault = await bringInLine(services, publishing, approved, there)
+    return { state: 'succeeded', summary: fault ?? DONE[intent.op] }
   },
 
-  settled({ services: { store }, action, touch }, { adId, intent }, state) {
+  settled({ services: { store }, action, touch }, payload, state) {
+    const { adId, intent } = payload
     const ad = findAd(store, action.workspace_id, adId)
     touch({ workspaceId: action.workspace_id, entity: 'social', id: adId })
     if (intent.op === 'launch' || intent.op === 'boost') {
-      if (state !== 'unconfirmed')
+      if (state === 'unconfirmed') return
+      // One that ran otherwise than approved was stopped already.
+      if (state === 'failed' || ad.status === 'creating')
         changeAd(store, touch, ad, { status: state === 'succeeded' ? 'active' : state })
-    } else if (state === 'succeeded')
-      changeAd(store, touch, ad, {
-        ...(intent.op === 'budget' && {
-          dailyBudgetCents: intent.dailyBudgetCents,
-          actualDailyCents: intent.dailyBudgetCents,
-          lastError: null,
-        }),
-        ...((intent.op === 'resume' || ad.status === 'mismatch') && { status: 'active' }),
-      })
+    } else if (state === 'succeeded') {
+      const { dailyBudgetCents } = asApproved(ad, payload)
+      changeAd(store, touch, ad, { dailyBudgetCents, actualDailyCents: dailyBudgetCents })
+      if (intent.op === 'resume' && !ad.lastError) changeAd(store, touch, ad, { status: 'active' })
+    }
   },
+})
+
+/** The ad with what this approval makes of it. */
+const asApproved = (ad: Ad, { intent, ad: seen }: AdPayload): Ad => ({
+  ...ad,
+  dailyBudgetCents:
+    'dailyBudgetCents' in intent ? intent.dailyBudgetCents : (seen?.dailyBudgetCents ?? ad.dailyBudgetCents),
 })
 
 const DONE = {
@@ -100,69 +113,32 @@ export const beforeChange = (ad: Ad, { op }: AdDraft) => ({
   audience: ad.audience ?? null,
 })
 
-async function orderOf(
-  { store }: Services,
-  workspaceId: string,
-  network: AdNetwork,
-  payload: AdPayload,
-): Promise<Record<string, unknown>> {
-  const { adId, intent, currency } = payload
-  if (intent.op === 'budget' || intent.op === 'resume') {
-    const { provider_ad_id: ad } = findAd(store, workspaceId, adId)
-    return { ...(intent.op === 'budget' && { dailyBudgetCents: intent.dailyBudgetCents }), op: intent.op, ad }
-  }
-  const { op, accountId, adAccountId, dailyBudgetCents, endsAt, audience } = intent
-  const { social } = network
-  await requireSamePayer(network, social, payload, intent)
-  const common = {
-    op,
-    reference: adId,
-    account: accountId,
-    adAccount: adAccountId,
-    dailyBudgetCents,
-    currency,
-    endsAt,
-    audience,
-  }
-  if (intent.op === 'boost')
-    return {
-      ...common,
-      goal: intent.goal,
-      post: publishedAt(store, workspaceId, intent.postId, accountId).postUrl,
-    }
-  const { headline, body, linkUrl, callToAction, mediaId } = intent
-  if (!social) throw new Refusal('PRECONDITION_FAILED', 'The tool server takes no images any more.')
-  const [image] = await handOverMedia(store, workspaceId, network.server, social, [{ mediaId }])
-  return { ...common, headline, text: body, link: linkUrl, callToAction, image }
+async function alter(
+  store: Store,
+  { access }: OpenPublishing,
+  { adId }: AdPayload,
+  intent: Extract<AdDraft, { op: 'budget' | 'resume' }>,
+): Promise<Sent> {
+  const { provider_ad_id: id } = store.get<{ provider_ad_id: string }>(
+    'SELECT provider_ad_id FROM ads WHERE id = ?',
+    adId,
+  )!
+  return intent.op === 'budget'
+    ? changeAdBudget(access, id, intent.dailyBudgetCents)
+    : switchAd(access, id, 'active')
 }
 
-/** Another server may stand at the connection by now, and call other accounts the same. */
-async function requireSamePayer(
-  network: AdNetwork,
-  social: SocialTools | null,
-  { labels, currency }: AdPayload,
-  { accountId, adAccountId }: { accountId: string; adAccountId: string },
-) {
-  const options = await network.read('options', { account: accountId }, adOptionsSchema)
-  const payer = options.adAccounts.find(({ id }) => id === adAccountId)
-  const account = social?.accounts.find(({ id }) => id === accountId)
-  if (payer?.name !== labels.adAccount || account?.label !== labels.account || options.currency !== currency)
-    throw new Refusal(
-      'CONFLICT',
-      'The account that would publish or pay for this ad is not the one that you approved. Propose the ad anew.',
-    )
-}
-
-/** Only what stands on the network can be promoted there. */
-export function publishedAt(store: Store, workspaceId: string, postId: string, accountId: string) {
-  const { intent, destinations } = postRecord(store, findPost(store, workspaceId, postId))
-  const there = destinations.find(one => one.accountId === accountId && one.status === 'published')
-  if (!there?.postUrl)
-    throw new Refusal(
-      'PRECONDITION_FAILED',
-      'This post is not published on this account, so it can’t be boosted.',
-    )
-  return { ...there, text: intent.text }
+/** As it stands after a change; where the answer got lost, among all of them. */
+async function findOnNetwork(
+  { access, profileId }: OpenPublishing,
+  own: Ad,
+  sent: Sent<{ ad?: NetworkAd }>,
+  today: string,
+): Promise<NetworkAd | null> {
+  const id = (sent.state === 'done' && sent.ad?.id) || own.provider_ad_id
+  if (id) return readAd(access, id)
+  const { ads } = await readAds(access, { profileId, from: today, to: today })
+  return onNetwork(ads, own) ?? null
 }
 
 const hasHappened = ({ intent }: AdPayload, there: NetworkAd) =>

@@ -6,31 +6,39 @@ import { join } from 'node:path'
 import type { AdDraft } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { uploadFolder } from '../media/uploads.ts'
-import { type AdNetworkStandIn, startAdNetwork } from '../testing/ad-network.ts'
+import { followPosts } from '../social/follow-posts.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import { startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
+import { followAds } from './follow-ads.ts'
 
 const TODAY = '2026-03-28'
 let at: FounderAtWork
-let network: AdNetworkStandIn
+let zernio: ZernioStandIn
+let port = 0
+let today = TODAY
+const now = () => new Date(`${today}T09:00:00Z`)
 let own: { workspaceSlug: string }
 let workspaceId: string
 let mediaId: string
 
 beforeAll(async () => {
-  at = await founderAtWork({ now: () => new Date(`${TODAY}T09:00:00Z`) })
+  const first = await startZernio()
+  at = await founderAtWork({ now, zernioAddress: first.address })
+  port = Number(new URL(first.address).port)
+  await first.close()
 })
 afterAll(() => at.close())
 
 beforeEach(async () => {
-  network = await startAdNetwork()
+  today = TODAY
+  zernio = await startZernio({ now, port })
   const workspace = await at.founder.createWorkspace({ name: 'Harbour', timezone: 'UTC' })
   workspaceId = workspace.id
   own = { workspaceSlug: workspace.slug }
-  const { url, token } = network
-  await at.founder.saveCompanyMcpConnection({ workspaceId, url, token })
+  await at.founder.saveZernioConnection({ workspaceId, key: zernio.key })
   await ceiling(20_000)
   mediaId = await image()
-  return () => network.close()
+  return () => zernio.close()
 })
 
 async function image() {
@@ -62,7 +70,7 @@ const launch = (change: Partial<Extract<AdDraft, { op: 'launch' }>> = {}): AdDra
   mediaId,
   dailyBudgetCents: 2000,
   endsAt: '2026-04-11T00:00:00.000Z',
-  audience: { kind: 'reach', countries: ['SE'], ageMin: 30, ageMax: 65 },
+  audience: { kind: 'reach', countries: ['SE'], ageMin: 18, ageMax: 65 },
   missionId: null,
   ...change,
 })
@@ -94,11 +102,14 @@ it('starts exactly the approved ad, once, and counts it under the ceiling', asyn
     },
   ])
   expect(await report()).toMatchObject({ pending: [{ adId, status: 'awaiting_approval' }], ads: [] })
-  expect(network.orders).toEqual([])
+  expect(zernio.ads.orders).toEqual([])
+  // The answer gets lost: asked again, the network gives the same ad.
+  zernio.faults.push({ on: 'POST /v1/ads/create', does: 'lost', times: 1 })
   expect((await approve()).dispatch).toMatchObject({ status: 'Executed' })
-  expect(network.orders).toMatchObject([
-    { op: 'launch', reference: adId, text: 'Not any more.', image: mediaId, dailyBudgetCents: 2000 },
+  expect(zernio.ads.orders).toMatchObject([
+    { body: 'Not any more.', budgetAmount: 20, endDate: '2026-04-11T00:00:00.000Z', countries: ['SE'] },
   ])
+  expect(zernio.posts.files.get(String(zernio.ads.orders[0]?.imageUrl))?.toString()).toBe('a picture')
   const now = await report()
   expect(now).toMatchObject({ pending: [], ads: [{ canChange: true, quorvane: { adId, status: 'active' } }] })
   // Four days of March are left.
@@ -136,31 +147,45 @@ it('lets nothing beyond the ceiling: when proposed, when approved, and when it s
   store.write(() =>
     store.insert('ads', { ...common, id: 'old', status: 'active', document: JSON.stringify(document) }),
   )
-  network.ads.push({
-    id: 'n-old',
-    reference: 'old',
-    name: 'Old',
-    platform: 'x',
-    status: 'COMPLETED',
-    days: [{ date: '2026-03-02', spendCents: 1, results: 0, revenueCents: 0 }],
+  zernio.ads.ads.push({
+    ...theirs,
+    campaignName: 'Quorvane old',
+    status: 'completed',
+    days: [{ date: '2026-03-02', spend: 0.01 }],
   })
   expect((await approve()).dispatch).toMatchObject({
     status: 'Failed',
     resultSummary: 'This could spend €200.00 in March; €199.99 is left under the ceiling.',
   })
-  expect(network.orders).toEqual([])
+  expect(zernio.ads.orders).toEqual([])
   expect((await report()).pending).toMatchObject([
     { status: 'failed', lastError: expect.stringContaining('€199.99 is left') },
   ])
 })
 
-it('refuses what the network would not take, and a ceiling in another currency', async () => {
+/** Made in the network's own manager. */
+const theirs = {
+  _id: 'theirs',
+  name: 'By hand',
+  platform: 'twitter',
+  status: 'active',
+  platformAdAccountId: 'elsewhere',
+  budget: { amount: 1, type: 'daily' },
+  days: [],
+}
+
+it('refuses what the network would not take, before the founder approves it', async () => {
   await expect(propose(launch({ adAccountId: 'old' }))).rejects.toThrow('The card has expired.')
   await expect(
     propose(launch({ audience: { kind: 'saved', audienceId: 'skippers', name: 'Everyone' } })),
   ).rejects.toThrow('This saved audience changed.')
-  network.state.options.currency = 'USD'
-  await expect(propose(launch())).rejects.toThrow('paid in USD, but the monthly ceiling is set in EUR')
+  await expect(propose(launch({ accountId: 'x' }))).rejects.toThrow('Boost a published post there instead.')
+  await expect(propose(launch({ dailyBudgetCents: 99 }))).rejects.toThrow('no less than €1.00 a day')
+  await expect(
+    propose(launch({ audience: { kind: 'reach', countries: ['SE'], ageMin: 30, ageMax: 65 } })),
+  ).rejects.toThrow('LinkedIn can’t limit ads by age')
+  zernio.ads.payers[0]!.currency = 'USD'
+  await expect(propose(launch())).rejects.toThrow('It pays in USD, and your monthly ceiling is in EUR.')
 })
 
 it('changes, pauses and resumes an ad; spending less is always possible', async () => {
@@ -168,95 +193,98 @@ it('changes, pauses and resumes an ad; spending less is always possible', async 
   await ceiling(100)
   await expect(propose({ op: 'budget', adId, dailyBudgetCents: 2001 })).rejects.toThrow('is left under')
   await run({ op: 'budget', adId, dailyBudgetCents: 1000 })
-  await report()
+  expect(zernio.ads.ads[0]?.budget.amount).toBe(10)
   expect((await report()).ads[0]?.quorvane).toMatchObject({ dailyBudgetCents: 1000, status: 'active' })
   await at.founder.pauseAd({ ...own, input: { providerAdId: 'ad-1' } })
   expect(await report()).toMatchObject({
     ceiling: { committedCents: 0 },
-    ads: [{ quorvane: { status: 'paused' } }],
+    ads: [{ quorvane: { status: 'paused', lastError: null } }],
   })
   await expect(propose({ op: 'resume', adId })).rejects.toThrow('is left under')
   await ceiling(4000)
   await run({ op: 'resume', adId })
-  expect(network.ads[0]?.status).toBe('ACTIVE')
+  expect(zernio.ads.ads[0]?.status).toBe('active')
   expect((await at.founder.getAdCeiling(own)).committedCents).toBe(4000)
 })
 
-it('resumes an ad under a full ceiling: what today took already counts once', async () => {
-  await ceiling(8000)
-  const { adId } = await run(launch())
-  network.ads[0]!.days = [{ date: TODAY, spendCents: 1500, results: 1, revenueCents: 0 }]
-  await at.founder.pauseAd({ ...own, input: { providerAdId: 'ad-1' } })
-  // 28 to 31 March, 20 euros a day, 15 of them gone.
-  await ceiling(7999)
-  await expect(propose({ op: 'resume', adId })).rejects.toThrow(
-    'This could spend €65.00 in March; €64.99 is left under the ceiling.',
-  )
-  await ceiling(8000)
-  await run({ op: 'resume', adId })
-  expect(await at.founder.getAdCeiling(own)).toMatchObject({
-    spentCents: 1500,
-    committedCents: 6500,
-    leftCents: 0,
-  })
-})
-
-it('counts under a ceiling only what is paid in its currency', async () => {
-  await run(launch())
-  network.ads[0]!.days = [{ date: TODAY, spendCents: 1500, results: 1, revenueCents: 0 }]
-  await report()
-  const { revision } = await at.founder.getAdCeiling(own)
-  const input = { amountCents: 300_000, currency: 'SEK', expectedRevision: revision }
-  expect(await at.founder.setAdCeiling({ ...own, input })).toMatchObject({
-    currency: 'SEK',
-    spentCents: 0,
-    committedCents: 0,
-    leftCents: 300_000,
-  })
-  expect(await ceiling(20_000)).toMatchObject({ spentCents: 1500, committedCents: 6500 })
-})
-
-it.each<[string, (options: AdNetworkStandIn['state']['options']) => void]>([
-  ['another ad account stands at its id', ({ adAccounts }) => (adAccounts[0]!.name = 'Private card')],
-  ['it is paid in another currency', options => (options.currency = 'GBP')],
+it.each<[string, (payer: Record<string, unknown>) => void]>([
+  ['another ad account stands at its id', payer => (payer.name = 'Private card')],
+  ['it is paid in another currency', payer => (payer.currency = 'GBP')],
 ])('starts no ad when %s than the founder approved', async (_what, change) => {
   await propose(launch())
-  change(network.state.options)
+  change(zernio.ads.payers[0]!)
   expect((await approve()).dispatch).toMatchObject({
     status: 'Failed',
     resultSummary: expect.stringContaining('Propose the ad anew'),
   })
-  expect(network.orders).toEqual([])
+  expect(zernio.ads.orders).toEqual([])
+})
+
+it.each<[string, Partial<ZernioStandIn['ads']['changes']>, string]>([
+  [
+    'a higher budget',
+    { budget: { amount: 200, type: 'daily' } },
+    'spends €200.00 a day, not €20.00 as approved',
+  ],
+  ['a later end', { schedule: { endDate: '2026-05-11T00:00:00Z' } }, 'end it on 2026-05-11'],
+  ['other countries', { targeting: { geo_locations: { countries: ['US'] } } }, 'shows it in US'],
+])('stops an ad at once that its network runs with %s', async (_what, changes, sentence) => {
+  zernio.ads.changes = changes
+  const { dispatch } = await run(launch())
+  expect(dispatch?.resultSummary).toContain(sentence)
+  expect(zernio.ads.ads[0]?.status).toBe('paused')
+  expect(await report()).toMatchObject({
+    ceiling: { committedCents: 0 },
+    ads: [{ quorvane: { status: 'paused', lastError: expect.stringContaining('So it was paused.') } }],
+  })
+})
+
+it('takes a rejected ad for none', async () => {
+  zernio.ads.changes = { status: 'rejected' }
+  expect((await run(launch())).dispatch).toMatchObject({
+    status: 'Failed',
+    resultSummary: expect.stringContaining('rejected'),
+  })
+  expect(await report()).toMatchObject({ ceiling: { committedCents: 0 }, ads: [{ canChange: false }] })
+})
+
+it('stops an ad itself whose last day has passed', async () => {
+  await run(launch())
+  zernio.ads.ads[0]!.schedule = {}
+  today = '2026-04-11'
+  await followAds(at.services)
+  expect(zernio.ads.ads[0]?.status).toBe('paused')
 })
 
 it('counts what the network would really spend when a paused ad runs again', async () => {
   const { adId } = await run(launch())
   await at.founder.pauseAd({ ...own, input: { providerAdId: 'ad-1' } })
-  network.ads[0]!.dailyBudgetCents = 6000
+  zernio.ads.ads[0]!.budget.amount = 60
   await expect(propose({ op: 'resume', adId })).rejects.toThrow('This could spend €240.00 in March')
   await ceiling(24_000)
   await propose({ op: 'resume', adId })
   expect(await at.founder.listDecisionQueue(own)).toMatchObject([{ payload: { maxSpendCents: 84_000 } }])
   // Raised again after the founder saw it.
-  network.ads[0]!.dailyBudgetCents = 6001
+  zernio.ads.ads[0]!.budget.amount = 60.01
   await ceiling(100_000)
   expect((await approve()).dispatch).toMatchObject({ status: 'Failed' })
-  expect(network.ads[0]!.status).toBe('PAUSED')
+  expect(zernio.ads.ads[0]?.status).toBe('paused')
+  await run({ op: 'resume', adId })
+  expect(await report()).toMatchObject({ ads: [{ quorvane: { status: 'active', dailyBudgetCents: 6001 } }] })
 })
 
-it('finds a started ad although the answer got lost, and asks the founder where it can’t', async () => {
-  network.state.interrupt = change => {
-    change()
-    return 'lost'
-  }
-  expect((await run(launch())).dispatch).toMatchObject({ status: 'Executed' })
-  network.state.interrupt = () => 'lost'
+it('asks the founder where nobody knows, and keeps the money for it meanwhile', async () => {
+  const { adId: running } = await run(launch({ dailyBudgetCents: 1000 }))
+  zernio.faults.push(
+    { on: 'POST /v1/ads/create', does: 'dropped' },
+    { on: 'PUT /v1/ads/ad-1', does: 'dropped' },
+  )
   const { adId, dispatch } = await run(launch({ headline: 'Lost' }))
   expect(dispatch).toMatchObject({ status: 'Approved', error: true })
   const { unconfirmed, pending, ceiling: now } = await report()
   expect(pending).toMatchObject([{ adId, status: 'creating' }])
   // It may be spending.
-  expect(now.committedCents).toBe(16_000)
+  expect(now.committedCents).toBe(4000 + 8000)
   await at.founder.resolveWorkspaceOperation({
     workspaceId,
     executionId: unconfirmed[0]!.executionId,
@@ -265,39 +293,33 @@ it('finds a started ad although the answer got lost, and asks the founder where 
   expect(await report()).toMatchObject({
     unconfirmed: [],
     pending: [{ status: 'failed' }],
-    ceiling: { committedCents: 8000 },
+    ceiling: { committedCents: 4000 },
   })
+  // A raise that nobody confirmed may be spent too.
+  await run({ op: 'budget', adId: running, dailyBudgetCents: 3000 })
+  expect((await at.founder.getAdCeiling(own)).committedCents).toBe(12_000)
 })
 
-it('shows ads of others, says when one runs with another budget, and what a network didn’t tell', async () => {
+it('shows ads of others, figures beside those before, and what isn’t complete', async () => {
   const { adId } = await run(launch())
-  network.ads[0]!.dailyBudgetCents = 3000
-  network.ads[0]!.days = [
-    { date: '2026-02-20', spendCents: 500, results: 1, revenueCents: 0 },
-    { date: TODAY, spendCents: 900, results: 3, revenueCents: 1800 },
+  zernio.ads.ads[0]!.days = [
+    { date: '2026-02-20', spend: 5, conversions: 1 },
+    { date: TODAY, spend: 9, conversions: 3, purchaseValue: 18 },
   ]
-  network.ads.push({
-    id: 'theirs',
-    name: 'By hand',
-    platform: 'x',
-    status: 'ACTIVE',
-    currency: 'USD',
-    days: [],
-  })
-  network.state.errors = ['TikTok could not be read.']
-  const told = await report()
-  expect(told).toMatchObject({
-    errors: ['TikTok could not be read.'],
+  zernio.ads.ads.push(theirs)
+  zernio.ads.isBehind = true
+  expect(await report()).toMatchObject({
+    errors: [expect.stringContaining('not complete yet')],
     totals: [{ currency: 'EUR', spendCents: 900, previousSpendCents: 500, results: 3, previousResults: 1 }],
     series: [{ date: TODAY, currency: 'EUR', spendCents: 900 }],
     ads: [
-      { costPerResultCents: 300, roas: 2, quorvane: { adId, status: 'mismatch' } },
-      { id: 'theirs', canChange: false },
+      { costPerResultCents: 300, roas: 2, quorvane: { adId, status: 'active' } },
+      { id: 'theirs', platform: 'x', canChange: false },
     ],
-    // Three times the real budget for the rest of the month, less what today took already.
-    ceiling: { spentCents: 900, committedCents: 11_100 },
+    // The budget for the rest of the month, less what today took already.
+    ceiling: { spentCents: 900, committedCents: 7100 },
   })
-  await network.close()
+  await zernio.close()
   expect(await report()).toMatchObject({ connected: true, ads: [], errors: [expect.any(String)] })
 })
 
@@ -324,10 +346,13 @@ it('boosts only what stands on the network', async () => {
   }
   await expect(propose(boost)).rejects.toThrow('can’t be boosted')
   await approve()
+  today = '2026-03-29'
+  for (let look = 0; look < 3; look++) {
+    at.services.store.write(() => at.services.store.run('UPDATE social_posts SET look_at = ?', TODAY))
+    await followPosts(at.services)
+  }
   await run(boost)
-  expect(network.orders).toMatchObject([
-    { op: 'boost', post: 'https://networks.example/li/1', goal: 'traffic' },
-  ])
+  expect(zernio.ads.orders).toMatchObject([{ postId: 'post-1', goal: 'traffic', budgetAmount: 10 }])
 })
 
 it('says honestly that nothing is connected', async () => {

@@ -2,15 +2,15 @@ import { adActionTitle, addDays, runAdAction } from '@quorvane/operating-contrac
 import { z } from 'zod'
 import { todayOf } from '../automations/schedule.ts'
 import type { Services } from '../context.ts'
-import type { NetworkAd } from '../integrations/tool-server/ad-tools.ts'
 import { Refusal } from '../refusal.ts'
+import { publishingOf } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { type Ad, adsOf } from './ad.ts'
-import { adConnection, withAdNetwork } from './ad-network.ts'
 import type { AdPayload } from './ad-runner.ts'
 import { ceilingOf } from './ceiling.ts'
-import { figuresOf, seriesOf, totalsOf } from './figures.ts'
+import type { PaidAd } from './figures.ts'
+import { type Days, paidAds } from './paid-ads.ts'
 import { isOn, onNetwork, readReport } from './read-report.ts'
 import type { AdsReport, ListedAd, PendingAd, UnconfirmedAdChange } from './records.ts'
 
@@ -23,15 +23,17 @@ export const listAds = inWorkspace
     const { store, workspace } = ctx
     const toDate = todayOf(store, workspace.id)
     const fromDate = addDays(toDate, 1 - input.days)
-    const previousFrom = addDays(fromDate, -input.days)
-    const connected = Boolean(adConnection(store, workspace.id))
-    const { ads, errors } = connected
-      ? await reportOr(ctx, workspace.id, previousFrom)
-      : { ads: [], errors: [] }
+    const connected = publishingOf(store, workspace.id) !== null
+    const { ads, errors, totals, series } = connected
+      ? await reportOr(ctx, workspace.id, [
+          { from: fromDate, to: toDate },
+          { from: addDays(fromDate, -input.days), to: addDays(fromDate, -1) },
+        ])
+      : NOTHING
     const own = adsOf(store, workspace.id)
     const listed = ads
-      .map(ad => ({ ad, own: own.find(one => onNetwork([ad], one)), now: figuresOf(ad, fromDate) }))
-      .filter(({ ad, own, now }) => own || isOn(ad) || now.spendCents || now.results)
+      .map(ad => ({ ad, own: own.find(one => onNetwork([ad], one)) }))
+      .filter(({ ad, own }) => own || isOn(ad) || ad.spendCents || ad.results)
     return {
       connected,
       ceiling: ceilingOf(store, workspace.id),
@@ -41,22 +43,27 @@ export const listAds = inWorkspace
       pending: own
         .filter(one => !listed.some(entry => entry.own === one) && isPending(one, fromDate))
         .map(pendingAd),
-      totals: totalsOf(ads, previousFrom, fromDate),
-      series: seriesOf(ads, fromDate),
-      ads: listed.map(({ ad, own, now }) => listedAd(ad, own, now, store.now())),
+      totals,
+      series,
+      ads: listed.map(({ ad, own }) => listedAd(ad, own, store.now())),
     }
   })
 
+type Report = Awaited<ReturnType<typeof paidAds>>
+const NOTHING: Report = { ads: [], errors: [], totals: [], series: [] }
+
 /** What waits here must be seen and settled also while no network can be read. */
-async function reportOr(services: Services, workspaceId: string, since: string) {
-  const { store } = services
+async function reportOr(
+  services: Services,
+  workspaceId: string,
+  days: [now: Days, before: Days],
+): Promise<Report> {
   try {
-    return await withAdNetwork(services, workspaceId, network =>
-      readReport(store, workspaceId, network, since),
-    )
+    await readReport(services, workspaceId)
+    return await paidAds(services, workspaceId, ...days)
   } catch (cause) {
     if (!(cause instanceof Refusal)) throw cause
-    return { ads: [], errors: [cause.message] }
+    return { ...NOTHING, errors: [cause.message] }
   }
 }
 
@@ -77,9 +84,8 @@ const pendingAd = (ad: Ad): PendingAd => ({
 })
 
 function listedAd(
-  { id, name, platform, status, currency = null }: NetworkAd,
+  { id, name, platform, status, currency, spendCents, results, revenueCents }: PaidAd,
   own: Ad | undefined,
-  { spendCents, results, revenueCents }: ReturnType<typeof figuresOf>,
   now: Date,
 ): ListedAd {
   const hasEnded = !own?.endsAt || own.endsAt <= now.toISOString()
@@ -90,7 +96,7 @@ function listedAd(
     status,
     currency,
     spendCents,
-    results,
+    results: Math.round(results),
     costPerResultCents: results ? Math.round(spendCents / results) : null,
     roas: spendCents ? revenueCents / spendCents : 0,
     canChange: !hasEnded && ['active', 'paused', 'mismatch'].includes(own!.status),

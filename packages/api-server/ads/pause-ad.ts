@@ -1,34 +1,29 @@
-import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
-import { askOnce } from '../integrations/tool-server/ask-once.ts'
+import { readAd, switchAd } from '../integrations/zernio/ads.ts'
 import { Refusal } from '../refusal.ts'
+import { requirePublishing } from '../social/publishing.ts'
 import { madeId } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
-import { withAdNetwork } from './ad-network.ts'
-import { isOn, readReport } from './read-report.ts'
+import { adsOf } from './ad.ts'
+import { bringInLine, isOn, onNetwork } from './read-report.ts'
 
 /** At once, by the founder's own press: it can only save money. */
 export const pauseAd = inWorkspace
   .input(z.object({ input: z.object({ providerAdId: madeId }) }))
   .mutation(async ({ ctx, input: { input } }): Promise<{ paused: true }> => {
     const { store, workspace } = ctx
-    return withAdNetwork(ctx, workspace.id, async network => {
-      const reply = await askOnce(
-        network.server,
-        network.tools.run,
-        { op: 'pause', ad: input.providerAdId },
-        randomUUID(),
+    const publishing = requirePublishing(ctx, workspace.id)
+    const sent = await switchAd(publishing.access, input.providerAdId, 'paused')
+    if (sent.state === 'refused') throw new Refusal('BAD_REQUEST', sent.reason)
+    // The network has the last word: a lost answer may hide a pause.
+    const there = await readAd(publishing.access, input.providerAdId)
+    if (isOn(there))
+      throw new Refusal(
+        'BAD_REQUEST',
+        'The network did not confirm the pause, and the ad may still run. Try again.',
       )
-      if (reply?.status === 'rejected')
-        throw new Refusal('BAD_REQUEST', reply.message || 'The network did not pause this ad.')
-      // The networks have the last word: a lost answer may hide a pause, and a good one an ad that goes on.
-      const { ads } = await readReport(store, workspace.id, network)
-      const ad = ads.find(({ id }) => id === input.providerAdId)
-      if (reply ? ad && isOn(ad) : !ad || isOn(ad))
-        throw new Refusal(
-          'BAD_REQUEST',
-          'The network did not confirm the pause, and the ad may still run. Try again.',
-        )
-      return { paused: true }
-    })
+    const own = adsOf(store, workspace.id).find(ad => onNetwork([there], ad))
+    if (own) await bringInLine(ctx, publishing, own, there)
+    else store.write(touch => touch({ workspaceId: workspace.id, entity: 'social' }))
+    return { paused: true }
   })

@@ -3,25 +3,31 @@ import {
   AD_CALLS_TO_ACTION,
   type AdDraft,
   adDraftSchema,
+  adLimit,
+  audienceLimit,
+  budgetLimit,
   lastDayOf,
+  leastDailyCents,
   maxSpend,
+  money,
   runAdAction,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { timezoneOf } from '../automations/schedule.ts'
+import type { Services } from '../context.ts'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { propose } from '../decisions/propose.ts'
 import { proposeOnce } from '../decisions/propose-once.ts'
-import { adOptionsSchema } from '../integrations/tool-server/ad-tools.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { accountsState } from '../social/social-accounts.ts'
 import { madeId } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { type AdDocument, findAd } from './ad.ts'
-import { type AdNetwork, withAdNetwork } from './ad-network.ts'
-import { type AdPayload, beforeChange, publishedAt, requirePossible } from './ad-runner.ts'
+import { adOptions } from './ad-options.ts'
+import { type AdPayload, beforeChange, requirePossible } from './ad-runner.ts'
 import { readReport } from './read-report.ts'
+import { publishedAt } from './start-ad.ts'
 
 type Described = Pick<AdPayload, 'adId' | 'labels' | 'ad' | 'currency'> & {
   endsAt: string
@@ -39,12 +45,10 @@ export const proposeAd = inWorkspace
     const missionId = draft.op === 'launch' ? draft.missionId : null
     if (missionId) findConversationIn(store, workspace, missionId)
     const creative = creativeOf(store, workspace.id, draft)
-    const described = await withAdNetwork(ctx, workspace.id, async network => {
-      await readReport(store, workspace.id, network)
-      return creative
-        ? describeNew(store, workspace.id, network, draft as NewAd, creative)
-        : describeKnown(store, workspace.id, draft as AdChange)
-    })
+    await readReport(ctx, workspace.id)
+    const described = creative
+      ? await describeNew(ctx, workspace.id, draft as NewAd, creative)
+      : describeKnown(store, workspace.id, draft as AdChange)
     const { endsAt, dailyCents, ...known } = described
     const zone = timezoneOf(store, workspace.id)
     const payload: AdPayload = {
@@ -112,22 +116,29 @@ function creativeOf(store: Store, workspaceId: string, draft: AdDraft) {
 }
 
 async function describeNew(
-  store: Store,
+  services: Services,
   workspaceId: string,
-  network: AdNetwork,
-  { accountId, adAccountId, audience, endsAt, dailyBudgetCents }: NewAd,
+  { op, accountId, adAccountId, audience, endsAt, dailyBudgetCents }: NewAd,
   creative: { name: string; creative: string | null },
 ): Promise<Described> {
-  const account = accountsState(store, workspaceId).accounts.find(({ id }) => id === accountId)
-  if (account?.status !== 'active')
+  const { accounts, selectedIds } = accountsState(services.store, workspaceId)
+  const account = accounts.find(({ id }) => id === accountId)
+  if (account?.status !== 'active' || !selectedIds.includes(accountId))
     throw new Refusal('PRECONDITION_FAILED', 'This account is not connected. Choose another one.')
-  const { currency, adAccounts } = await network.read('options', { account: accountId }, adOptionsSchema)
+  const { platform } = account
+  const { currency, adAccounts } = await adOptions(services, workspaceId, accountId)
   const payer = adAccounts.find(({ id }) => id === adAccountId)
   if (!payer?.usable)
     throw new Refusal(
       'PRECONDITION_FAILED',
       payer?.reason ?? 'This ad account can’t be used. Choose another one.',
     )
+  const least = leastDailyCents(platform, payer.minimumDailyCents)
+  const limit =
+    adLimit(platform, op) ??
+    (audience.kind === 'reach' ? audienceLimit(platform, audience) : null) ??
+    (dailyBudgetCents < least ? budgetLimit(platform, money(least, currency)) : null)
+  if (limit) throw new Refusal('BAD_REQUEST', limit)
   if (audience.kind === 'saved') {
     const known = payer.audiences.find(({ id }) => id === audience.audienceId)
     if (known?.name !== audience.name)

@@ -1,53 +1,95 @@
-// What the networks say of all ads. Reading it also brings the own records in line: what they spent, and whether they
-// run as approved.
+// What the networks say of all ads. Reading it also brings the own records in line, and stops what doesn't run as it
+// was approved: nobody else watches the money.
 import { money } from '@quorvane/operating-contracts'
 import { todayOf } from '../automations/schedule.ts'
-import { adReportSchema, type NetworkAd } from '../integrations/tool-server/ad-tools.ts'
-import type { Store, Touch } from '../store/store.ts'
+import type { Services } from '../context.ts'
+import { type NetworkAd, readAdDays, readAds, switchAd } from '../integrations/zernio/ads.ts'
+import { type OpenPublishing, requirePublishing } from '../social/publishing.ts'
+import type { Store } from '../store/store.ts'
 import { type Ad, adsOf, changeAd } from './ad.ts'
-import type { AdNetwork } from './ad-network.ts'
 
-/** Of this month at least, so that the ceiling is held against all that was spent. */
-export async function readReport(store: Store, workspaceId: string, network: AdNetwork, since?: string) {
+/** All ads with their figures of this month, which the ceiling is held against. */
+export async function readReport(services: Services, workspaceId: string) {
+  const { store } = services
+  const publishing = requirePublishing(services, workspaceId)
   const to = todayOf(store, workspaceId)
-  const month = `${to.slice(0, 7)}-01`
-  const from = since && since < month ? since : month
-  const report = await network.read('report', { from, to }, adReportSchema)
-  store.write(touch => {
-    for (const ad of adsOf(store, workspaceId)) {
-      const there = onNetwork(report.ads, ad)
-      if (there) bringInLine(store, touch, ad, there)
-    }
-  })
+  const days = { from: `${to.slice(0, 7)}-01`, to }
+  const { access, profileId } = publishing
+  const report = await readAds(access, { profileId, ...days })
+  for (const ad of adsOf(store, workspaceId)) {
+    const there = onNetwork(report.ads, ad)
+    if (!there) continue
+    if (there.spendCents) noteSpending(store, ad, await readAdDays(access, there.id, days))
+    await bringInLine(services, publishing, ad, there)
+  }
   return report
 }
 
-export const onNetwork = (ads: NetworkAd[], { id, provider_ad_id }: Ad) =>
+export const onNetwork = (ads: NetworkAd[], { id, provider_ad_id }: Pick<Ad, 'id' | 'provider_ad_id'>) =>
   ads.find(one => one.id === provider_ad_id || one.reference === id)
 
 export const isOn = ({ status }: Pick<NetworkAd, 'status'>) => status.toLowerCase() === 'active'
 
-function bringInLine(store: Store, touch: Touch, ad: Ad, there: NetworkAd) {
-  for (const { date, spendCents } of there.days)
-    store.run(
-      `INSERT INTO ad_spend (ad_id, workspace_id, day, cents) VALUES (?, ?, ?, ?)
-       ON CONFLICT (ad_id, day) DO UPDATE SET cents = excluded.cents`,
-      ad.id,
-      ad.workspace_id,
-      date,
-      spendCents,
-    )
-  const actual = there.dailyBudgetCents ?? ad.dailyBudgetCents
-  const isOther = actual !== ad.dailyBudgetCents
-  // Until it is settled, its execution says how it stands.
-  const status =
-    ad.status === 'creating'
-      ? {}
-      : { status: isOn(there) && isOther ? 'mismatch' : there.status.toLowerCase() }
-  changeAd(store, touch, ad, {
-    ...status,
-    provider_ad_id: there.id,
-    actualDailyCents: actual,
-    lastError: isOther ? `The network spends ${money(actual, ad.currency)} a day.` : null,
+const noteSpending = (store: Store, { id, workspace_id }: Ad, days: { date: string; spendCents: number }[]) =>
+  store.write(() => {
+    for (const { date, spendCents } of days)
+      store.run(
+        `INSERT INTO ad_spend (ad_id, workspace_id, day, cents) VALUES (?, ?, ?, ?)
+         ON CONFLICT (ad_id, day) DO UPDATE SET cents = excluded.cents`,
+        id,
+        workspace_id,
+        date,
+        spendCents,
+      )
   })
+
+/** Answers what was wrong with an ad that ran. */
+export async function bringInLine(
+  { store }: Services,
+  { access }: OpenPublishing,
+  ad: Ad,
+  there: NetworkAd,
+): Promise<string | null> {
+  let { status } = there
+  // What explains a pause stays until the ad runs again.
+  let lastError = ad.lastError
+  const fault = isOn(there)
+    ? (differenceOf(ad, there) ?? (hasEnded(store, ad) ? 'Its last day has passed.' : null))
+    : null
+  if (isOn(there)) lastError = fault
+  if (fault) {
+    const stopped = await switchAd(access, there.id, 'paused').catch(() => null)
+    const isStopped = stopped?.state === 'done'
+    status = isStopped ? 'paused' : 'mismatch'
+    lastError = `${fault} ${isStopped ? 'So it was paused.' : 'It could not be paused: do it at the network.'}`
+  }
+  store.write(touch =>
+    changeAd(store, touch, ad, {
+      // Until it is settled, its execution says how it stands.
+      ...((fault || ad.status !== 'creating') && { status: status.toLowerCase() }),
+      provider_ad_id: there.id,
+      actualDailyCents: there.dailyBudgetCents ?? ad.dailyBudgetCents,
+      lastError: there.rejection ?? lastError,
+    }),
+  )
+  return fault && lastError
 }
+
+/** Networks count in days, and not every one in the founder's. */
+const DAY_MS = 24 * 60 * 60 * 1000
+
+/** How an ad runs otherwise than the founder approved; what a network doesn't tell can't be held against it. */
+function differenceOf(ad: Ad, there: NetworkAd): string | null {
+  const { dailyBudgetCents, endsAt, countries } = there
+  if (dailyBudgetCents !== null && dailyBudgetCents !== ad.dailyBudgetCents)
+    return `The network spends ${money(dailyBudgetCents, ad.currency)} a day, not ${money(ad.dailyBudgetCents, ad.currency)} as approved.`
+  if (endsAt && ad.endsAt && Math.abs(Date.parse(endsAt) - Date.parse(ad.endsAt)) > DAY_MS)
+    return `The network would end it on ${endsAt.slice(0, 10)}, not on ${ad.endsAt.slice(0, 10)} as approved.`
+  const approved = ad.audience?.kind === 'reach' ? ad.audience.countries.toSorted() : null
+  if (approved && countries && approved.join() !== countries.join())
+    return `The network shows it in ${countries.join(', ') || 'no country'}, not in ${approved.join(', ')} as approved.`
+  return null
+}
+
+/** Not every network takes an end for a daily budget. */
+const hasEnded = (store: Store, { endsAt }: Ad) => endsAt !== null && endsAt <= store.now().toISOString()

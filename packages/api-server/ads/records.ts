@@ -1,6 +1,17 @@
 import type { AdCeiling } from '@quorvane/operating-contracts'
 
-export type { AdOptions } from '../integrations/tool-server/ad-tools.ts'
+export interface AdOptions {
+  currency: string
+  adAccounts: {
+    id: string
+    name: string
+    usable: boolean
+    /** Why it can't be used. */
+    reason: string | null
+    minimumDailyCents: number
+    audiences: { id: string; name: string }[]
+  }[]
+}
 
 /** awaiting_approval, creating, active, paused, mismatch, failed, cancelled, or a network's own word. */
 export type AdStatus = string

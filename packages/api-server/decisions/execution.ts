@@ -112,14 +112,17 @@ export function settle(
   const at = store.now().toISOString()
   const changed = store.run(
     `UPDATE executions SET state = ?, summary = ?, outcome = ifnull(?, outcome), resolved_by = ?, updated_at = ?
-     WHERE id = ? AND state = ?`,
+     WHERE id = ? AND state IN (SELECT value FROM json_each(?))`,
     state,
     by === 'founder' ? '' : summary.slice(0, 2000),
     outcome ? JSON.stringify(outcome) : null,
     state === 'unconfirmed' ? null : by,
     at,
     executionId,
-    by === 'founder' ? 'unconfirmed' : 'running',
+    JSON.stringify([
+      ...(by === 'source' ? ['running'] : []),
+      ...(state === 'unconfirmed' ? [] : ['unconfirmed']),
+    ]),
   )
   if (!changed) return false
   const action = actionOf(store, executionId)
@@ -185,16 +188,25 @@ export async function dispatchDue(services: Services) {
   await Promise.all(due.map(({ id }) => dispatch(services, id).catch(logged)))
 }
 
-/** Takes back what was approved for later and has not gone out; false when it is too late for that. */
-export function withdraw({ store }: Services, touch: Touch, executionId: string): boolean {
+/**
+ * Takes back what was approved for later: what has not been handed out, or what the other side gave back. False when it
+ * is too late for that.
+ */
+export function withdraw(
+  { store }: Services,
+  touch: Touch,
+  executionId: string,
+  from: 'queued' | 'succeeded' = 'queued',
+): boolean {
   const at = store.now().toISOString()
   const summary = 'Cancelled before it went out.'
   const changed = store.run(
     `UPDATE executions SET state = 'failed', summary = ?, resolved_by = 'founder', updated_at = ?
-     WHERE id = ? AND state = 'queued'`,
+     WHERE id = ? AND state = ?`,
     summary,
     at,
     executionId,
+    from,
   )
   if (!changed) return false
   const action = actionOf(store, executionId)

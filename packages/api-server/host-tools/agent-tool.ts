@@ -23,6 +23,8 @@ interface Described<Input extends z.ZodType> {
 
 interface Changing<Input extends z.ZodType> extends Described<Input> {
   readOnly?: false
+  /** Asks others before anything is written, and refuses what they would refuse. */
+  check?(use: ToolUse, input: z.output<Input>): Promise<void>
   /** Runs once for each call, inside its write. */
   run(use: ToolUse & { touch: Touch }, input: z.output<Input>): unknown
 }

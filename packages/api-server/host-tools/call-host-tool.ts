@@ -35,6 +35,7 @@ export async function callHostTool(
   if (!tool) throw new Refusal('NOT_FOUND', `There is no tool “${name}” in this conversation.`)
   const checkedInput = checked(tool.input, input)
   if (tool.readOnly) return (await tool.run(use(), checkedInput)) ?? null
+  await tool.check?.(use(), checkedInput)
   return store.write(touch =>
     once(store, run.workspace_id, 'callHostTool', { requestId: `${runId} ${callId}`, name, input }, () => {
       const answer = tool.run({ ...use(), touch }, checkedInput)

@@ -19,7 +19,7 @@ export interface ToolServerCheck extends Check {
   /** What the server calls itself. */
   server: string | null
   /** What Quorvane can use of it. */
-  capabilities: ('operations' | 'support' | 'metrics' | 'social' | 'ads')[]
+  capabilities: ('operations' | 'support' | 'metrics')[]
   /** The titles of the operations that it offers. */
   operations: string[]
   /** Tools that offer an operation whose contract doesn't hold, for whoever develops the server. */
@@ -50,7 +50,15 @@ export interface FalConnection {
   metadata: { lastCheck: Check }
 }
 
-export type ConnectedIntegration = LinearConnection | GmailConnection | FalConnection
+/** The service that publishes to the company's social accounts. */
+export interface ZernioConnection {
+  provider: 'zernio'
+  state: 'ready' | 'failed'
+  connectionId: string
+  metadata: { lastCheck: Check }
+}
+
+export type ConnectedIntegration = LinearConnection | GmailConnection | ZernioConnection | FalConnection
 
 export interface LinearConnection {
   provider: 'linear'

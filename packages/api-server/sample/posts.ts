@@ -12,6 +12,8 @@ const ACCOUNTS = { linkedin: 'Tidewater', facebook: 'Tidewater Marinas', x: '@ti
 type Platform = keyof typeof ACCOUNTS
 
 interface SamplePost {
+  /** What a week brought on each network, as views and likes. */
+  week?: Partial<Record<Platform, [views: number, likes: number]>>
   text: string
   on: Platform[]
   /** In days from today. */
@@ -24,6 +26,30 @@ interface SamplePost {
 }
 
 const POSTS: SamplePost[] = [
+  {
+    day: -30,
+    on: ['linkedin', 'facebook'],
+    week: { linkedin: [812, 19], facebook: [1430, 41] },
+    text: 'Three marinas, one week, no missed calls. This is what an ordinary Monday looks like now.',
+  },
+  {
+    day: -24,
+    on: ['linkedin', 'x'],
+    week: { linkedin: [640, 11], x: [390, 4] },
+    text: 'A berth is 12 metres long, but is the water deep enough at low tide? Harbour masters know. Boaters should too.',
+  },
+  {
+    day: -17,
+    on: ['linkedin', 'facebook'],
+    week: { linkedin: [1105, 27], facebook: [980, 33] },
+    text: 'Lysekil opened its guest harbour online last night. Eleven boats had booked before breakfast.',
+  },
+  {
+    day: -10,
+    on: ['linkedin'],
+    week: { linkedin: [2260, 74] },
+    text: 'We asked forty skippers what annoys them most about guest harbours. Not the price. Not knowing whether there is room.',
+  },
   {
     day: -6,
     on: ['linkedin'],
@@ -68,7 +94,7 @@ export async function samplePosts(scene: WorkspaceScene) {
   const workspace = findWorkspace(store, accountId, workspaceSlug)
   const board = await founder.listMissionBoard({ workspaceSlug })
   const place = { workspaceId: workspace.id, missionId: board.find(row => row.surface === 'growth')!.id }
-  for (const { text, on, day, hour = 8, reason = null, waits, refused } of POSTS) {
+  for (const { text, on, day, hour = 8, reason = null, waits, refused, week } of POSTS) {
     const at = new Date(Date.now() + day * DAY * 60_000)
     at.setUTCHours(hour, 0, 0, 0)
     const isPast = at.getTime() < Date.now()
@@ -95,21 +121,43 @@ export async function samplePosts(scene: WorkspaceScene) {
         store.now().toISOString(),
         action.id,
       )
-      const executionId = queueExecution(store, action, at.toISOString())
-      if (!isPast) return
-      const deliveries = (JSON.parse(row.deliveries) as Delivery[]).map(delivery =>
-        delivery.accountId === refused
+      const executionId = queueExecution(store, action)
+      const deliveries = (JSON.parse(row.deliveries) as Delivery[]).map((delivery): Delivery => {
+        if (!isPast) return { ...delivery, status: 'scheduled' }
+        return delivery.accountId === refused
           ? { ...delivery, status: 'failed', error: 'X was asked too often.' }
-          : { ...delivery, status: 'published', publishedAt: at.toISOString() },
-      )
-      store.run('UPDATE social_posts SET deliveries = ? WHERE id = ?', JSON.stringify(deliveries), postId)
+          : { ...delivery, status: 'published', publishedAt: at.toISOString() }
+      })
       store.run(
-        `UPDATE executions SET state = ?, summary = ?, resolved_by = 'source', updated_at = ? WHERE id = ?`,
-        refused ? 'failed' : 'succeeded',
-        refused ? 'Published on Facebook. Not published on X.' : '',
-        at.toISOString(),
+        'UPDATE social_posts SET deliveries = ?, ended_at = ? WHERE id = ?',
+        JSON.stringify(deliveries),
+        isPast ? at.toISOString() : null,
+        postId,
+      )
+      const summary = refused ? 'Published on Facebook. Not published on X.' : null
+      store.run('UPDATE actions SET result_summary = ? WHERE id = ?', summary, action.id)
+      store.run(
+        `UPDATE executions SET state = 'succeeded', resolved_by = 'source', updated_at = ? WHERE id = ?`,
+        isPast ? at.toISOString() : store.now().toISOString(),
         executionId,
       )
+      // A third of a week's attention comes on its first day.
+      for (const [platform, [views, likes]] of Object.entries(week ?? {}))
+        for (const [age, part] of [
+          [1, 3],
+          [7, 1],
+        ] as const)
+          store.insert('post_readings', {
+            post_id: postId,
+            account_id: platform,
+            day: age,
+            workspace_id: workspace.id,
+            captured_at: new Date(at.getTime() + (age * 24 + 1) * 3_600_000).toISOString(),
+            metrics: JSON.stringify([
+              { id: 'views', status: 'available', value: Math.round(views / part) },
+              { id: 'likes', status: 'available', value: Math.round(likes / part) },
+            ]),
+          })
     })
   }
 }

@@ -1,10 +1,12 @@
 import { z } from 'zod'
 import { decide } from '../decisions/decide-action.ts'
 import { dispatchSoon, queueExecution, settle, withdraw } from '../decisions/execution.ts'
+import { withdrawPost } from '../integrations/zernio/posts.ts'
 import { Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
+import { summaryOf } from './network-post.ts'
 import {
   actionOfPost,
   changeDeliveries,
@@ -15,27 +17,40 @@ import {
   type PostPayload,
   postRecord,
 } from './post.ts'
-import { foundOut, settlementOf } from './post-publisher.ts'
-import { requirePublishing } from './social-accounts.ts'
+import { foundOut } from './post-publisher.ts'
+import { requirePublishing } from './publishing.ts'
 
 const ofPost = inWorkspace.input(z.object({ postId: idOf('social_posts'), expectedRevision: seenRevision }))
 
 /** Takes back a post that nobody has seen yet. */
-export const cancelSocialPost = ofPost.mutation(({ ctx, input }): void =>
-  ctx.store.write(touch => {
-    const { store, workspace, account } = ctx
-    const row = findPost(store, workspace.id, input.postId)
-    const post = postRecord(store, row)
-    requireCurrent(post.revision, input.expectedRevision)
-    touch({ workspaceId: workspace.id, entity: 'social', id: row.id })
-    if (post.action) {
-      decide(ctx, account.id, { actionId: post.action.id, decision: 'reject', reason: 'Cancelled.' })
+export const cancelSocialPost = ofPost.mutation(async ({ ctx, input }): Promise<void> => {
+  const { store, workspace, account } = ctx
+  const seen = findPost(store, workspace.id, input.postId)
+  const post = postRecord(store, seen)
+  requireCurrent(post.revision, input.expectedRevision)
+  if (post.action) {
+    decide(ctx, account.id, { actionId: post.action.id, decision: 'reject', reason: 'Cancelled.' })
+    store.write(touch => touch({ workspaceId: workspace.id, entity: 'social', id: seen.id }))
+    return
+  }
+  const tooLate = () => new Refusal('CONFLICT', 'This post can’t be cancelled any more.')
+  if (post.status !== 'scheduled' || !seen.network_post_id) throw tooLate()
+  const { access } = requirePublishing(ctx, workspace.id)
+  const sent = await withdrawPost(access, seen.network_post_id)
+  if (sent.state === 'unconfirmed')
+    throw new Refusal('BAD_REQUEST', 'Zernio did not confirm it, and the post may still go out. Try again.')
+  store.write(touch => {
+    if (sent.state === 'refused') {
+      // It went out in this very moment, or was taken back by a press whose answer got lost.
+      store.run('UPDATE social_posts SET look_at = ? WHERE id = ?', store.now().toISOString(), seen.id)
       return
     }
-    if (post.status !== 'scheduled' || !withdraw(ctx, touch, executionOfPost(store, row)!.id))
-      throw new Refusal('CONFLICT', 'This post can’t be cancelled any more.')
-  }),
-)
+    changeDeliveries(store, touch, seen.id, () => ({ status: 'cancelled' }))
+    store.run('UPDATE social_posts SET look_at = NULL WHERE id = ?', seen.id)
+    withdraw(ctx, touch, executionOfPost(store, seen)!.id, 'succeeded')
+  })
+  if (sent.state === 'refused') throw tooLate()
+})
 
 /** The founder looked at one network and says whether the post stands there. */
 export const settleSocialPost = inWorkspace
@@ -53,18 +68,21 @@ export const settleSocialPost = inWorkspace
       const row = findPost(store, workspace.id, postId)
       const post = postRecord(store, row)
       requireCurrent(post.revision, expectedRevision)
-      const isOpen = (one: { status: string }) => one.status === 'uncertain'
+      const isUncertain = (one: { status: string }) => one.status === 'uncertain'
       if (
         !post.unconfirmedExecutionId ||
-        !post.destinations.some(one => one.accountId === accountId && isOpen(one))
+        !post.destinations.some(one => one.accountId === accountId && isUncertain(one))
       )
         throw new Refusal('CONFLICT', 'This no longer waits for your word.')
       changeDeliveries(store, touch, postId, one =>
-        one.accountId === accountId && isOpen(one) ? foundOut(published) : undefined,
+        one.accountId === accountId && isUncertain(one) ? foundOut(published) : undefined,
       )
       const deliveries = deliveriesOf(findPost(store, workspace.id, postId))
-      if (!deliveries.some(isOpen))
-        settle(ctx, touch, post.unconfirmedExecutionId, settlementOf(post, deliveries), 'founder')
+      if (!deliveries.some(isUncertain)) {
+        const { hasFailed, summary } = summaryOf(post, deliveries)
+        const state = hasFailed ? 'failed' : 'succeeded'
+        settle(ctx, touch, post.unconfirmedExecutionId, { state, summary }, 'founder')
+      }
     }),
   )
 
@@ -79,7 +97,7 @@ export const retrySocialPost = ofPost.mutation(async ({ ctx, input }): Promise<v
       throw new Refusal('CONFLICT', 'This post can’t be published again. Propose it anew.')
     const action = actionOfPost(store, row)
     const { connectionId } = JSON.parse(action.payload) as PostPayload
-    requirePublishing(store, workspace.id, connectionId)
+    requirePublishing(ctx, workspace.id, connectionId)
     changeDeliveries(store, touch, row.id, delivery =>
       isMissing(delivery) ? { status: 'pending', error: null } : undefined,
     )

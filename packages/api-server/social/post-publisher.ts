@@ -1,45 +1,32 @@
-// Publishes an approved post, account by account, and notes each outcome as it comes: an account that has its post
-// never gets it twice, whatever happens to the others.
-import { platformNames, publishPostAction } from '@quorvane/operating-contracts'
-import { z } from 'zod'
+// Hands an approved post to the service that publishes it, once, also where an answer gets lost. Its networks are
+// followed from then on.
+import { publishPostAction } from '@quorvane/operating-contracts'
 import { type Approved, executor, type Settlement } from '../decisions/executor.ts'
-import { askOnce } from '../integrations/tool-server/ask-once.ts'
-import { addressOf } from '../integrations/tool-server/company-server.ts'
-import { type ToolServer, withToolServer } from '../integrations/tool-server/connect.ts'
-import { type SocialTools, socialToolsOf } from '../integrations/tool-server/social-tools.ts'
+import { uploadFile } from '../integrations/zernio/media.ts'
+import { checkPost, handOverPost, type PostOrder, readPost, retryPost } from '../integrations/zernio/posts.ts'
+import { storedFiles } from '../media/stored-files.ts'
 import { Refusal } from '../refusal.ts'
-import { handOverMedia } from './hand-over-media.ts'
+import { later, noteNetworkPost } from './network-post.ts'
 import { changeDeliveries, type Delivery, deliveriesOf, dueAtOf, findPost, type PostPayload } from './post.ts'
-import { requirePublishing } from './social-accounts.ts'
-
-const replySchema = z.object({
-  status: z.enum(['applied', 'already_applied', 'rejected']),
-  message: z.string().max(2000).optional(),
-  /** Where the post stands now. */
-  url: z
-    .url({ protocol: /^https?$/ })
-    .max(2000)
-    .optional()
-    .catch(undefined),
-})
+import { type OpenPublishing, requirePublishing } from './publishing.ts'
 
 /** A post that is later than this may no longer say what was meant. */
 const LATE_MS = 60 * 60 * 1000
+/** A time just ahead is answered at once; "now" would be answered when all networks are done. */
+const AHEAD_MS = 60 * 1000
 
 export const postPublisher = executor(publishPostAction, {
   place: ({ postId }) => `/growth/posts/${postId}`,
 
-  check({ services: { store }, action }, { connectionId, intent }) {
-    requirePublishing(store, action.workspace_id, connectionId)
+  check({ services, action }, { connectionId, intent }) {
+    requirePublishing(services, action.workspace_id, connectionId)
     const dueAt = dueAtOf(intent)
-    if (dueAt && dueAt <= store.now().toISOString())
+    if (dueAt && dueAt <= services.store.now().toISOString())
       throw new Refusal(
         'CONFLICT',
         'The time of this post has passed. Cancel it, and propose it with a new time.',
       )
   },
-
-  dueAt: ({ intent }) => dueAtOf(intent),
 
   async outside(approved, payload) {
     try {
@@ -48,7 +35,9 @@ export const postPublisher = executor(publishPostAction, {
       // Nothing was asked of any network.
       if (cause instanceof Refusal)
         change(approved, payload, ({ status }) =>
-          status === 'pending' ? { status: 'failed', error: cause.message } : undefined,
+          status === 'pending' || status === 'submitting'
+            ? { status: 'failed', error: cause.message }
+            : undefined,
         )
       throw cause
     }
@@ -63,6 +52,9 @@ export const postPublisher = executor(publishPostAction, {
       if (status !== 'uncertain') return undefined
       return foundOut(state === 'succeeded')
     })
+    // The service may know of it although its answer got lost.
+    if (state === 'unconfirmed')
+      store.run('UPDATE social_posts SET look_at = ? WHERE id = ?', later(store, AHEAD_MS), postId)
   },
 })
 
@@ -82,76 +74,103 @@ async function publish(
 ): Promise<Settlement> {
   const { services, action, executionId } = approved
   const { store } = services
-  const execution = store.get<{ due_at: string | null }>(
-    'SELECT due_at FROM executions WHERE id = ?',
+  const publishing = requirePublishing(services, action.workspace_id, payload.connectionId)
+  requireSameAccounts(publishing, payload)
+  const row = findPost(store, action.workspace_id, payload.postId)
+  const pending = deliveriesOf(row).filter(({ status }) => status === 'pending')
+  if (row.network_post_id) return publishAgain(approved, payload, publishing, row.network_post_id)
+
+  const execution = store.get<{ created_at: string }>(
+    'SELECT created_at FROM executions WHERE id = ?',
     executionId,
   )!
-  if (execution.due_at && store.now().getTime() - Date.parse(execution.due_at) > LATE_MS) {
+  const dueAt = dueAtOf(payload.intent)
+  const meant = [execution.created_at, dueAt ?? ''].sort().at(-1)!
+  if (store.now().getTime() - Date.parse(meant) > LATE_MS) {
     change(approved, payload, () => ({ status: 'expired' }))
     throw new Refusal('CONFLICT', 'Quorvane was not running when this post was due, so it was not published.')
   }
-  const connection = requirePublishing(store, action.workspace_id, payload.connectionId)
-  return withToolServer(addressOf(services, connection), async server => {
-    const tools = socialToolsOf(await server.tools())
-    if (!tools) throw new Refusal('PRECONDITION_FAILED', 'The tool server no longer publishes posts.')
-    const media = await handOverMedia(store, action.workspace_id, server, tools, payload.intent.media)
-    const open = deliveriesOf(findPost(store, action.workspace_id, payload.postId)).filter(
-      ({ status }) => status === 'pending',
-    )
-    for (const { accountId } of open) {
-      const note = (found: Partial<Delivery>) =>
-        change(approved, payload, delivery => (delivery.accountId === accountId ? found : undefined))
-      note({ status: 'submitting', error: null })
-      note(await publishTo(server, tools, payload, { accountId, media, executionId, now: store.now }))
-    }
-    return settlementOf(payload, deliveriesOf(findPost(store, action.workspace_id, payload.postId)))
-  })
-}
-
-async function publishTo(
-  server: ToolServer,
-  tools: SocialTools,
-  { intent, labels }: PostPayload,
-  given: { accountId: string; media: string[]; executionId: string; now(): Date },
-): Promise<Partial<Delivery>> {
-  const { accountId, media, executionId } = given
-  const { platform, caption, settings } = intent.destinations.find(one => one.accountId === accountId)!
-  const account = tools.accounts.find(({ id }) => id === accountId)
-  if (!account) return { status: 'failed', error: 'This account is no longer connected.' }
-  // Another server may stand at the connection by now, and call another account the same.
-  if (account.platform !== platform || account.label !== labels[accountId])
-    return {
-      status: 'failed',
-      error: 'This is no longer the account that you approved. Propose the post anew.',
-    }
-  const reply = await askOnce(
-    server,
-    tools.publish,
-    { account: accountId, platform, text: caption ?? '', media, settings },
-    `${executionId}:${accountId}`,
-    replySchema,
+  const { access } = publishing
+  const files = storedFiles(
+    store,
+    action.workspace_id,
+    payload.intent.media.map(({ mediaId }) => mediaId),
   )
-  if (!reply) return { status: 'uncertain', error: 'No answer came, so it may or may not be published.' }
-  if (reply.status === 'rejected')
-    return { status: 'failed', error: reply.message || 'The network refused this post.' }
-  return { status: 'published', publishedAt: given.now().toISOString(), postUrl: reply.url ?? null }
+  const order = orderOf(payload, pending)
+  const [objection] = await checkPost(access, order)
+  if (objection) throw new Refusal('BAD_REQUEST', objection.message)
+  const urls: string[] = []
+  for (const { path, title, mimeType } of files)
+    urls.push(await uploadFile(access, { path, name: title, type: mimeType }))
+  // Before it is sent: whoever finds it so after a crash must not send it again.
+  change(approved, payload, ({ status }) =>
+    status === 'pending' ? { status: 'submitting', error: null } : undefined,
+  )
+  const soon = later(store, AHEAD_MS)
+  const sent = await handOverPost(
+    access,
+    { ...order, media: order.media.map((one, at) => ({ ...one, url: urls[at]! })) },
+    { reference: payload.postId, at: dueAt && dueAt > soon ? dueAt : soon },
+  )
+  if (sent.state === 'refused') throw new Refusal('BAD_REQUEST', sent.reason)
+  if (sent.state === 'unconfirmed')
+    return {
+      state: 'unconfirmed',
+      summary:
+        'No answer came, so it may or may not be published. Quorvane keeps asking; you can also look there.',
+    }
+  store.write(touch => noteNetworkPost(store, touch, row, payload, sent.post))
+  return { state: 'succeeded', summary: dueAt ? 'Scheduled at its networks.' : 'On its way to its networks.' }
 }
 
-export function settlementOf({ intent }: Pick<PostPayload, 'intent'>, deliveries: Delivery[]): Settlement {
-  const on = (status: Delivery['status']) =>
-    platformNames(
-      intent.destinations.filter(({ accountId }) =>
-        deliveries.some(one => one.accountId === accountId && one.status === status),
-      ),
+/** The service has the post already, and goes on where a network refused it. */
+async function publishAgain(
+  approved: Approved,
+  payload: PostPayload,
+  { access }: OpenPublishing,
+  networkPostId: string,
+): Promise<Settlement> {
+  const { store } = approved.services
+  change(approved, payload, ({ status }) =>
+    status === 'pending' ? { status: 'submitting', error: null } : undefined,
+  )
+  const sent = await retryPost(access, networkPostId)
+  if (sent.state === 'refused') throw new Refusal('BAD_REQUEST', sent.reason)
+  // Where the answer got lost, the post itself says how it stands.
+  const post = sent.state === 'done' ? sent.post : await readPost(access, networkPostId).catch(() => null)
+  const row = findPost(store, approved.action.workspace_id, payload.postId)
+  store.write(touch => {
+    if (post) return noteNetworkPost(store, touch, row, payload, post)
+    changeDeliveries(store, touch, row.id, ({ status }) =>
+      status === 'submitting' ? { status: 'submitted' } : undefined,
     )
-  const [published, failed, uncertain] = [on('published'), on('failed'), on('uncertain')]
-  const summary = [
-    published && `Published on ${published}.`,
-    failed && `Not published on ${failed}.`,
-    uncertain && `No answer came from ${uncertain}. Look there, then say in the post what you found.`,
-  ]
-  return {
-    state: uncertain ? 'unconfirmed' : failed ? 'failed' : 'succeeded',
-    summary: summary.filter(Boolean).join(' '),
+    store.run('UPDATE social_posts SET look_at = ? WHERE id = ?', later(store, AHEAD_MS), row.id)
+  })
+  return { state: 'succeeded', summary: 'On its way to its networks.' }
+}
+
+/** Another profile may stand at the connection by now, and call another account the same. */
+function requireSameAccounts({ accounts }: OpenPublishing, { intent, labels }: PostPayload) {
+  for (const { accountId, platform } of intent.destinations) {
+    const account = accounts.find(({ id }) => id === accountId)
+    if (account?.platform !== platform || account.label !== labels[accountId])
+      throw new Refusal(
+        'CONFLICT',
+        `${labels[accountId]} is no longer the account that you approved. Propose the post anew.`,
+      )
   }
 }
+
+export const orderOf = (
+  { intent }: Pick<PostPayload, 'intent'>,
+  to: readonly { accountId: string }[] = intent.destinations,
+): PostOrder => ({
+  text: intent.text,
+  media: intent.media.map(({ kind }) => ({ kind, url: PLACE_OF[kind] })),
+  destinations: intent.destinations
+    .filter(({ accountId }) => to.some(one => one.accountId === accountId))
+    .map(one => ({ ...one, caption: one.caption ?? '' })),
+})
+
+/** Checks look at kinds alone; files are uploaded only once they are to be published. */
+const PLACE_OF = { image: 'https://example.com/image.jpg', video: 'https://example.com/video.mp4' }

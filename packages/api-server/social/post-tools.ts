@@ -3,8 +3,9 @@ import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf, madeId } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
 import { postRecord, postsOf } from './post.ts'
-import { proposePost, timeInput, UnfitPost } from './propose-post.ts'
+import { checkWithNetworks, type PostDraft, proposePost, timeInput, UnfitPost } from './propose-post.ts'
 import { accountsState } from './social-accounts.ts'
 
 const NEWEST = 50
@@ -33,43 +34,61 @@ export const readPostsTool = agentTool({
   },
 })
 
+const proposal = z.object({
+  text: z.string().max(20_000).describe('What every account posts that has no caption of its own.'),
+  accounts: z
+    .array(z.object({ accountId: madeId, caption: z.string().max(20_000).optional() }))
+    .min(1)
+    .max(100),
+  mediaIds: z.array(idOf('media')).max(10).optional(),
+  time: timeInput.optional().describe('Left out: as soon as it is approved.'),
+  reason: z.string().trim().min(1).max(2000).describe('For the founder: why this post, and why now.'),
+})
 export const proposePostTool = agentTool({
   name: 'propose_social_post',
   description:
     'Propose a post to one or more social accounts. The founder sees exactly these words and approves or rejects them; nothing is published before. Instagram needs an image or a video. TikTok posts can only be proposed by the founder.',
-  input: z.object({
-    text: z.string().max(20_000).describe('What every account posts that has no caption of its own.'),
-    accounts: z
-      .array(z.object({ accountId: madeId, caption: z.string().max(20_000).optional() }))
-      .min(1)
-      .max(100),
-    mediaIds: z.array(idOf('media')).max(10).optional(),
-    time: timeInput.optional().describe('Left out: as soon as it is approved.'),
-    reason: z.string().trim().min(1).max(2000).describe('For the founder: why this post, and why now.'),
-  }),
-  run({ services, touch, conversation }, { text, accounts, mediaIds = [], time, reason }) {
-    const workspaceId = conversation.workspace_id
-    const state = accountsState(services.store, workspaceId)
-    if (!state.connectionId)
-      throw new Refusal(
-        'PRECONDITION_FAILED',
-        'No social account is connected. Keep the draft in a document, and tell the founder.',
-      )
-    const draft = {
-      connectionId: state.connectionId,
-      text,
-      media: mediaIds.map(mediaId => ({ mediaId })),
-      destinations: accounts.map(({ accountId, caption = null }) => {
-        const account = state.accounts.find(({ id }) => id === accountId)
-        return { accountId, caption, settings: account ? defaultPostSettings(account) : {} }
-      }),
-      time: time ?? { kind: 'on_approval' as const },
-      reason,
-    }
+  input: proposal,
+  async check({ services, conversation }, input) {
+    const draft = draftOf(services.store, conversation.workspace_id, input)
+    await checkWithNetworks(services, conversation.workspace_id, draft).catch(cause => {
+      throw asRefusal(cause)
+    })
+  },
+  run({ services, touch, conversation }, input) {
+    const place = { workspaceId: conversation.workspace_id, missionId: conversation.id }
+    const draft = draftOf(services.store, place.workspaceId, input)
     try {
-      return { postId: proposePost(services, touch, { workspaceId, missionId: conversation.id }, draft) }
+      return { postId: proposePost(services, touch, place, draft) }
     } catch (cause) {
-      throw cause instanceof UnfitPost ? new Refusal('BAD_REQUEST', cause.message) : cause
+      throw asRefusal(cause)
     }
   },
 })
+
+function draftOf(
+  store: Store,
+  workspaceId: string,
+  { text, accounts, mediaIds = [], time, reason }: z.output<typeof proposal>,
+): PostDraft {
+  const state = accountsState(store, workspaceId)
+  if (!state.connectionId)
+    throw new Refusal(
+      'PRECONDITION_FAILED',
+      'No social account is connected. Keep the draft in a document, and tell the founder.',
+    )
+  return {
+    connectionId: state.connectionId,
+    text,
+    media: mediaIds.map(mediaId => ({ mediaId })),
+    destinations: accounts.map(({ accountId, caption = null }) => {
+      const account = state.accounts.find(({ id }) => id === accountId)
+      return { accountId, caption, settings: account ? defaultPostSettings(account) : {} }
+    }),
+    time: time ?? { kind: 'on_approval' },
+    reason,
+  }
+}
+
+const asRefusal = (cause: unknown) =>
+  cause instanceof UnfitPost ? new Refusal('BAD_REQUEST', cause.message) : cause

@@ -1,5 +1,5 @@
 // A post is its proposal with what became of it on each account. Where it stands follows from the decision on the
-// proposal and from its execution, so that neither can contradict the other.
+// proposal, from its execution until the networks have it, and from them afterwards.
 import type { PostIntent, publishPostAction } from '@quorvane/operating-contracts'
 import type { z } from 'zod'
 import type { ActionRow } from '../decisions/actions.ts'
@@ -13,7 +13,7 @@ export type PostPayload = z.output<typeof publishPostAction.payload>
 /** What became of a post on one account. */
 export interface Delivery
   extends Pick<PostDestination, 'id' | 'accountId' | 'publishedAt' | 'postUrl' | 'error'> {
-  status: Extract<PostStatus, 'pending' | 'submitting' | 'published' | 'failed' | 'uncertain' | 'expired'>
+  status: Exclude<PostStatus, 'awaiting_approval' | 'partial'>
 }
 
 export interface PostRow {
@@ -22,6 +22,12 @@ export interface PostRow {
   action_id: string
   revision: number
   deliveries: string
+  /** The publishing service's own id, once it has the post. */
+  network_post_id: string | null
+  /** When the service is asked next; null while there is nothing to hear. */
+  look_at: string | null
+  /** When the last account had its answer. */
+  ended_at: string | null
   created_at: string
 }
 
@@ -50,6 +56,11 @@ export const executionOfPost = (store: Store, row: PostRow) =>
     row.action_id,
   )
 
+const OPEN: Delivery['status'][] = ['pending', 'submitting', 'scheduled', 'submitted', 'uncertain']
+export const isOpen = ({ status }: Pick<Delivery, 'status'>) => OPEN.includes(status)
+/** Certainly not published there, so that it may be tried again. */
+export const isMissing = ({ status }: Delivery) => status === 'failed' || status === 'expired'
+
 /** Notes what became of a post on its accounts. */
 export function changeDeliveries(
   store: Store,
@@ -59,17 +70,19 @@ export function changeDeliveries(
 ) {
   const row = store.get<PostRow>('SELECT * FROM social_posts WHERE id = ?', postId)!
   const deliveries = deliveriesOf(row).map(delivery => ({ ...delivery, ...change(delivery) }))
+  const next = JSON.stringify(deliveries)
+  // Announced only then: whoever hears of it reads again.
+  if (next === row.deliveries) return
   store.run(
-    'UPDATE social_posts SET deliveries = ?, revision = revision + 1 WHERE id = ?',
-    JSON.stringify(deliveries),
+    'UPDATE social_posts SET deliveries = ?, revision = revision + 1, ended_at = ? WHERE id = ?',
+    next,
+    deliveries.some(isOpen) ? null : (row.ended_at ?? store.now().toISOString()),
     postId,
   )
   touch({ workspaceId: row.workspace_id, entity: 'social', id: postId })
 }
 
 const RETRY_MS = 24 * 60 * 60 * 1000
-/** Certainly not published there, so that it may be tried again. */
-export const isMissing = ({ status }: Delivery) => status === 'failed' || status === 'expired'
 
 export function postRecord(store: Store, row: PostRow): SocialPost {
   const action = actionOfPost(store, row)
@@ -77,21 +90,20 @@ export function postRecord(store: Store, row: PostRow): SocialPost {
   const { intent, reason, labels } = JSON.parse(action.payload) as PostPayload
   const deliveries = deliveriesOf(row)
   const status = statusOf(action, execution, deliveries)
-  const isSettled = execution?.state === 'succeeded' || execution?.state === 'failed'
-  const hasFailed = execution?.state === 'failed' || execution?.state === 'unconfirmed'
+  const hasFaults = ['failed', 'partial', 'uncertain', 'expired'].includes(status)
   return {
     id: row.id,
     // A decision changes it too.
     revision: row.revision + (action.status === 'Pending' ? 0 : 1),
     status,
     reason,
-    lastError: (status !== 'cancelled' && hasFailed && execution.summary) || null,
+    lastError: (hasFaults && action.result_summary) || null,
     createdAt: row.created_at,
     approvedAt: execution ? action.decided_at : null,
     scheduledAt: dueAtOf(intent),
     retryableUntil:
-      isSettled && status !== 'cancelled' && deliveries.some(isMissing)
-        ? new Date(Date.parse(execution.updated_at) + RETRY_MS).toISOString()
+      row.ended_at && status !== 'cancelled' && deliveries.some(isMissing)
+        ? new Date(Date.parse(row.ended_at) + RETRY_MS).toISOString()
         : null,
     mediaKind: intent.media[0]?.kind ?? 'none',
     action: action.status === 'Pending' ? { id: action.id, hash: action.action_hash } : null,
@@ -103,7 +115,7 @@ export function postRecord(store: Store, row: PostRow): SocialPost {
       label: labels[delivery.accountId] ?? delivery.accountId,
       // Until it is under way, an account waits for what the post waits for.
       status:
-        delivery.status === 'pending' && ['awaiting_approval', 'scheduled', 'cancelled'].includes(status)
+        delivery.status === 'pending' && ['awaiting_approval', 'cancelled'].includes(status)
           ? status
           : delivery.status,
     })),
@@ -119,17 +131,12 @@ function statusOf(
 ): PostStatus {
   if (status === 'Pending') return 'awaiting_approval'
   if (!execution || status === 'Rejected') return 'cancelled'
-  switch (execution.state) {
-    case 'queued':
-      return execution.due_at ? 'scheduled' : 'submitting'
-    case 'running':
-      return 'submitting'
-    case 'unconfirmed':
-      return 'uncertain'
-    default: {
-      const published = deliveries.filter(delivery => delivery.status === 'published').length
-      if (published) return published === deliveries.length ? 'published' : 'partial'
-      return deliveries.every(delivery => delivery.status === 'expired') ? 'expired' : 'failed'
-    }
-  }
+  if (execution.state === 'queued' || execution.state === 'running') return 'submitting'
+  const has = (...statuses: Delivery['status'][]) => deliveries.some(one => statuses.includes(one.status))
+  if (has('uncertain')) return 'uncertain'
+  if (has('submitted', 'submitting', 'pending')) return 'submitted'
+  if (has('scheduled')) return 'scheduled'
+  if (has('published')) return deliveries.every(one => one.status === 'published') ? 'published' : 'partial'
+  if (has('failed')) return 'failed'
+  return has('expired') ? 'expired' : 'cancelled'
 }

@@ -2,11 +2,13 @@ import { randomUUID } from 'node:crypto'
 import {
   effectiveCaption,
   isPublishable,
+  type PostIntent,
   type PostSettings,
   type PostTime,
   postIssues,
   postSettingsSchema,
   postTimeSchema,
+  privacyIssue,
   publishPostAction,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
@@ -15,13 +17,16 @@ import type { Services } from '../context.ts'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { propose } from '../decisions/propose.ts'
 import { proposeOnce } from '../decisions/propose-once.ts'
+import { checkPost } from '../integrations/zernio/posts.ts'
 import { notFound } from '../refusal.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { type Delivery, findPost } from './post.ts'
+import { orderOf } from './post-publisher.ts'
+import { requirePublishing } from './publishing.ts'
 import type { PostIssue, ProposePostResult } from './records.ts'
-import { accountsState, requirePublishing } from './social-accounts.ts'
+import { accountsState } from './social-accounts.ts'
 
 export const timeInput = postTimeSchema.refine(
   time => time.kind === 'on_approval' || timezone.safeParse(time.timezone).success,
@@ -48,18 +53,18 @@ const draftInput = z.object({
 
 export const proposeSocialPost = inWorkspace
   .input(z.object({ draft: draftInput, requestKey: madeId }))
-  .mutation(({ ctx, input: { draft, requestKey } }): ProposePostResult => {
+  .mutation(async ({ ctx, input: { draft, requestKey } }): Promise<ProposePostResult> => {
     const { store, workspace } = ctx
+    const { missionId } = draft
+    if (missionId) findConversationIn(store, workspace, missionId)
     try {
+      await checkWithNetworks(ctx, workspace.id, draft)
       return store.write(touch =>
         proposeOnce(
           store,
           touch,
           { workspaceId: workspace.id, procedure: 'proposeSocialPost', requestKey, draft },
           () => {
-            const { missionId } = draft
-            if (missionId) findConversationIn(store, workspace, missionId)
-            requirePublishing(store, workspace.id, draft.connectionId)
             const postId = proposePost(ctx, touch, { workspaceId: workspace.id, missionId }, draft)
             const { action_id: actionId } = findPost(store, workspace.id, postId)
             return { actionId, answer: { status: 'proposed' as const, postId } }
@@ -89,24 +94,54 @@ export interface PostDraft {
   reason?: string
 }
 
+type Place = { workspaceId: string; missionId: string | null }
+
+/** Whoever writes a post hears of what its networks would refuse, not the founder after approving it. */
+export async function checkWithNetworks(services: Services, workspaceId: string, draft: PostDraft) {
+  const { access } = requirePublishing(services, workspaceId, draft.connectionId)
+  const intent = intentOf(services.store, workspaceId, draft)
+  const objections = await checkPost(access, orderOf({ intent }))
+  const issues = objections.flatMap(({ platform, message }): PostIssue[] => {
+    const there = intent.destinations.filter(one => one.platform === platform)
+    return there.length
+      ? there.map(({ accountId }) => ({ message, accountId }))
+      : [{ message, accountId: null }]
+  })
+  if (issues.length) throw new UnfitPost(issues)
+}
+
 /** Puts a post before the founder, exactly as each account would publish it. */
-export function proposePost(
-  services: Services,
-  touch: Touch,
-  place: { workspaceId: string; missionId: string | null },
-  draft: PostDraft,
-): string {
-  const { store } = services
-  const { text, time, connectionId, reason = null } = draft
-  const media = draft.media.map(({ mediaId }) => mediaIn(store, place.workspaceId, mediaId))
-  const { accounts } = accountsState(store, place.workspaceId)
+export function proposePost(services: Services, touch: Touch, place: Place, draft: PostDraft): string {
+  const { connectionId, reason = null } = draft
+  requirePublishing(services, place.workspaceId, connectionId)
+  const intent = intentOf(services.store, place.workspaceId, draft)
+  const { accounts } = accountsState(services.store, place.workspaceId)
+  const labels = accounts
+    .filter(({ id }) => intent.destinations.some(({ accountId }) => accountId === id))
+    .map(({ id, label }) => [id, label])
+  return keepPost(services, touch, place, {
+    connectionId,
+    reason,
+    labels: Object.fromEntries(labels),
+    intent,
+  })
+}
+
+/** Refuses what can't be published as it is. */
+function intentOf(store: Store, workspaceId: string, { text, time, ...draft }: PostDraft): PostIntent {
+  const media = draft.media.map(({ mediaId }) => mediaIn(store, workspaceId, mediaId))
+  const { accounts, selectedIds } = accountsState(store, workspaceId)
   const issues: PostIssue[] = []
   const destinations = draft.destinations.flatMap(destination => {
-    const account = accounts.find(({ id }) => id === destination.accountId)
-    if (account && isPublishable(account))
-      return [{ ...destination, platform: account.platform, label: account.label }]
-    issues.push({ message: 'This account can’t publish now.', accountId: destination.accountId })
-    return []
+    const { accountId } = destination
+    const account = selectedIds.includes(accountId) && accounts.find(({ id }) => id === accountId)
+    if (!account || !isPublishable(account)) {
+      issues.push({ message: 'This account can’t publish now.', accountId })
+      return []
+    }
+    const message = privacyIssue(account, destination.settings)
+    if (message) issues.push({ message, accountId })
+    return [{ ...destination, platform: account.platform }]
   })
   if (!issues.length)
     issues.push(...postIssues({ text, media, destinations }).map(message => ({ message, accountId: null })))
@@ -115,29 +150,23 @@ export function proposePost(
   if (time.kind === 'at' && Date.parse(time.at) <= store.now().getTime())
     issues.push({ message: 'Choose a time that is still ahead.', accountId: null })
   if (issues.length) throw new UnfitPost(issues)
-
-  return keepPost(services, touch, place, {
-    connectionId,
-    reason,
-    labels: Object.fromEntries(destinations.map(({ accountId, label }) => [accountId, label])),
-    intent: {
-      text,
-      media,
-      destinations: destinations.map(({ accountId, platform, caption, settings }) => ({
-        accountId,
-        platform,
-        caption: effectiveCaption(text, caption),
-        settings,
-      })),
-      time,
-    },
-  })
+  return {
+    text,
+    media,
+    destinations: destinations.map(({ accountId, platform, caption, settings }) => ({
+      accountId,
+      platform,
+      caption: effectiveCaption(text, caption),
+      settings,
+    })),
+    time,
+  }
 }
 
 export function keepPost(
   services: Services,
   touch: Touch,
-  place: { workspaceId: string; missionId: string | null },
+  place: Place,
   payload: Omit<z.input<typeof publishPostAction.payload>, 'postId'>,
 ): string {
   const { store } = services

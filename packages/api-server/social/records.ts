@@ -1,9 +1,15 @@
 import type { PostIntent, SocialAccount } from '@quorvane/operating-contracts'
 
+export type { SocialProfile } from '../integrations/zernio/accounts.ts'
+
 export interface SocialAccountsState {
   /** Whether something is connected that publishes. */
   connected: boolean
   connectionId: string | null
+  /** The service's profile through which the company publishes; none until it is chosen. */
+  profileId: string | null
+  /** Of the choice of accounts. */
+  revision: number | null
   accounts: SocialAccount[]
   /** The accounts to which the company publishes. */
   selectedIds: string[]
@@ -53,6 +59,38 @@ export interface SocialPost {
   unconfirmedExecutionId: string | null
   intent: PostIntent
   destinations: PostDestination[]
+}
+
+export interface PostMetric {
+  /** views, impressions, reach, likes, comments, shares, saves, clicks, or another word of the network's. */
+  id: string
+  /** "available", or there is no number. */
+  status: string
+  value: number | null
+}
+
+export interface PostReading {
+  /** The post's age when it was read. */
+  ageDays: number
+  capturedAt: string
+  status: string
+  metrics: PostMetric[]
+}
+
+/** One published post on one account. */
+export interface SocialResultRow {
+  postId: string
+  destinationId: string
+  accountId: string
+  accountLabel: string
+  platform: string
+  postUrl: string | null
+  publishedAt: string | null
+  text: string
+  mediaKind: SocialPost['mediaKind']
+  /** As a multiple of what comparable posts earned; none while there is no verdict. */
+  versusPool: number | null
+  readings: PostReading[]
 }
 
 export interface PostIssue {

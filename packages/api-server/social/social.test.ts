@@ -3,34 +3,40 @@ import { createHash, randomBytes, randomUUID } from 'node:crypto'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
-import { dispatchDue } from '../decisions/execution.ts'
+import { dispatchDue, recoverExecutions } from '../decisions/execution.ts'
 import { uploadFolder } from '../media/uploads.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
-import { type SocialNetworks, startSocialNetworks } from '../testing/social-tool-server.ts'
+import { startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
+import { followPosts } from './follow-posts.ts'
 
-const HOUR = 3_600_000
+const MINUTE = 60_000
+const HOUR = 60 * MINUTE
 let at: FounderAtWork
-let networks: SocialNetworks
+let zernio: ZernioStandIn
 let own: { workspaceSlug: string }
 let workspaceId: string
 let clock = 0
-const inHours = (hours: number) => new Date(Date.now() + clock + hours * HOUR).toISOString()
+const now = () => new Date(Date.now() + clock)
+const inHours = (hours: number) => new Date(now().getTime() + hours * HOUR).toISOString()
 
+let port = 0
 beforeAll(async () => {
-  at = await founderAtWork({ now: () => new Date(Date.now() + clock) })
+  const first = await startZernio()
+  at = await founderAtWork({ now, zernioAddress: first.address })
+  port = Number(new URL(first.address).port)
+  await first.close()
 })
 afterAll(() => at.close())
 
 beforeEach(async () => {
   clock = 0
-  networks = await startSocialNetworks()
+  zernio = await startZernio({ now, port })
   const workspace = await at.founder.createWorkspace({ name: 'Harbour', timezone: 'UTC' })
   workspaceId = workspace.id
   own = { workspaceSlug: workspace.slug }
-  const { url, token } = networks
-  await at.founder.saveCompanyMcpConnection({ workspaceId, url, token })
-  return () => networks.close()
+  await at.founder.saveZernioConnection({ workspaceId, key: zernio.key })
+  return () => zernio.close()
 })
 
 type Proposal = Parameters<FounderAtWork['founder']['proposeSocialPost']>[0]
@@ -66,7 +72,20 @@ const change = async (postId: string) => ({
   postId,
   expectedRevision: (await read(postId)).revision,
 })
-
+/** Time passes, and the networks are asked as often as it takes. */
+async function pass(ms: number) {
+  clock += ms
+  for (let look = 0; look < 4; look++) {
+    await followPosts(at.services)
+    clock += MINUTE
+  }
+}
+const published = () =>
+  zernio.posts.posts.flatMap(({ content, platforms }) =>
+    platforms
+      .filter(({ status }) => status === 'published')
+      .map(({ accountId, customContent = content }) => `${accountId}: ${customContent}`),
+  )
 async function picture(bytes: Buffer) {
   const { store } = at.services
   const folder = uploadFolder(store, workspaceId)
@@ -96,26 +115,22 @@ it('publishes what was approved, with each account’s own words and every byte 
       { accountId: 'ig', caption: 'Ahoy!', settings: { shareToFeed: true } },
     ],
   })
-  expect(networks.published).toEqual([])
+  expect(zernio.posts.posts).toEqual([])
+  expect(zernio.posts.files.size).toBe(0)
   expect(await read(postId)).toMatchObject({ status: 'awaiting_approval', mediaKind: 'image' })
   expect(await approve(postId)).toMatchObject({ dispatch: { status: 'Executed' } })
-  expect(networks.published).toEqual([
-    { account: 'li', platform: 'linkedin', text: 'The season opens.', media: [mediaId], settings: {} },
-    {
-      account: 'ig',
-      platform: 'instagram',
-      text: 'Ahoy!',
-      media: [mediaId],
-      settings: { shareToFeed: true },
-    },
-  ])
-  expect(networks.hashOfFile(mediaId)).toBe(createHash('sha256').update(bytes).digest('hex'))
+  expect(await read(postId)).toMatchObject({ status: 'submitted', action: null })
+  await pass(2 * MINUTE)
+  expect(published()).toEqual(['li: The season opens.', 'ig: Ahoy!'])
+  const [post] = zernio.posts.posts
+  expect(post).toMatchObject({ platforms: [{}, { platformSpecificData: { shareToFeed: true } }] })
+  expect(zernio.hashOfFile(post!.mediaItems[0]!.url)).toBe(createHash('sha256').update(bytes).digest('hex'))
   expect(await read(postId)).toMatchObject({
     status: 'published',
-    action: null,
+    lastError: null,
     retryableUntil: null,
     destinations: [
-      { label: 'Havn', postUrl: 'https://networks.example/li/1' },
+      { label: 'Havn', postUrl: 'https://networks.example/li/post-1' },
       { label: '@havn.boats', publishedAt: expect.any(String) },
     ],
   })
@@ -123,14 +138,13 @@ it('publishes what was approved, with each account’s own words and every byte 
 
 it('publishes nothing on another account than the one that was approved', async () => {
   const postId = await proposed()
-  networks.state.accounts = networks.state.accounts.map(one =>
-    one.id === 'x' ? { ...one, label: '@somebody' } : one,
-  )
+  zernio.accounts.accounts[1]!.username = '@somebody'
+  await at.founder.checkZernioConnection({ workspaceId })
   await approve(postId)
-  expect(networks.published).toMatchObject([{ account: 'li' }])
+  expect(zernio.posts.posts).toEqual([])
   expect(await read(postId)).toMatchObject({
-    status: 'partial',
-    destinations: [{ status: 'published' }, { status: 'failed', error: expect.stringContaining('approved') }],
+    status: 'failed',
+    lastError: expect.stringContaining('approved'),
   })
 })
 
@@ -142,8 +156,14 @@ it('takes a better draft under the same key, and proposes it once', async () => 
     status: 'refused',
     issues: [{ message: 'Write something or attach media.' }],
   })
-  networks.state.accounts[1]!.status = 'expired'
-  await at.founder.checkCompanyMcpConnection({ workspaceId })
+  zernio.posts.objections.set('twitter', 'A post on X holds 280 characters.')
+  expect(await send({})).toEqual({
+    status: 'refused',
+    issues: [{ message: 'A post on X holds 280 characters.', accountId: 'x' }],
+  })
+  zernio.posts.objections.clear()
+  zernio.accounts.accounts[1]!.isActive = false
+  await at.founder.checkZernioConnection({ workspaceId })
   expect(await send({})).toMatchObject({ status: 'refused', issues: [{ accountId: 'x' }] })
   const destinations = [{ accountId: 'li', caption: null, settings: {} }]
   const first = await send({ destinations })
@@ -161,53 +181,66 @@ it('takes a better draft under the same key, and proposes it once', async () => 
   ])
 })
 
-it('publishes again only where a network refused', async () => {
-  networks.state.interrupt.set('x', () => ({ status: 'rejected', message: 'Too fast' }))
+it('publishes again only where a network refused, and tells the founder of it', async () => {
+  zernio.posts.refusals.set('x', 'Too fast')
   const postId = await proposed()
-  expect(await approve(postId)).toMatchObject({
-    dispatch: { status: 'Failed', resultSummary: 'Published on LinkedIn. Not published on X.' },
-  })
+  await approve(postId)
+  await pass(2 * MINUTE)
   expect(await read(postId)).toMatchObject({
     status: 'partial',
+    lastError: 'Published on LinkedIn. Not published on X.',
     destinations: [{ status: 'published' }, { status: 'failed', error: 'Too fast' }],
   })
-  networks.state.interrupt.clear()
+  expect(await at.founder.listNotifications({ workspaceId })).toMatchObject({
+    unreadCount: 1,
+    items: [{ kind: 'run_failed', route: `/growth/posts/${postId}` }, {}],
+  })
+  zernio.posts.refusals.clear()
   const stale = await change(postId)
+  // Whether it was asked to is told by the post itself.
+  zernio.faults.push({ on: 'POST /v1/posts/post-1/retry', does: 'lost' })
   await at.founder.retrySocialPost(stale)
+  await pass(MINUTE)
   expect(await read(postId)).toMatchObject({ status: 'published', lastError: null })
-  expect(networks.published.map(post => post.account)).toEqual(['li', 'x'])
+  expect(zernio.requests.filter(({ path }) => path.endsWith('/retry'))).toHaveLength(1)
   await expect(at.founder.retrySocialPost(stale)).rejects.toThrow('changed since you opened it')
   await expect(at.founder.retrySocialPost(await change(postId))).rejects.toThrow('can’t be published again')
 })
 
-it.each([true, false])('asks the founder where the answer got lost (it was published: %s)', async applied => {
-  networks.state.interrupt.set('x', publish => {
-    publish()
-    throw new Error('boom')
-  })
+it('finds a post by itself whose answer got lost for good', async () => {
+  zernio.faults.push({ on: 'POST /v1/posts', does: 'lost' })
   const postId = await proposed()
   await approve(postId)
-  const uncertain = await read(postId)
-  expect(uncertain).toMatchObject({ status: 'uncertain', retryableUntil: null })
-  await at.founder.resolveWorkspaceOperation({
-    workspaceId,
-    executionId: uncertain.unconfirmedExecutionId!,
-    applied,
+  expect(await read(postId)).toMatchObject({ status: 'uncertain', retryableUntil: null })
+  zernio.faults.length = 0
+  await pass(2 * MINUTE)
+  expect(await read(postId)).toMatchObject({ status: 'published', unconfirmedExecutionId: null })
+  expect(published()).toHaveLength(2)
+})
+
+it('never sends a post again that was being sent when Quorvane ended', async () => {
+  const { services } = at
+  const postId = await proposed()
+  zernio.faults.push({ on: 'POST /v1/posts', does: 'dropped' })
+  await approve(postId)
+  // As a server finds it that died in between.
+  services.store.write(() => {
+    services.store.run(`UPDATE executions SET state = 'running' WHERE state = 'unconfirmed'`)
+    services.store.run(`UPDATE social_posts SET deliveries = replace(deliveries, 'uncertain', 'submitting')`)
   })
-  const settled = await read(postId)
-  expect(settled.status).toBe(applied ? 'published' : 'partial')
-  expect(Boolean(settled.retryableUntil)).toBe(!applied)
+  zernio.faults.length = 0
+  recoverExecutions(services)
+  await dispatchDue(services)
+  await pass(2 * MINUTE)
+  expect(await read(postId)).toMatchObject({ status: 'uncertain' })
+  expect(zernio.posts.posts).toEqual([])
 })
 
 it('publishes again only on the account where the founder missed it', async () => {
-  networks.state.interrupt.set('li', () => Promise.reject(new Error('boom')))
-  networks.state.interrupt.set('x', publish => {
-    publish()
-    throw new Error('boom')
-  })
+  zernio.faults.push({ on: 'POST /v1/posts', does: 'dropped' })
   const postId = await proposed()
   await approve(postId)
-  networks.state.interrupt.clear()
+  zernio.faults.length = 0
   const found = async (accountId: string, published: boolean) =>
     at.founder.settleSocialPost({ ...(await change(postId)), accountId, published })
   await found('x', true)
@@ -220,52 +253,113 @@ it('publishes again only on the account where the founder missed it', async () =
     destinations: [{ status: 'failed' }, { status: 'published' }],
   })
   await at.founder.retrySocialPost(await change(postId))
-  expect(networks.published.map(post => post.account)).toEqual(['x', 'li'])
+  await pass(2 * MINUTE)
+  expect(published()).toEqual(['li: The season opens.'])
+  expect(await read(postId)).toMatchObject({ status: 'published' })
 })
 
-it('publishes at the chosen time, and not when that has long passed', async () => {
+it('leaves a chosen time to the networks, until it is cancelled', async () => {
   const time = { kind: 'at' as const, at: inHours(5), timezone: 'Europe/Berlin' }
-  const [punctual, late, cancelled] = [
-    await proposed({ time }),
-    await proposed({ time }),
-    await proposed({ time }),
+  const words = (text: string) => ({ time, text })
+  const [punctual, late, cancelled, gone] = [
+    await proposed(words('One')),
+    await proposed(words('Two')),
+    await proposed(words('Three')),
+    await proposed(words('Four')),
   ]
-  for (const postId of [punctual, cancelled]) await approve(postId)
+  for (const postId of [punctual, cancelled, gone]) await approve(postId)
   expect(await read(punctual)).toMatchObject({ status: 'scheduled', scheduledAt: time.at })
+  // The founder presses again, since no answer came.
+  zernio.faults.push({ on: 'DELETE /v1/posts/post-2', does: 'lost', times: 1 })
   await at.founder.cancelSocialPost(await change(cancelled))
-  dispatchDue(at.services)
-  expect(networks.published).toEqual([])
-  clock = 5.1 * HOUR
+  expect(await read(cancelled)).toMatchObject({ status: 'cancelled', retryableUntil: null })
+  zernio.posts.posts = zernio.posts.posts.filter(post => post.content !== 'Four')
+  await pass(HOUR)
+  expect(published()).toEqual([])
+  await pass(4.5 * HOUR)
   await expect(approve(late)).rejects.toThrow('has passed')
-  await dispatchDue(at.services)
+  expect(published()).toEqual(['li: One', 'x: One'])
   expect(await read(punctual)).toMatchObject({ status: 'published' })
-  expect(await read(cancelled)).toMatchObject({ status: 'cancelled' })
-  expect(networks.published).toHaveLength(2)
+  expect(await read(gone)).toMatchObject({ status: 'cancelled' })
+  await expect(at.founder.cancelSocialPost(await change(punctual))).rejects.toThrow('can’t be cancelled')
+})
 
-  const missed = await proposed({ time: { ...time, at: inHours(1) } })
-  await approve(missed)
+it('does not publish what was approved long ago without reaching anyone', async () => {
+  const { services } = at
+  const postId = await proposed()
+  const { action } = await read(postId)
+  services.store.write(() => {
+    services.store.run(`UPDATE actions SET status = 'Approved' WHERE id = ?`, action!.id)
+    services.store.insert('executions', {
+      id: randomUUID(),
+      workspace_id: workspaceId,
+      action_id: action!.id,
+      state: 'queued',
+      created_at: now().toISOString(),
+      updated_at: now().toISOString(),
+    })
+  })
   clock += 3 * HOUR
-  await dispatchDue(at.services)
-  expect(await read(missed)).toMatchObject({ status: 'expired', retryableUntil: expect.any(String) })
-  expect(networks.published).toHaveLength(2)
-  await at.founder.retrySocialPost(await change(missed))
-  expect(await read(missed)).toMatchObject({ status: 'published' })
+  await dispatchDue(services)
+  expect(await read(postId)).toMatchObject({ status: 'expired', retryableUntil: expect.any(String) })
+  await at.founder.retrySocialPost(await change(postId))
+  await pass(2 * MINUTE)
+  expect(await read(postId)).toMatchObject({ status: 'published' })
+})
+
+it('reads numbers a day and a week after publishing, and holds them against those of other posts', async () => {
+  const views = async (text: string, count: number) => {
+    const postId = await proposed({ text })
+    zernio.posts.numbers.set('li', { views: count, likes: 2 })
+    await approve(postId)
+    await pass(2 * MINUTE)
+    await pass(25 * HOUR)
+    await pass(6 * 24 * HOUR)
+    return postId
+  }
+  for (const [text, count] of [
+    ['One', 100],
+    ['Two', 200],
+    ['Three', 300],
+  ] as const)
+    await views(text, count)
+  const postId = await views('Four', 500)
+  const { rows } = await at.founder.listSocialResults(own)
+  expect(rows.filter(row => row.accountId === 'li')).toHaveLength(4)
+  expect(rows.find(row => row.postId === postId && row.accountId === 'li')).toMatchObject({
+    text: 'Four',
+    versusPool: 2.5,
+    readings: [
+      { ageDays: expect.closeTo(1, 0), status: 'available' },
+      {
+        ageDays: expect.closeTo(7, 0),
+        metrics: expect.arrayContaining([{ id: 'views', status: 'available', value: 500 }]),
+      },
+    ],
+  })
+  // X never tells; that isn't waited for until the end of days.
+  await pass(4 * 24 * HOUR)
+  const [told] = (await at.founder.listSocialResults(own)).rows.filter(row => row.accountId === 'x')
+  expect(told).toMatchObject({
+    versusPool: null,
+    readings: [{ status: 'unavailable' }],
+  })
 })
 
 it('fails where nothing can be reached, and can be cancelled before it is approved', async () => {
-  const [gone, unwanted] = [await proposed(), await proposed()]
+  const [lost, unwanted] = [await proposed({ text: 'One' }), await proposed({ text: 'Two' })]
   await at.founder.cancelSocialPost(await change(unwanted))
   expect(await read(unwanted)).toMatchObject({ status: 'cancelled', action: null })
-  await networks.close()
-  await approve(gone)
-  expect(await read(gone)).toMatchObject({
+  await zernio.close()
+  await approve(lost)
+  expect(await read(lost)).toMatchObject({
     status: 'failed',
-    lastError: expect.stringContaining('tool server'),
+    lastError: expect.stringContaining('could not be reached'),
     destinations: [{ status: 'failed' }, { status: 'failed' }],
   })
-  await at.founder.removeCompanyMcpConnection({ workspaceId })
+  await at.founder.removeZernioConnection({ workspaceId })
   expect(await at.founder.listSocialAccounts(own)).toMatchObject({ connected: false, accounts: [] })
-  await expect(at.founder.retrySocialPost(await change(gone))).rejects.toThrow('no longer connected')
+  await expect(at.founder.retrySocialPost(await change(lost))).rejects.toThrow('not connected')
 })
 
 it('lets an agent propose, and the founder decide', async () => {
@@ -283,7 +377,7 @@ it('lets an agent propose, and the founder decide', async () => {
     }),
   )) as [{ postId: string }]
   expect(await read(postId)).toMatchObject({ status: 'awaiting_approval', reason: 'Spring is here.' })
-  expect(networks.published).toEqual([])
+  expect(zernio.posts.posts).toEqual([])
   await approve(postId)
-  expect(networks.published).toMatchObject([{ text: 'Ahoy' }])
+  expect(zernio.posts.posts).toMatchObject([{ content: 'Ahoy' }])
 })

@@ -54,6 +54,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '5240b491d0116b14',
     'a6a7917c6fdd704b',
     'b08ef6411f8ef7f5',
+    '8c84999a91694872',
   ])
 })
 

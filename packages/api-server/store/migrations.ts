@@ -487,4 +487,24 @@ export const MIGRATIONS = [
     workspace_id TEXT PRIMARY KEY REFERENCES workspaces ON DELETE CASCADE, policy TEXT NOT NULL
   );
   `,
+  `
+  CREATE TABLE publishing (
+    workspace_id TEXT PRIMARY KEY REFERENCES workspaces ON DELETE CASCADE,
+    connection_id TEXT NOT NULL REFERENCES connections ON DELETE CASCADE,
+    profile_id TEXT, accounts TEXT NOT NULL, selected TEXT NOT NULL, revision INTEGER NOT NULL
+  );
+  -- "look_at" is when the networks are asked next, "ended_at" when the last of them had answered.
+  ALTER TABLE social_posts ADD COLUMN network_post_id TEXT;
+  ALTER TABLE social_posts ADD COLUMN look_at TEXT;
+  ALTER TABLE social_posts ADD COLUMN ended_at TEXT;
+  UPDATE social_posts SET ended_at = (SELECT max(updated_at) FROM executions e
+    WHERE e.action_id = social_posts.action_id AND e.state IN ('succeeded', 'failed'));
+  CREATE INDEX posts_to_look_at ON social_posts (look_at) WHERE look_at IS NOT NULL;
+  CREATE TABLE post_readings (
+    post_id TEXT NOT NULL REFERENCES social_posts ON DELETE CASCADE, account_id TEXT NOT NULL, day INTEGER NOT NULL,
+    workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    captured_at TEXT NOT NULL, metrics TEXT NOT NULL, PRIMARY KEY (post_id, account_id, day)
+  );
+  CREATE INDEX readings_of_posts ON post_readings (workspace_id);
+  `,
 ]

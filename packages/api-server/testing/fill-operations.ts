@@ -20,11 +20,6 @@ export function fillOperations({ store }: Services, workspaceId: string, marker:
     operations: [marker],
     faults: [],
     offers: [{ key: 'credit_marina', schemaHash: revision }],
-    social: {
-      publish: 'publish_post',
-      takeMedia: null,
-      accounts: [{ id: marker, label: marker, platform: 'x', status: 'active', publishing: 'available' }],
-    },
   }
   const connection = { ...common, revision, last_check: JSON.stringify(check) }
   store.insert('connections', {

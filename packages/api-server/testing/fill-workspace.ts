@@ -7,6 +7,7 @@ import { appRouter } from '../router.ts'
 import { calls, sampleAgent } from '../sample/sample-agent.ts'
 import { createCaller } from '../trpc.ts'
 import { fillOperations } from './fill-operations.ts'
+import { fillSocial } from './fill-social.ts'
 import { measureOf, observationOfMeasures } from './observation-config.ts'
 
 const actAs = createCaller(appRouter)
@@ -143,19 +144,7 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
     })
     fillOperations(services, workspaceId, marker)
   })
-  const { connectionId, accounts } = await founder.listSocialAccounts({ workspaceSlug })
-  await founder.proposeSocialPost({
-    workspaceSlug,
-    requestKey: randomUUID(),
-    draft: {
-      connectionId: connectionId!,
-      missionId: null,
-      text: marker,
-      media: [],
-      destinations: [{ accountId: accounts[0]!.id, caption: null, settings: {} }],
-      time: { kind: 'on_approval' },
-    },
-  })
+  store.write(touch => fillSocial(services, touch, workspaceId, marker))
   await founder.uploadMedia({ workspaceSlug, title: marker, storageKey: key, mimeType: 'text/plain' })
   await founder.createVideoProject({ workspaceSlug, title: marker, aspectRatio: '16:9' })
   return { workspaceSlug, workspaceId, missionId: sessionId }

@@ -23,6 +23,7 @@ export async function startTestServer(options: Partial<ApiServerOptions> = {}) {
     // Nobody listens there: no test talks to the real one.
     linearAddress: 'http://127.0.0.1:1/',
     fal: { ...FAL, queue: 'http://127.0.0.1:1', rest: 'http://127.0.0.1:1', api: 'http://127.0.0.1:1' },
+    zernioAddress: 'http://127.0.0.1:1/',
     gmail: { outbox: 'smtp://127.0.0.1:1', inbox: 'imap://127.0.0.1:1' },
     ...options,
   })

@@ -91,6 +91,17 @@ export function defaultPostSettings({
   }
 }
 
+/**
+ * Some accounts publish to everyone alone. That is never changed behind the founder's back: it is said before.
+ */
+export function privacyIssue(
+  { platform, privacyLevels }: Pick<SocialAccount, 'platform' | 'privacyLevels'>,
+  { privacyLevel }: PostSettings,
+): string | null {
+  if (platform !== 'tiktok' || privacyLevels.includes(String(privacyLevel))) return null
+  return 'Choose who may see this post on TikTok.'
+}
+
 const POST_MAX = 3000
 const SHORT_MAX = 2200
 const MAX_IMAGES = 10

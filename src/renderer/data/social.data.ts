@@ -1,6 +1,8 @@
-import type { MediaRecord, SocialPost } from '@quorvane/api-server'
+import type { MediaRecord, SocialPost, SocialProfile } from '@quorvane/api-server'
+import type { SocialPlatform } from '@quorvane/operating-contracts'
 import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
-import { type ApiInputs, useTRPC } from '../lib/api.ts'
+import { useCallback, useMemo } from 'react'
+import { type ApiInputs, useTRPC, useTRPCClient } from '../lib/api.ts'
 import { failureMessage } from '../lib/errors.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { loadState } from './load-state.ts'
@@ -8,6 +10,7 @@ import { useMissionBoard } from './mission-board.data.ts'
 import { useRefresh } from './refresh.ts'
 
 const NO_POSTS: SocialPost[] = []
+const NO_PROFILES: SocialProfile[] = []
 const NO_ASSETS: MediaRecord[] = []
 
 const useOwnWorkspace = () => {
@@ -18,6 +21,53 @@ const useOwnWorkspace = () => {
 export function useSocialAccounts() {
   const read = useQuery(useTRPC().listSocialAccounts.queryOptions(useOwnWorkspace()))
   return { state: read.data, ...loadState(read) }
+}
+
+/** The profiles that a key of the publishing service reaches. */
+export function useSocialProfiles(connectionId: string | null) {
+  const own = useOwnWorkspace()
+  const read = useQuery(
+    useTRPC().listSocialProfiles.queryOptions(
+      own === skipToken || !connectionId ? skipToken : { ...own, connectionId },
+    ),
+  )
+  return { profiles: read.data ?? NO_PROFILES, ...loadState(read) }
+}
+
+const ACCOUNTS_CHANGED = 'The social connection changed. Reload and try again.'
+
+/** What the founder does with the accounts of a connection. A failure stands in `error` until the next try. */
+export function useSocialAccountActions(connectionId: string) {
+  const trpc = useTRPC()
+  const api = useTRPCClient()
+  const refresh = useRefresh()
+  const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
+  const act = useMutation({
+    mutationFn: (change: () => Promise<unknown>) => change(),
+    onSettled: () => refresh(trpc.listSocialAccounts.pathFilter()),
+  })
+  const { mutate, mutateAsync } = act
+  const given = useMemo(() => ({ workspaceSlug, connectionId }), [workspaceSlug, connectionId])
+  return {
+    busy: act.isPending,
+    error: act.error && failureMessage(act.error, ACCOUNTS_CHANGED),
+    /** All that are chosen, as the founder saw the choice. */
+    save: (expectedRevision: number, accountIds: string[]) =>
+      mutate(() => api.setSocialAccounts.mutate({ ...given, expectedRevision, accountIds })),
+    setProfile: (profileId: string) => mutate(() => api.setSocialProfile.mutate({ ...given, profileId })),
+    refreshAccounts: useCallback(
+      () => mutate(() => api.refreshSocialAccounts.mutate(given)),
+      [api, mutate, given],
+    ),
+    /** The page on which the founder signs in to a network; none when it failed. */
+    connect: async (platform: SocialPlatform, adsFor?: string): Promise<string | null> => {
+      let url: string | null = null
+      await mutateAsync(async () => {
+        url = (await api.startSocialConnect.mutate({ ...given, platform, ...(adsFor && { adsFor }) })).url
+      }).catch(() => {})
+      return url
+    },
+  }
 }
 
 export function useSocialPosts() {

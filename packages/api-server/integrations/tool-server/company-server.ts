@@ -3,11 +3,9 @@ import type { Services } from '../../context.ts'
 import { type ConnectionRow, saveCheck, secretOf } from '../connection.ts'
 import { plainText } from '../plain-text.ts'
 import type { CompanyMcpConnection, ToolServerCheck } from '../records.ts'
-import { adToolsOf } from './ad-tools.ts'
 import { type Catalog, catalogOf } from './catalog.ts'
 import { type ToolServerAddress, withToolServer } from './connect.ts'
 import { type MetricTool, metricToolOf } from './metric-tools.ts'
-import { type SocialTools, socialToolsOf } from './social-tools.ts'
 import { supportToolsOf } from './support-tools.ts'
 
 /** With what the operations were like, so that a changed one is known without asking again. */
@@ -17,15 +15,13 @@ export interface KeptCheck extends ToolServerCheck {
   answerFaults?: (ToolServerCheck['faults'][number] & { metricId: string | null })[]
   /** None in checks from before metrics were looked for. */
   metrics?: MetricTool | null
-  /** None in checks from before publishing was looked for. */
-  social?: SocialTools | null
 }
 
 export const lastCheck = (row: ConnectionRow) => JSON.parse(row.last_check) as KeptCheck
 export const urlOf = (row: ConnectionRow) => (JSON.parse(row.configuration) as { url: string }).url
 
 export function companyServerRecord(row: ConnectionRow): CompanyMcpConnection {
-  const { offers: _, metrics: __, social: ___, answerFaults = [], ...check } = lastCheck(row)
+  const { offers: _, metrics: __, answerFaults = [], ...check } = lastCheck(row)
   return {
     id: row.id,
     status: check.error ? 'Failed' : 'Active',
@@ -44,20 +40,15 @@ export const addressOf = (services: Services, row: ConnectionRow): ToolServerAdd
 })
 
 export async function look({ store }: Services, address: ToolServerAddress) {
-  const { name, catalog, isSupport, metricOffer, social, isAds } = await withToolServer(
-    address,
-    async server => {
-      const tools = await server.tools()
-      return {
-        name: plainText(server.name, 160),
-        catalog: catalogOf(tools),
-        isSupport: supportToolsOf(tools) !== null,
-        metricOffer: metricToolOf(tools),
-        social: socialToolsOf(tools),
-        isAds: adToolsOf(tools) !== null,
-      }
-    },
-  )
+  const { name, catalog, isSupport, metricOffer } = await withToolServer(address, async server => {
+    const tools = await server.tools()
+    return {
+      name: plainText(server.name, 160),
+      catalog: catalogOf(tools),
+      isSupport: supportToolsOf(tools) !== null,
+      metricOffer: metricToolOf(tools),
+    }
+  })
   const { operations } = catalog
   const { metrics } = metricOffer
   const check: KeptCheck = {
@@ -68,14 +59,11 @@ export async function look({ store }: Services, address: ToolServerAddress) {
       ...(operations.length ? (['operations'] as const) : []),
       ...(isSupport ? (['support'] as const) : []),
       ...(metrics ? (['metrics'] as const) : []),
-      ...(social ? (['social'] as const) : []),
-      ...(isAds ? (['ads'] as const) : []),
     ],
     operations: operations.map(({ contract }) => contract.title),
     faults: [...catalog.faults, ...metricOffer.faults],
     offers: operations.map(({ contract, schemaHash }) => ({ key: contract.key, schemaHash })),
     metrics,
-    social,
   }
   return { catalog, check }
 }

@@ -36,6 +36,7 @@ export interface AdPayer {
 interface CommonOrder {
   reference: string
   name: string
+  platform: string
   accountId: string
   adAccountId: string
   dailyBudgetCents: number
@@ -108,7 +109,11 @@ export function startAd(
   }
   const reach =
     audience.kind === 'reach'
-      ? { countries: audience.countries, ageMin: audience.ageMin, ageMax: audience.ageMax }
+      ? {
+          countries: audience.countries,
+          // LinkedIn takes none.
+          ...(order.platform !== 'linkedin' && { ageMin: audience.ageMin, ageMax: audience.ageMax }),
+        }
       : {}
   const tell = (answer: object) => ({ ad: networkAd('ad' in answer ? (answer.ad as Ad) : {}) })
   if (order.kind === 'boost')

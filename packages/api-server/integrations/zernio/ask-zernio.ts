@@ -88,6 +88,10 @@ const open = ({ address, key }: ZernioAccess) => new Zernio({ apiKey: key, baseU
 /** Certainly without effect: it said no, or was never reached. */
 function isRefusal(cause: unknown): boolean {
   if (cause instanceof ZernioApiError) return cause.statusCode >= 400 && cause.statusCode < 500
+  return isUnreached(cause)
+}
+
+function isUnreached(cause: unknown): boolean {
   const { cause: inner } = cause as { cause?: { code?: unknown } }
   return ['ECONNREFUSED', 'ENOTFOUND', 'EAI_AGAIN'].includes(String(inner?.code))
 }
@@ -97,6 +101,9 @@ const isConflict = (cause: unknown) => cause instanceof ZernioApiError && cause.
 /** How long to wait before the same request may succeed; null when it won't. */
 function waitAfter(cause: unknown, attempt: number, isLost = false): number | null {
   const soon = 300 * 2 ** attempt
+  // Somebody who looks at the screen has waited long enough by then; a change is asked for until it is known.
+  const isSlow = cause instanceof DOMException && cause.name === 'TimeoutError' && !isLost
+  if (isSlow || isUnreached(cause)) return null
   if (!(cause instanceof ZernioApiError)) return soon
   if (cause instanceof RateLimitError) {
     // A network's own limit lasts for hours.

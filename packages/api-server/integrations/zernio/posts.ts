@@ -1,4 +1,5 @@
 import type { PostSettings } from '@quorvane/operating-contracts'
+import { Refusal } from '../../refusal.ts'
 import { plainText } from '../plain-text.ts'
 import { changeZernio, readZernio, type Sent, type ZernioAccess } from './ask-zernio.ts'
 import { idOfRecord, ourPlatform, required, theirKnownPlatform } from './words.ts'
@@ -120,12 +121,21 @@ export async function findPost(
 }
 
 /** Only until publishing began. */
-export const withdrawPost = (access: ZernioAccess, id: string): Promise<Sent> =>
-  changeZernio(
+export async function withdrawPost(access: ZernioAccess, id: string): Promise<Sent> {
+  const sent = await changeZernio(
     access,
-    { isKeyed: false },
+    { isKeyed: true },
     (zernio, attempt) => zernio.posts.deletePost({ ...attempt, path: { postId: id } }),
     () => ({}),
+  )
+  // What is gone can't be deleted again.
+  return sent.state !== 'done' && (await isGone(access, id)) ? { state: 'done' } : sent
+}
+
+export const isGone = (access: ZernioAccess, id: string): Promise<boolean> =>
+  readPost(access, id).then(
+    () => false,
+    cause => cause instanceof Refusal && cause.code === 'NOT_FOUND',
   )
 
 /** Publishes again where a network refused. There is no key for it, so it is asked once. */

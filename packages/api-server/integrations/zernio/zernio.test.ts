@@ -64,6 +64,7 @@ const ad = () =>
       kind: 'boost',
       reference: 'our-ad',
       name: 'Ahoy',
+      platform: 'linkedin',
       accountId: 'li',
       adAccountId: 'card',
       dailyBudgetCents: 1999,

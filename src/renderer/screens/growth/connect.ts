@@ -1,2 +1,2 @@
 /** Where the founder connects what publishes the company's posts. */
-export const CONNECT = '/settings/integrations?open=company-mcp'
+export const CONNECT = '/settings/integrations?open=zernio'

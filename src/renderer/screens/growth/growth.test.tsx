@@ -15,6 +15,8 @@ import { PostRoom } from './PostRoom.tsx'
 const ACCOUNTS: SocialAccountsState = {
   connected: true,
   connectionId: 'connection-1',
+  profileId: 'profile-1',
+  revision: 1,
   accounts: ['li', 'x'].map(id => ({
     id,
     label: id.toUpperCase(),
@@ -25,7 +27,13 @@ const ACCOUNTS: SocialAccountsState = {
   })),
   selectedIds: ['li', 'x'],
 }
-const NONE: SocialAccountsState = { connected: false, connectionId: null, accounts: [], selectedIds: [] }
+const NONE: SocialAccountsState = {
+  ...ACCOUNTS,
+  connected: false,
+  connectionId: null,
+  accounts: [],
+  selectedIds: [],
+}
 const press = (name: string) => screen.findByRole('button', { name })
 
 const compose = (

@@ -1,5 +1,5 @@
 import type { ConnectedIntegration } from '@quorvane/api-server'
-import { Clapperboard, Database, ListChecks, Mail, Server } from 'lucide-react'
+import { Clapperboard, Database, ListChecks, Mail, Megaphone, Server } from 'lucide-react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { Chip } from '../../components/Chip.tsx'
 import { Drawer } from '../../components/layout/Drawer.tsx'
@@ -14,6 +14,7 @@ import { GmailDetail } from './integrations/GmailDetail.tsx'
 import { useCompanyMcpConnection, usePostgresConnections } from './integrations/integrations.data.ts'
 import { LinearDetail } from './integrations/LinearDetail.tsx'
 import { PostgresDetail } from './integrations/PostgresDetail.tsx'
+import { ZernioDetail } from './integrations/ZernioDetail.tsx'
 import styles from './Settings.module.css'
 
 const ROUTE = '/settings/integrations'
@@ -25,6 +26,7 @@ const DETAILS = {
   linear: { title: 'Linear', Detail: LinearDetail },
   gmail: { title: 'Gmail', Detail: GmailDetail },
   fal: { title: 'fal', Detail: FalDetail },
+  zernio: { title: 'Social accounts', Detail: ZernioDetail },
 }
 type Key = keyof typeof DETAILS
 
@@ -38,6 +40,7 @@ export function SettingsIntegrations() {
   const linear = useConnectedIntegration('linear')
   const gmail = useConnectedIntegration('gmail')
   const fal = useConnectedIntegration('fal')
+  const zernio = useConnectedIntegration('zernio')
   const failed = databases.filter(({ state }) => state === 'failed').length
   const row = (key: Key) => ({
     title: DETAILS[key].title,
@@ -90,6 +93,12 @@ export function SettingsIntegrations() {
           lead={<Clapperboard size={16} aria-hidden="true" />}
           detail="Videos generated from a prompt or your images"
           cells={[readiness(fal)]}
+        />
+        <ListRow
+          {...row('zernio')}
+          lead={<Megaphone size={16} aria-hidden="true" />}
+          detail="Posts, ads, comments and messages, through Zernio"
+          cells={[readiness(zernio)]}
         />
       </List>
       {open && <OpenDetail key={open} which={open} onClose={() => navigate(ROUTE, { replace: true })} />}

@@ -63,6 +63,8 @@ const answers: Answers = {
   listSocialAccounts: {
     connected: true,
     connectionId: 'server-1',
+    profileId: 'profile-1',
+    revision: 1,
     accounts: [
       {
         id: 'li',
@@ -77,7 +79,9 @@ const answers: Answers = {
   },
   listAdOptions: {
     currency: 'EUR',
-    adAccounts: [{ id: 'card', name: 'Havn card', usable: true, reason: null, audiences: [] }],
+    adAccounts: [
+      { id: 'card', name: 'Havn card', usable: true, reason: null, minimumDailyCents: 100, audiences: [] },
+    ],
   },
   listCreativeLibrary: {
     connected: false,

@@ -11,7 +11,6 @@ import { Disconnect } from './Disconnect.tsx'
 import { useCompanyMcpConnection, useConnectionChanges } from './integrations.data.ts'
 import styles from './integrations.module.css'
 import { LastCheck } from './LastCheck.tsx'
-import { SocialSetting } from './SocialSetting.tsx'
 import { SupportSetting } from './SupportSetting.tsx'
 import { ToolServerDialog } from './ToolServerDialog.tsx'
 
@@ -22,7 +21,7 @@ export function CompanyMcpDetail() {
     <ConnectionDetail
       {...read}
       connect="Connect the tool server"
-      why="Your own software can offer operations here over the Model Context Protocol, such as granting credit or closing an account, and publish your posts. Each is proposed; none happens before you approve it."
+      why="Your own software can offer operations here over the Model Context Protocol, such as granting credit or closing an account. Each is proposed; none happens before you approve it."
       connected={(connection, edit) => <Connected connection={connection} onEdit={edit} />}
       dialog={close => <ToolServerDialog connection={read.connection} onClose={close} />}
     />
@@ -55,7 +54,6 @@ function Connected({ connection, onEdit }: { connection: CompanyMcpConnection; o
         </Setting>
         <LastCheck last={lastCheck} onCheck={checkToolServer} fallback="The server could not be checked." />
         <SupportSetting />
-        <SocialSetting />
       </SettingList>
 
       {lastCheck.operations.length > 0 || isUnsettled ? (

@@ -45,6 +45,7 @@ export function useConnectionChanges() {
         trpc.listWorkspaceOperations,
         trpc.listWorkspaceOperationCandidates,
         trpc.listCreativeLibrary,
+        trpc.listSocialAccounts,
         trpc.getInsights,
         trpc.listSalesRecords,
         trpc.getSalesRecord,
@@ -66,6 +67,9 @@ export function useConnectionChanges() {
       done(api.saveGmailConnection.mutate({ workspaceId, ...given })),
     checkGmail: () => done(api.checkGmailConnection.mutate({ workspaceId })),
     removeGmail: () => done(api.removeGmailConnection.mutate({ workspaceId })),
+    saveZernio: (key: string) => done(api.saveZernioConnection.mutate({ workspaceId, key })),
+    checkZernio: () => done(api.checkZernioConnection.mutate({ workspaceId })),
+    removeZernio: () => done(api.removeZernioConnection.mutate({ workspaceId })),
     saveDatabase: (given: Given<'savePostgresConnection'>) =>
       done(api.savePostgresConnection.mutate({ workspaceId, ...given })),
     checkDatabase: (connectionId: string) =>

@@ -1,0 +1,52 @@
+// All ads of the company with the currency in which each is paid: an ad doesn't tell its own, its ad account does.
+import type { Services } from '../context.ts'
+import { type NetworkAd, readAdPayers, readAds, readSpendDays } from '../integrations/zernio/ads.ts'
+import { Refusal } from '../refusal.ts'
+import { requirePublishing } from '../social/publishing.ts'
+import { type PaidAd, seriesOf, totalsOf } from './figures.ts'
+
+export interface Days {
+  from: string
+  to: string
+}
+
+export async function paidAds(services: Services, workspaceId: string, now: Days, before: Days) {
+  const { access, profileId, accounts } = requirePublishing(services, workspaceId)
+  const errors = new Set<string>()
+  const payers = new Map<string, { accountId: string; adAccountId: string; currency: string }>()
+  for (const { id: accountId, status } of accounts) {
+    if (status !== 'active') continue
+    // One account without ads, or with trouble, hides no other.
+    const found = await readAdPayers(access, accountId).catch(cause => {
+      if (!(cause instanceof Refusal)) throw cause
+      errors.add(cause.message)
+      return []
+    })
+    for (const { id: adAccountId, currency } of found)
+      payers.set(adAccountId, { accountId, adAccountId, currency })
+  }
+  const [current, previous] = await Promise.all(
+    [now, before].map(days => readAds(access, { profileId, ...days })),
+  )
+  const withCurrency = (ads: NetworkAd[]) =>
+    ads.map((ad): PaidAd => ({ ...ad, currency: payers.get(ad.adAccountId ?? '')?.currency ?? null }))
+  const ads = withCurrency(current!.ads)
+  const spending = [...payers.values()].filter(payer =>
+    ads.some(ad => ad.adAccountId === payer.adAccountId && ad.spendCents),
+  )
+  const days = await Promise.all(
+    spending.map(async ({ currency, ...payer }) =>
+      (await readSpendDays(access, payer, now)).map(day => ({ ...day, currency })),
+    ),
+  )
+  // Whoever has ads needs no word about accounts without them.
+  const told = ads.length ? [] : [...errors]
+  if (!(current!.isComplete && previous!.isComplete))
+    told.push('Older figures are still being fetched from the networks, so these are not complete yet.')
+  return {
+    ads,
+    errors: told,
+    totals: totalsOf(ads, withCurrency(previous!.ads)),
+    series: seriesOf(days.flat()),
+  }
+}

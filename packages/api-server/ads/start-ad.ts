@@ -1,0 +1,86 @@
+import type { AdDraft } from '@quorvane/operating-contracts'
+import type { Services } from '../context.ts'
+import { startAd } from '../integrations/zernio/ads.ts'
+import { uploadFile } from '../integrations/zernio/media.ts'
+import { storedFiles } from '../media/stored-files.ts'
+import { Refusal } from '../refusal.ts'
+import { findPost, postRecord } from '../social/post.ts'
+import type { OpenPublishing } from '../social/publishing.ts'
+import type { Store } from '../store/store.ts'
+import { adOptions } from './ad-options.ts'
+import type { AdPayload } from './ad-runner.ts'
+
+/** Starts an approved ad, once: the same `requestKey` is the same ad. */
+export async function startApproved(
+  services: Services,
+  workspaceId: string,
+  publishing: OpenPublishing,
+  payload: AdPayload,
+  intent: Extract<AdDraft, { op: 'launch' | 'boost' }>,
+  requestKey: string,
+) {
+  const { store } = services
+  await requireSamePayer(services, workspaceId, publishing, payload, intent)
+  const { accountId, adAccountId, dailyBudgetCents, endsAt, audience } = intent
+  const { name, platform } = payload.labels
+  const common = {
+    reference: payload.adId,
+    name,
+    platform,
+    accountId,
+    adAccountId,
+    dailyBudgetCents,
+    endsAt,
+    audience,
+  }
+  if (intent.op === 'boost') {
+    const { networkPostId } = publishedAt(store, workspaceId, intent.postId, accountId)
+    const order = { ...common, kind: 'boost' as const, goal: intent.goal, networkPostId }
+    return startAd(publishing.access, order, requestKey)
+  }
+  const { headline, body, linkUrl, callToAction, mediaId } = intent
+  const [image] = storedFiles(store, workspaceId, [mediaId])
+  const { path, title, mimeType } = image!
+  const imageUrl = await uploadFile(publishing.access, { path, name: title, type: mimeType })
+  return startAd(
+    publishing.access,
+    { ...common, kind: 'launch', headline, body, linkUrl, callToAction, imageUrl },
+    requestKey,
+  )
+}
+
+/** Another profile may stand at the connection by now, and call other accounts the same. */
+async function requireSamePayer(
+  services: Services,
+  workspaceId: string,
+  { accounts }: OpenPublishing,
+  { labels, currency }: AdPayload,
+  { accountId, adAccountId }: { accountId: string; adAccountId: string },
+) {
+  const options = await adOptions(services, workspaceId, accountId)
+  const payer = options.adAccounts.find(({ id }) => id === adAccountId)
+  const account = accounts.find(({ id }) => id === accountId)
+  if (
+    payer?.name !== labels.adAccount ||
+    !payer.usable ||
+    account?.label !== labels.account ||
+    options.currency !== currency
+  )
+    throw new Refusal(
+      'CONFLICT',
+      'The account that would publish or pay for this ad is not the one that you approved. Propose the ad anew.',
+    )
+}
+
+/** Only what stands on the network can be promoted there. */
+export function publishedAt(store: Store, workspaceId: string, postId: string, accountId: string) {
+  const row = findPost(store, workspaceId, postId)
+  const { intent, destinations } = postRecord(store, row)
+  const there = destinations.find(one => one.accountId === accountId && one.status === 'published')
+  if (!there || !row.network_post_id)
+    throw new Refusal(
+      'PRECONDITION_FAILED',
+      'This post is not published on this account, so it can’t be boosted.',
+    )
+  return { networkPostId: row.network_post_id, text: intent.text }
+}

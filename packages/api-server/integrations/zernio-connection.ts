@@ -1,0 +1,106 @@
+import { z } from 'zod'
+import type { Services } from '../context.ts'
+import { canonicalJson, sha256 } from '../decisions/action-hash.ts'
+import { Refusal } from '../refusal.ts'
+import { keepAccounts, publishingOf } from '../social/publishing.ts'
+import type { Store } from '../store/store.ts'
+import { inWorkspaceById } from '../trpc.ts'
+import {
+  type ConnectionRow,
+  checkAgain,
+  connectionsOf,
+  findConnection,
+  isUnchanged,
+  putConnection,
+  removeConnection,
+  secretOf,
+} from './connection.ts'
+import type { ZernioConnection } from './records.ts'
+import { createProfile, readAccounts, readProfiles } from './zernio/accounts.ts'
+
+const KIND = 'zernio'
+
+function zernioRecord({ id, last_check }: ConnectionRow): ZernioConnection {
+  const lastCheck = JSON.parse(last_check)
+  return {
+    provider: KIND,
+    state: lastCheck.error ? 'failed' : 'ready',
+    connectionId: id,
+    metadata: { lastCheck },
+  }
+}
+
+export const zernioConnections = (store: Store, workspaceId: string) =>
+  connectionsOf(store, workspaceId, KIND).map(zernioRecord)
+
+interface Owner {
+  id: string
+  name: string
+}
+
+/** What a key reaches. With one profile there is nothing to choose; a new customer gets one. */
+async function look({ store, zernioAddress }: Services, workspace: Owner, key: string) {
+  const access = { address: zernioAddress, key }
+  const profiles = await readProfiles(access)
+  if (!profiles.length) {
+    const made = await createProfile(access, workspace.name, `${workspace.id}:${sha256(key)}`)
+    if (made.state === 'refused') throw new Refusal('BAD_REQUEST', made.reason)
+    profiles.push(...(made.state === 'done' ? [made.profile] : await readProfiles(access)))
+  }
+  const known = publishingOf(store, workspace.id)?.profileId
+  const [first, ...others] = profiles
+  const profile = profiles.find(({ id }) => id === known) ?? (others.length ? null : first)
+  return {
+    profiles,
+    profileId: profile?.id ?? null,
+    accounts: profile ? await readAccounts(access, profile.id) : [],
+  }
+}
+
+/** Keeps a key with what it reaches. */
+const keep = (
+  services: Services,
+  workspaceId: string,
+  key: string,
+  { profiles, ...found }: Awaited<ReturnType<typeof look>>,
+) =>
+  services.store.write(touch => {
+    const row = putConnection(
+      services,
+      { workspace_id: workspaceId, kind: KIND, slug: KIND },
+      {
+        configuration: {},
+        secret: key,
+        revision: sha256(canonicalJson(profiles.map(({ id }) => id).sort())),
+        check: { at: services.store.now().toISOString(), error: null },
+      },
+    )
+    keepAccounts(services.store, touch, row, found)
+    return row
+  })
+
+export const saveZernioConnection = inWorkspaceById
+  .input(z.object({ key: z.string().trim().min(1).max(1000) }))
+  .mutation(
+    async ({ ctx, input: { key } }): Promise<ZernioConnection> =>
+      zernioRecord(keep(ctx, ctx.workspace.id, key, await look(ctx, ctx.workspace, key))),
+  )
+
+export const checkZernioConnection = inWorkspaceById.mutation(async ({ ctx }): Promise<ZernioConnection> => {
+  const find = () => findConnection(ctx.store, ctx.workspace.id, KIND)
+  await checkZernio(ctx, ctx.workspace, find())
+  return zernioRecord(find())
+})
+
+export const checkZernio = (services: Services, workspace: Owner, row: ConnectionRow) =>
+  checkAgain(services, row, async () => {
+    const key = secretOf(services, row)!
+    const found = await look(services, workspace, key)
+    // Disconnected or given another key meanwhile, it stays so.
+    if (isUnchanged(services.store, row)) keep(services, workspace.id, key, found)
+    return { at: services.store.now().toISOString(), error: null }
+  })
+
+export const removeZernioConnection = inWorkspaceById.mutation(({ ctx }): void =>
+  removeConnection(ctx, findConnection(ctx.store, ctx.workspace.id, KIND)),
+)

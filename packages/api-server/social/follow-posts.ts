@@ -1,0 +1,128 @@
+// Asks the publishing service what became of posts: while they are on their way, where an answer got lost, and a day
+// and a week later for their numbers.
+import { actionTitle, publishPostAction } from '@quorvane/operating-contracts'
+import type { Services } from '../context.ts'
+import { settle } from '../decisions/execution.ts'
+import { tellConversation } from '../decisions/tell-conversation.ts'
+import { findPost as findOnNetworks, type NetworkPost, readPost } from '../integrations/zernio/posts.ts'
+import { lookOften } from '../look-often.ts'
+import { notify } from '../notifications/notify.ts'
+import { Refusal } from '../refusal.ts'
+import { later, noteNetworkPost, summaryOf } from './network-post.ts'
+import {
+  actionOfPost,
+  changeDeliveries,
+  deliveriesOf,
+  executionOfPost,
+  findPost,
+  isOpen,
+  type PostPayload,
+  type PostRow,
+} from './post.ts'
+import { type OpenPublishing, requirePublishing } from './publishing.ts'
+import { readNumbers } from './read-numbers.ts'
+
+export const keepPostsCurrent = (services: Services) =>
+  lookOften({ everySeconds: 5, name: 'social' }, () => followPosts(services))
+
+export async function followPosts(services: Services) {
+  const { store } = services
+  const due = store.all<PostRow>(
+    'SELECT * FROM social_posts WHERE look_at <= ? ORDER BY look_at LIMIT 20',
+    store.now().toISOString(),
+  )
+  await Promise.all(
+    due.map(row =>
+      follow(services, row).catch(cause => {
+        // Not connected, or not reached: there is nothing wrong with the post.
+        if (!(cause instanceof Refusal)) console.error('[social]', cause)
+        lookAgain(services, row, HOLD_OFF_MS)
+      }),
+    ),
+  )
+}
+
+const HOLD_OFF_MS = 60_000
+
+const lookAgain = ({ store }: Services, { id }: PostRow, ms: number | null) =>
+  store.write(() =>
+    store.run('UPDATE social_posts SET look_at = ? WHERE id = ?', ms === null ? null : later(store, ms), id),
+  )
+
+async function follow(services: Services, row: PostRow) {
+  const payload = JSON.parse(actionOfPost(services.store, row).payload) as PostPayload
+  const publishing = requirePublishing(services, row.workspace_id, payload.connectionId)
+  if (!row.network_post_id) return search(services, row, payload, publishing)
+  if (deliveriesOf(row).some(isOpen)) {
+    const found = await readPost(publishing.access, row.network_post_id).catch(cause => {
+      if (cause instanceof Refusal && cause.code === 'NOT_FOUND') return null
+      throw cause
+    })
+    return found ? note(services, row, payload, found) : noteGone(services, row)
+  }
+  await readNumbers(services, row, publishing.access)
+}
+
+/** The founder deleted it at the publishing service itself. */
+const noteGone = ({ store }: Services, row: PostRow) =>
+  store.write(touch => {
+    changeDeliveries(store, touch, row.id, delivery =>
+      isOpen(delivery) ? { status: 'cancelled', error: 'It was deleted at Zernio.' } : undefined,
+    )
+    store.run('UPDATE social_posts SET look_at = NULL WHERE id = ?', row.id)
+  })
+
+const SEARCH_MS = 24 * 60 * 60 * 1000
+
+/** Not found for long is no proof either: then only the founder can say. */
+async function search(services: Services, row: PostRow, payload: PostPayload, publishing: OpenPublishing) {
+  const { store } = services
+  const execution = executionOfPost(store, row)
+  if (execution?.state !== 'unconfirmed') return lookAgain(services, row, null)
+  const { access, profileId } = publishing
+  const found = await findOnNetworks(access, { profileId, reference: row.id, since: execution.created_at })
+  if (found) return note(services, row, payload, found)
+  const isLong = store.now().getTime() - Date.parse(execution.created_at) > SEARCH_MS
+  lookAgain(services, row, isLong ? null : HOLD_OFF_MS)
+}
+
+function note(services: Services, row: PostRow, payload: PostPayload, found: NetworkPost) {
+  const { store } = services
+  store.write(touch => {
+    const before = findPost(store, row.workspace_id, row.id)
+    noteNetworkPost(store, touch, row, payload, found)
+    const execution = executionOfPost(store, row)
+    if (execution?.state === 'unconfirmed')
+      settle(
+        services,
+        touch,
+        execution.id,
+        { state: 'succeeded', summary: 'The networks have it.' },
+        'source',
+      )
+    const after = findPost(store, row.workspace_id, row.id)
+    if (!deliveriesOf(before).some(isOpen) || deliveriesOf(after).some(isOpen)) return
+    // The last network answered.
+    const action = actionOfPost(store, row)
+    const { hasFailed, summary } = summaryOf(payload, deliveriesOf(after))
+    store.run(
+      'UPDATE actions SET status = ?, result_summary = ? WHERE id = ?',
+      hasFailed ? 'Failed' : 'Executed',
+      summary,
+      action.id,
+    )
+    const what = hasFailed ? 'Not all published' : 'Published'
+    tellConversation(store, touch, action, {
+      what,
+      text: summary,
+      agent: hasFailed ? 'goes on' : 'hears later',
+    })
+    if (hasFailed)
+      notify(store, touch, row.workspace_id, {
+        kind: 'run_failed',
+        title: `${what}: ${actionTitle(publishPostAction.type, payload, null)}`,
+        body: summary,
+        route: `/growth/posts/${row.id}`,
+      })
+  })
+}

@@ -1,0 +1,95 @@
+// What the networks tell of a post, in its own record.
+import { platformNames } from '@quorvane/operating-contracts'
+import type { NetworkPost } from '../integrations/zernio/posts.ts'
+import type { Store, Touch } from '../store/store.ts'
+import {
+  changeDeliveries,
+  type Delivery,
+  deliveriesOf,
+  dueAtOf,
+  isOpen,
+  type PostPayload,
+  type PostRow,
+} from './post.ts'
+
+const DAY_MS = 24 * 60 * 60 * 1000
+/** On these days after it was published, the numbers of a post are read. */
+export const READING_DAYS = [1, 7] as const
+
+export const later = (store: Store, ms: number) => new Date(store.now().getTime() + ms).toISOString()
+
+/** Brings a post in line with its networks, and says when to ask them next. */
+export function noteNetworkPost(
+  store: Store,
+  touch: Touch,
+  { id }: Pick<PostRow, 'id'>,
+  { intent }: Pick<PostPayload, 'intent'>,
+  found: NetworkPost,
+) {
+  const dueAt = dueAtOf(intent)
+  const isAhead = dueAt !== null && dueAt > store.now().toISOString()
+  changeDeliveries(store, touch, id, delivery => {
+    const there = found.destinations.find(one => one.accountId === delivery.accountId)
+    // A network that has the post keeps it, whatever else is told later.
+    if (!there || delivery.status === 'published')
+      return there?.postUrl && !delivery.postUrl ? { postUrl: there.postUrl } : undefined
+    const status = there.status === 'scheduled' && !isAhead ? 'submitted' : there.status
+    const { publishedAt, postUrl, error } = there
+    const isPublished = status === 'published'
+    return {
+      status,
+      publishedAt: isPublished ? (publishedAt ?? store.now().toISOString()) : null,
+      postUrl,
+      error: isPublished ? null : error,
+    }
+  })
+  const row = store.get<PostRow>('SELECT * FROM social_posts WHERE id = ?', id)!
+  store.run(
+    'UPDATE social_posts SET network_post_id = ?, look_at = ? WHERE id = ?',
+    found.id,
+    nextLook(store, row, isAhead ? dueAt : null),
+    id,
+  )
+}
+
+const SOON_MS = 10_000
+const LONG_MS = 15 * 60_000
+
+/** Publishing takes seconds, a long video minutes. Afterwards only the days of its readings count. */
+function nextLook(store: Store, row: PostRow, dueAt: string | null): string | null {
+  const deliveries = deliveriesOf(row)
+  if (dueAt) return dueAt
+  if (deliveries.some(isOpen)) {
+    const isSlow = store.now().getTime() - Date.parse(row.created_at) > LONG_MS && row.look_at !== null
+    return later(store, isSlow ? 3 * SOON_MS : SOON_MS)
+  }
+  return nextReading(store, deliveries)
+}
+
+/** The next day on which numbers are read, by the account that published first. */
+export function nextReading(store: Store, deliveries: Delivery[]): string | null {
+  const [first] = deliveries.flatMap(({ publishedAt }) => publishedAt ?? []).sort()
+  if (!first) return null
+  const days = READING_DAYS.map(day => new Date(Date.parse(first) + day * DAY_MS).toISOString())
+  return days.find(day => day > store.now().toISOString()) ?? null
+}
+
+export const ageInDays = (publishedAt: string, at: string) =>
+  (Date.parse(at) - Date.parse(publishedAt)) / DAY_MS
+
+/** What became of a post that no network is still busy with. */
+export function summaryOf({ intent }: Pick<PostPayload, 'intent'>, deliveries: Delivery[]) {
+  const on = (...statuses: Delivery['status'][]) =>
+    platformNames(
+      intent.destinations.filter(({ accountId }) =>
+        deliveries.some(one => one.accountId === accountId && statuses.includes(one.status)),
+      ),
+    )
+  const [published, missing, uncertain] = [on('published'), on('failed', 'expired'), on('uncertain')]
+  const summary = [
+    published && `Published on ${published}.`,
+    missing && `Not published on ${missing}.`,
+    uncertain && `No answer came from ${uncertain}. Look there, then say in the post what you found.`,
+  ]
+  return { hasFailed: Boolean(missing), summary: summary.filter(Boolean).join(' ') }
+}

@@ -1,0 +1,102 @@
+// Through what the company publishes: one profile of the connected service, and the accounts on it that the founder
+// chose. The accounts are kept as they were last found.
+import type { SocialAccount } from '@quorvane/operating-contracts'
+import type { Services } from '../context.ts'
+import { type ConnectionRow, findConnection, secretOf } from '../integrations/connection.ts'
+import type { ZernioAccess } from '../integrations/zernio/ask-zernio.ts'
+import { Refusal } from '../refusal.ts'
+import type { Store, Touch } from '../store/store.ts'
+
+export interface Publishing {
+  connectionId: string
+  /** None until it is chosen. */
+  profileId: string | null
+  accounts: SocialAccount[]
+  selectedIds: string[]
+  /** Of the choice of accounts. */
+  revision: number
+}
+
+interface PublishingRow {
+  connection_id: string
+  profile_id: string | null
+  accounts: string
+  selected: string
+  revision: number
+}
+
+export function publishingOf(store: Store, workspaceId: string): Publishing | null {
+  const row = store.get<PublishingRow>('SELECT * FROM publishing WHERE workspace_id = ?', workspaceId)
+  return row
+    ? {
+        connectionId: row.connection_id,
+        profileId: row.profile_id,
+        accounts: JSON.parse(row.accounts),
+        selectedIds: JSON.parse(row.selected),
+        revision: row.revision,
+      }
+    : null
+}
+
+export interface OpenPublishing extends Publishing {
+  profileId: string
+  access: ZernioAccess
+}
+
+/** What opens the service for a workspace; refused while nothing is connected, or something else than was meant. */
+export function requirePublishing(
+  services: Services,
+  workspaceId: string,
+  connectionId?: string,
+): OpenPublishing {
+  const known = publishingOf(services.store, workspaceId)
+  if (!known || (connectionId && known.connectionId !== connectionId))
+    throw new Refusal(
+      'PRECONDITION_FAILED',
+      'What publishes your posts is not connected. Connect it in the settings first.',
+    )
+  const { profileId } = known
+  if (!profileId) throw new Refusal('PRECONDITION_FAILED', 'Choose a Zernio profile in the settings first.')
+  const row = findConnection(services.store, workspaceId, 'zernio', known.connectionId)
+  return { ...known, profileId, access: accessOf(services, row) }
+}
+
+export const accessOf = (services: Services, row: ConnectionRow): ZernioAccess => ({
+  address: services.zernioAddress,
+  key: secretOf(services, row)!,
+})
+
+/**
+ * Keeps the accounts that were found on a profile. New ones are chosen: whoever signs in to an account here wants to
+ * publish there, and each post still waits for its approval.
+ */
+export function keepAccounts(
+  store: Store,
+  touch: Touch,
+  { id, workspace_id }: Pick<ConnectionRow, 'id' | 'workspace_id'>,
+  { profileId, accounts }: Pick<Publishing, 'profileId' | 'accounts'>,
+) {
+  const known = publishingOf(store, workspace_id)
+  const before = known?.profileId === profileId ? known : null
+  const isKnown = (accountId: string) => before?.accounts.some(one => one.id === accountId)
+  const selected = accounts
+    .map(account => account.id)
+    .filter(accountId => !isKnown(accountId) || before?.selectedIds.includes(accountId))
+  const kept = JSON.stringify(accounts)
+  const chosen = JSON.stringify(selected)
+  if (before && kept === JSON.stringify(before.accounts) && chosen === JSON.stringify(before.selectedIds))
+    return
+  store.run(
+    `INSERT INTO publishing (workspace_id, connection_id, profile_id, accounts, selected, revision)
+     VALUES (?, ?, ?, ?, ?, 1)
+     ON CONFLICT (workspace_id) DO UPDATE SET connection_id = excluded.connection_id, profile_id = excluded.profile_id,
+       accounts = excluded.accounts, selected = excluded.selected,
+       revision = revision + (selected <> excluded.selected)`,
+    workspace_id,
+    id,
+    profileId,
+    kept,
+    chosen,
+  )
+  touch({ workspaceId: workspace_id, entity: 'social' })
+}
