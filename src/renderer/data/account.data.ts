@@ -1,5 +1,6 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useTRPC } from '../lib/api.ts'
+import { DEVICE_ZONE } from '../lib/dates.ts'
 import { loadState } from './load-state.ts'
 import { answersTo } from './refresh.ts'
 
@@ -28,3 +29,6 @@ export function useAccountTimezone() {
     },
   }
 }
+
+/** The clock that schedules follow; this device's until the account's is known. */
+export const useScheduleZone = () => useAccountTimezone().timezone ?? DEVICE_ZONE

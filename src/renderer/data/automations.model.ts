@@ -5,6 +5,7 @@ import {
   splitTimes,
 } from '@quorvane/operating-contracts'
 import { formatClock } from '../lib/clock.ts'
+import { DEVICE_ZONE, otherClock } from '../lib/dates.ts'
 import { describeSchedule } from './schedule.model.ts'
 
 export const isOn = ({ status }: { status: string }) => status.toLowerCase() === 'active'
@@ -18,10 +19,11 @@ export function describeBrief(brief: BriefSchedule): string {
   return morning ? `Every morning at ${formatClock(morning)}` : `Every evening at ${formatClock(evening!)}`
 }
 
-/** When an automation runs, in words. */
-export function triggerLabel(config: AutomationConfig): string {
+/** When an automation runs, in words; by the clock of `zone`, which is named where this device shows another time. */
+export function triggerLabel(config: AutomationConfig, zone = DEVICE_ZONE): string {
   if (config.kind === 'reactive') return config.eventTypes.join(', ')
-  return config.brief ? describeBrief(config.brief) : describeSchedule(config.cronExpression)
+  const words = config.brief ? describeBrief(config.brief) : describeSchedule(config.cronExpression)
+  return [words, otherClock(zone)].filter(Boolean).join(', ')
 }
 
 /** What a built-in agent is for; none for the founder's own. */

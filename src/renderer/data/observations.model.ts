@@ -7,8 +7,12 @@ import type {
   ObservationRecord,
   ObservationRun,
 } from '@quorvane/api-server'
-import { formatDateTime, type Instant } from '../lib/dates.ts'
+import { formatDateTime, formatPlanned, type Instant } from '../lib/dates.ts'
 import type { Tone } from '../lib/tone.ts'
+
+/** By the observation's own clock. */
+export const nextCheckTime = (value: Instant | null, { timezone }: { timezone: string }) =>
+  value ? formatPlanned(value, timezone) : 'Not scheduled'
 
 export const observationTime = (value?: Instant | null) => (value ? formatDateTime(value) : 'Not scheduled')
 

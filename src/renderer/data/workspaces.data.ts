@@ -1,5 +1,6 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { useTRPC } from '../lib/api.ts'
+import { DEVICE_ZONE } from '../lib/dates.ts'
 import { useRequest } from './request.ts'
 import { logoFromIcon } from './workspace-logo.ts'
 
@@ -31,7 +32,7 @@ export function useWorkspaceActions() {
       createOnce({
         name,
         ...(logo && { logo }),
-        timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
+        timezone: DEVICE_ZONE,
       }),
     async remove(workspaceSlug: string) {
       await remove.mutateAsync({ workspaceSlug })

@@ -23,6 +23,18 @@ describe('dates as founders read them', () => {
   })
 })
 
+// 23:30 in Kolkata, 19:00 in Copenhagen and 11:00 in Los Angeles, on the day when its clocks went forward.
+const EVENING = '2026-03-08T18:00:00Z'
+test.each([
+  ['Asia/Kolkata', '2026-03-08T18:45:00Z', 'Tomorrow at 12:15 AM'],
+  ['Europe/Copenhagen', '2026-03-08T18:45:00Z', 'Today at 7:45 PM'],
+  ['America/Los_Angeles', '2026-03-08T07:30:00Z', 'Yesterday at 11:30 PM'],
+  ['America/Los_Angeles', '2026-03-08T10:00:00Z', 'Today at 3:00 AM'],
+  ['UTC', '2027-01-01T00:00:00Z', 'Jan 1, 2027 at 12:00 AM'],
+])('by the clock of %s, %s reads %s', (zone, value, text) =>
+  expect(formatDateTime(value, EVENING, zone)).toBe(text),
+)
+
 test.each([
   ['NOT MET', 'Not met'],
   ['NOT_MET', 'Not met'],

@@ -1,35 +1,66 @@
-// Dates and times read the same on every machine: US English, twelve hours, month first, local time zone.
+// Dates and times read the same on every machine: US English, twelve hours, month first. What happened is told by the
+// device's clock, what a schedule plans by the clock that it follows.
+import { addDays, dayIn, offsetAt } from '@quorvane/operating-contracts'
 
 export type Instant = string | number | Date
 
-const TIME = new Intl.DateTimeFormat('en-US', { hour: 'numeric', minute: '2-digit', hour12: true })
-const DAY = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric' })
-const DAY_AND_YEAR = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric', year: 'numeric' })
+export const DEVICE_ZONE = Intl.DateTimeFormat().resolvedOptions().timeZone
+
 const UNREADABLE = 'Unknown time'
 
-/** Days between two calendar dates, whatever daylight saving did in between. */
-const dayNumber = (date: Date) => Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()) / 86_400_000
+/** Making one takes far longer than using it. */
+const formats = new Map<
+  string,
+  { time: Intl.DateTimeFormat; day: Intl.DateTimeFormat; year: Intl.DateTimeFormat }
+>()
+function formatsIn(timeZone: string) {
+  const known = formats.get(timeZone)
+  if (known) return known
+  const format = (parts: Intl.DateTimeFormatOptions) =>
+    new Intl.DateTimeFormat('en-US', { ...parts, timeZone })
+  const made = {
+    time: format({ hour: 'numeric', minute: '2-digit', hour12: true }),
+    day: format({ month: 'short', day: 'numeric' }),
+    year: format({ month: 'short', day: 'numeric', year: 'numeric' }),
+  }
+  formats.set(timeZone, made)
+  return made
+}
 
 // Newer ICU data parts "1:16" and "PM" by a narrow space; everything else here writes a plain one.
 const plainSpaces = (text: string) => text.replace(/\u202f/g, ' ')
 
-export function formatTime(value: Instant): string {
+export function formatTime(value: Instant, zone = DEVICE_ZONE): string {
   const date = new Date(value)
-  return Number.isNaN(date.getTime()) ? UNREADABLE : plainSpaces(TIME.format(date))
+  return Number.isNaN(date.getTime()) ? UNREADABLE : plainSpaces(formatsIn(zone).time.format(date))
 }
 
-export function formatDate(value: Instant, now: Instant = Date.now()): string {
+export function formatDate(value: Instant, now: Instant = Date.now(), zone = DEVICE_ZONE): string {
   const date = new Date(value)
   if (Number.isNaN(date.getTime())) return UNREADABLE
-  const today = new Date(now)
-  const days = dayNumber(date) - dayNumber(today)
-  if (days === 0) return 'Today'
-  if (days === -1) return 'Yesterday'
-  if (days === 1) return 'Tomorrow'
-  return (date.getFullYear() === today.getFullYear() ? DAY : DAY_AND_YEAR).format(date)
+  const day = dayIn(date, zone)
+  const today = dayIn(new Date(now), zone)
+  if (day === today) return 'Today'
+  if (day === addDays(today, -1)) return 'Yesterday'
+  if (day === addDays(today, 1)) return 'Tomorrow'
+  const { day: short, year } = formatsIn(zone)
+  return (day.slice(0, 4) === today.slice(0, 4) ? short : year).format(date)
 }
 
-export function formatDateTime(value: Instant, now: Instant = Date.now()): string {
-  const date = formatDate(value, now)
-  return date === UNREADABLE ? date : `${date} at ${formatTime(value)}`
+export function formatDateTime(value: Instant, now: Instant = Date.now(), zone = DEVICE_ZONE): string {
+  const date = formatDate(value, now, zone)
+  return date === UNREADABLE ? date : `${date} at ${formatTime(value, zone)}`
 }
+
+/** "Europe/Copenhagen" as "Copenhagen". */
+export const placeOf = (zone: string) => zone.split('/').at(-1)!.replaceAll('_', ' ')
+
+/** Names the clock of a schedule; empty while the device shows the same time. */
+export function otherClock(zone: string, at: Instant = Date.now()): string {
+  const instant = new Date(at).getTime()
+  return offsetAt(instant, zone) === offsetAt(instant, DEVICE_ZONE) ? '' : `${placeOf(zone)} time`
+}
+
+/** When a schedule comes next, by its own clock. */
+export const formatPlanned = (value: Instant, zone: string, now: Instant = Date.now()) =>
+  [formatDateTime(value, now, zone), otherClock(zone, value)].filter(Boolean).join(', ')

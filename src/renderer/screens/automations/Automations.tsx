@@ -9,6 +9,7 @@ import { PageTitle } from '../../components/PageTitle.tsx'
 import { Empty, Failed } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { RunStatus } from '../../conversation/status/RunStatus.tsx'
+import { useScheduleZone } from '../../data/account.data.ts'
 import { useAutomations } from '../../data/automations.data.ts'
 import { builtInPurpose, isOn, triggerLabel } from '../../data/automations.model.ts'
 import { sessionAgentLabel, sessionModelLabel } from '../../data/session-models.ts'
@@ -102,6 +103,7 @@ function AutomationCard({
 }) {
   const { id, config, status, nextRunAt, latestRun, recentRuns } = automation
   const on = isOn(automation)
+  const zone = useScheduleZone()
   const navigate = useNavigate()
   return (
     <li className={styles.card} aria-label={config.name}>
@@ -114,7 +116,7 @@ function AutomationCard({
           </h3>
         </div>
         <div>
-          <span>{triggerLabel(config)}</span>
+          <span>{triggerLabel(config, zone)}</span>
           <span className={styles.dim}>
             {sessionAgentLabel(config.engine)} · {sessionModelLabel(config.model)}
           </span>
@@ -122,7 +124,7 @@ function AutomationCard({
         <div>
           {nextRunAt && (
             <span>
-              <span className={styles.dim}>Next</span> {formatDateTime(nextRunAt)}
+              <span className={styles.dim}>Next</span> {formatDateTime(nextRunAt, Date.now(), zone)}
             </span>
           )}
           <span className={styles.latest}>

@@ -6,9 +6,11 @@ import { SelectField } from '../../components/fields/SelectField.tsx'
 import { TimeSelect } from '../../components/fields/TimeSelect.tsx'
 import { Switch } from '../../components/Switch.tsx'
 import { Tabs } from '../../components/Tabs.tsx'
+import { useScheduleZone } from '../../data/account.data.ts'
 import { weekdayLabel } from '../../data/automations.model.ts'
 import { EVERY_DAY, sameDays, WEEKDAYS, WORK_DAYS } from '../../data/schedule.model.ts'
 import { QUARTER_HOURS } from '../../lib/clock.ts'
+import { otherClock } from '../../lib/dates.ts'
 import styles from './AutomationEditor.module.css'
 import type { AutomationDraft } from './automation-draft.ts'
 
@@ -55,6 +57,7 @@ export function ScheduleFields({ draft, onChange }: DraftFieldsProps) {
       <div className={styles.field}>
         <span className={styles.caption}>Time</span>
         <TimeSelect value={time} onChange={next => change({ time: next })} />
+        <ClockNote />
       </div>
       {customCron !== null ? (
         <p className={styles.note}>Custom schedule set earlier. Choose how often it repeats to replace it.</p>
@@ -63,6 +66,12 @@ export function ScheduleFields({ draft, onChange }: DraftFieldsProps) {
       )}
     </>
   )
+}
+
+/** Whose time of day it is, where this device shows another one. */
+function ClockNote() {
+  const clock = otherClock(useScheduleZone())
+  return clock ? <p className={styles.note}>{clock}</p> : null
 }
 
 const SLOTS = [
@@ -122,6 +131,7 @@ export function BriefScheduleFields({ draft, onChange }: DraftFieldsProps) {
           })}
         </div>
       )}
+      <ClockNote />
       <div className={styles.row}>
         <span>Email me the brief</span>
         <Switch

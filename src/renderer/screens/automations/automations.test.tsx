@@ -51,6 +51,19 @@ it('lists the founder’s own agents and opens the run that it starts', async ()
   await waitFor(() => expect(address()).toBe('/automations/runs/r1'))
 })
 
+it('tells when an agent runs, and when next, by one clock that is named where this device shows another', async () => {
+  const weekdays = automation('Digest', {
+    config: { ...common, name: 'Digest', kind: 'scheduled', cronExpression: '0 8 * * 1-5' },
+    nextRunAt: '2030-03-04T18:00:00Z',
+  })
+  renderScreen(<Automations />, {
+    listAutomations: list(weekdays),
+    getAccountSettings: { timezone: 'Pacific/Honolulu' },
+  })
+  expect(await screen.findByText('Weekdays at 8:00 AM, Honolulu time')).toBeVisible()
+  expect(screen.getByText('Mar 4, 2030 at 8:00 AM')).toBeVisible()
+})
+
 const run = (id: string, more: Partial<AutomationRun> = {}): AutomationRun => ({
   id,
   createdAt: '2026-03-02T12:00:00Z',

@@ -10,6 +10,7 @@ import { SessionComposer } from '../../conversation/start/SessionComposer.tsx'
 import { useMissionActions } from '../../data/initiatives.data.ts'
 import { useSocialAccounts, useSocialPostActions, useSocialPosts } from '../../data/social.data.ts'
 import { useWorkspaceSettings } from '../../data/workspace-settings.data.ts'
+import { DEVICE_ZONE } from '../../lib/dates.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { GrowthAds } from './ads/GrowthAds.tsx'
 import { GrowthCalendar } from './GrowthCalendar.tsx'
@@ -49,7 +50,7 @@ export function Growth() {
   const workspaceId = useWorkspace()?.workspaceId
 
   const now = Date.now()
-  const zone = timezone ?? Intl.DateTimeFormat().resolvedOptions().timeZone
+  const zone = timezone ?? DEVICE_ZONE
   const today = growthToday(posts, accounts, now)
   const week = query.get('week') ?? ''
   const show = (name: string, value: string | null) =>

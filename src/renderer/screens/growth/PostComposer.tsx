@@ -13,6 +13,7 @@ import { Failed } from '../../components/ReadState.tsx'
 import { ownDrafts, useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import { useSocialAccounts, useSocialPostActions, useSocialPosts } from '../../data/social.data.ts'
 import { authClient } from '../../lib/auth-client.ts'
+import { DEVICE_ZONE } from '../../lib/dates.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import { useScope } from '../../lib/scope.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
@@ -51,7 +52,7 @@ function Composer() {
   const [refused, setRefused] = useState<PostIssue[]>([])
   const [discarding, setDiscarding] = useState(false)
 
-  const timezone = owners ?? Intl.DateTimeFormat().resolvedOptions().timeZone
+  const timezone = owners ?? DEVICE_ZONE
   const accounts = (state?.accounts ?? []).filter(
     account => state?.selectedIds.includes(account.id) && isPublishable(account),
   )

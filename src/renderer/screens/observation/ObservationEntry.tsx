@@ -8,6 +8,7 @@ import {
   criterionWord,
   findingTone,
   findingWord,
+  nextCheckTime,
   observationFailure,
   observationTime,
 } from '../../data/observations.model.ts'
@@ -33,7 +34,7 @@ export function ObservationEntry({ record }: { record: ObservationRecord }) {
         </span>
         <span className={styles.times}>
           {latestCheck ? `Last check ${observationTime(latestCheck.checkedAt)}` : 'No checks yet'} · Next
-          check {observationTime(nextCheckAt)}
+          check {nextCheckTime(nextCheckAt, config)}
         </span>
       </div>
       {latestCheck && (

@@ -3,6 +3,7 @@ import { Setting, SettingList } from '../../components/layout/SettingList.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
 import { ReadState } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
+import { useScheduleZone } from '../../data/account.data.ts'
 import { useAutomations } from '../../data/automations.data.ts'
 import { builtInPurpose, isOn, triggerLabel } from '../../data/automations.model.ts'
 import { ModelKey } from './ModelKey.tsx'
@@ -21,6 +22,7 @@ export const SettingsAgentPosture = () => (
 
 function BuiltInAgents() {
   const { data, ...state } = useAutomations()
+  const zone = useScheduleZone()
   const agents = (data?.automations ?? []).flatMap(agent => {
     const purpose = builtInPurpose(agent.config)
     return purpose ? { ...agent, purpose } : []
@@ -33,7 +35,7 @@ function BuiltInAgents() {
             <Setting
               key={agent.id}
               label={agent.purpose}
-              note={isOn(agent) ? triggerLabel(agent.config) : 'Paused'}
+              note={isOn(agent) ? triggerLabel(agent.config, zone) : 'Paused'}
             >
               <LinkButton to={`/automations/${agent.id}`}>Instructions</LinkButton>
             </Setting>

@@ -4,14 +4,17 @@ import { PageTitle } from '../../components/PageTitle.tsx'
 import { Section } from '../../components/Section.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
 import { Switch } from '../../components/Switch.tsx'
+import { useAccountTimezone } from '../../data/account.data.ts'
 import { useSurfaceCounts } from '../../data/usage.data.ts'
 import { authClient } from '../../lib/auth-client.ts'
 import { useBannerFailure, useBannersEnabled } from '../../lib/banners.ts'
 import { type ColorChoice, useColorChoice } from '../../lib/color-mode.ts'
+import { DEVICE_ZONE, formatTime, otherClock, placeOf } from '../../lib/dates.ts'
 import { desktopBridge } from '../../lib/desktop.ts'
 import { OPTIONAL_STUDIOS, railShown, useRailChoices } from '../../lib/rail-choices.ts'
 import { useSignOut } from '../../lib/sign-out.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
+import { useAttempt } from './attempt.ts'
 import { DesktopSettings } from './DesktopSettings.tsx'
 import styles from './Settings.module.css'
 
@@ -26,6 +29,7 @@ export function SettingsGeneral() {
     <div className={styles.general}>
       <PageTitle title="General" />
       <ThisDevice />
+      <Clock />
       <RailStudios />
       <DesktopSettings />
       <Account />
@@ -58,6 +62,42 @@ function ThisDevice() {
             <Switch checked={banners} onChange={setBanners} ariaLabel="System notifications" />
           </Setting>
         )}
+      </SettingList>
+    </Section>
+  )
+}
+
+const ZONES = ['UTC', ...Intl.supportedValuesOf('timeZone')]
+
+function Clock() {
+  const { timezone, loading, error, saving, save } = useAccountTimezone()
+  const { failure, attempt } = useAttempt()
+  const zone = timezone ?? DEVICE_ZONE
+  const clock = otherClock(zone)
+  const options = [...new Set([...ZONES, zone])]
+    .map(value => ({
+      value,
+      label: placeOf(value),
+      hint: `${value.split('/')[0]}, ${formatTime(Date.now(), value)}`,
+    }))
+    .sort((one, other) => one.label.localeCompare(other.label))
+  return (
+    <Section label="Time">
+      <SettingList>
+        <Setting
+          label="Time zone"
+          note={`Schedules, briefs and daily budgets follow it.${clock && ` This device shows ${placeOf(DEVICE_ZONE)} time.`}`}
+          failure={failure ?? error}
+        >
+          <StudioSelect
+            ariaLabel="Time zone"
+            value={loading ? '' : zone}
+            placeholder="Loading…"
+            disabled={loading || saving}
+            options={options}
+            onChange={next => attempt(() => save(next), 'The time zone could not be saved.')}
+          />
+        </Setting>
       </SettingList>
     </Section>
   )

@@ -3,7 +3,7 @@ import type { ListedAd } from '@quorvane/api-server'
 import { fitLine, lastDayOf, maxSpend } from '@quorvane/operating-contracts'
 import { useState } from 'react'
 import { useSearchParams } from 'react-router'
-import { useAccountTimezone } from '../../../data/account.data.ts'
+import { useScheduleZone } from '../../../data/account.data.ts'
 import { useAdActions, useAdCeiling, useAdOptions, useAds } from '../../../data/ads.data.ts'
 import { useSocialAccounts } from '../../../data/social.data.ts'
 import { failureMessage } from '../../../lib/errors.ts'
@@ -33,7 +33,7 @@ export function useAdComposer() {
   const ads = useAds(28, isChange)
   const options = useAdOptions(isChange ? '' : typed.accountId)
   const { busy, propose } = useAdActions()
-  const zone = useAccountTimezone().timezone ?? Intl.DateTimeFormat().resolvedOptions().timeZone
+  const zone = useScheduleZone()
   const now = new Date()
 
   const ad = ads.data?.ads.find(

@@ -7,6 +7,7 @@ import { SelectField } from '../../../components/fields/SelectField.tsx'
 import { TextArea, TextField } from '../../../components/fields/TextField.tsx'
 import { TimeSelect } from '../../../components/fields/TimeSelect.tsx'
 import { SessionModelPicker } from '../../../conversation/pickers/ModelPicker.tsx'
+import { otherClock } from '../../../lib/dates.ts'
 import styles from './editor.module.css'
 import { Named } from './Named.tsx'
 import { startDay, startOf } from './observation-draft.ts'
@@ -103,6 +104,7 @@ export function ScheduleSide({ config, list, onChange }: FormProps) {
       <div className={styles.field}>
         <span className={styles.caption}>Daily check time</span>
         <TimeSelect value={observation.checkTime} onChange={checkTime => change({ checkTime })} />
+        {otherClock(config.timezone) && <p className={styles.dim}>{otherClock(config.timezone)}</p>}
       </div>
       <TextField
         label="Default interval (days)"

@@ -1,4 +1,5 @@
 // What the Metrics page reads next: the founder's choices, first those of the measurement on the screen.
+
 import type { InsightPeriod, InsightQuery, InsightSnapshot, MetricDefinition } from '@quorvane/api-server'
 import {
   type ComparisonMode,
@@ -10,6 +11,7 @@ import {
   insightPeriodLabel,
   periodOf,
 } from '@quorvane/operating-contracts'
+import { DEVICE_ZONE } from '../../../lib/dates.ts'
 
 export const COMPARISONS: { value: ComparisonMode; label: string }[] = [
   { value: 'previous_period', label: 'Previous period' },
@@ -34,9 +36,8 @@ export const lastDays = (count: number, timezone: string) =>
   insightPeriodDates(completedDays(count, new Date(), timezone))
 
 export function firstChoices(): Choices {
-  const { timeZone: timezone } = Intl.DateTimeFormat().resolvedOptions()
-  const dates = lastDays(7, timezone)
-  return { dates, timezone, comparison: 'previous_period', custom: previous(dates) }
+  const dates = lastDays(7, DEVICE_ZONE)
+  return { dates, timezone: DEVICE_ZONE, comparison: 'previous_period', custom: previous(dates) }
 }
 
 /** So that "Refresh" reads the same days again. */

@@ -1,6 +1,6 @@
 import { dayLabel } from '@quorvane/operating-contracts'
 import { Link } from 'react-router'
-import { observationFailure, observationTime } from '../../../data/observations.model.ts'
+import { nextCheckTime, observationFailure } from '../../../data/observations.model.ts'
 import { sessionModelLabel } from '../../../data/session-models.ts'
 import styles from './room.module.css'
 import type { ObservationRoomState } from './use-room.ts'
@@ -14,7 +14,7 @@ export function Question({ room: { record, definition, ended } }: { room: Observ
     <section aria-label="Observation question" className={styles.question}>
       <p className={styles.facts}>
         {mission && <Link to={`/initiatives/${mission.id}`}>{mission.title}</Link>}
-        <span>Next check: {observationTime(nextCheckAt)}</span>
+        <span>Next check: {nextCheckTime(nextCheckAt, config)}</span>
         {decideBy && <span>Decide by {dayLabel(decideBy)}</span>}
         <span>{sessionModelLabel(config.model)}</span>
         <span>{config.timezone}</span>
