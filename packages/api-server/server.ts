@@ -5,8 +5,10 @@ import { fileURLToPath } from 'node:url'
 import { smtpBriefMailer, smtpMailer, terminalMailer } from './auth/mailers.ts'
 import { createApiServer } from './create-api-server.ts'
 import { dataFolder } from './own-server/key.ts'
-import { createSample, SAMPLE_FOUNDER } from './sample/create-sample.ts'
+import { attendSample } from './sample/attend-sample.ts'
+import { createSample } from './sample/create-sample.ts'
 import { sampleClock } from './sample/sample-clock.ts'
+import { SAMPLE_FOUNDER } from './sample/sample-founder.ts'
 
 const { env } = process
 
@@ -18,7 +20,9 @@ const mailBrief = env.QUORVANE_SMTP_URL ? smtpBriefMailer(env.QUORVANE_SMTP_URL,
 const port = Number(env.QUORVANE_PORT || 3200)
 const clock = sampleClock()
 const server = openServer()
-if (process.argv.includes('--sample')) await createSample(server.services, clock)
+await (process.argv.includes('--sample')
+  ? createSample(server.services, clock)
+  : attendSample(server.services))
 
 const address = await server.listen().catch((cause: NodeJS.ErrnoException) => {
   if (cause.code !== 'EADDRINUSE') throw cause

@@ -1,7 +1,7 @@
 // What one company or account sees is never shown under the name of another, not even for a frame.
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/create-sample.ts'
+import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/sample-founder.ts'
 import { connect } from '../../packages/api-server/testing/test-server.ts'
 import { goTo, heading, type Sample, startSample } from './sample-window.ts'
 

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { addEvent } from '../../packages/api-server/conversations/events.ts'
-import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/create-sample.ts'
+import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/sample-founder.ts'
 import { caller } from '../../packages/api-server/testing/fill-workspace.ts'
 import { goTo, heading, type Sample, startSample } from './sample-window.ts'
 

@@ -1,6 +1,6 @@
 // A customer's case in a real browser: brought in from a real support desk, answered and closed there.
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/create-sample.ts'
+import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/sample-founder.ts'
 import { caller } from '../../packages/api-server/testing/fill-workspace.ts'
 import { type SupportDesk, startSupportDesk } from '../../packages/api-server/testing/support-tool-server.ts'
 import { goTo, type Sample, startSample } from './sample-window.ts'

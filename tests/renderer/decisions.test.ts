@@ -1,7 +1,7 @@
 // The decision queue of the sample company, worked through by keyboard alone.
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/create-sample.ts'
+import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/sample-founder.ts'
 import { connect, connectDevice } from '../../packages/api-server/testing/test-server.ts'
 import { heading, type Sample, startSample } from './sample-window.ts'
 

@@ -1,8 +1,9 @@
 // The built application in a real browser, with the sample company behind a real server.
 import path from 'node:path'
 import type { Browser, BrowserContext, Page } from 'playwright-core'
-import { createSample, SAMPLE_FOUNDER } from '../../packages/api-server/sample/create-sample.ts'
+import { createSample } from '../../packages/api-server/sample/create-sample.ts'
 import { sampleClock } from '../../packages/api-server/sample/sample-clock.ts'
+import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/sample-founder.ts'
 import { startTestServer } from '../../packages/api-server/testing/test-server.ts'
 import { launchPlainBrowser } from '../plain-browser.ts'
 

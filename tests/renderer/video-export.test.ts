@@ -1,7 +1,7 @@
 // Only a real browser plays, mixes and records.
 import { readFile } from 'node:fs/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/create-sample.ts'
+import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/sample-founder.ts'
 import { caller } from '../../packages/api-server/testing/fill-workspace.ts'
 import { goTo, type Sample, startSample } from './sample-window.ts'
 

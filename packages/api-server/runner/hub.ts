@@ -48,7 +48,8 @@ export class RunnerHub implements Runners {
       `SELECT DISTINCT w.owner_id, work.device_id FROM workspaces w JOIN (${CLAIMED}) work
        ON work.workspace_id = w.id`,
     )
-    for (const { owner_id, device_id } of away) this.#awaitReturn(owner_id, device_id)
+    for (const { owner_id, device_id } of away)
+      if (!this.#devices.find(owner_id, device_id)) this.#awaitReturn(owner_id, device_id)
   }
 
   deviceOf(accountId: string, home?: Home): DeviceInfo | undefined {

@@ -5,9 +5,8 @@ import { type AutomationRow, IS_AUTOMATION } from '../automations/automation.ts'
 import { setNextRun } from '../automations/schedule.ts'
 import type { Services } from '../context.ts'
 import { setNextCheck } from '../observations/next-check.ts'
-import { appRouter } from '../router.ts'
-import { createCaller } from '../trpc.ts'
 import { findWorkspace } from '../workspaces/workspace.ts'
+import { attendSample } from './attend-sample.ts'
 import { sampleAutomations } from './automations.ts'
 import { sampleBuilds } from './builds.ts'
 import { sampleGenerations } from './creative.ts'
@@ -21,21 +20,14 @@ import { sampleProductWork } from './product-work.ts'
 import { putInOrder } from './put-in-order.ts'
 import { connectSampleDevice, sampleAgent } from './sample-agent.ts'
 import type { SampleClock } from './sample-clock.ts'
+import { founderOf, SAMPLE_FOUNDER } from './sample-founder.ts'
 import { sampleVideo } from './video.ts'
 import { sampleWorkspaces } from './workspaces.ts'
-
-export const SAMPLE_FOUNDER = 'founder@quorvane.example'
-
-const actAs = createCaller(appRouter)
-export type Founder = ReturnType<typeof actAs>
 
 export async function createSample(services: Services, clock: SampleClock) {
   const { store } = services
   const account = accountFor(store, SAMPLE_FOUNDER)
-  const founder = actAs(
-    { ...services, account, origin: '', client: { name: null, version: null } },
-    { signal: new AbortController().signal },
-  )
+  const founder = founderOf(services, account)
   if (!(await founder.listWorkspaces()).length)
     await store.writeTogether(async () => {
       store.write(() => store.run('UPDATE accounts SET name = ? WHERE id = ?', 'Maren Holt', account.id))
@@ -69,12 +61,5 @@ export async function createSample(services: Services, clock: SampleClock) {
         for (const { id } of observations) setNextCheck(store, id)
       })
     })
-  const inHand = store.all<{ id: string }>(
-    `SELECT id FROM runs WHERE finished_at IS NULL AND device_id = 'sample'
-     UNION SELECT id FROM design_jobs WHERE status = 'running' AND device_id = 'sample'`,
-  )
-  await connectSampleDevice(
-    founder,
-    inHand.map(work => work.id),
-  )
+  await attendSample(services)
 }

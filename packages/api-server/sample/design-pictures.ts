@@ -9,14 +9,15 @@ const STATES = ['#3f8f63', '#d98e32', '#c4483c']
 interface Frame {
   id: string
   name: string
+  sourcePath: string
   width: number
   height: number
 }
 
 const FRAMES: Frame[] = [
-  { id: 'screen-board', name: 'Board', width: 1280, height: 800 },
-  { id: 'screen-late', name: 'Boats still out', width: 1280, height: 800 },
-  { id: 'screen-berth', name: 'One berth', width: 1280, height: 800 },
+  { id: 'screen-board', name: 'Board', sourcePath: 'screens/Board.tsx', width: 1280, height: 800 },
+  { id: 'screen-late', name: 'Boats still out', sourcePath: 'screens/Late.tsx', width: 1280, height: 800 },
+  { id: 'screen-berth', name: 'One berth', sourcePath: 'screens/Berth.tsx', width: 1280, height: 800 },
 ]
 
 function drawing({ name, width, height }: Frame, mode: keyof typeof PAPER, turn: number): Buffer {

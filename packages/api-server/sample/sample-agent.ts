@@ -1,8 +1,10 @@
 // Plays the founder's device while the sample is written: it reports turns and designs from a script, through the
 // same procedures as a real device.
 import { createHash, randomUUID } from 'node:crypto'
-import type { Founder } from './create-sample.ts'
+import type { RunnerItem, RunnerSignal } from '../runner/records.ts'
 import { designPictures } from './design-pictures.ts'
+import { designSource } from './design-source.ts'
+import type { Founder } from './sample-founder.ts'
 
 type Told = Parameters<Founder['reportRunnerTurn']>[0]['entries'][number]
 export type Entry = Told | { kind: 'call'; name: string; input: Record<string, unknown> }
@@ -19,8 +21,15 @@ export interface SampleAgent {
   designs(jobId: string, projectId: string, summary: string): Promise<void>
 }
 
+const isSignal = (item: RunnerItem): item is RunnerSignal =>
+  item.kind === 'cancel' || item.kind === 'prompt-answer' || item.kind === 'steer'
+
 /** `finishing`: takes nothing new, and only stands for the work that the sample shows under way. */
-export async function connectSampleDevice(founder: Founder, finishing: string[] | null) {
+export async function connectSampleDevice(
+  founder: Founder,
+  finishing: string[] | null,
+  hear: (signal: RunnerSignal) => Promise<void> = async () => {},
+) {
   const work = await founder.onRunnerWork({
     ...DEVICE,
     capabilities: finishing ? [] : ['agent', 'studio'],
@@ -29,10 +38,11 @@ export async function connectSampleDevice(founder: Founder, finishing: string[] 
   })
   const items = work[Symbol.asyncIterator]()
   await items.next()
-  const drain = async () => {
-    while (!(await items.next()).done);
+  const attend = async () => {
+    for (let next = await items.next(); !next.done; next = await items.next())
+      if (isSignal(next.value)) await hear(next.value)
   }
-  drain().catch(cause => console.error('[sample]', cause))
+  attend().catch(cause => console.error('[sample]', cause))
 }
 
 export function sampleAgent(founder: Founder): SampleAgent {
@@ -66,9 +76,8 @@ export function sampleAgent(founder: Founder): SampleAgent {
         checkpointContentHash: createHash('sha256').update(projectId).digest('hex'),
         reviewStatus: 'passed',
         reviewSummary: summary,
-        files: {},
+        ...designSource(),
         projections: {},
-        sourceBundle: '{}',
         ...(await designPictures()),
       }
       await founder.deliverRunnerDesign({

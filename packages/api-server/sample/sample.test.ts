@@ -1,8 +1,14 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, it } from 'vitest'
+import { createApiServer } from '../create-api-server.ts'
 import { caller } from '../testing/fill-workspace.ts'
 import { startTestServer } from '../testing/test-server.ts'
-import { createSample, SAMPLE_FOUNDER } from './create-sample.ts'
+import { attendSample } from './attend-sample.ts'
+import { createSample } from './create-sample.ts'
 import { sampleClock } from './sample-clock.ts'
+import { SAMPLE_FOUNDER } from './sample-founder.ts'
 
 it('makes a company with something to look at on every screen, once', async () => {
   const clock = sampleClock()
@@ -38,5 +44,40 @@ it('makes a company with something to look at on every screen, once', async () =
     expect((await founder.listSalesRecords({ workspaceSlug })).leads.length).toBeGreaterThan(5)
   } finally {
     await close()
+  }
+})
+
+it('goes on holding its work under way, until the founder answers', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'quorvane-sample-'))
+  const clock = sampleClock()
+  const open = () =>
+    createApiServer({ folder, now: clock.now, runnerGraceMs: 20, runnerReturnMs: 50, mailer: () => {} })
+  /** The questions that still wait once an absent device would have been given up. */
+  const waiting = async ({ services }: ReturnType<typeof open>) => {
+    await new Promise(resolve => setTimeout(resolve, 300))
+    const founder = caller(services, SAMPLE_FOUNDER)
+    const { slug: workspaceSlug } = (await founder.listWorkspaces())[0]!
+    const queue = await founder.listDecisionQueue({ workspaceSlug })
+    return { founder, prompts: queue.flatMap(row => (row.kind === 'prompt' ? row.prompt : [])) }
+  }
+  try {
+    const first = open()
+    await createSample(first.services, clock)
+    await first.listen()
+    expect((await waiting(first)).prompts).toHaveLength(3)
+    await first.close()
+
+    const next = open()
+    await attendSample(next.services)
+    await next.listen()
+    const { founder, prompts } = await waiting(next)
+    expect(prompts).toHaveLength(3)
+    const question = prompts.find(prompt => prompt.kind === 'question')!
+    await founder.answerRunPrompt({ id: question.id, decision: 'allow', answers: {} })
+    const room = () => founder.getMission({ sessionId: question.missionId! })
+    await expect.poll(async () => (await room()).run?.finishedAt).toBeTruthy()
+    await next.close()
+  } finally {
+    await rm(folder, { recursive: true, force: true })
   }
 })

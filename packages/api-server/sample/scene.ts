@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import type { Services } from '../context.ts'
-import type { Founder } from './create-sample.ts'
 import type { Entry, SampleAgent } from './sample-agent.ts'
 import type { SampleClock } from './sample-clock.ts'
+import type { Founder } from './sample-founder.ts'
 
 export interface Scene {
   services: Services
