@@ -7,12 +7,7 @@ export const completeSetup = agentTool({
   description:
     'Say that you know the company well enough: call it once the company profile is written and the founder agrees with it.',
   input: z.object({}),
-  run({ services: { store }, touch, conversation: { id, workspace_id: workspaceId } }) {
-    store.run(
-      'UPDATE conversations SET intake_completed_at = ifnull(intake_completed_at, ?) WHERE id = ?',
-      store.now().toISOString(),
-      id,
-    )
-    completeWorkspaceSetup(store, touch, workspaceId)
+  run({ services: { store }, touch, conversation }) {
+    completeWorkspaceSetup(store, touch, conversation.workspace_id)
   },
 })

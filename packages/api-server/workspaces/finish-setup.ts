@@ -1,16 +1,28 @@
 import { z } from 'zod'
 import { addVersion, createArtifact } from '../artifacts/save-artifact.ts'
+import type { ConversationRow } from '../conversations/conversation.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
+import { touchConversation } from '../turns/touch-conversation.ts'
 
-/** Opens the whole workspace; its first completion counts. */
+/** Opens the whole workspace, and ends the intake that may still be open; the first completion counts. */
 export function completeWorkspaceSetup(store: Store, touch: Touch, workspaceId: string) {
+  const at = store.now().toISOString()
   store.run(
     'UPDATE workspaces SET setup_completed_at = ifnull(setup_completed_at, ?) WHERE id = ?',
-    store.now().toISOString(),
+    at,
     workspaceId,
   )
+  const intakes = store.all<ConversationRow>(
+    `SELECT * FROM conversations
+     WHERE workspace_id = ? AND kind = 'setup' AND stage <> 'Abandoned' AND intake_completed_at IS NULL`,
+    workspaceId,
+  )
+  for (const intake of intakes) {
+    store.run('UPDATE conversations SET intake_completed_at = ? WHERE id = ?', at, intake.id)
+    touchConversation(store, touch, intake)
+  }
   touch({ workspaceId, entity: 'workspace', id: workspaceId })
 }
 

@@ -35,5 +35,14 @@ it('takes a founder from the first answer to an open workspace, over an archived
   await finish()
   const [workspace] = await founder.listWorkspaces()
   expect(workspace!.setupCompletedAt).not.toBeNull()
+  const board = await founder.listMissionBoard({ workspaceSlug })
+  expect(board.find(row => row.id === sessionId)?.intakeCompletedAt).not.toBeNull()
+
+  // What agents work by outlives a late press, and a second intake that is restarted locks nobody out.
+  const known = async () => (await founder.listWorkspaceArtifacts({ workspaceSlug })).map(one => one.type)
+  await expect(founder.restartWorkspaceSetup({ workspaceSlug, sessionId })).rejects.toThrow('is finished')
+  expect(await known()).toContain('company_profile')
+  await founder.restartWorkspaceSetup({ workspaceSlug, sessionId: await start() })
+  expect((await founder.listWorkspaces())[0]!.setupCompletedAt).not.toBeNull()
   await close()
 })

@@ -72,6 +72,12 @@ export const restartWorkspaceSetup = inWorkspace
     const intake = findConversationIn(store, workspace, input.sessionId)
     if (intake.kind !== 'setup')
       throw new Refusal('BAD_REQUEST', 'Only the setup conversation can be restarted.')
+    // Its document is what every agent works by now; another window may still offer this.
+    if (intake.intake_completed_at)
+      throw new Refusal(
+        'CONFLICT',
+        'This setup is finished. What is known of the company is changed in the Library.',
+      )
     const { sessionId, stopped } = store.write(touch =>
       once(store, workspace.id, 'restartWorkspaceSetup', input, () => {
         const stopped = endWork(store, touch, intake)
@@ -81,7 +87,6 @@ export const restartWorkspaceSetup = inWorkspace
           workspace.id,
         )
         store.run(`DELETE FROM artifacts WHERE workspace_id = ? AND type = 'company_profile'`, workspace.id)
-        store.run('UPDATE workspaces SET setup_completed_at = NULL WHERE id = ?', workspace.id)
         touch({ workspaceId: workspace.id, entity: 'artifact' })
         return {
           stopped,
