@@ -1,3 +1,4 @@
+import { isTooDeep } from '@quorvane/operating-contracts'
 import { initTRPC } from '@trpc/server'
 import { ZodError, z } from 'zod'
 import { requireCurrentClient } from './client-version.ts'
@@ -26,9 +27,11 @@ export const router = t.router
 export const createCaller = t.createCallerFactory
 
 /** For a signed-in account on a client that is new enough. */
-export const signedIn = t.procedure.use(({ ctx, next }) => {
+export const signedIn = t.procedure.use(async ({ ctx, next, getRawInput }) => {
   requireCurrentClient(ctx)
   if (!ctx.account) throw new Refusal('UNAUTHORIZED', 'Sign in first.')
+  // Once on record, it could not be read again.
+  if (isTooDeep(await getRawInput())) throw new Refusal('BAD_REQUEST', 'This is nested too deeply.')
   return next({ ctx: { account: ctx.account } })
 })
 

@@ -1,6 +1,7 @@
 // Signed events of outside systems. Nobody is signed in here: the signature over the exact body is all that counts.
 import { randomUUID } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { isTooDeep } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import type { Services } from '../context.ts'
 import { answerJson } from '../http/answers.ts'
@@ -17,7 +18,7 @@ const signedEvent = z.object({
   source: z.string().max(200),
   type: z.string().max(200),
   occurredAt: z.iso.datetime({ offset: true }),
-  payload: z.record(z.string(), z.unknown()),
+  payload: z.record(z.string(), z.unknown()).refine(payload => !isTooDeep(payload)),
 })
 
 export async function receiveEvent(

@@ -4,6 +4,7 @@ import PostalMime from 'postal-mime'
 import type { Services } from '../context.ts'
 import { Refusal } from '../refusal.ts'
 import { mailboxAccess } from './gmail-connection.ts'
+import { letterText } from './letter-text.ts'
 
 export interface Correspondent {
   address: string
@@ -75,15 +76,23 @@ async function lettersOf(client: ImapFlow, { address, since, known }: Correspond
     if (!isTheirs || !envelope?.messageId || known.has(envelope.messageId) || at <= since) continue
     const whole =
       (await client.fetchOne(String(uid), { source: { maxLength: LONGEST } }, { uid: true })) || null
-    const { text = '' } = await PostalMime.parse(whole?.source ?? '')
     letters.push({
       messageId: envelope.messageId,
       subject: (envelope.subject ?? '').slice(0, 300),
-      text: withoutQuote(text),
+      text: await wordsOf(whole?.source),
       at,
     })
   }
   return letters
+}
+
+/** One letter that can't be read must not keep the others from the founder. */
+const UNREADABLE = 'This answer can’t be shown here. Read it in your mailbox.'
+
+async function wordsOf(source: Buffer | undefined): Promise<string> {
+  const letter = await PostalMime.parse(source ?? '').catch(() => null)
+  const text = letter?.text?.trim() || letterText(letter?.html ?? '')
+  return withoutQuote(text) || UNREADABLE
 }
 
 /**

@@ -55,6 +55,16 @@ const founderDoes = {
 const SIGNAL = { stops: 'cancel', answers: 'prompt-answer', speaks: 'steer' } as const
 const ACTS = Object.keys(SIGNAL) as (keyof typeof SIGNAL)[]
 
+it('takes no question that could not be read again', async () => {
+  await working()
+  let input = {}
+  for (let depth = 0; depth < 3000; depth++) input = { input }
+  const deep = { kind: 'prompt', id: 'p2', asks: 'permission', toolName: 'Bash', input } as const
+  const told = client().reportRunnerTurn.mutate({ executionId: run, entries: [deep] })
+  await expect(told).rejects.toThrow('nested too deeply')
+  expect((await client().getMission.query({ sessionId })).pendingPrompts).toMatchObject([{ id: 'p1' }])
+})
+
 it.each(ACTS)('tells only the device that works on it when the founder %s', async act => {
   const mac = await working()
   const other = await connectAs({ deviceId: 'other' })

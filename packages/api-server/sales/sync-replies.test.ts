@@ -87,6 +87,28 @@ it('keeps what was answered between the quoted lines, and finds an answer of the
   expect(inbox.commands.filter(one => one.includes('cy@')).join()).toMatch(/SINCE "?0?4-Mar-2026/i)
 })
 
+const nested = (depth: number): string =>
+  depth
+    ? `Content-Type: multipart/mixed; boundary=b${depth}\r\n\r\n--b${depth}\r\n${nested(depth - 1)}\r\n--b${depth}--`
+    : 'Content-Type: text/plain\r\n\r\nDeep'
+
+it('reads on after a letter that is no plain text, or that nobody can read', async () => {
+  await connect('abcd')
+  const { id } = await leadWrittenTo('Di', 'di@example.com')
+  const page = `<head><title>x</title><style>p{}</style></head><p>Yes &amp; soon.</p><p>Di</p>
+    <div>On 5 March 2026 Ada wrote:<blockquote><p>Hi</p></blockquote></div>`
+  const letter = { from: 'di@example.com', text: '', at: now }
+  inbox.letters.push(
+    { ...letter, messageId: '<bomb@x>', source: nested(300) },
+    { ...letter, messageId: '<page@x>', source: `Content-Type: text/html\r\n\r\n${page}` },
+    { ...letter, messageId: '<picture@x>', source: 'Content-Type: text/html\r\n\r\n<img src="x">' },
+  )
+  await at.founder.syncSalesReplies({ ...own, recordId: id })
+  const unread = 'This answer can’t be shown here. Read it in your mailbox.'
+  const replies = (await read(id)).activities.slice(1)
+  expect(replies.map(({ text }) => text)).toEqual([unread, 'Yes & soon.\nDi', unread])
+})
+
 it('says that the mailbox must be connected again when the password is no longer taken', async () => {
   await connect('withdrawn')
   await expect(at.founder.syncSalesReplies(own)).rejects.toMatchObject({

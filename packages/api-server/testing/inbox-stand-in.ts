@@ -6,6 +6,8 @@ export interface StoredLetter {
   messageId: string
   at: Date
   text: string
+  /** Its headers and parts, where it isn't plain text. */
+  source?: string
 }
 
 export async function startInbox(password: string) {
@@ -52,7 +54,12 @@ export async function startInbox(password: string) {
   }
 }
 
-function fetched({ from, messageId, at, text }: StoredLetter, uid: number, command: string, asked: string) {
+function fetched(
+  { from, messageId, at, text, source: whole }: StoredLetter,
+  uid: number,
+  command: string,
+  asked: string,
+) {
   if (command.includes('ENVELOPE')) {
     const [name, host] = from.split('@')
     const person = `((NIL NIL "${name}" "${host}"))`
@@ -63,6 +70,8 @@ function fetched({ from, messageId, at, text }: StoredLetter, uid: number, comma
     return [`* ${uid} FETCH (UID ${uid} INTERNALDATE "${date}" ENVELOPE ${envelope})`]
   }
   if (asked !== String(uid)) return []
-  const source = `From: ${from}\r\nContent-Type: text/plain; charset=utf-8\r\n\r\n${text.replaceAll('\n', '\r\n')}`
+  const source =
+    whole ??
+    `From: ${from}\r\nContent-Type: text/plain; charset=utf-8\r\n\r\n${text.replaceAll('\n', '\r\n')}`
   return [`* ${uid} FETCH (UID ${uid} BODY[]<0> {${Buffer.byteLength(source)}}\r\n${source})`]
 }

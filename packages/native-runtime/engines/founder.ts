@@ -1,4 +1,5 @@
 import type { PromptAnswer } from '@quorvane/api-server'
+import { isTooDeep } from '@quorvane/operating-contracts'
 import type { AgentPrompt, TurnHost } from './engine.ts'
 
 /** Words about a request that differ each time it is made. */
@@ -8,6 +9,11 @@ const ASIDE = new Set(['description', 'reason'])
 export function askingFounder({ ask }: TurnHost) {
   const allowed = new Set<string>()
   return async (prompt: AgentPrompt): Promise<PromptAnswer> => {
+    if (isTooDeep(prompt.input))
+      return {
+        decision: 'deny',
+        message: 'This is nested too deeply to be shown to them. Ask for less at once.',
+      }
     const request = JSON.stringify([prompt.toolName, prompt.input], (key, value) =>
       ASIDE.has(key) ? undefined : value,
     )
