@@ -25,6 +25,10 @@ const SETS = new Set([
   'saveLinearConnection',
   'saveFalConnection',
   'saveCxNotes',
+  'saveZernioConnection',
+  'startSocialConnect',
+  // The same allowance waits once.
+  'proposeCreativeAllowance',
 ])
 
 /** What others need goes last. */

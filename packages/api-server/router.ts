@@ -132,6 +132,17 @@ import {
   saveOperatingDocument,
 } from './operating-documents/operating-documents.ts'
 import { listOutcomes } from './outcomes/outcomes.ts'
+import { proposeCreativeAllowance, revokeCreativeAllowance } from './productions/allowance.ts'
+import { confirmCreativeReview } from './productions/confirm-review.ts'
+import { renderVideoProject } from './productions/cuts.ts'
+import {
+  createCreativeRun,
+  getCreativeRun,
+  listCreativeRuns,
+  resumeCreativeRun,
+  selectCreativeRender,
+  stopCreativeRun,
+} from './productions/runs.ts'
 import { deliverRunnerDesign, getRunnerDesignJob } from './runner/design-work.ts'
 import { getNativeRuntimes } from './runner/native-runtimes.ts'
 import { reportRunnerTurn } from './runner/report-turn.ts'
@@ -362,6 +373,16 @@ export const appRouter = router({
   quoteMediaGeneration,
   proposeMediaGeneration,
   refreshMediaGeneration,
+  listCreativeRuns,
+  getCreativeRun,
+  createCreativeRun,
+  resumeCreativeRun,
+  stopCreativeRun,
+  selectCreativeRender,
+  confirmCreativeReview,
+  renderVideoProject,
+  proposeCreativeAllowance,
+  revokeCreativeAllowance,
   getCreativePolicy,
   setCreativePolicy,
 

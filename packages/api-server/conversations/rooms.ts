@@ -3,6 +3,7 @@ import { buildRoom } from '../builds/room.ts'
 import { discussionRoom } from '../discussions/room.ts'
 import { growthRoom, initiativeRoom } from '../initiatives/rooms.ts'
 import { observationRoom } from '../observations/room.ts'
+import { productionRoom } from '../productions/room.ts'
 import { salesRoom } from '../sales/room.ts'
 import { setupRoom } from '../workspaces/setup-room.ts'
 import type { Room } from './room.ts'
@@ -16,4 +17,5 @@ export const ROOMS: Room[] = [
   automationRoom,
   observationRoom,
   salesRoom,
+  productionRoom,
 ]

@@ -8,6 +8,8 @@ import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { z } from 'zod'
 import type { Services } from '../context.ts'
+import type { ActionRow } from '../decisions/actions.ts'
+import { tellConversation } from '../decisions/tell-conversation.ts'
 import { jobState } from '../integrations/fal/fal-jobs.ts'
 import { falAccess } from '../integrations/fal-connection.ts'
 import { lookOften } from '../look-often.ts'
@@ -16,6 +18,7 @@ import { incomingFolder, keepFile } from '../media/uploads.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import { idOf } from '../store/record-id.ts'
+import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import {
   findGeneration,
@@ -35,7 +38,7 @@ export const keepGenerating = (services: Services) =>
   })
 
 /** One look at a time for each, whoever asks. */
-const underWay = new WeakMap<Services['store'], Map<string, Promise<void>>>()
+const underWay = new WeakMap<Store, Map<string, Promise<void>>>()
 
 function follow(services: Services, row: GenerationRow): Promise<void> {
   const looks = underWay.get(services.store) ?? new Map<string, Promise<void>>()
@@ -54,19 +57,33 @@ async function lookAt(services: Services, row: GenerationRow) {
   const note = (state: GenerationRow['state'], error?: string) =>
     store.write(() => setProgress(store, row.action_id, state, error))
   const told = await jobState(falAccess(services, row.workspace_id), job)
-  if (told.kind === 'failed') return note('failed', told.reason)
+  if (told.kind === 'failed') return end(store, row, 'failed', told.reason)
   if (told.kind !== 'finished') return note(told.kind)
   note('saving')
   try {
     await saveFilm(services, row, told.film)
   } catch (cause) {
-    if (cause instanceof Expired) return note('failed', cause.message)
+    if (cause instanceof Expired) return end(store, row, 'failed', cause.message)
     note('saving', 'The finished video could not be saved yet. Quorvane tries again by itself.')
     throw cause
   }
 }
 
 class Expired extends Error {}
+
+/** Whoever asked for it goes on from here. */
+const tell = (store: Store, touch: Touch, row: GenerationRow, what: string, text: string) =>
+  tellConversation(store, touch, store.get<ActionRow>('SELECT * FROM actions WHERE id = ?', row.action_id)!, {
+    what,
+    text,
+    agent: 'goes on',
+  })
+
+const end = (store: Store, row: GenerationRow, state: 'failed', reason: string) =>
+  store.write(touch => {
+    setProgress(store, row.action_id, state, reason)
+    tell(store, touch, row, 'Not made', reason)
+  })
 
 async function saveFilm({ store, fal }: Services, row: GenerationRow, address: string) {
   const { protocol, origin } = new URL(address)
@@ -91,8 +108,8 @@ async function saveFilm({ store, fal }: Services, row: GenerationRow, address: s
   }
 }
 
-const enterLibrary = (store: Services['store'], row: GenerationRow, storageKey: string) =>
-  store.write(() => {
+const enterLibrary = (store: Store, row: GenerationRow, storageKey: string) =>
+  store.write(touch => {
     const action = store.get<{ payload: string }>('SELECT payload FROM actions WHERE id = ?', row.action_id)!
     const { request } = JSON.parse(action.payload) as GenerationPayload
     const { title, prompt } = request
@@ -106,6 +123,7 @@ const enterLibrary = (store: Services['store'], row: GenerationRow, storageKey: 
       film.id,
       row.action_id,
     )
+    tell(store, touch, row, 'Ready', `“${title}” is in the library as ${film.id}.`)
   })
 
 /** Also gives a film that was given up another chance: it is paid for. */

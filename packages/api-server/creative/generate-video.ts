@@ -13,6 +13,7 @@ import { requireAllowed } from './spending.ts'
 /** Asks fal for an approved video, once. What became of it is followed elsewhere, also after a restart. */
 export const videoGenerator = executor(generateMediaAction, {
   place: () => '/assets',
+  goesOn: true,
 
   check({ services, action }, { quote }) {
     falAccess(services, action.workspace_id)

@@ -28,26 +28,32 @@ interface ListedRow {
   payload: string
   status: string
   result_summary: string | null
-  mission_id: string | null
   state: JobProgress | null
   error: string | null
   media_id: string | null
 }
 
-/** All of a workspace, or those for one video project; the newest first. */
-export function generationsOf(store: Store, workspaceId: string, projectId?: string): CreativeGeneration[] {
+/** All of a workspace, or those of one video project or production; the newest first. */
+export function generationsOf(
+  store: Store,
+  workspaceId: string,
+  { projectId = null, runId = null }: { projectId?: string | null; runId?: string | null } = {},
+): CreativeGeneration[] {
   return store
     .all<ListedRow>(
-      `SELECT a.id, a.action_hash, a.created_at, a.payload, a.status, a.result_summary, a.mission_id,
+      `SELECT a.id, a.action_hash, a.created_at, a.payload, a.status, a.result_summary,
          g.state, g.error, g.media_id
        FROM actions a LEFT JOIN generations g ON g.action_id = a.id
        WHERE a.workspace_id = ? AND a.type = ?
          AND (? IS NULL OR json_extract(a.payload, '$.request.studioProjectId') = ?)
+         AND (? IS NULL OR a.mission_id = ?)
        ORDER BY a.rowid DESC`,
       workspaceId,
       generateMediaAction.type,
-      projectId ?? null,
-      projectId ?? null,
+      projectId,
+      projectId,
+      runId,
+      runId,
     )
     .map(row => {
       const { request, quote } = JSON.parse(row.payload) as GenerationPayload
@@ -61,7 +67,7 @@ export function generationsOf(store: Store, workspaceId: string, projectId?: str
         state,
         error: row.error ?? (state.toLowerCase() === 'failed' ? row.result_summary : null),
         mediaId: row.media_id,
-        missionId: row.mission_id,
+        missionId: request.missionId ?? null,
       }
     })
 }

@@ -3,7 +3,6 @@ import {
   type MediaGenerationQuote,
   type MediaGenerationRequest,
 } from '@quorvane/operating-contracts'
-import { lookAtFilm } from '../media/film.ts'
 import { type StoredFile, storedFiles } from '../media/stored-files.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
@@ -19,11 +18,11 @@ const refuse = (message: string): never => {
 const bytesOf = (files: StoredFile[]) => files.reduce((all, { bytes }) => all + bytes, 0)
 
 /** What a request would cost, rounded up. Refuses what the model couldn't make. */
-export async function quoteGeneration(
+export function quoteGeneration(
   store: Store,
   workspaceId: string,
   request: MediaGenerationRequest,
-): Promise<MediaGenerationQuote> {
+): MediaGenerationQuote {
   const model = pricedModel(request.model) ?? refuse('Choose a video model from the list.')
   const fault = generationFault(request, model)
   if (fault) refuse(fault)
@@ -37,7 +36,7 @@ export async function quoteGeneration(
   if (images.some(({ bytes }) => bytes > 8 * MB) || bytesOf(images) > 36 * MB || bytesOf(videos) > 50 * MB)
     refuse('Use images up to 8 MB each and 36 MB combined, and videos up to 50 MB combined.')
 
-  const lengths = await Promise.all(videos.map(secondsOf))
+  const lengths = videos.map(secondsOf)
   const input = lengths.reduce((all, seconds) => all + seconds, 0)
   const { shortest, longest, together } = model.clips
   if (lengths.some(seconds => seconds < shortest || seconds > longest) || input > together)
@@ -64,7 +63,5 @@ export const referencesOf = (
   videos: storedFiles(store, workspaceId, mode === 'reference-to-video' ? referenceVideoMediaIds : []),
 })
 
-async function secondsOf({ path, title }: StoredFile): Promise<number> {
-  const film = await lookAtFilm(path).catch(() => null)
-  return film?.seconds ?? refuse(`The length of “${title}” can’t be read, so it can’t be a reference.`)
-}
+const secondsOf = ({ seconds, title }: StoredFile): number =>
+  seconds ?? refuse(`The length of “${title}” is not known, so it can’t be a reference. Upload it again.`)

@@ -143,7 +143,9 @@ export function settle(
     }
   }
   const { label } = operationExecutionStatus(state)
-  tellConversation(store, touch, action, { what: label, text: summary, agent: 'goes on' })
+  const isTakenOn = state === 'succeeded' && executor && 'outside' in executor && executor.goesOn
+  const agent = isTakenOn ? 'hears the outcome' : 'goes on'
+  tellConversation(store, touch, action, { what: label, text: summary, agent })
   settleNews(store, touch, action.workspace_id, executionId)
   if (state !== 'succeeded' && by === 'source')
     notify(store, touch, action.workspace_id, {

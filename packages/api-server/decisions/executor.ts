@@ -35,6 +35,8 @@ interface LocalWork<Payload> extends AnyWork {
 interface OutsideWork<Payload> extends AnyWork {
   /** The route where the founder sees what became of it, and settles it. */
   place(payload: Payload): string
+  /** The other side only took it on: whoever proposed it hears of the result, not of that. */
+  goesOn?: true
   /** Refuses, in the write of the approval, what can't be carried out any more; the proposal stays as it is. */
   check?(approved: Approved, payload: Payload): void
   /** When it is to happen; at once where this is left out or answers null. */

@@ -4,6 +4,7 @@ import { operationRunner } from '../business-operations/operation-runner.ts'
 import { caseActor } from '../cases/case-actor.ts'
 import { videoGenerator } from '../creative/generate-video.ts'
 import { ruleChanger } from '../operating-documents/rule-changer.ts'
+import { runAllower } from '../productions/allowance.ts'
 import { postPublisher } from '../social/post-publisher.ts'
 import { planApprover } from '../work/plan-approver.ts'
 import { planChanger } from '../work/plan-changer.ts'
@@ -19,4 +20,5 @@ export const EXECUTORS: Executor[] = [
   postPublisher,
   adRunner,
   videoGenerator,
+  runAllower,
 ]

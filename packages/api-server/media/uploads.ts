@@ -48,7 +48,7 @@ export async function receiveUpload(
 
 /** Takes a file in from the folder of incoming ones; the answer names it for the procedure that makes it a record. */
 export async function keepFile(store: Store, workspaceId: string, file: string, declared: string) {
-  const { mimeType, bytes } = await inspect(file, declared)
+  const { mimeType, bytes, seconds } = await inspect(file, declared)
   const key = randomUUID()
   const folder = uploadFolder(store, workspaceId)
   await mkdir(folder, { recursive: true, mode: 0o700 })
@@ -59,6 +59,7 @@ export async function keepFile(store: Store, workspaceId: string, file: string, 
       workspace_id: workspaceId,
       mime_type: mimeType,
       bytes,
+      seconds,
       created_at: store.now().toISOString(),
     }),
   )
@@ -109,7 +110,7 @@ function readForm(request: IncomingMessage) {
 }
 
 /** The type is read from the bytes; a declared one counts only for text, which has no marks of its own. */
-async function inspect(file: string, declared: string): Promise<{ mimeType: string; bytes: number }> {
+async function inspect(file: string, declared: string) {
   const handle = await open(file)
   try {
     const { size } = await handle.stat()
@@ -118,15 +119,14 @@ async function inspect(file: string, declared: string): Promise<{ mimeType: stri
     const found = await fileTypeFromBuffer(head)
     const isText = !found && !head.includes(0)
     const mimeType = found?.mime ?? (isText ? textType(declared) : 'application/octet-stream')
-    return { mimeType: (await isSoundAlone(file, mimeType)) ? 'audio/mp4' : mimeType, bytes: size }
+    const film = mimeType.startsWith('video/') ? await lookAtFilm(file).catch(() => null) : null
+    // A recording may come in the same container as a film, with nothing to see in it.
+    const isSoundAlone = mimeType === 'video/mp4' && film?.hasPicture === false
+    return { mimeType: isSoundAlone ? 'audio/mp4' : mimeType, bytes: size, seconds: film?.seconds ?? null }
   } finally {
     await handle.close()
   }
 }
-
-/** A recording may come in the same container as a film, with nothing to see in it. */
-const isSoundAlone = async (file: string, mimeType: string) =>
-  mimeType === 'video/mp4' && (await lookAtFilm(file).catch(() => null))?.hasPicture === false
 
 const textType = (declared: string) =>
   ['text/markdown', 'text/csv', 'application/json', 'image/svg+xml'].includes(declared)

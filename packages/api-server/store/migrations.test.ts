@@ -55,6 +55,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'a6a7917c6fdd704b',
     'b08ef6411f8ef7f5',
     '8c84999a91694872',
+    '95c0a6ca4f40b8d7',
   ])
 })
 

@@ -507,4 +507,33 @@ export const MIGRATIONS = [
   );
   CREATE INDEX readings_of_posts ON post_readings (workspace_id);
   `,
+  `
+  -- Productions: each has a brief, and the id of the conversation in which its agent works.
+  ALTER TABLE uploads ADD COLUMN seconds REAL;
+  CREATE TABLE creative_runs (
+    id TEXT PRIMARY KEY REFERENCES conversations ON DELETE CASCADE,
+    workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    revision INTEGER NOT NULL, paused INTEGER NOT NULL, brief TEXT NOT NULL,
+    selected_render_id TEXT, authorization_action_id TEXT REFERENCES actions ON DELETE SET NULL,
+    program_id TEXT, mission_id TEXT REFERENCES conversations ON DELETE SET NULL,
+    created_at TEXT NOT NULL, updated_at TEXT NOT NULL
+  );
+  CREATE INDEX creative_runs_of_workspace ON creative_runs (workspace_id, updated_at);
+  ALTER TABLE video_projects ADD COLUMN run_id TEXT REFERENCES creative_runs ON DELETE SET NULL;
+  CREATE INDEX candidates_of_run ON video_projects (run_id) WHERE run_id IS NOT NULL;
+  CREATE TABLE creative_reviews (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    run_id TEXT NOT NULL REFERENCES creative_runs ON DELETE CASCADE, review TEXT NOT NULL
+  );
+  CREATE INDEX reviews_of_run ON creative_reviews (run_id);
+  CREATE TABLE creative_renders (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    run_id TEXT NOT NULL REFERENCES creative_runs ON DELETE CASCADE,
+    project_id TEXT NOT NULL REFERENCES video_projects ON DELETE CASCADE,
+    project_version_id TEXT NOT NULL, document TEXT NOT NULL, status TEXT NOT NULL,
+    media_id TEXT REFERENCES media ON DELETE SET NULL, review_id TEXT, error TEXT, device_id TEXT,
+    created_at TEXT NOT NULL
+  );
+  CREATE INDEX renders_of_run ON creative_renders (run_id);
+  `,
 ]

@@ -7,6 +7,7 @@ import { appRouter } from '../router.ts'
 import { calls, sampleAgent } from '../sample/sample-agent.ts'
 import { createCaller } from '../trpc.ts'
 import { fillOperations } from './fill-operations.ts'
+import { fillProduction } from './fill-production.ts'
 import { fillSocial } from './fill-social.ts'
 import { measureOf, observationOfMeasures } from './observation-config.ts'
 
@@ -147,6 +148,7 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
   store.write(touch => fillSocial(services, touch, workspaceId, marker))
   await founder.uploadMedia({ workspaceSlug, title: marker, storageKey: key, mimeType: 'text/plain' })
   await founder.createVideoProject({ workspaceSlug, title: marker, aspectRatio: '16:9' })
+  await fillProduction(services, founder, agent, { workspaceSlug, workspaceId }, marker)
   return { workspaceSlug, workspaceId, missionId: sessionId }
 }
 export type Filled = Awaited<ReturnType<typeof fillWorkspace>>

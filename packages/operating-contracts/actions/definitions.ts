@@ -1,5 +1,6 @@
 // Whoever adds a type of action lists it here.
 export { caseAction } from './act-on-case.ts'
+export { allowRunAction } from './allow-creative-run.ts'
 export { approvePlanAction } from './approve-initiative-plan.ts'
 export { changePlanAction } from './change-initiative-plan.ts'
 export { operationAction } from './execute-workspace-mcp.ts'

@@ -2,6 +2,7 @@ import type { ActionKind, PayloadOf } from '@quorvane/operating-contracts'
 import type { FC } from 'react'
 import type { QueueItem } from '../../../data/decision-queue.model.ts'
 import { AdCard } from './AdCard.tsx'
+import { AllowanceCard } from './AllowanceCard.tsx'
 import { BuildCard } from './BuildCard.tsx'
 import { CaseCard } from './CaseCard.tsx'
 import { OperationCard } from './OperationCard.tsx'
@@ -28,5 +29,6 @@ export const CARDS: { [Kind in ActionKind]: FC<CardProps<Kind>> } = {
   publish_social_post: PostCard,
   run_ad: AdCard,
   generate_media: VideoCard,
+  allow_creative_run: AllowanceCard,
   unknown: UnknownCard,
 }

@@ -1,0 +1,114 @@
+// One yes for all videos of one brief, within limits: what the agent asks for beneath them goes out without another.
+import {
+  allowRunAction,
+  type CreativeAllowance,
+  creativeAllowance,
+  type MediaGenerationQuote,
+  type MediaGenerationRequest,
+} from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import { policyOf } from '../creative/spending.ts'
+import { actionHash } from '../decisions/action-hash.ts'
+import type { ActionRow } from '../decisions/actions.ts'
+import { executor } from '../decisions/executor.ts'
+import { propose, supersede } from '../decisions/propose.ts'
+import { notFound, Refusal } from '../refusal.ts'
+import { idOf } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
+import { inWorkspace } from '../trpc.ts'
+import { costsOf, paidAttempts } from './costs.ts'
+import { briefOf, briefVersion, type CreativeRunRow, changeRun, findRun } from './run.ts'
+
+/** Refuses what the founder's settings don't allow now; asked when it is proposed and when it is approved. */
+function requireFit(store: Store, run: CreativeRunRow, allowance: CreativeAllowance) {
+  const { mode, paused, defaultTaskLimitCents, maxAttempts } = policyOf(store, run.workspace_id)
+  const refuse = (message: string) => {
+    throw new Refusal('PRECONDITION_FAILED', message)
+  }
+  if (mode !== 'bounded_task') refuse('Bounded production is off in Settings.')
+  if (paused) refuse('New creative spending is paused in Settings.')
+  if (allowance.subjectVersionId !== briefVersion(run)) refuse('This allowance is for another brief.')
+  if (allowance.maxCostCents > defaultTaskLimitCents || allowance.maxAttempts > maxAttempts)
+    refuse('This goes beyond the limits in Settings.')
+  if (Date.parse(allowance.expiresAt) <= store.now().getTime()) refuse('This allowance has expired.')
+  const known = briefOf(run).referenceMediaIds
+  if (allowance.referenceMediaIds.some(id => !known.includes(id)))
+    refuse('An allowance covers the references of its brief alone.')
+}
+
+export const proposeCreativeAllowance = inWorkspace
+  .input(z.object({ allowance: creativeAllowance }))
+  .mutation(({ ctx, input: { allowance } }): void =>
+    ctx.store.write(touch => {
+      const { store, workspace } = ctx
+      const run = findRun(store, workspace.id, allowance.subjectId)
+      requireFit(store, run, allowance)
+      const place = { workspaceId: workspace.id, missionId: run.id }
+      const payload = { allowance, runTitle: briefOf(run).title }
+      // Pressed twice, or the answer got lost: the one that waits is the same.
+      const waits = store.get(
+        `SELECT 1 FROM actions WHERE mission_id = ? AND action_hash = ? AND status = 'Pending'`,
+        run.id,
+        actionHash(payload),
+      )
+      if (waits) return
+      supersede(store, touch, place, allowRunAction)
+      propose(ctx, touch, place, allowRunAction, payload)
+    }),
+  )
+
+export const runAllower = executor(allowRunAction, {
+  local({ services: { store }, action }, { allowance }) {
+    const run = findRun(store, action.workspace_id, allowance.subjectId)
+    requireFit(store, run, allowance)
+    changeRun(store, run.id, { authorization_action_id: action.id }, { raises: false })
+    return 'The agent may generate within this allowance.'
+  },
+})
+
+export const revokeCreativeAllowance = inWorkspace
+  .input(z.object({ actionId: idOf('actions') }))
+  .mutation(({ ctx: { store, workspace }, input: { actionId } }): void =>
+    store.write(touch => {
+      const revoked = store.run(
+        `UPDATE actions SET status = 'Superseded', result_summary = 'Revoked by the founder.'
+         WHERE id = ? AND workspace_id = ? AND type = ? AND status = 'Executed'`,
+        actionId,
+        workspace.id,
+        allowRunAction.type,
+      )
+      if (!revoked) throw notFound('allowance')
+      touch({ workspaceId: workspace.id, entity: 'action', id: actionId })
+    }),
+  )
+
+/** Why a paid video needs a yes of its own; null when the allowance of its run covers it. */
+export function beyondAllowance(
+  store: Store,
+  run: CreativeRunRow,
+  request: MediaGenerationRequest,
+  quote: MediaGenerationQuote,
+): string | null {
+  const action =
+    run.authorization_action_id &&
+    store.get<ActionRow>(
+      `SELECT * FROM actions WHERE id = ? AND status = 'Executed'`,
+      run.authorization_action_id,
+    )
+  if (!action) return 'No allowance is approved for this brief.'
+  const { allowance } = allowRunAction.payload.parse(JSON.parse(action.payload))
+  try {
+    requireFit(store, run, allowance)
+  } catch (cause) {
+    return (cause as Refusal).message
+  }
+  const references = [...request.referenceMediaIds, ...(request.referenceVideoMediaIds ?? [])]
+  if (!allowance.allowedModels.includes(request.model))
+    return `The allowance does not cover ${request.model}.`
+  if (references.some(id => !allowance.referenceMediaIds.includes(id)))
+    return 'The allowance covers the references of the brief alone.'
+  if (paidAttempts(store, run.id) >= allowance.maxAttempts) return 'The allowed number of videos is used up.'
+  return costsOf(store, run.id).reservedCents + quote.estimatedCostCents > allowance.maxCostCents
+    ? 'This would cost more than the allowance has left.'
+    : null
+}

@@ -1,0 +1,79 @@
+import { creativeReview } from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import { notFound, Refusal } from '../refusal.ts'
+import { requireCurrent, seenRevision } from '../store/current.ts'
+import { madeId } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
+import { inWorkspace } from '../trpc.ts'
+import { candidatesOf } from './candidates.ts'
+import { rendersOf } from './renders.ts'
+import { reviewsOf, type SavedReview, saveReview, unmet } from './reviews.ts'
+import { briefOf, changeRun, findRun } from './run.ts'
+
+const CONFIRMED = 'Owner confirmed by watching or listening to the saved media.'
+
+/**
+ * The founder watched and listened. Only what was left open becomes a pass, and only by a tick of this very review; what
+ * the agent found wrong stays wrong.
+ */
+export const confirmCreativeReview = inWorkspace
+  .input(
+    z.object({
+      review: creativeReview,
+      expectedRunRevision: seenRevision,
+      confirmedCriterionIds: z.array(madeId).max(20),
+    }),
+  )
+  .mutation(({ ctx: { store, workspace }, input }): void =>
+    store.write(() => {
+      const { runId, subjectVersionId, stage } = input.review
+      const run = findRun(store, workspace.id, runId)
+      requireCurrent(run.revision, input.expectedRunRevision)
+      const asked = reviewsOf(store, runId).find(
+        review => review.subjectVersionId === subjectVersionId && review.stage === stage,
+      )
+      if (!asked) throw notFound('review')
+      if (!candidatesOf(store, runId).some(({ versionId }) => versionId === subjectVersionId))
+        throw new Refusal('CONFLICT', 'The video changed since it was reviewed. Look at the new version.')
+      if (asked.decision !== 'human_review') return
+      const findings = asked.findings.map(finding =>
+        finding.verdict === 'unknown' && input.confirmedCriterionIds.includes(finding.criterionId)
+          ? { ...finding, verdict: 'pass' as const, note: CONFIRMED }
+          : finding,
+      )
+      const [missing] = unmet(briefOf(run), findings)
+      if (missing) throw new Refusal('BAD_REQUEST', `This must be true first: ${missing.description}`)
+      accept(
+        store,
+        workspace.id,
+        saveReview(store, workspace.id, {
+          ...asked,
+          title: 'Owner playback review',
+          findings,
+          decision: 'satisfactory',
+        }),
+      )
+    }),
+  )
+
+/** A final review that is satisfactory makes its cut one that can be published. */
+export function accept(
+  store: Store,
+  workspaceId: string,
+  { id, runId, stage, subjectVersionId }: SavedReview,
+) {
+  if (stage !== 'final') return
+  const cut = rendersOf(store, runId).findLast(
+    render => render.projectVersionId === subjectVersionId && render.status === 'ready',
+  )
+  if (!cut) throw new Refusal('CONFLICT', 'There is no finished cut of this version.')
+  store.run(
+    'UPDATE creative_renders SET review_id = ? WHERE id = ? AND workspace_id = ?',
+    id,
+    cut.id,
+    workspaceId,
+  )
+  // The revision stays: the screen may go on with the one that it read.
+  if (!findRun(store, workspaceId, runId).selected_render_id)
+    changeRun(store, runId, { selected_render_id: cut.id }, { raises: false })
+}

@@ -1,0 +1,54 @@
+import { randomUUID } from 'node:crypto'
+import { z } from 'zod'
+import { notFound, Refusal } from '../refusal.ts'
+import { requireCurrent, seenRevision } from '../store/current.ts'
+import { idOf } from '../store/record-id.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { inWorkspace } from '../trpc.ts'
+import { candidatesOf } from './candidates.ts'
+import { rendersOf } from './renders.ts'
+import { type CreativeRunRow, findRun } from './run.ts'
+
+/** Has a device render a candidate as it stands now. One cut of a version is enough. */
+export function orderCut(store: Store, touch: Touch, run: CreativeRunRow, projectId: string): string {
+  const candidate = candidatesOf(store, run.id).find(({ id }) => id === projectId)
+  if (!candidate) throw notFound('candidate')
+  const { document, versionId } = candidate
+  if (!document.scenes.length || document.scenes.some(({ selectedMediaId }) => !selectedMediaId))
+    throw new Refusal('PRECONDITION_FAILED', 'Choose a take for every scene first.')
+  const known = rendersOf(store, run.id).find(
+    render => render.projectVersionId === versionId && render.status !== 'failed',
+  )
+  if (known) return known.id
+  const id = randomUUID()
+  store.insert('creative_renders', {
+    id,
+    workspace_id: run.workspace_id,
+    run_id: run.id,
+    project_id: projectId,
+    project_version_id: versionId,
+    document: JSON.stringify(document),
+    status: 'queued',
+    created_at: store.now().toISOString(),
+  })
+  touch({ workspaceId: run.workspace_id, entity: 'mission', id: run.id, work: id })
+  return id
+}
+
+export const renderVideoProject = inWorkspace
+  .input(
+    z.object({
+      projectId: idOf('video_projects'),
+      runId: idOf('creative_runs'),
+      expectedRevision: seenRevision,
+    }),
+  )
+  .mutation(({ ctx: { store, workspace }, input }): void =>
+    store.write(touch => {
+      const run = findRun(store, workspace.id, input.runId)
+      const candidate = candidatesOf(store, run.id).find(({ id }) => id === input.projectId)
+      if (!candidate) throw notFound('candidate')
+      requireCurrent(candidate.document.revision, input.expectedRevision)
+      orderCut(store, touch, run, input.projectId)
+    }),
+  )

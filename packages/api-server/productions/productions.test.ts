@@ -1,0 +1,204 @@
+import type { CreativeBrief } from '@quorvane/operating-contracts'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { calls } from '../sample/sample-agent.ts'
+import { startFal } from '../testing/fal-stand-in.ts'
+import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import { until } from '../testing/test-server.ts'
+import { type RunFacts, runState } from './run-state.ts'
+
+let fal: Awaited<ReturnType<typeof startFal>>
+let work: FounderAtWork
+beforeAll(async () => {
+  fal = await startFal()
+  work = await founderAtWork({ fal: fal.settings })
+  await work.founder.saveFalConnection({ workspaceId: work.workspace.id, key: fal.state.key })
+})
+afterAll(async () => {
+  await work.close()
+  await fal.close()
+})
+
+const brief: CreativeBrief = {
+  version: 1,
+  revision: 0,
+  title: 'The season opens',
+  audience: 'Harbour masters',
+  message: 'Berths fill themselves.',
+  callToAction: '',
+  topic: '',
+  durationSeconds: 15,
+  criteria: [
+    { id: 'seen', description: 'A boat is shown.', blocking: true, evidenceKind: 'visual' },
+    { id: 'heard', description: 'Waves are heard.', blocking: true, evidenceKind: 'audio' },
+  ],
+  referenceMediaIds: [],
+  referenceHashes: {},
+  formatVersionId: null,
+  companySourceVersionIds: [],
+  candidateProjectIds: [],
+}
+
+async function started() {
+  const { founder, workspaceSlug } = work
+  const { runId } = await founder.createCreativeRun({ workspaceSlug, brief, requestKey: crypto.randomUUID() })
+  const run = async () => (await founder.getCreativeRun({ workspaceSlug, runId }))!
+  await founder.resumeCreativeRun({ workspaceSlug, runId, expectedRevision: 0 })
+  return { runId, run }
+}
+const scene = { title: 'Dawn', prompt: 'A boat leaves.', durationSeconds: 15 }
+
+async function planned() {
+  const { agent } = work
+  const { runId, run } = await started()
+  const [{ projectId, scenes }] = (await agent.reports(
+    runId,
+    calls('save_candidate', { title: 'Dawn', script: 'Off they go.', scenes: [scene] }),
+  )) as [{ projectId: string; scenes: { id: string }[] }]
+  const take = { projectId, sceneId: scenes[0]!.id, prompt: 'A boat leaves.', durationSeconds: 15 }
+  return { runId, run, projectId, sceneId: scenes[0]!.id, take }
+}
+
+it('goes from a brief to an accepted cut, and costs what its parts cost', async () => {
+  const { founder, agent, services, workspaceSlug } = work
+  const { runId, run, projectId, sceneId, take } = await planned()
+  expect((await run()).state).toBe('planning')
+  await agent.reports(runId, calls('generate_take', take))
+  await agent.ends(runId)
+  const waiting = await run()
+  expect(waiting.state).toBe('awaiting_approval')
+  const [{ id, hash, quote }] = waiting.pendingActions as [(typeof waiting.pendingActions)[number]]
+  await founder.decideAction({ actionId: id, decision: 'approve', expectedActionHash: hash })
+  expect((await run()).state).toBe('generating')
+  fal.state.finish()
+  await until(async () => (await run()).state === 'planning', 'the agent to hear of its take')
+  expect((await run()).costs).toEqual({
+    accountedCents: quote.estimatedCostCents,
+    reservedCents: quote.estimatedCostCents,
+    actualCents: null,
+  })
+
+  const { generations } = await founder.getVideoProject({ workspaceSlug, projectId })
+  const findings = [
+    { criterionId: 'seen', verdict: 'pass', note: 'At 0:02.' },
+    // It can't hear: what it says of sound is left to the founder.
+    { criterionId: 'heard', verdict: 'pass', note: 'Surely.' },
+  ]
+  const [, review] = await agent.reports(
+    runId,
+    calls('save_candidate', {
+      projectId,
+      title: 'Dawn',
+      script: 'Off they go.',
+      scenes: [{ ...scene, id: sceneId, selectedMediaId: generations[0]!.mediaId }],
+    }),
+    calls('review_video', { projectId, stage: 'footage', findings }),
+  )
+  expect(review).toMatchObject({ decision: 'human_review' })
+  await expect(agent.reports(runId, calls('render_cut', { projectId }))).rejects.toThrow(
+    /must watch the footage/,
+  )
+  await agent.ends(runId)
+
+  const open = await run()
+  expect(open).toMatchObject({ state: 'needs_attention', nextAction: expect.stringContaining('watching') })
+  const confirm = (confirmedCriterionIds: string[]) =>
+    founder.confirmCreativeReview({
+      workspaceSlug,
+      review: open.findings[0]!,
+      expectedRunRevision: open.revision,
+      confirmedCriterionIds,
+    })
+  await expect(confirm([])).rejects.toThrow('This must be true first: Waves are heard.')
+  await confirm(['heard'])
+  // The screen goes on with the revision that it read.
+  await founder.resumeCreativeRun({ workspaceSlug, runId, expectedRevision: open.revision })
+  const [{ renderId }] = (await agent.reports(runId, calls('render_cut', { projectId }))) as [
+    { renderId: string },
+  ]
+  await agent.ends(runId)
+  expect((await run()).state).toBe('rendering')
+  services.store.write(() =>
+    services.store.run(`UPDATE creative_renders SET status = 'ready' WHERE id = ?`, renderId),
+  )
+  const rendered = await run()
+  await expect(
+    founder.selectCreativeRender({ workspaceSlug, runId, renderId, expectedRevision: rendered.revision }),
+  ).rejects.toThrow(/accepted cut/)
+})
+
+it('asks for no yes within an allowance, and for one beyond it', async () => {
+  const { founder, agent, workspaceSlug } = work
+  const policy = await founder.getCreativePolicy({ workspaceSlug })
+  await founder.setCreativePolicy({
+    workspaceSlug,
+    expectedRevision: policy.revision,
+    policy: { ...policy, mode: 'bounded_task', dailyLimitCents: 5000 },
+  })
+  const { runId, run, take } = await planned()
+  const { briefVersionId } = await run()
+  const allowance = {
+    version: 1 as const,
+    scope: 'run' as const,
+    subjectId: runId,
+    subjectVersionId: briefVersionId,
+    maxCostCents: 1000,
+    maxAttempts: 2,
+    allowedModels: ['seedance-2.5'],
+    referenceMediaIds: [],
+    referenceHashes: {},
+    formatVersionIds: [],
+    expiresAt: new Date(Date.now() + 604_800_000).toISOString(),
+  }
+  await expect(
+    founder.proposeCreativeAllowance({ workspaceSlug, allowance: { ...allowance, maxCostCents: 1e6 } }),
+  ).rejects.toThrow('This goes beyond the limits in Settings.')
+  await founder.proposeCreativeAllowance({ workspaceSlug, allowance })
+  const { id, hash } = (await run()).pendingAllowances[0]!
+  await founder.decideAction({ actionId: id, decision: 'approve', expectedActionHash: hash })
+  expect((await run()).authorization).toMatchObject({ id, status: 'Executed' })
+
+  const ask = async (changes: object = {}) => {
+    const [answer] = await agent.reports(runId, calls('generate_take', { ...take, ...changes }))
+    return (answer as { status: string }).status
+  }
+  expect(await ask()).toBe('It is being made, within the allowance.')
+  expect(await ask({ model: 'seedance-2.0-fast' })).toMatch(/does not cover seedance-2.0-fast/)
+  expect(await ask()).toMatch(/would cost more than the allowance has left/)
+  await founder.revokeCreativeAllowance({ workspaceSlug, actionId: id })
+  expect(await ask({ durationSeconds: 4 })).toMatch(/No allowance is approved/)
+})
+
+it('begins nothing while it is paused', async () => {
+  const { founder, workspaceSlug } = work
+  const { runId, run } = await started()
+  const { revision } = await run()
+  await founder.stopCreativeRun({ workspaceSlug, runId, expectedRevision: revision })
+  expect((await run()).state).toBe('paused')
+  await founder.steerMission({ sessionId: runId, content: 'Make it warmer.' })
+  expect((await run()).state).toBe('paused')
+  await expect(
+    founder.resumeCreativeRun({ workspaceSlug, runId, expectedRevision: revision }),
+  ).rejects.toThrow(/^This changed since/)
+})
+
+const nothing: RunFacts = {
+  isPaused: false,
+  isAtWork: false,
+  hasFootage: false,
+  waitsForYes: false,
+  isGenerating: false,
+  isRendering: false,
+  hasFinalCut: false,
+}
+it.each<[Partial<RunFacts>, ReturnType<typeof runState>]>([
+  [{}, 'needs_attention'],
+  [{ isAtWork: true }, 'planning'],
+  [{ isAtWork: true, hasFootage: true, isGenerating: true }, 'reviewing'],
+  [{ waitsForYes: true, isGenerating: true }, 'awaiting_approval'],
+  [{ isGenerating: true, isRendering: true }, 'generating'],
+  [{ isRendering: true, hasFinalCut: true }, 'rendering'],
+  [{ hasFinalCut: true }, 'ready'],
+  [{ isPaused: true, hasFinalCut: true }, 'paused'],
+])('stands, with %j, at %s', (facts, state) => {
+  expect(runState({ ...nothing, ...facts })).toBe(state)
+})

@@ -1,0 +1,31 @@
+import { z } from 'zod'
+import { agentTool } from '../host-tools/agent-tool.ts'
+import { notFound, Refusal } from '../refusal.ts'
+import { idOf } from '../store/record-id.ts'
+import { candidatesOf } from './candidates.ts'
+import { orderCut } from './cuts.ts'
+import { reviewsOf } from './reviews.ts'
+import { runById } from './run.ts'
+
+export const renderCutTool = agentTool({
+  name: 'render_cut',
+  description:
+    'Have the chosen takes of a candidate rendered into one film. Its footage must have been reviewed. You are told when it is ready.',
+  input: z.object({ projectId: idOf('video_projects') }),
+  run({ services: { store }, touch, conversation }, { projectId }) {
+    const run = runById(store, conversation.id)
+    const candidate = run && candidatesOf(store, run.id).find(({ id }) => id === projectId)
+    if (!candidate) throw notFound('candidate')
+    const review = reviewsOf(store, run.id).find(
+      ({ stage, subjectVersionId }) => stage === 'footage' && subjectVersionId === candidate.versionId,
+    )
+    if (review?.decision !== 'satisfactory')
+      throw new Refusal(
+        'PRECONDITION_FAILED',
+        review?.decision === 'human_review'
+          ? 'The founder must watch the footage first. End your turn; you are told when that happened.'
+          : 'Review the footage of this version first.',
+      )
+    return { renderId: orderCut(store, touch, run, projectId), status: 'It is being rendered.' }
+  },
+})

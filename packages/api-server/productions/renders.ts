@@ -1,0 +1,30 @@
+// Cuts of a run's candidates. A device renders them; the film enters the library like any other.
+import type { Store } from '../store/store.ts'
+import type { CreativeRender } from './records.ts'
+
+export interface RenderRow {
+  id: string
+  workspace_id: string
+  run_id: string
+  project_id: string
+  project_version_id: string
+  /** As it was when the cut was asked for. */
+  document: string
+  status: CreativeRender['status']
+  media_id: string | null
+  review_id: string | null
+  error: string | null
+  device_id: string | null
+  created_at: string
+}
+
+export const rendersOf = (store: Store, runId: string): CreativeRender[] =>
+  store.all<RenderRow>('SELECT * FROM creative_renders WHERE run_id = ? ORDER BY rowid', runId).map(row => ({
+    id: row.id,
+    projectId: row.project_id,
+    projectVersionId: row.project_version_id,
+    status: row.status,
+    mediaId: row.media_id,
+    reviewId: row.review_id,
+    error: row.error,
+  }))

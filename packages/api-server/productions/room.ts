@@ -1,0 +1,22 @@
+import { readDocument } from '../artifacts/read-document-tool.ts'
+import type { Room } from '../conversations/room.ts'
+import { generateTakeTool } from './generate-take-tool.ts'
+import { production } from './instructions.ts'
+import { renderCutTool } from './render-cut-tool.ts'
+import { reviewVideoTool } from './review-video-tool.ts'
+import { runById } from './run.ts'
+import { saveCandidateTool } from './save-candidate-tool.ts'
+import { productionSituation } from './situation.ts'
+
+/** The agent works for itself here; the founder sees its takes and cuts, and what waits for a yes. */
+export const productionRoom: Room = {
+  kind: 'production',
+  entity: 'mission',
+  path: '/video/runs',
+  waits: true,
+  instructions: production,
+  guidance: ['decision-rules'],
+  situation: [productionSituation],
+  tools: [readDocument, saveCandidateTool, generateTakeTool, reviewVideoTool, renderCutTool],
+  mayBegin: (store, { id }) => runById(store, id)?.paused === 0,
+}

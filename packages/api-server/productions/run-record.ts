@@ -1,0 +1,94 @@
+import { allowRunAction, generateMediaAction, type PayloadOf } from '@quorvane/operating-contracts'
+import { generationsOf } from '../creative/generation.ts'
+import type { ActionRow } from '../decisions/actions.ts'
+import type { Store } from '../store/store.ts'
+import { openRun } from '../turns/speak.ts'
+import { candidatesOf, hasFootage } from './candidates.ts'
+import { costsOf } from './costs.ts'
+import type { CreativeRun, CreativeRunSummary } from './records.ts'
+import { rendersOf } from './renders.ts'
+import { openReview, reviewsOf } from './reviews.ts'
+import { briefOf, briefVersion, type CreativeRunRow } from './run.ts'
+import { runState } from './run-state.ts'
+
+const UNDER_WAY = ['Approved', 'submitting', 'queued', 'running', 'saving']
+
+export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
+  const { id } = row
+  const actions = store.all<ActionRow>('SELECT * FROM actions WHERE mission_id = ? ORDER BY rowid', id)
+  const pending = <Type extends 'generate_media' | 'allow_creative_run'>(type: Type) =>
+    actions
+      .filter(action => action.type === type && action.status === 'Pending')
+      .map(action => ({
+        id: action.id,
+        hash: action.action_hash,
+        payload: JSON.parse(action.payload) as PayloadOf<Type>,
+      }))
+  const pendingActions = pending(generateMediaAction.type)
+  const pendingAllowances = pending(allowRunAction.type)
+  const candidates = candidatesOf(store, id)
+  const renders = rendersOf(store, id)
+  const reviews = reviewsOf(store, id)
+  const generations = generationsOf(store, row.workspace_id, { runId: id })
+  const lastRun = store.get<{ status: string; error: string | null }>(
+    'SELECT status, error FROM runs WHERE conversation_id = ? ORDER BY rowid DESC LIMIT 1',
+    id,
+  )
+  const authorization = actions.find(action => action.id === row.authorization_action_id)
+  const isCurrent = (versionId: string) => candidates.some(candidate => candidate.versionId === versionId)
+  const state = runState({
+    isPaused: row.paused === 1,
+    isAtWork: openRun(store, id) !== undefined,
+    hasFootage: candidates.some(hasFootage),
+    waitsForYes: pendingActions.length + pendingAllowances.length > 0,
+    isGenerating: generations.some(generation => UNDER_WAY.includes(generation.state)),
+    isRendering: renders.some(({ status }) => status === 'queued' || status === 'running'),
+    hasFinalCut: renders.some(
+      render => render.status === 'ready' && render.reviewId && isCurrent(render.projectVersionId),
+    ),
+  })
+  return {
+    id,
+    revision: row.revision,
+    state,
+    nextAction:
+      state === 'needs_attention' && openReview(reviews, candidates)
+        ? 'Check by watching and listening what the agent could not judge.'
+        : null,
+    brief: briefOf(row),
+    briefVersionId: briefVersion(row),
+    candidates,
+    attempts: generations
+      .filter(({ state }) => !['Pending', 'Rejected', 'Superseded'].includes(state))
+      .flatMap(({ request }) => (request.studioProjectId ? [{ projectId: request.studioProjectId }] : [])),
+    findings: reviews,
+    renders,
+    selectedRenderId: row.selected_render_id,
+    costs: costsOf(store, id),
+    lastError: lastRun?.status === 'Failed' ? lastRun.error : null,
+    pendingActions: pendingActions.map(({ payload: { request, quote }, ...action }) => ({
+      ...action,
+      request,
+      quote,
+    })),
+    pendingAllowances: pendingAllowances.map(({ payload: { allowance }, ...action }) => ({
+      ...action,
+      allowance,
+    })),
+    authorization: authorization
+      ? {
+          id: authorization.id,
+          status: authorization.status,
+          allowance: (JSON.parse(authorization.payload) as PayloadOf<'allow_creative_run'>).allowance,
+        }
+      : null,
+    authorizationActionId: authorization?.status === 'Executed' ? authorization.id : null,
+    programId: row.program_id,
+    missionId: row.mission_id,
+  }
+}
+
+export function runSummary(store: Store, row: CreativeRunRow): CreativeRunSummary {
+  const { id, state, selectedRenderId, programId, brief } = runRecord(store, row)
+  return { id, state, selectedRenderId, programId, title: brief.title, updatedAt: row.updated_at }
+}

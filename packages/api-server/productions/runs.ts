@@ -1,0 +1,124 @@
+import { creativeBrief } from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import { createConversation } from '../conversations/open-conversation.ts'
+import { requireMedia } from '../media/attached.ts'
+import { notFound, Refusal } from '../refusal.ts'
+import { requireCurrent, seenRevision } from '../store/current.ts'
+import { once } from '../store/once.ts'
+import { idOf, madeId } from '../store/record-id.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { inWorkspace } from '../trpc.ts'
+import { endTurn } from '../turns/end-turn.ts'
+import { openRun, speak } from '../turns/speak.ts'
+import { candidatesOf } from './candidates.ts'
+import type { CreativeRun, CreativeRunSummary } from './records.ts'
+import { rendersOf } from './renders.ts'
+import { type CreativeRunRow, changeRun, findRun, runById } from './run.ts'
+import { runRecord, runSummary } from './run-record.ts'
+
+export const listCreativeRuns = inWorkspace.query(({ ctx: { store, workspace } }): CreativeRunSummary[] =>
+  store
+    .all<CreativeRunRow>(
+      'SELECT * FROM creative_runs WHERE workspace_id = ? ORDER BY updated_at DESC',
+      workspace.id,
+    )
+    .map(row => runSummary(store, row)),
+)
+
+const oneRun = inWorkspace.input(z.object({ runId: idOf('creative_runs') }))
+
+export const getCreativeRun = oneRun.query(({ ctx: { store, workspace }, input }): CreativeRun | null => {
+  const row = runById(store, input.runId)
+  return row?.workspace_id === workspace.id ? runRecord(store, row) : null
+})
+
+/** The run waits until it is resumed, so that a lost answer starts nothing. */
+export const createCreativeRun = inWorkspace
+  .input(z.object({ brief: creativeBrief, requestKey: madeId }))
+  .mutation(({ ctx: { store, workspace }, input: { brief, requestKey: requestId } }): { runId: string } =>
+    store.write(() =>
+      once(store, workspace.id, 'createCreativeRun', { requestId, brief }, () => ({
+        runId: createRun(store, workspace.id, { brief }),
+      })),
+    ),
+  )
+
+export function createRun(
+  store: Store,
+  workspaceId: string,
+  {
+    brief,
+    programId,
+    missionId,
+  }: { brief: z.output<typeof creativeBrief>; programId?: string; missionId?: string },
+): string {
+  requireMedia(store, workspaceId, brief.referenceMediaIds)
+  const id = createConversation(store, {
+    workspaceId,
+    kind: 'production',
+    title: brief.title,
+    objective: brief.message,
+  })
+  const at = store.now().toISOString()
+  store.insert('creative_runs', {
+    id,
+    workspace_id: workspaceId,
+    revision: 0,
+    paused: 1,
+    brief: JSON.stringify(brief),
+    program_id: programId,
+    mission_id: missionId,
+    created_at: at,
+    updated_at: at,
+  })
+  return id
+}
+
+const seenRun = oneRun.input(z.object({ expectedRevision: seenRevision }))
+
+export const resumeCreativeRun = seenRun.mutation(({ ctx: { store, workspace }, input }): void =>
+  store.write(touch => {
+    const run = findRun(store, workspace.id, input.runId)
+    requireCurrent(run.revision, input.expectedRevision)
+    resumeRun(store, touch, run)
+  }),
+)
+
+export function resumeRun(store: Store, touch: Touch, run: CreativeRunRow) {
+  if (openRun(store, run.id)) throw new Refusal('CONFLICT', 'Its agent is at work already.')
+  changeRun(store, run.id, { paused: 0 })
+  const content = run.revision === 0 ? 'Start with this brief.' : 'Go on from where the work stands now.'
+  speak(store, touch, run.id, { userId: null, content }, 'production')
+}
+
+/** What fal has taken on is paid for and goes on; nothing new begins. */
+export const stopCreativeRun = seenRun.mutation(
+  ({ ctx: { store, runners, account, workspace }, input }): void => {
+    const turn = store.write(touch => {
+      const run = findRun(store, workspace.id, input.runId)
+      requireCurrent(run.revision, input.expectedRevision)
+      changeRun(store, run.id, { paused: 1 })
+      const turn = openRun(store, run.id)
+      if (turn) endTurn(store, touch, turn.id, { status: 'Stopped', by: 'founder' })
+      return turn
+    })
+    if (turn) runners.cancel(account.id, [turn.id])
+  },
+)
+
+export const selectCreativeRender = seenRun
+  .input(z.object({ renderId: idOf('creative_renders') }))
+  .mutation(({ ctx: { store, workspace }, input }): void =>
+    store.write(() => {
+      const run = findRun(store, workspace.id, input.runId)
+      requireCurrent(run.revision, input.expectedRevision)
+      const cut = rendersOf(store, run.id).find(({ id }) => id === input.renderId)
+      if (!cut) throw notFound('cut')
+      const isCurrent = candidatesOf(store, run.id).some(
+        ({ versionId }) => versionId === cut.projectVersionId,
+      )
+      if (cut.status !== 'ready' || !cut.reviewId || !isCurrent)
+        throw new Refusal('CONFLICT', 'Only a finished and accepted cut of the latest version can be chosen.')
+      changeRun(store, run.id, { selected_render_id: cut.id })
+    }),
+  )

@@ -1,0 +1,68 @@
+import { randomUUID } from 'node:crypto'
+import {
+  LONGEST_PRODUCTION_SECONDS,
+  MOST_PRODUCTION_SCENES,
+  newVideoDocument,
+  newVideoScene,
+} from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import { agentTool } from '../host-tools/agent-tool.ts'
+import { notFound, Refusal } from '../refusal.ts'
+import { idOf, madeId } from '../store/record-id.ts'
+import { createProject, saveProject } from '../video/project.ts'
+import { candidatesOf, versionOf } from './candidates.ts'
+import { runById } from './run.ts'
+
+const scene = z.object({
+  id: madeId.optional().describe('Of a scene that is there; a new one gets an id.'),
+  title: z.string().trim().min(1).max(200),
+  prompt: z.string().max(10_000).describe('What is to be seen.'),
+  caption: z.string().max(300).optional().describe('Words over the picture.'),
+  durationSeconds: z.number().min(1).max(30),
+  mediaIds: z.array(idOf('media')).max(30).optional().describe('Its takes.'),
+  selectedMediaId: idOf('media').nullable().optional().describe('The take that is shown.'),
+  trimStartSeconds: z.number().min(0).optional(),
+  trimEndSeconds: z.number().min(0).nullable().optional(),
+})
+
+export const saveCandidateTool = agentTool({
+  name: 'save_candidate',
+  description:
+    'Save a candidate video of this production: its script and all of its scenes in order. Name projectId to change one that is there; scenes that you leave out are removed, fields that you leave out stay.',
+  input: z.object({
+    projectId: idOf('video_projects').optional(),
+    title: z.string().trim().min(1).max(160),
+    script: z.string().max(20_000).describe('What the viewer hears or reads, in order.'),
+    soundtrackMediaId: idOf('media').nullable().optional(),
+    scenes: z.array(scene).min(1).max(MOST_PRODUCTION_SCENES),
+  }),
+  run({ services: { store }, conversation }, { projectId, scenes, ...fields }) {
+    const run = runById(store, conversation.id)
+    if (!run) throw notFound('creative run')
+    const seconds = scenes.reduce((all, { durationSeconds }) => all + durationSeconds, 0)
+    if (seconds > LONGEST_PRODUCTION_SECONDS)
+      throw new Refusal('BAD_REQUEST', `Together the scenes last ${seconds} seconds; 60 are possible.`)
+    const known = projectId && candidatesOf(store, run.id).find(({ id }) => id === projectId)
+    if (projectId && !known) throw notFound('candidate')
+    const document = known ? known.document : newVideoDocument(fields.title, '9:16')
+    const next = {
+      ...document,
+      ...fields,
+      soundtrackMediaId: fields.soundtrackMediaId ?? document.soundtrackMediaId,
+      scenes: scenes.map((given, index) => ({
+        ...(document.scenes.find(({ id }) => id === given.id) ?? newVideoScene(randomUUID(), index + 1)),
+        ...given,
+        ...(given.selectedMediaId && {
+          mediaIds: [...new Set([...(given.mediaIds ?? []), given.selectedMediaId])],
+        }),
+      })),
+    }
+    const id = known ? known.id : createProject(store, run.workspace_id, next, run.id)
+    const saved = known ? saveProject(store, run.workspace_id, id, next) : next
+    return {
+      projectId: id,
+      versionId: versionOf(id, saved.revision),
+      scenes: saved.scenes.map(scene => ({ id: scene.id, title: scene.title })),
+    }
+  },
+})

@@ -1,0 +1,42 @@
+import { MODELS } from '../creative/models.ts'
+import { policyOf } from '../creative/spending.ts'
+import { mediaOfKinds } from '../media/media-of-kinds.ts'
+import type { GivenSource } from '../turns/given/given-source.ts'
+import { runById } from './run.ts'
+import { runRecord } from './run-record.ts'
+
+/** Where the production stands: everything that its agent decides from. */
+export const productionSituation: GivenSource = (store, { id }) => {
+  const row = runById(store, id)
+  if (!row) return null
+  const run = runRecord(store, row)
+  const { mode, paused } = policyOf(store, row.workspace_id)
+  const library = mediaOfKinds(store, row.workspace_id, ['image', 'video', 'audio']).slice(0, 60)
+  const told = {
+    brief: run.brief,
+    candidates: run.candidates.map(({ id: projectId, versionId, document }) => ({
+      projectId,
+      versionId,
+      document,
+    })),
+    reviews: run.findings,
+    cuts: run.renders,
+    waitingForTheFounder: run.pendingActions.map(({ request }) => request.title),
+    costs: run.costs,
+    allowance: run.authorizationActionId ? run.authorization?.allowance : null,
+    approval: paused ? 'New spending is paused.' : mode,
+    models: MODELS,
+    library: library.map(({ id: mediaId, title, mimeType }) => ({ mediaId, title, mimeType })),
+  }
+  return {
+    text: `# The production “${run.brief.title}”\n${JSON.stringify(told)}`,
+    sources: [
+      {
+        kind: 'creative_run',
+        ref: `run:${id}@${run.briefVersionId.slice(0, 12)}`,
+        includedWhy: run.brief.title,
+        state: 'current',
+      },
+    ],
+  }
+}

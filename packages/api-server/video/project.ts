@@ -1,0 +1,72 @@
+import { randomUUID } from 'node:crypto'
+import { type VideoDocument, videoDocument } from '@quorvane/operating-contracts'
+import { requireMedia } from '../media/attached.ts'
+import { notFound } from '../refusal.ts'
+import type { Store } from '../store/store.ts'
+
+export interface ProjectRow {
+  id: string
+  document: string
+  updated_at: string
+}
+
+/** Read again by today's rules, since an earlier version may have written it. */
+export const documentOf = (row: ProjectRow) => videoDocument.parse(JSON.parse(row.document))
+
+export function findProject(store: Store, workspaceId: string, id: string): ProjectRow {
+  const row = store.get<ProjectRow>(
+    'SELECT * FROM video_projects WHERE id = ? AND workspace_id = ?',
+    id,
+    workspaceId,
+  )
+  if (!row) throw notFound('video project')
+  return row
+}
+
+/** `runId` names the production that it is a candidate of. */
+export function createProject(
+  store: Store,
+  workspaceId: string,
+  document: VideoDocument,
+  runId: string | null = null,
+): string {
+  requireMedia(store, workspaceId, mediaOf(document))
+  const id = randomUUID()
+  const at = store.now().toISOString()
+  store.insert('video_projects', {
+    id,
+    workspace_id: workspaceId,
+    run_id: runId,
+    document: JSON.stringify(document),
+    created_at: at,
+    updated_at: at,
+  })
+  return id
+}
+
+/** Whoever calls has checked the revision on which the change was made. */
+export function saveProject(
+  store: Store,
+  workspaceId: string,
+  id: string,
+  changed: VideoDocument,
+): VideoDocument {
+  requireMedia(store, workspaceId, mediaOf(changed))
+  const { revision } = documentOf(findProject(store, workspaceId, id))
+  const document = { ...changed, revision: revision + 1 }
+  store.run(
+    'UPDATE video_projects SET document = ?, updated_at = ? WHERE id = ?',
+    JSON.stringify(document),
+    store.now().toISOString(),
+    id,
+  )
+  return document
+}
+
+const mediaOf = ({ soundtrackMediaId, scenes }: VideoDocument) => [
+  ...new Set(
+    [soundtrackMediaId, ...scenes.flatMap(scene => [scene.selectedMediaId, ...scene.mediaIds])].filter(
+      id => id !== null,
+    ),
+  ),
+]
