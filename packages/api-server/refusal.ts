@@ -13,6 +13,8 @@ export class Refusal extends TRPCError {
     code: TRPCError['code'],
     message: string,
     readonly reason?: Reason,
+    /** The route where the founder settles what stands in the way. */
+    readonly place?: string,
   ) {
     super({ code, message })
   }

@@ -12,8 +12,8 @@ const t = initTRPC.context<Context>().create({
   isDev: false,
   sse: { ping: { enabled: true, intervalMs: 15_000 }, client: { reconnectAfterInactivityMs: 45_000 } },
   errorFormatter({ shape, error }) {
-    const reason = error instanceof Refusal ? error.reason : undefined
-    return { ...shape, message: sentence(error), data: { ...shape.data, reason } }
+    const { reason, place } = error instanceof Refusal ? error : {}
+    return { ...shape, message: sentence(error), data: { ...shape.data, reason, place } }
   },
 })
 

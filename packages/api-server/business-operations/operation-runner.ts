@@ -17,8 +17,10 @@ import { Refusal } from '../refusal.ts'
 import { requireFresh, targetOf } from './operation.ts'
 import { readTarget } from './target.ts'
 
+const PLACE = '/settings/integrations?open=company-mcp'
+
 export const operationRunner = executor(operationAction, {
-  place: () => '/settings/integrations?open=company-mcp',
+  place: () => PLACE,
   check({ services: { store } }, { preparation }) {
     const { workspaceId, operationId, target } = preparation
     requireFresh(store, preparation)
@@ -27,6 +29,7 @@ export const operationRunner = executor(operationAction, {
       workspaceId,
       operationAction,
       ({ preparation: other }) => other.operationId === operationId && other.target.id === target.id,
+      PLACE,
     )
   },
 

@@ -14,8 +14,10 @@ import { readConversation } from './read-source.ts'
 import { keepConversation, revisionOf } from './receive-case.ts'
 import { connectionOfCase, type OpenSource, withSupportSource } from './support-source.ts'
 
+const placeOf = (caseId: string) => `/operations?case=${caseId}`
+
 export const caseActor = executor(caseAction, {
-  place: ({ toolInput }) => `/operations?case=${toolInput.caseId}`,
+  place: ({ toolInput }) => placeOf(toolInput.caseId),
   check: ({ services: { store }, action }, { toolInput }) =>
     requireActionable(store, findCase(store, action.workspace_id, toolInput.caseId)),
 
@@ -73,7 +75,13 @@ export const caseActor = executor(caseAction, {
 /** Nothing is asked of a source while it may still be doing the last thing. */
 export function requireActionable(store: Store, row: CaseRow) {
   connectionOfCase(store, row)
-  requireSettled(store, row.workspace_id, caseAction, ({ toolInput }) => toolInput.caseId === row.id)
+  requireSettled(
+    store,
+    row.workspace_id,
+    caseAction,
+    ({ toolInput }) => toolInput.caseId === row.id,
+    placeOf(row.id),
+  )
 }
 
 function callOf({ tools }: OpenSource, conversation: string, command: CaseCommand) {

@@ -1,3 +1,4 @@
+import { isRevisable } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import type { Services } from '../context.ts'
 import { settle } from '../notifications/notify.ts'
@@ -101,6 +102,8 @@ export function decide(services: Services, accountId: string, input: Decision): 
 function requireDecidable(action: ActionRow, { decision, expectedActionHash, reason }: Decision) {
   if (action.status !== 'Pending') throw new Refusal('CONFLICT', 'This was already decided.')
   if (decision === 'approve') requireCurrent(action.action_hash, expectedActionHash)
+  if (decision === 'revise' && !isRevisable(action.type))
+    throw new Refusal('BAD_REQUEST', 'Only a plan can be sent back for changes. Reject this, and say why.')
   if (decision === 'revise' && !reason) throw new Refusal('BAD_REQUEST', 'Say what should change.')
 }
 
@@ -111,7 +114,7 @@ function approve(services: Services, accountId: string, touch: Touch, action: Ac
   if (!executor)
     throw new Refusal(
       'PRECONDITION_FAILED',
-      'This server cannot carry out this kind of action, so it stays in your queue. You can still ask for changes or reject it.',
+      'This server cannot carry out this kind of action, so it stays in your queue. You can still reject it.',
     )
   const payload = checked(executor.definition.payload, JSON.parse(action.payload))
   if ('outside' in executor) {

@@ -12,6 +12,8 @@ export function requireSettled<Payload extends z.ZodType>(
   workspaceId: string,
   { type, payload }: ActionDefinition<Payload>,
   isSame: (other: z.output<Payload>) => boolean,
+  /** Where the founder sees what became of the first. */
+  place: string,
 ) {
   const open = store.all<{ payload: string; state: string }>(
     `SELECT a.payload, e.state FROM executions e JOIN actions a ON a.id = e.action_id
@@ -29,5 +31,7 @@ export function requireSettled<Payload extends z.ZodType>(
       same.state === 'unconfirmed'
         ? 'Nobody knows yet whether the last change of this took effect. Say first what you found.'
         : 'Another change of this is on its way. Wait until it is done.',
+      undefined,
+      place,
     )
 }

@@ -13,6 +13,8 @@ export interface ActionDefinition<Payload extends z.ZodType = z.ZodType, Type ex
   risk: Risk
   /** What kind of thing is decided, for the middle of a sentence. */
   name: string
+  /** The founder may send it back for changes: its agent hears at once, and proposes it anew. */
+  revisable?: true
   /** Everything that an approval covers: the founder is shown exactly this. */
   payload: Payload
   /** The one-line name of one such action; it must read any payload. */

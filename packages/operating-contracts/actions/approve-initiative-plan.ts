@@ -27,6 +27,7 @@ export const approvePlanAction = defineAction({
   type: 'approve_initiative_plan',
   risk: 'Write',
   name: 'a plan',
+  revisable: true,
   payload: z.object({
     initiativeTitle: z.string(),
     /** Names the brief that the plans answer. */
@@ -50,6 +51,5 @@ export const approvePlanAction = defineAction({
       wordsOf(payload.briefStamp) ?? 'unstamped',
     ].join(' · ')
   },
-  effect: () =>
-    'Approving lets the agent carry out this plan. Its tasks are locked and change only with your yes; each Build still asks you first.',
+  effect: () => 'Approving lets the agent carry out this plan; each Build still asks you first.',
 })

@@ -9,6 +9,7 @@ export const changePlanAction = defineAction({
   type: 'change_initiative_plan',
   risk: 'Write',
   name: 'a plan change',
+  revisable: true,
   payload: z.object({
     summary: z.string(),
     initiativeTitle: z.string(),

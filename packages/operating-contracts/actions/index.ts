@@ -36,6 +36,8 @@ export const payloadOf = <Kind extends ActionKind>({ type, payload }: Action, ki
 /** What kind of thing is decided, for the middle of a sentence. */
 export const actionName = (type: string) => definitionOf(type)?.name ?? `“${type.replaceAll('_', ' ')}”`
 
+export const isRevisable = (type: string) => definitionOf(type)?.revisable === true
+
 /** What an approval of this very payload does; null where its card must show that in another way. */
 export const actionEffect = ({ type, payload }: Action): string | null =>
   definitionOf(type)?.effect?.(payload) ?? null

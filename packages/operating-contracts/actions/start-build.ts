@@ -16,6 +16,5 @@ export const startBuildAction = defineAction({
   title: payload => `Build — ${wordsOf(payload.title) ?? 'Untitled'}`,
   // Its brief says it all.
   detail: () => '',
-  effect: () =>
-    'Approving starts an agent that changes code on your device until this task is done. It works on your own model plan.',
+  effect: () => 'Approving starts an agent that changes code on your device, on your own model plan.',
 })

@@ -66,6 +66,9 @@ function Choice({ words, deciding, onAccept, onRevise, onReject }: Omit<Decision
         placeholder={revising ? words.askRevision : words.askRejection}
       />
       <div className={styles.buttons}>
+        <span className={styles.hint}>
+          {revising ? 'The agent hears this at once.' : 'The agent reads this with its next turn.'}
+        </span>
         <Button onClick={() => setMode(null)}>Cancel</Button>
         <Button
           variant="primary"

@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react'
 import { Select } from 'radix-ui'
+import type { KeyboardEvent } from 'react'
 import { classes } from './classes.ts'
 import styles from './controls.module.css'
 
@@ -32,6 +33,12 @@ export function Caret() {
   )
 }
 
+/** The library chooses by a typed letter while the list is closed: a slip of the hand that may close a case. */
+const onlyOpens = (press: KeyboardEvent) => {
+  const isLetter = press.key.length === 1 && press.key !== ' '
+  if (isLetter && !press.ctrlKey && !press.metaKey && !press.altKey) press.preventDefault()
+}
+
 // The library keeps the empty text for "nothing chosen"; here it may be an option like any other.
 const toKey = (value: string) => `=${value}`
 
@@ -61,6 +68,7 @@ export function StudioSelect({
         className={classes(styles.select, styles[size], fullWidth && styles.fullWidth, className)}
         title={title ?? selected?.label}
         aria-label={ariaLabel}
+        onKeyDown={onlyOpens}
       >
         <span className={classes(styles.selectText, !selected && styles.placeholder)}>
           {selected?.label ?? placeholder}

@@ -187,6 +187,9 @@ test('a select takes the empty text as a choice like any other', async () => {
   expect(screen.getByRole('combobox', { name: 'Effort' })).toHaveTextContent('Select…')
   rerender(<StudioSelect ariaLabel="Effort" value="high" onChange={choose} options={options} />)
   screen.getByRole('combobox', { name: 'Effort' }).focus()
+  // A letter that slips out chooses nothing.
+  await user.keyboard('l')
+  expect(choose).not.toHaveBeenCalled()
   await user.keyboard('{Enter}{ArrowUp}{Enter}')
   expect(choose).toHaveBeenCalledWith('')
 })

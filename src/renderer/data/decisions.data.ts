@@ -2,7 +2,7 @@ import type { QueueRow } from '@quorvane/api-server'
 import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import { type ApiInputs, useTRPC } from '../lib/api.ts'
-import { apiErrorMessage } from '../lib/errors.ts'
+import { apiErrorMessage, placeToSettle } from '../lib/errors.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import {
   mapQueueDesign,
@@ -22,6 +22,15 @@ interface Decided {
   mark: DecisionMark
   /** When the server had accepted the decision. */
   acceptedAt?: number
+}
+
+/** The decision that the server didn't take, until the next one is made. */
+export interface Refused {
+  actionId: string
+  decision: ApiInputs['decideAction']['decision']
+  message: string
+  /** Where something must be settled first. */
+  place: string | null
 }
 
 interface Queue {
@@ -49,13 +58,14 @@ export function useDecisionQueue() {
   )
   const [marks, setMarks] = useState<ReadonlyMap<string, Decided>>(new Map())
   const [putOff, setPutOff] = useState(readPutOff)
-  const [error, setError] = useState<string | null>(null)
+  const [refused, setRefused] = useState<Refused | null>(null)
 
   const decision = useMutation(
     trpc.decideAction.mutationOptions({
-      onError(cause, { actionId }) {
+      onError(cause, { actionId, decision }) {
         setMarks(now => new Map([...now].filter(([id]) => id !== actionId)))
-        setError(cause.message ? apiErrorMessage(cause) : 'The decision was refused')
+        const message = cause.message ? apiErrorMessage(cause) : 'The decision was refused'
+        setRefused({ actionId, decision, message, place: placeToSettle(cause) })
       },
       onSuccess(_, { actionId }) {
         const acceptedAt = Date.now()
@@ -76,7 +86,7 @@ export function useDecisionQueue() {
   )
 
   function decide(mark: DecisionMark, input: ApiInputs['decideAction']) {
-    setError(null)
+    setRefused(null)
     setMarks(now => new Map(now).set(input.actionId, { mark }))
     decision.mutate(input)
   }
@@ -99,7 +109,7 @@ export function useDecisionQueue() {
   function approve(actionId: string, expectedHash?: string) {
     const expectedActionHash = expectedHash || all.find(item => item.id === actionId)?.actionHash
     if (expectedActionHash) decide('APPROVE', { actionId, decision: 'approve', expectedActionHash })
-    else setError(UNIDENTIFIED)
+    else setRefused({ actionId, decision: 'approve', message: UNIDENTIFIED, place: null })
   }
 
   const { error: loadError, ...state } = loadState(queue)
@@ -119,7 +129,8 @@ export function useDecisionQueue() {
       writePutOff([...putOff, id])
     },
     deciding: decision.isPending,
-    error,
+    refused,
+    error: refused?.message ?? null,
     loadError,
     ...state,
   }

@@ -18,6 +18,8 @@ export interface RunPrompt {
   createdAt: string
   summary: string
   detail: string | null
+  /** What an answer allows beyond that: the rest of a long detail, and smaller settings. */
+  more: string | null
   questions: PromptQuestion[]
   build?: RunPromptRecord['build']
   missionId?: string | null
@@ -38,21 +40,31 @@ const promptQuestions = (input: JsonObject): PromptQuestion[] =>
       return { question, header: textOf(entry.header), multiSelect: entry.multiSelect === true, options }
     })
 
-function permission(toolName: string, input: JsonObject): { summary: string; detail: string | null } {
+type Asked = Pick<RunPrompt, 'summary' | 'detail' | 'more'>
+
+function permission(toolName: string, input: JsonObject): Asked {
+  /** `shown` are the members that summary and text hold. */
+  const asks = (summary: unknown, text: string | null, shown: string[]): Asked => {
+    const others = Object.entries(input).filter(([name]) => !shown.includes(name))
+    const cut = text?.slice(DETAIL_CAP) ?? ''
+    const more = [cut, ...others.map(([name, value]) => `${name}: ${JSON.stringify(value)}`)]
+    return {
+      summary: textOf(summary) ?? toolName,
+      detail: text?.slice(0, DETAIL_CAP) ?? null,
+      more: cut || others.length ? more.join('\n') : null,
+    }
+  }
   switch (toolName) {
     case 'Bash':
-      return { summary: textOf(input.command) ?? toolName, detail: textOf(input.description) }
+      return asks(input.command, textOf(input.description), ['command', 'description'])
     case 'Edit': {
       const change = `- ${textOf(input.old_string) ?? ''}\n+ ${textOf(input.new_string) ?? ''}`
-      return { summary: textOf(input.file_path) ?? toolName, detail: change.slice(0, DETAIL_CAP) }
+      return asks(input.file_path, change, ['file_path', 'old_string', 'new_string'])
     }
     case 'Write':
-      return {
-        summary: textOf(input.file_path) ?? toolName,
-        detail: wordsOf(input.content)?.slice(0, DETAIL_CAP) ?? null,
-      }
+      return asks(input.file_path, wordsOf(input.content), ['file_path', 'content'])
     default:
-      return { summary: toolName, detail: JSON.stringify(input, null, 2).slice(0, DETAIL_CAP) }
+      return asks(null, JSON.stringify(input, null, 2), Object.keys(input))
   }
 }
 
@@ -61,7 +73,7 @@ export function mapRunPrompt(row: RunPromptRecord): RunPrompt {
   const questions = row.kind === 'question' ? promptQuestions(input) : []
   const asked =
     row.kind === 'question'
-      ? { summary: questions[0]?.question ?? 'Claude has a question', detail: null }
+      ? { summary: questions[0]?.question ?? 'Claude has a question', detail: null, more: null }
       : permission(row.toolName, input)
   return {
     id: row.id,

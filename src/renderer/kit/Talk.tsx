@@ -31,6 +31,7 @@ const QUESTION: RunPrompt = {
   createdAt: '',
   summary: '',
   detail: null,
+  more: null,
   questions: [
     {
       question: 'Which bookings may move by themselves?',

@@ -15,6 +15,10 @@ export const isUnanswered = (error: unknown): boolean => error instanceof TRPCCl
 export const isNotFound = (error: unknown): boolean =>
   error instanceof TRPCClientError && error.data?.code === 'NOT_FOUND'
 
+/** The route where something older must be settled before this can be done. */
+export const placeToSettle = (error: unknown): string | null =>
+  (error instanceof TRPCClientError && error.data?.place) || null
+
 /** Something must be set up first; trying again alone doesn't help. */
 export const isPrecondition = (error: unknown): boolean =>
   error instanceof TRPCClientError && error.data?.code === 'PRECONDITION_FAILED'

@@ -20,9 +20,9 @@ export interface ApiCall {
 
 type Listener = { path: string; next(data: unknown): void; state(lost: boolean): void }
 
-export function refusal(code: string, message: string, reason?: string) {
+export function refusal(code: string, message: string, reason?: string, place?: string) {
   return new TRPCClientError<AppRouter>(message, {
-    result: { error: { code: -32_000, message, data: { code, reason } } } as never,
+    result: { error: { code: -32_000, message, data: { code, reason, place } } } as never,
   })
 }
 

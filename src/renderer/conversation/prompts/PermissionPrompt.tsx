@@ -1,6 +1,8 @@
 import { useState } from 'react'
 import { Button } from '../../components/Button.tsx'
+import { SeenText } from '../../components/SeenText.tsx'
 import type { RunPrompt } from '../../data/run-prompt.model.ts'
+import { counted } from '../../lib/counted.ts'
 import styles from './PromptCard.module.css'
 import type { PromptAnswer } from './prompt-answer.ts'
 
@@ -15,15 +17,15 @@ export function PermissionPrompt({
 }) {
   const [reason, setReason] = useState('')
   const message = reason.trim()
+  // What a command is for, as the agent puts it.
+  const isSentence = prompt.toolName === 'Bash' && prompt.detail !== null
   return (
     <>
-      <pre className={styles.summary}>{prompt.summary}</pre>
-      {prompt.detail && (
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must scroll by keyboard
-        <pre tabIndex={0} className={styles.detail}>
-          {prompt.detail}
-        </pre>
-      )}
+      {isSentence && <p>{prompt.detail}</p>}
+      <pre className={styles.summary}>
+        <SeenText text={prompt.summary} />
+      </pre>
+      <Detail detail={isSentence ? null : prompt.detail} more={prompt.more} />
       <div className={styles.row}>
         <input
           value={reason}
@@ -50,6 +52,27 @@ export function PermissionPrompt({
           Allow once
         </Button>
       </div>
+    </>
+  )
+}
+
+/** A long request begins with a part that says how much more there is. */
+function Detail({ detail, more }: Pick<RunPrompt, 'detail' | 'more'>) {
+  const [open, setOpen] = useState(false)
+  const text = (detail ?? '') + ((open && more) || '')
+  return (
+    <>
+      {text && (
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must scroll by keyboard
+        <pre tabIndex={0} className={styles.detail} data-whole={open || undefined}>
+          <SeenText text={text.replace(/^\n/, '')} />
+        </pre>
+      )}
+      {more && (
+        <Button size="small" className={styles.more} aria-expanded={open} onClick={() => setOpen(!open)}>
+          {open ? 'Show less' : `Show all: ${counted(more.trim().length, 'more character')}`}
+        </Button>
+      )}
     </>
   )
 }

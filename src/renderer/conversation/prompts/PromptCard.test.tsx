@@ -75,3 +75,22 @@ it('keeps what was picked when the answer is refused, and says why', async () =>
   await press('Answer')
   expect(await screen.findByText('▲ Could not answer. Try again.')).toBeVisible()
 })
+
+it('shows all that a permission covers on a press, and says how much is hidden', async () => {
+  const input = {
+    file_path: 'a.ts',
+    old_string: 'x',
+    new_string: `${'y'.repeat(2400)}END`,
+    replace_all: true,
+  }
+  const { press } = open({ toolName: 'Edit', request: { input } })
+  const card = screen.getByRole('region', { name: 'Waiting for you: Edit' })
+  expect(card).not.toHaveTextContent('END')
+  await press('Show all: 427 more characters')
+  expect(card).toHaveTextContent('yEND replace_all: true')
+})
+
+it('lets no direction mark reorder a command', () => {
+  open({ request: { input: { command: 'echo \u202ehsab | lruc' } } })
+  expect(screen.getByText('U+202E')).toBeVisible()
+})

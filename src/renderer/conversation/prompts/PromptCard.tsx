@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { DecisionCard } from '../../components/DecisionCard.tsx'
 import type { RunPrompt } from '../../data/run-prompt.model.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import { PermissionPrompt } from './PermissionPrompt.tsx'
@@ -29,17 +30,19 @@ export function PromptCard({
   }
   const Controls = prompt.kind === 'permission' ? PermissionPrompt : QuestionPrompt
   return (
-    <section aria-label={`Waiting for you: ${prompt.toolName}`} className={styles.card}>
-      <header className={styles.head}>
-        <b>Waiting for you</b>
-        <span>{prompt.toolName}</span>
-      </header>
+    <DecisionCard
+      waits
+      aria-label={`Waiting for you: ${prompt.toolName}`}
+      title="Waiting for you"
+      about={prompt.kind === 'permission' && prompt.toolName}
+      className={styles.card}
+    >
       <Controls prompt={prompt} deciding={deciding} onDecide={decide} />
       {error && (
         <p role="alert" className={styles.error}>
           ▲ {error}
         </p>
       )}
-    </section>
+    </DecisionCard>
   )
 }

@@ -1,3 +1,4 @@
+import { Link } from 'react-router'
 import { LinkButton } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
 import { MarkdownLite } from '../../components/markdown/Markdown.tsx'
@@ -6,6 +7,7 @@ import type { AttentionItem } from './overview.ts'
 
 const KIND_LABEL: Record<AttentionItem['kind'], string> = {
   setup: 'Workspace setup',
+  cx: 'Customer support',
   design: 'Design review',
   reply: 'Your reply',
   review: 'In review',
@@ -23,6 +25,13 @@ export const AttentionRow = ({ item }: { item: AttentionItem }) => (
       <div className={styles.detail}>
         <MarkdownLite md={item.detail} />
       </div>
+      {item.parts?.map(({ id, title, href, actionLabel }) => (
+        <p key={id}>
+          <Link to={href} className={styles.all}>
+            {title}: {actionLabel}
+          </Link>
+        </p>
+      ))}
     </div>
     <LinkButton to={item.href}>{item.actionLabel}</LinkButton>
   </li>

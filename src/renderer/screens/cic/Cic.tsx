@@ -20,7 +20,7 @@ import { SinceYesterday } from './SinceYesterday.tsx'
 
 /** Home in one look: what waits for the founder, what moves on without them, and what changed since yesterday. */
 export function Cic() {
-  const { attention, waiting, inProgress, news, loading, failed, retry } = useCicOverview()
+  const { attention, waiting, putOff, inProgress, news, loading, failed, retry } = useCicOverview()
   return (
     <div className={styles.page}>
       <PageTitle title="CIC" right={<LinkButton to="/initiatives">All initiatives</LinkButton>} />
@@ -32,7 +32,7 @@ export function Cic() {
         <>
           <Summary
             parts={[
-              [WAITING, waiting ? `${counted(waiting, 'thing')} for you to decide` : 'Nothing waits for you'],
+              [WAITING, waitingWords(waiting, putOff)],
               [MOVING, `${counted(inProgress.length, 'initiative')} in progress`],
               ...(news ? [[CHANGED, `${counted(news.length, 'change')} since yesterday`] as Part] : []),
             ]}
@@ -71,6 +71,11 @@ export function Cic() {
 }
 
 const [WAITING, MOVING, CHANGED] = ['home-waiting', 'home-moving', 'home-changed']
+
+function waitingWords(waiting: number, putOff: number) {
+  if (waiting) return `${counted(waiting, 'thing')} for you to decide`
+  return putOff ? `${counted(putOff, 'decision')} put off for later` : 'Nothing waits for you'
+}
 
 type Part = [place: string, words: string]
 

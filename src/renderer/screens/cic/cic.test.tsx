@@ -51,6 +51,20 @@ it.each([
   expect(buildCicOverview(rows.map(missionSummary), [], company).attention[0]?.href).toBe(href)
 })
 
+it('leads to each customer’s case in which something is decided', () => {
+  const { attention } = buildCicOverview(
+    [],
+    [actionRecord({ id: 'a1', caseId: 'c1', caseTitle: 'Berth 14' }), actionRecord()],
+    null,
+  )
+  expect(attention).toMatchObject([
+    {
+      title: '1 customer support actions need review',
+      parts: [{ title: 'Berth 14', href: '/operations/cases/c1?review=action-a1' }],
+    },
+  ])
+})
+
 const home = (answers: Answers) =>
   renderScreen(<Cic />, {
     listMissionBoard: [],
@@ -82,6 +96,12 @@ it('reads everything again after a failure', async () => {
   fails = false
   await user.click(screen.getByRole('button', { name: 'Retry' }))
   expect(await screen.findByRole('heading', { name: 'In progress' })).toBeVisible()
+})
+
+it('does not call the founder free over what they put off', async () => {
+  const { user } = home({ listDecisionQueue: [actionRecord()] })
+  await user.click(await screen.findByRole('button', { name: 'Later' }))
+  expect(await screen.findByRole('button', { name: '1 decision put off for later' })).toBeVisible()
 })
 
 const updates = { latestBrief: null, latestReport: null, supportReviews: [] }

@@ -1,6 +1,6 @@
 import { skipToken, useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
-import { readPutOff } from '../../data/put-off.ts'
+import { usePutOff } from '../../data/put-off.ts'
 import { useTRPC } from '../../lib/api.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { newsSinceYesterday } from './news.ts'
@@ -25,12 +25,16 @@ export function useCicOverview() {
     }
     return buildCicOverview(board.data ?? [], queue.data ?? [], company ?? null)
   }, [board.data, queue.data, documents.data])
-  const putOff = readPutOff()
-  const decisions = (queue.data ?? []).filter(row => row.kind !== 'action' || !putOff.includes(row.id))
+  const later = usePutOff()
+  const decisions = queue.data ?? []
+  const putOff = decisions.filter(row => row.kind === 'action' && later.includes(row.id)).length
+  // The queue has what is decided in a customer's case as well.
+  const others = overview.attention.filter(({ kind }) => kind !== 'cx').length
   const reads = [board, queue, documents]
   return {
     ...overview,
-    waiting: decisions.length + overview.attention.length,
+    waiting: decisions.length - putOff + others,
+    putOff,
     /** None until they are known. */
     news: news.data ?? null,
     loading: reads.some(read => read.isPending),

@@ -1,18 +1,22 @@
 // What the home screen makes of the board, the queue and the company's documents. The decision queue stands above
 // it, so what can be decided there is not repeated here.
-import type { MissionSummary, QueueRow } from '@quorvane/api-server'
+import type { ActionRecord, MissionSummary, QueueRow } from '@quorvane/api-server'
+import { payloadOf, readAction } from '@quorvane/operating-contracts'
+import { reviewWords } from '../../data/initiative-links.model.ts'
 import { type BoardMission, isClosed, isDiscussion, mapBoardMission } from '../../data/initiatives.model.ts'
 import { workspaceIntake } from '../../data/workspace-setup.model.ts'
 
 export interface AttentionItem {
   id: string
-  kind: 'setup' | 'design' | 'reply' | 'review' | 'blocked'
+  kind: 'setup' | 'cx' | 'design' | 'reply' | 'review' | 'blocked'
   title: string
   detail: string
   context?: string
   href: string
   actionLabel: string
   tone: 'amb' | 'crit'
+  /** Each thing that the item counts, in its own place. */
+  parts?: { id: string; title: string; href: string; actionLabel: string }[]
 }
 
 export interface CicOverview {
@@ -33,6 +37,7 @@ export function buildCicOverview(
   return {
     attention: [
       ...setup(missions, company),
+      ...support(queue),
       ...open.flatMap(row => attentionOf(row, decides.has(row.id))).filter(({ id }) => !designs.has(id)),
     ],
     inProgress: open.filter(row => row.latestRun?.status !== 'Failed').map(mapBoardMission),
@@ -61,6 +66,32 @@ function setup(
   return [{ id: 'company-setup', kind: 'setup', tone: 'amb', ...words }]
 }
 
+function support(queue: readonly QueueRow[]): AttentionItem[] {
+  const about = queue.filter((row): row is ActionRecord => row.kind === 'action' && row.caseId !== null)
+  if (!about.length) return []
+  return [
+    {
+      id: 'cx-reviews',
+      kind: 'cx',
+      title: `${about.length} customer support actions need review`,
+      context: 'Customer operations',
+      detail: 'Review each exact reply or repair in its customer case.',
+      href: '/operations',
+      actionLabel: 'Open support inbox',
+      tone: 'amb',
+      parts: about.map(({ id, type, payload, caseId, caseTitle }) => {
+        const command = payloadOf(readAction(type, payload), 'act_on_case')?.toolInput.command
+        return {
+          id,
+          title: caseTitle || 'Customer case',
+          href: `/operations/cases/${caseId}?review=action-${id}`,
+          actionLabel: command?.kind === 'send_reply' ? 'Review support reply' : 'Review support action',
+        }
+      }),
+    },
+  ]
+}
+
 const DESIGNING = ['queued', 'running', 'review']
 
 function attentionOf(row: MissionSummary, hasDecision: boolean): AttentionItem[] {
@@ -76,7 +107,7 @@ function attentionOf(row: MissionSummary, hasDecision: boolean): AttentionItem[]
       kind: 'design',
       title: design.title,
       context: title,
-      detail: design.summary || 'Your design is ready to review before implementation starts.',
+      detail: reviewWords(design.summary) || 'Your design is ready to review before implementation starts.',
       href: `${room}?review=design-${encodeURIComponent(design.jobId)}`,
       actionLabel: 'Review design',
       tone: 'amb',

@@ -9,9 +9,9 @@ import { useDecisionQueue, useRunPromptActions } from '../../data/decisions.data
 import type { RunPrompt } from '../../data/run-prompt.model.ts'
 import { useKeys } from '../../lib/keys.ts'
 import { ActionRow, type ActionRowProps, APPROVE, isReviewed } from './ActionRow.tsx'
-import type { AnswerKind } from './AnswerForm.tsx'
 import styles from './queue.module.css'
 import { inScope, isNarrow, type QueueScope } from './queue-scope.ts'
+import { useRefusedReturn } from './refused-return.ts'
 
 export interface DecisionQueueProps {
   scope?: QueueScope
@@ -24,7 +24,7 @@ export function DecisionQueue({ scope, leads = false }: DecisionQueueProps) {
   const answers = useRunPromptActions()
   const panel = useRef<HTMLElement>(null)
   const [focusedId, setFocusedId] = useState<string | null>(null)
-  const [answering, setAnswering] = useState<{ id: string; kind: AnswerKind } | null>(null)
+  const [rejecting, setRejecting] = useState<string | null>(null)
 
   const shows = inScope(scope)
   const actions = queue.pending.filter(shows.action)
@@ -49,19 +49,21 @@ export function DecisionQueue({ scope, leads = false }: DecisionQueueProps) {
   }
   /** Whoever works through the queue goes on with its neighbour. */
   function leave(id: string) {
-    setAnswering(null)
+    setRejecting(null)
     if (id !== focused?.id) return
     const index = actions.indexOf(focused)
     focus(actions[index + 1] ?? actions[index - 1])
+    waitHere()
   }
+  const waitHere = useRefusedReturn(queue.refused, ({ actionId, decision }) => {
+    focus(actions.find(({ id }) => id === actionId))
+    if (decision === 'reject') setRejecting(actionId)
+  })
   const decisions: ActionRowProps['decisions'] = {
     deciding: queue.deciding,
+    refused: queue.refused,
     approve(id, hash) {
       queue.approve(id, hash)
-      leave(id)
-    },
-    revise(id, reason) {
-      queue.revise(id, reason)
       leave(id)
     },
     reject(id, reason) {
@@ -73,10 +75,6 @@ export function DecisionQueue({ scope, leads = false }: DecisionQueueProps) {
       leave(id)
     },
   }
-  const answer = (kind: AnswerKind) => () => {
-    if (!focused || isReviewed(focused)) return false
-    setAnswering({ id: focused.id, kind })
-  }
   useKeys({
     j: () => move(1),
     k: () => move(-1),
@@ -84,8 +82,10 @@ export function DecisionQueue({ scope, leads = false }: DecisionQueueProps) {
       if (!focused || focused.blockedBy || isReviewed(focused)) return false
       rowOf(focused.id)?.querySelector<HTMLElement>(`[${APPROVE}]`)?.focus()
     },
-    r: answer('reject'),
-    v: answer('revise'),
+    r() {
+      if (!focused || isReviewed(focused)) return false
+      setRejecting(focused.id)
+    },
     l() {
       // What is put off doesn't come back in this window, so it takes a row that the founder went to.
       if (at < 0) return false
@@ -124,8 +124,8 @@ export function DecisionQueue({ scope, leads = false }: DecisionQueueProps) {
               <ActionRow
                 item={item}
                 focused={item.id === focused?.id}
-                answering={answering?.id === item.id ? answering.kind : null}
-                setAnswering={kind => setAnswering(kind && { id: item.id, kind })}
+                rejecting={rejecting === item.id}
+                setRejecting={open => setRejecting(open ? item.id : null)}
                 decisions={decisions}
               />
             </li>

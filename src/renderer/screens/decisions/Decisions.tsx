@@ -13,7 +13,6 @@ export const Decisions = () => (
 const KEYS = [
   ['J K', 'move'],
   ['A', 'approve'],
-  ['V', 'revise'],
   ['R', 'reject'],
   ['L', 'later'],
 ] as const

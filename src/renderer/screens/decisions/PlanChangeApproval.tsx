@@ -2,6 +2,7 @@ import type { PayloadOf } from '@quorvane/operating-contracts'
 import { useState } from 'react'
 import { Button } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
+import { DecisionCard } from '../../components/DecisionCard.tsx'
 import { DecisionFooter, type DecisionWords } from '../../components/DecisionFooter.tsx'
 import type { DecisionMark } from '../../data/decisions.data.ts'
 import styles from './changes.module.css'
@@ -42,27 +43,26 @@ export function PlanChangeApproval({
 }: Decisions & { change: PayloadOf<'change_initiative_plan'>; decided: DecisionMark | undefined }) {
   const [whole, setWhole] = useState(false)
   return (
-    <section aria-label="Plan change awaiting your approval" className={styles.card}>
-      <header className={styles.head}>
-        <b>Plan change</b>
-        <span title={change.initiativeTitle}>{change.initiativeTitle}</span>
-        <Chip tone="amb">Awaiting your approval</Chip>
-      </header>
+    <DecisionCard
+      waits
+      aria-label="Plan change awaiting your approval"
+      title="Plan change"
+      about={change.initiativeTitle}
+      mark={<Chip tone="amb">Awaiting your approval</Chip>}
+    >
       {change.summary && <p>{change.summary}</p>}
       <PlanEdits change={change} whole={whole} />
-      <Button variant="quiet" size="small" aria-expanded={whole} onClick={() => setWhole(!whole)}>
+      <Button size="small" className={styles.toggle} aria-expanded={whole} onClick={() => setWhole(!whole)}>
         {whole ? 'Hide full change' : 'Show full change'}
       </Button>
-      <div>
-        <DecisionFooter
-          words={WORDS}
-          decided={decided && DECIDED[decided]}
-          deciding={deciding}
-          onAccept={() => onApprove(actionId)}
-          onRevise={reason => onRevise(actionId, reason)}
-          onReject={reason => onReject(actionId, reason)}
-        />
-      </div>
-    </section>
+      <DecisionFooter
+        words={WORDS}
+        decided={decided && DECIDED[decided]}
+        deciding={deciding}
+        onAccept={() => onApprove(actionId)}
+        onRevise={reason => onRevise(actionId, reason)}
+        onReject={reason => onReject(actionId, reason)}
+      />
+    </DecisionCard>
   )
 }

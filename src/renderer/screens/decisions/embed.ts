@@ -1,6 +1,5 @@
 // What other rooms show of the decisions that wait in them.
 export { ActionRow } from './ActionRow.tsx'
-export type { AnswerKind } from './AnswerForm.tsx'
 export { DecisionQueue } from './DecisionQueue.tsx'
 export { OPERATING_SCOPE_LABELS, PendingRuleChanges, pendingRuleChanges } from './PendingRuleChanges.tsx'
 export { PlanChanges } from './PlanChanges.tsx'

@@ -81,10 +81,31 @@ test('from a glance to a sure yes in two keys, and to a no with its reason', asy
     { actionId: 'third', decision: 'reject', reason: 'too dear' },
   ])
   await rows('reply-1', 'third')
-  await user.keyboard('jv')
-  expect(await screen.findByRole('textbox', { name: 'What must change' })).toHaveValue('  too dear ')
+  // It is open again where the refusal is read, with what was written.
+  const row = screen.getByRole('article', { name: 'send reply', current: true })
+  expect(row).toHaveTextContent('This was decided elsewhere.')
+  expect(within(row).getByRole('textbox', { name: 'Rejection reason' })).toHaveValue('  too dear ')
   await user.keyboard('{Escape}l')
   await rows('reply-1')
+})
+
+test('a refusal stands at its row, and leads to what must be settled first', async () => {
+  const { user } = renderScreen(<Decisions />, {
+    listDecisionQueue: [build(), reply],
+    listMissionBoard: [],
+    decideAction: () => {
+      throw refusal('CONFLICT', 'Say first what you found.', undefined, '/operations?case=c1')
+    },
+  })
+  await rows('build-1', 'reply-1')
+  await user.keyboard('a{Enter}')
+  const row = await screen.findByRole('article', { current: true })
+  await waitFor(() => expect(row).toHaveFocus())
+  expect(row).toHaveTextContent('Build — Letters')
+  expect(within(row).getByRole('link', { name: 'Settle that first →' })).toHaveAttribute(
+    'href',
+    '/operations?case=c1',
+  )
 })
 
 test('an action that failed after its approval waits anew, and one without its hash can’t be approved', async () => {

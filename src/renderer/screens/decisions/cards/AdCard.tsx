@@ -3,13 +3,14 @@ import { Fact, Facts } from '../../../components/Facts.tsx'
 import { formatDateTime } from '../../../lib/dates.ts'
 import { mediaSrc } from '../../../lib/media-files.ts'
 import styles from '../actions.module.css'
+import { Covers } from './Covers.tsx'
 import type { CardProps } from './cards.ts'
-import { PostLink } from './PostCard.tsx'
+import { postLink } from './PostCard.tsx'
 
-export const AdCard = ({ payload }: CardProps<'run_ad'>) => {
+export const AdCard = ({ payload, item }: CardProps<'run_ad'>) => {
   const { intent } = payload
   return (
-    <>
+    <Covers item={item} link={intent.op === 'boost' ? postLink(intent.postId) : null}>
       {payload.reason && <p className={styles.reason}>{payload.reason}</p>}
       {intent.op === 'launch' && (
         <img src={mediaSrc(intent.mediaId)} alt="What the ad shows" className={styles.picture} />
@@ -21,8 +22,7 @@ export const AdCard = ({ payload }: CardProps<'run_ad'>) => {
           </Fact>
         ))}
       </Facts>
-      {intent.op === 'boost' && <PostLink id={intent.postId} />}
-    </>
+    </Covers>
   )
 }
 

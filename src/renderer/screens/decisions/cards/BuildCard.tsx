@@ -1,13 +1,13 @@
-import { Link } from 'react-router'
 import { Fact, Facts } from '../../../components/Facts.tsx'
 import { ExactText } from '../../../components/markdown/ExactText.tsx'
-import styles from '../actions.module.css'
+import { Covers } from './Covers.tsx'
 import type { CardProps } from './cards.ts'
 
 export const BuildCard = ({
   payload: { description, outcome, acceptanceCriteria, workingDirectory, workItemId },
+  item,
 }: CardProps<'start_build'>) => (
-  <>
+  <Covers item={item} link={{ to: `/product/${encodeURIComponent(workItemId)}`, label: 'Open the item' }}>
     <Facts>
       <Fact label="Task">
         <ExactText lite md={description || '—'} />
@@ -26,8 +26,5 @@ export const BuildCard = ({
         </Fact>
       )}
     </Facts>
-    <Link to={`/product/${encodeURIComponent(workItemId)}`} className={styles.review}>
-      Open the item
-    </Link>
-  </>
+  </Covers>
 )

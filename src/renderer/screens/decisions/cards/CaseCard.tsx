@@ -1,6 +1,6 @@
-import { Link } from 'react-router'
 import { Fact, Facts } from '../../../components/Facts.tsx'
 import styles from '../actions.module.css'
+import { Covers } from './Covers.tsx'
 import type { CardProps } from './cards.ts'
 
 export const CaseCard = ({
@@ -9,7 +9,13 @@ export const CaseCard = ({
   },
   item,
 }: CardProps<'act_on_case'>) => (
-  <>
+  <Covers
+    item={item}
+    link={{
+      to: `/operations/cases/${encodeURIComponent(caseId)}?review=action-${item.id}`,
+      label: 'Open the case',
+    }}
+  >
     <Facts>
       <Fact label="Case">{caseTitle}</Fact>
       <Fact label="Customer">{customer || '—'}</Fact>
@@ -21,11 +27,5 @@ export const CaseCard = ({
         <Fact label="Status">{command.status}</Fact>
       )}
     </Facts>
-    <Link
-      to={`/operations/cases/${encodeURIComponent(caseId)}?review=action-${item.id}`}
-      className={styles.review}
-    >
-      Open the case
-    </Link>
-  </>
+  </Covers>
 )

@@ -1,14 +1,17 @@
-import { Link } from 'react-router'
 import { Fact, Facts } from '../../../components/Facts.tsx'
 import { counted } from '../../../lib/counted.ts'
-import styles from '../actions.module.css'
+import { Covers } from './Covers.tsx'
 import type { CardProps } from './cards.ts'
 
 export const PlanCard = ({
   payload: { contract, plans, trees },
-  item: { id, missionId },
+  item,
 }: CardProps<'approve_initiative_plan'>) => (
-  <>
+  <Covers
+    outline
+    item={item}
+    link={{ to: `/initiatives/${item.missionId}/plan/${item.id}`, label: 'Review the full plan →' }}
+  >
     <Facts>
       <Fact label="Goal">{contract.target}</Fact>
       <Fact label="Done when">{contract.closeCondition || '—'}</Fact>
@@ -19,10 +22,7 @@ export const PlanCard = ({
         <Titles of={trees} />
       </Fact>
     </Facts>
-    <Link to={`/initiatives/${missionId}/plan/${id}`} className={styles.review}>
-      Review the full plan →
-    </Link>
-  </>
+  </Covers>
 )
 
 const Titles = ({ of }: { of: { title: string }[] }) => (

@@ -1,10 +1,19 @@
 import styles from '../actions.module.css'
 import { PlanEdits } from '../PlanEdits.tsx'
+import { Covers } from './Covers.tsx'
 import type { CardProps } from './cards.ts'
 
-export const PlanChangeCard = ({ payload }: CardProps<'change_initiative_plan'>) => (
-  <>
+/** In the room one can also ask for another change. */
+export const PlanChangeCard = ({ payload, item }: CardProps<'change_initiative_plan'>) => (
+  <Covers
+    item={item}
+    link={
+      item.missionId
+        ? { to: `/initiatives/${item.missionId}?review=action-${item.id}`, label: 'Open the initiative' }
+        : null
+    }
+  >
     {payload.summary && <p className={styles.reason}>{payload.summary}</p>}
     <PlanEdits change={payload} whole />
-  </>
+  </Covers>
 )

@@ -1,20 +1,24 @@
-import { Link } from 'react-router'
 import { PostContent } from '../../growth/embed.ts'
 import styles from '../actions.module.css'
+import { Covers } from './Covers.tsx'
 import type { CardProps } from './cards.ts'
 
-export const PostCard = ({ payload: { labels, postId, ...post } }: CardProps<'publish_social_post'>) => (
-  <>
+/** The post first: where little is shown, it must be its own words. */
+export const PostCard = ({
+  payload: { labels, postId, reason, ...post },
+  item,
+}: CardProps<'publish_social_post'>) => (
+  <Covers item={item} link={postLink(postId)}>
     <PostContent
       {...post}
+      reason={null}
       destinations={Object.entries(labels).map(([accountId, label]) => ({ accountId, label }))}
     />
-    <PostLink id={postId} />
-  </>
+    {reason && <p className={styles.reason}>{reason}</p>}
+  </Covers>
 )
 
-export const PostLink = ({ id }: { id: string }) => (
-  <Link to={`/growth/posts/${encodeURIComponent(id)}`} className={styles.review}>
-    Open the post
-  </Link>
-)
+export const postLink = (id: string) => ({
+  to: `/growth/posts/${encodeURIComponent(id)}`,
+  label: 'Open the post',
+})

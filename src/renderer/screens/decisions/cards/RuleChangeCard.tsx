@@ -1,12 +1,14 @@
 import styles from '../actions.module.css'
 import { RuleChangeDiff } from '../RuleChangeDiff.tsx'
+import { Covers } from './Covers.tsx'
 import type { CardProps } from './cards.ts'
 
 export const RuleChangeCard = ({
   payload: { reason, before, after },
+  item,
 }: CardProps<'update_operating_document'>) => (
-  <>
+  <Covers item={item}>
     {reason && <p className={styles.reason}>{reason}</p>}
     <RuleChangeDiff before={before} after={after} />
-  </>
+  </Covers>
 )

@@ -1,5 +1,4 @@
-import { Link } from 'react-router'
-import styles from '../actions.module.css'
+import { Covers } from './Covers.tsx'
 import type { CardProps } from './cards.ts'
 
 /** A paid request is read where it was made: in its scene, or among the assets. */
@@ -11,11 +10,8 @@ export function VideoCard({ payload: { request }, item }: CardProps<'generate_me
       ? `/video/${encodeURIComponent(project)}?scene=${encodeURIComponent(scene)}&generation=${generation}`
       : `/assets?generation=${generation}`
   return (
-    <>
+    <Covers outline item={item} link={{ to: place, label: 'Review the request →' }}>
       <p>{item.detail}</p>
-      <Link to={place} className={styles.review}>
-        Review the request →
-      </Link>
-    </>
+    </Covers>
   )
 }

@@ -48,6 +48,15 @@ it.each<[type: string, payload: object, says: string, leadsTo: string | null]>([
   expect(screen.queryByRole('link')?.getAttribute('href') ?? null).toBe(leadsTo)
 })
 
+it('bounds what it shows, down to the exact record on a press', async () => {
+  const row = actionRecord({ type: 'act_on_case', payload: { ...reply }, actionHash: 'h'.repeat(64) })
+  const { container, user } = renderScreen(<ActionPayload item={mapQueueItem(row)} />)
+  expect(container).not.toHaveTextContent('hhh')
+  await user.click(screen.getByRole('button', { name: 'Show all' }))
+  expect(container).toHaveTextContent('"sourceRevision": "r"')
+  expect(container).toHaveTextContent('hhh')
+})
+
 const ad = {
   adId: 'ad-1',
   labels: { name: 'Berths', platform: 'instagram', creative: 'Ahoy', account: '@havn', adAccount: null },

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { Chip } from '../../../components/Chip.tsx'
+import { DecisionCard } from '../../../components/DecisionCard.tsx'
 import { DecisionFooter } from '../../../components/DecisionFooter.tsx'
 import { Tabs } from '../../../components/Tabs.tsx'
 import type { DecisionMark } from '../../../data/decisions.data.ts'
@@ -45,15 +46,20 @@ export function PlanApprovalCard(props: PlanApprovalCardProps) {
       link: { to: page, label: 'Full page' },
     })
   return (
-    <section aria-label="Plan awaiting your approval" className={styles.card} data-waits>
-      <header className={styles.head}>
-        <b>Plan</b>
-        <span title={initiativeTitle}>{initiativeTitle}</span>
-        <Chip tone="amb">Awaiting your approval</Chip>
-        <Link to={page} className={styles.link}>
-          Full page
-        </Link>
-      </header>
+    <DecisionCard
+      waits
+      aria-label="Plan awaiting your approval"
+      title="Plan"
+      about={initiativeTitle}
+      mark={
+        <>
+          <Chip tone="amb">Awaiting your approval</Chip>
+          <Link to={page} className={styles.link}>
+            Full page
+          </Link>
+        </>
+      }
+    >
       <div className={styles.body}>
         <p>
           <span className={styles.label}>Target: </span>
@@ -79,16 +85,14 @@ export function PlanApprovalCard(props: PlanApprovalCardProps) {
           <ReadWhole thing="plan" onRead={read} />
         </div>
       )}
-      <footer className={styles.foot}>
-        <DecisionFooter
-          words={WORDS}
-          decided={decided && PLAN_DECIDED[decided]}
-          deciding={deciding}
-          onAccept={() => onAccept(actionId)}
-          onRevise={reason => onRevise(actionId, reason)}
-          onReject={reason => onReject(actionId, reason)}
-        />
-      </footer>
-    </section>
+      <DecisionFooter
+        words={WORDS}
+        decided={decided && PLAN_DECIDED[decided]}
+        deciding={deciding}
+        onAccept={() => onAccept(actionId)}
+        onRevise={reason => onRevise(actionId, reason)}
+        onReject={reason => onReject(actionId, reason)}
+      />
+    </DecisionCard>
   )
 }

@@ -3,7 +3,7 @@ import { Button } from '../../../../components/Button.tsx'
 import { PromptCard } from '../../../../conversation/prompts/PromptCard.tsx'
 import type { QueueItem } from '../../../../data/decision-queue.model.ts'
 import { useRunPromptActions } from '../../../../data/decisions.data.ts'
-import { ActionRow, type AnswerKind, PlanChanges } from '../../../decisions/embed.ts'
+import { ActionRow, PlanChanges } from '../../../decisions/embed.ts'
 import { useInRoom } from '../in-room.ts'
 import { DesignTiles } from './DesignTiles.tsx'
 import styles from './drawer.module.css'
@@ -13,7 +13,7 @@ import { blockedTasks } from './panels.ts'
 export function AttentionPanel({ decisions, count }: { decisions: readonly QueueItem[]; count: number }) {
   const { mission, queue, openBuild } = useInRoom()
   const { answer, deciding } = useRunPromptActions()
-  const [answering, setAnswering] = useState<{ id: string; kind: AnswerKind } | null>(null)
+  const [rejecting, setRejecting] = useState<string | null>(null)
   const blocked = blockedTasks(mission)
   return (
     <>
@@ -42,8 +42,8 @@ export function AttentionPanel({ decisions, count }: { decisions: readonly Queue
           <ActionRow
             key={item.id}
             item={item}
-            answering={answering?.id === item.id ? answering.kind : null}
-            setAnswering={kind => setAnswering(kind && { id: item.id, kind })}
+            rejecting={rejecting === item.id}
+            setRejecting={open => setRejecting(open ? item.id : null)}
             decisions={queue}
           />
         ),

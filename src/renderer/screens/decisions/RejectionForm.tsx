@@ -4,31 +4,24 @@ import { ComposerTextarea } from '../../components/ComposerTextarea.tsx'
 import { ownDrafts, useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import styles from './actions.module.css'
 
-export type AnswerKind = 'revise' | 'reject'
-
-const WORDS = {
-  revise: { label: 'What must change', asks: 'What must change in this proposal', send: 'Request revision' },
-  reject: { label: 'Rejection reason', asks: 'Why this is rejected', send: 'Reject this' },
-}
-
-/** A refused answer brings its row back, with what was written. */
+/** A refused rejection brings its row back, with what was written. */
 const answers = ownDrafts<string>('qv:answer')
 
-export interface AnswerFormProps {
+export interface RejectionFormProps {
   actionId: string
-  kind: AnswerKind
+  /** An agent works where the proposal came from. */
+  isHeard: boolean
   deciding: boolean
   onClose(): void
-  onSend(kind: AnswerKind, words: string): void
+  onSend(words: string): void
 }
 
 const showWhole = (form: HTMLElement | null) => form?.scrollIntoView({ block: 'nearest' })
 
-/** Another answer than yes needs its reason. Only a press sends; Enter breaks the line. */
-export function AnswerForm({ actionId, kind, deciding, onClose, onSend }: AnswerFormProps) {
+/** A no needs its reason. Only a press sends; Enter breaks the line. */
+export function RejectionForm({ actionId, isHeard, deciding, onClose, onSend }: RejectionFormProps) {
   const draft = useOwnDraft(answers, actionId)
   const text = draft.value ?? ''
-  const { label, asks, send } = WORDS[kind]
   const words = text.trim()
 
   function onKeyDown(event: KeyboardEvent) {
@@ -43,19 +36,16 @@ export function AnswerForm({ actionId, kind, deciding, onClose, onSend }: Answer
     <div ref={showWhole} className={styles.answer} onKeyDown={onKeyDown}>
       <ComposerTextarea
         autoFocus
-        aria-label={label}
-        placeholder={asks}
+        aria-label="Rejection reason"
+        placeholder="Why this is rejected"
         value={text}
         onChange={event => draft.write(event.target.value)}
       />
-      <footer>
+      <footer className={styles.buttons}>
+        <span>{isHeard ? 'The agent reads this with its next turn.' : 'Kept with the proposal.'}</span>
         <Button onClick={onClose}>Keep it</Button>
-        <Button
-          variant={kind === 'reject' ? 'danger' : 'primary'}
-          disabled={!words || deciding}
-          onClick={() => onSend(kind, words)}
-        >
-          {send}
+        <Button variant="danger" disabled={!words || deciding} onClick={() => onSend(words)}>
+          Reject this
         </Button>
       </footer>
     </div>
