@@ -10,6 +10,8 @@ export interface AutomationRow {
   /** `AutomationConfig` as JSON, with whatever fields other editors added. */
   config: string
   enabled: 0 | 1
+  /** Of what the founder sets. */
+  revision: number
   next_run_at: string | null
   /** From which the key of its signed events is made; none when it takes none. */
   key_salt: string | null

@@ -48,7 +48,7 @@ const reactive: AutomationConfig = {
 
 const save = (
   config: AutomationConfig,
-  more: { id?: string; enabled?: boolean; rotateSigningSecret?: boolean } = {},
+  more: { id?: string; expectedRevision?: number; enabled?: boolean; rotateSigningSecret?: boolean } = {},
 ) =>
   founder.client.saveAutomation.mutate({
     workspaceSlug: founder.workspaceSlug,
@@ -154,6 +154,19 @@ describe('a schedule', () => {
     look()
     expect(await read(id)).toMatchObject({ recentRuns: [], nextRunAt: '2026-03-06T08:00:00.000Z' })
   })
+})
+
+it('is never saved over what was changed since it was opened', async () => {
+  const { id, revision } = await save(nightly())
+  const { client, workspaceSlug } = founder
+  await client.setAutomationEnabled.mutate({ workspaceSlug, id, enabled: false })
+  await expect(save(nightly('0 9 * * *'), { id, expectedRevision: revision })).rejects.toThrow(
+    /changed since you opened it/,
+  )
+  const now = await read(id)
+  expect(now).toMatchObject({ status: 'Paused', config: nightly() })
+  await save(nightly('0 9 * * *'), { id, expectedRevision: now.revision, enabled: false })
+  expect(await read(id)).toMatchObject({ status: 'Paused', config: nightly('0 9 * * *') })
 })
 
 describe('a run', () => {
@@ -327,7 +340,7 @@ describe('a signed event', () => {
     expect(await send(id, key, event({ type: 'order.seen' }))).toBe(422)
     expect(await send(id, key, event({ occurredAt: '2026-03-03T05:00:00Z' }))).toBe(400)
     expect(await send(id, key, { idempotencyKey: 'e1' })).toBe(400)
-    expect(await save(reactive, { id })).toEqual({ id })
+    expect(await save(reactive, { id })).toEqual({ id, revision: expect.any(Number) })
     const { signingSecret } = await save(reactive, { id, rotateSigningSecret: true })
     expect(await send(id, key, body)).toBe(401)
     await save(reactive, { id, enabled: false })

@@ -32,12 +32,13 @@ export const listAutomations = inWorkspace.query(({ ctx: { store, workspace } })
   }
 })
 
-function automationRecord(store: Store, row: AutomationRow): AutomationRecord {
+export function automationRecord(store: Store, row: AutomationRow): AutomationRecord {
   const recentRuns = recentRunsOf(store, row.id)
   const [latest] = recentRuns
   return {
     id: row.id,
     config: configOf(row),
+    revision: row.revision,
     status: row.enabled ? 'Active' : 'Paused',
     nextRunAt: row.next_run_at,
     latestRun: latest ? { id: latest.id, status: latest.status, errorMessage: latest.errorMessage } : null,

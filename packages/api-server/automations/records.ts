@@ -14,6 +14,7 @@ export interface ListedRun {
 export interface AutomationRecord {
   id: string
   config: AutomationConfig
+  revision: number
   status: 'Active' | 'Paused'
   nextRunAt: string | null
   latestRun: { id: string; status: AutomationRunStatus; errorMessage: string | null } | null

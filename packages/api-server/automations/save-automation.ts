@@ -8,6 +8,7 @@ import {
 import { z } from 'zod'
 import { chooseModel } from '../engine-models.ts'
 import { checked, Refusal } from '../refusal.ts'
+import { requireCurrent, seenRevision } from '../store/current.ts'
 import { once, requestId, takeBackAnswers } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -15,6 +16,8 @@ import { inWorkspace } from '../trpc.ts'
 import type { WorkspaceRow } from '../workspaces/workspace.ts'
 import { type AutomationRow, configOf, findAutomation, takesSignedEvents } from './automation.ts'
 import { newSalt, signingKey } from './event-signature.ts'
+import { automationRecord } from './list-automations.ts'
+import type { AutomationRecord } from './records.ts'
 import { setNextRun } from './schedule.ts'
 
 const EXAMPLE = {
@@ -31,6 +34,7 @@ export const saveAutomation = inWorkspace
   .input(
     z.object({
       id: idOf('automations').optional(),
+      expectedRevision: seenRevision.optional(),
       // Its ids name records of outside sources, which the run itself looks up in its own workspace.
       config: z.custom<AutomationConfig>(value => typeof value === 'object').meta({ examples: [EXAMPLE] }),
       enabled: z.boolean(),
@@ -38,13 +42,15 @@ export const saveAutomation = inWorkspace
       requestId,
     }),
   )
-  .mutation(({ ctx, input }): { id: string; signingSecret?: string } => {
+  .mutation(({ ctx, input }): { id: string; revision: number; signingSecret?: string } => {
     const { store, workspace, serverKey } = ctx
     return store.write(touch => {
-      const { id, issues } = once(store, workspace.id, 'saveAutomation', input, () => {
+      const { id, revision, issues } = once(store, workspace.id, 'saveAutomation', input, () => {
         const id =
           input.id ?? takeBackAnswers<{ id: string }>(store, workspace.id, 'saveAutomation', input).at(-1)?.id
         const known = id ? findAutomation(store, workspace, id) : null
+        if (known && input.expectedRevision !== undefined)
+          requireCurrent(known.revision, input.expectedRevision)
         const config = completed(checked(automationConfig, input.config), known && configOf(known))
         chooseModel(config.engine, config.model)
         const signs = takesSignedEvents(config)
@@ -56,6 +62,7 @@ export const saveAutomation = inWorkspace
           workspace_id: workspace.id,
           config: JSON.stringify(config),
           enabled: input.enabled ? 1 : 0,
+          revision: (known?.revision ?? 0) + 1,
           next_run_at: known?.next_run_at ?? null,
           key_salt: issues ? newSalt() : signs ? known!.key_salt : null,
           created_at: known?.created_at ?? at,
@@ -63,9 +70,10 @@ export const saveAutomation = inWorkspace
         }
         if (known)
           store.run(
-            'UPDATE automations SET config = ?, enabled = ?, key_salt = ?, updated_at = ? WHERE id = ?',
+            'UPDATE automations SET config = ?, enabled = ?, revision = ?, key_salt = ?, updated_at = ? WHERE id = ?',
             row.config,
             row.enabled,
+            row.revision,
             row.key_salt,
             at,
             row.id,
@@ -73,11 +81,11 @@ export const saveAutomation = inWorkspace
         else store.insert('automations', { ...row })
         if (!known || !staysDue(known, row, at)) setNextRun(store, row)
         touch({ workspaceId: workspace.id, entity: 'automation_run', id: row.id })
-        return { id: row.id, issues }
+        return { id: row.id, revision: row.revision, issues }
       })
       // Made anew for a repeated request: no record holds it.
       const salt = issues && findAutomation(store, workspace, id).key_salt
-      return { id, ...(salt && { signingSecret: signingKey(serverKey, id, salt) }) }
+      return { id, revision, ...(salt && { signingSecret: signingKey(serverKey, id, salt) }) }
     })
   })
 
@@ -114,15 +122,19 @@ function completed(config: AutomationConfig, known: AutomationConfig | null): Au
 
 export const setAutomationEnabled = inWorkspace
   .input(z.object({ id: idOf('automations'), enabled: z.boolean() }))
-  .mutation(({ ctx: { store, workspace }, input }): void =>
-    store.write(touch => setEnabled(store, touch, workspace, input.id, input.enabled)),
+  .mutation(
+    ({ ctx: { store, workspace }, input }): AutomationRecord =>
+      store.write(touch => {
+        setEnabled(store, touch, workspace, input.id, input.enabled)
+        return automationRecord(store, findAutomation(store, workspace, input.id))
+      }),
   )
 
 export function setEnabled(store: Store, touch: Touch, workspace: WorkspaceRow, id: string, on: boolean) {
   const row = findAutomation(store, workspace, id)
   const enabled = on ? 1 : 0
   if (row.enabled === enabled) return
-  store.run('UPDATE automations SET enabled = ? WHERE id = ?', enabled, row.id)
+  store.run('UPDATE automations SET enabled = ?, revision = revision + 1 WHERE id = ?', enabled, row.id)
   setNextRun(store, { ...row, enabled })
   touch({ workspaceId: workspace.id, entity: 'automation_run', id: row.id })
   // Whether cases wait for the agent is shown with them.

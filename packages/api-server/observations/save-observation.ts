@@ -97,6 +97,7 @@ export function writeObservation(
       },
     }),
     enabled: isActive ? 1 : 0,
+    revision: 1,
     next_run_at: null,
     key_salt: null,
     created_at: known?.created_at ?? now.toISOString(),

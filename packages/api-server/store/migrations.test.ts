@@ -56,6 +56,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'b08ef6411f8ef7f5',
     '8c84999a91694872',
     '95c0a6ca4f40b8d7',
+    '7990926a312883e8',
   ])
 })
 

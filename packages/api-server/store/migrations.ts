@@ -536,4 +536,8 @@ export const MIGRATIONS = [
   );
   CREATE INDEX renders_of_run ON creative_renders (run_id);
   `,
+  `
+  -- Who saves an agent names the revision that was on screen.
+  ALTER TABLE automations ADD COLUMN revision INTEGER NOT NULL DEFAULT 1;
+  `,
 ]

@@ -14,7 +14,6 @@ export function useAutomations() {
   )
   const onSuccess = () => refresh(trpc.listAutomations.queryFilter({ workspaceSlug }))
   const save = useMutation(trpc.saveAutomation.mutationOptions({ onSuccess }))
-  const saveOnce = useRequest(save.mutateAsync)
   const change = useMutation(trpc.setAutomationEnabled.mutationOptions({ onSuccess }))
   const run = useMutation(trpc.runAutomation.mutationOptions({ onSuccess }))
   const runOnce = useRequest(run.mutateAsync)
@@ -23,7 +22,7 @@ export function useAutomations() {
     data: list.data,
     ...loadState(list),
     save: (input: Omit<ApiInputs['saveAutomation'], 'workspaceSlug'>) =>
-      saveOnce({ ...input, workspaceSlug }),
+      save.mutateAsync({ ...input, workspaceSlug }),
     setEnabled: (id: string, enabled: boolean) => change.mutateAsync({ workspaceSlug, id, enabled }),
     runNow: (id: string) => runOnce({ workspaceSlug, id }),
     saving: save.isPending,

@@ -125,6 +125,11 @@ export function useRecordEditor<Document extends Versioned, Record extends Saved
   const { from, edits } = written ?? fresh
   const document: Document = { ...from, ...edits }
 
+  const newer =
+    written && isBehind(written)
+      ? { theirs: latest, mine: { ...latest, ...carry(edits, from, latest) } as Document }
+      : null
+
   const keep = (next: Edits<Document>) => draft.write(isEmpty(next.edits) ? null : next)
   function goOnFrom(newer: Document) {
     const { value } = draft
@@ -148,10 +153,7 @@ export function useRecordEditor<Document extends Versioned, Record extends Saved
     error,
     setError,
     /** What was saved elsewhere while there are edits here, and what keeping them would make of it. */
-    newer:
-      written && isBehind(written)
-        ? { theirs: latest, mine: { ...latest, ...carry(edits, from, latest) } as Document }
-        : null,
+    newer,
     change(fields: Partial<Document>) {
       setError(null)
       const now = held()
@@ -168,10 +170,12 @@ export function useRecordEditor<Document extends Versioned, Record extends Saved
     /** Another action on the same record, which answers with it: edits made before and meanwhile go on from there. */
     async act(work: () => Promise<Record>, fallback: string): Promise<Record | null> {
       setError(null)
+      // What someone else changed before still waits for the founder's choice.
+      const isCurrent = newer === null
       try {
         const next = await draft.during(work())
         setAnswered(next)
-        goOnFrom(next.document)
+        if (isCurrent) goOnFrom(next.document)
         return next
       } catch (cause) {
         setError(failureMessage(cause, fallback))

@@ -1,4 +1,4 @@
-import type { AutomationList } from '@quorvane/api-server'
+import type { AutomationList, AutomationRecord } from '@quorvane/api-server'
 import { useState } from 'react'
 import { Link, useNavigate, useParams, useSearchParams } from 'react-router'
 import { Button, LinkButton } from '../../components/Button.tsx'
@@ -8,11 +8,13 @@ import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Editor, Room } from '../../components/layout/Room.tsx'
 import { TopBar } from '../../components/layout/TopBar.tsx'
 import { Failed } from '../../components/ReadState.tsx'
+import { RevisionConflict } from '../../components/RevisionConflict.tsx'
 import { SessionModelPicker } from '../../conversation/pickers/ModelPicker.tsx'
 import { useAutomations } from '../../data/automations.data.ts'
+import { compared } from '../../data/drafts/compared.ts'
+import { recordDrafts, useRecordEditor } from '../../data/drafts/record-editor.ts'
 import { useSales } from '../../data/sales.data.ts'
 import type { AudienceRecord } from '../../data/sales.model.ts'
-import { failureMessage } from '../../lib/errors.ts'
 import { useScope } from '../../lib/scope.ts'
 import styles from './AutomationEditor.module.css'
 import { AutomationSettings, AutomationWords } from './AutomationForm.tsx'
@@ -37,9 +39,11 @@ export function AutomationEditor() {
   const { data, loading, error, retry, workspaceSlug } = automations
   const scope = `${workspaceSlug} ${automationId}`
   const isHere = useScope()
-  // Kept above the failure view, so that a read that fails for a while costs neither words nor a new key.
-  const [kept, setKept] = useState<(Work & { scope: string }) | null>(null)
-  const saved = data?.automations.find(({ id }) => id === automationId)
+  // Shown once, so that a read that fails for a while must not take it away.
+  const [issued, setIssued] = useState<{ scope: string; setup: EventSetup } | null>(null)
+  const setup = issued?.scope === scope ? issued.setup : null
+  const openId = automationId ?? setup?.id
+  const saved = data?.automations.find(({ id }) => id === openId)
   const missing = data && automationId && !saved
   const isPrepared = automationId || !query.has('salesRecordId') || !sales.loading
   if (loading || error || missing || !data || !isPrepared)
@@ -60,15 +64,6 @@ export function AutomationEditor() {
         )}
       </Room>
     )
-  const work: Work =
-    kept?.scope === scope
-      ? kept
-      : {
-          draft: saved
-            ? editDraft(saved)
-            : draftFor(query.get('template'), data, audience && scoutOf(audience, sales.data!.scoutPrompt)),
-          setup: null,
-        }
   return (
     <OpenEditor
       key={scope}
@@ -76,19 +71,13 @@ export function AutomationEditor() {
       data={data}
       byId={Boolean(automationId)}
       isHere={isHere}
-      work={work}
-      // What was typed while an answer was on its way stays; what belongs to another agent is left alone.
-      update={next =>
-        setKept(now => (now && now.scope !== scope ? now : { ...work, ...now, ...next(now ?? work), scope }))
-      }
+      saved={saved}
+      draftId={openId ?? `new ${query}`}
+      start={draftFor(query.get('template'), data, audience && scoutOf(audience, sales.data!.scoutPrompt))}
+      setup={setup}
+      onIssued={setup => setIssued({ scope, setup })}
     />
   )
-}
-
-interface Work {
-  draft: AutomationDraft
-  /** A key that was just issued. */
-  setup: EventSetup | null
 }
 
 /** An agent that looks for an audience's leads. */
@@ -111,55 +100,76 @@ function draftFor(
   }
 }
 
-function OpenEditor({
-  automations: { save, setEnabled, saving, changing },
-  data,
-  byId,
-  isHere,
-  work: { draft, setup },
-  update,
-}: {
+interface SavedDraft {
+  id: string
+  document: AutomationDraft
+  /** Of its signed events, when one was issued. */
+  key?: string | undefined
+}
+
+const drafts = recordDrafts<AutomationDraft>('qv:automation')
+
+/** The fields of the form tell the whole draft; only what they changed is the founder's. */
+const changesOf = (before: AutomationDraft, next: AutomationDraft) =>
+  Object.fromEntries(
+    Object.entries(next).filter(([field, value]) => value !== before[field as keyof AutomationDraft]),
+  ) as Partial<AutomationDraft>
+
+interface OpenEditorProps {
   automations: ReturnType<typeof useAutomations>
   data: AutomationList
   byId: boolean
   isHere: ReturnType<typeof useScope>
-  work: Work
-  update(next: (work: Work) => Partial<Work>): void
-}) {
-  const [failure, setFailure] = useState<string | null>(null)
+  /** Absent until the first save. */
+  saved: AutomationRecord | undefined
+  draftId: string
+  start: AutomationDraft
+  /** A key that was just issued. */
+  setup: EventSetup | null
+  onIssued(setup: EventSetup): void
+}
+
+function OpenEditor(props: OpenEditorProps) {
+  const { automations, data, byId, isHere, saved, draftId, start, setup, onIssued } = props
+  const { save, setEnabled, changing, retry } = automations
   const navigate = useNavigate()
   const close = () => navigate('/automations')
-  const change = (draft: AutomationDraft) => update(() => ({ draft }))
+  const editor = useRecordEditor<AutomationDraft, SavedDraft>({
+    drafts,
+    draftId,
+    record: saved && { id: saved.id, document: editDraft(saved) },
+    start,
+    fallback: 'The automation could not be saved.',
+    async save(document, requestId) {
+      const { id, revision, enabled, rotateSigningSecret } = document
+      const named = id ? { id, expectedRevision: revision } : { requestId }
+      const answer = await save({ ...named, config: toConfig(document), enabled, rotateSigningSecret })
+      return {
+        id: answer.id,
+        key: answer.signingSecret,
+        document: { ...document, id: answer.id, revision: answer.revision, rotateSigningSecret: false },
+      }
+    },
+  })
+  const { document: draft, newer, saving, error: failure, setError: setFailure } = editor
+  const change = (next: AutomationDraft) => editor.change(changesOf(draft, next))
 
   async function commit() {
-    setFailure(null)
-    const config = toConfig(draft)
     const stillHere = isHere()
-    const { id, enabled, rotateSigningSecret } = draft
-    try {
-      const answer = await save({ ...(id && { id }), config, enabled, rotateSigningSecret })
-      if (!stillHere()) return
-      const key = answer.signingSecret
-      if (!key) return close()
-      const type = config.kind === 'reactive' ? (config.eventTypes[0] ?? '') : ''
-      update(now => ({
-        draft: { ...now.draft, id: answer.id, rotateSigningSecret: false },
-        setup: { id: answer.id, key, source: draft.eventSource.trim(), type },
-      }))
-    } catch (cause) {
-      setFailure(failureMessage(cause, 'The automation could not be saved.'))
-    }
+    const answer = await editor.save()
+    // Perhaps a newer one is there.
+    if (!answer) return void retry()
+    if (!stillHere()) return
+    if (!answer.key) return close()
+    const config = toConfig(draft)
+    const type = config.kind === 'reactive' ? (config.eventTypes[0] ?? '') : ''
+    onIssued({ id: answer.id, key: answer.key, source: draft.eventSource.trim(), type })
   }
-  async function turn() {
-    setFailure(null)
-    const enabled = !draft.enabled
-    try {
-      await setEnabled(draft.id!, enabled)
-      update(now => ({ draft: { ...now.draft, enabled } }))
-    } catch (cause) {
-      setFailure(failureMessage(cause, String(cause)))
-    }
-  }
+  const turn = () =>
+    editor.act(async () => {
+      const turned = await setEnabled(draft.id!, !draft.enabled)
+      return { id: turned.id, document: editDraft(turned) }
+    }, 'The automation could not be changed.')
 
   return (
     <Editor
@@ -189,7 +199,7 @@ function OpenEditor({
               </LinkButton>
               <Button
                 variant="primary"
-                disabled={!isValid(draft)}
+                disabled={!isValid(draft) || newer !== null}
                 busy={saving}
                 busyLabel="Saving…"
                 onClick={commit}
@@ -204,9 +214,20 @@ function OpenEditor({
         </TopBar>
       }
       notices={
-        (failure || setup) && (
+        (failure || setup || newer) && (
           <>
-            {failure && <Failed error={failure} />}
+            {newer ? (
+              <RevisionConflict
+                {...compared(newer)}
+                busy={saving}
+                onKeepMine={editor.keepMine}
+                onTakeTheirs={editor.takeLatest}
+              >
+                This agent changed while you were editing. Your draft is still here.
+              </RevisionConflict>
+            ) : (
+              failure && <Failed error={failure} />
+            )}
             {setup && <EventSetupPanel setup={setup} onDismiss={close} onError={setFailure} />}
           </>
         )

@@ -14,6 +14,7 @@ import { sessionDefaults } from '../../data/session-models.ts'
 export interface AutomationDraft {
   /** Absent until the first save. */
   id?: string
+  revision: number
   kind: AutomationConfig['kind']
   name: string
   engine: AutomationConfig['engine']
@@ -45,6 +46,7 @@ export interface AutomationDraft {
 }
 
 export const newDraft = (kind: AutomationDraft['kind']): AutomationDraft => ({
+  revision: 0,
   kind,
   name: '',
   ...sessionDefaults('claude', 'basic'),
@@ -76,6 +78,7 @@ export function editDraft(record: AutomationRecord): AutomationDraft {
   return {
     ...newDraft(config.kind),
     id: record.id,
+    revision: record.revision,
     enabled: isOn(record),
     name: config.name,
     engine: config.engine,

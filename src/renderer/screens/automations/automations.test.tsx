@@ -17,6 +17,7 @@ const common = { version: 2, engine: 'claude', model: 'claude-opus-5-5', guidanc
 const automation = (id: string, more: Partial<AutomationRecord> = {}): AutomationRecord => ({
   id,
   config: { ...common, name: id, kind: 'scheduled', cronExpression: '0 9 1 * *' },
+  revision: 1,
   status: 'Active',
   nextRunAt: null,
   latestRun: null,
@@ -163,7 +164,7 @@ it('keeps a refused follow-up and says why', async () => {
 const edit = (record: AutomationRecord, answers = {}) =>
   renderScreen(
     <AutomationEditor />,
-    { listAutomations: list(record), saveAutomation: { id: record.id }, ...answers },
+    { listAutomations: list(record), saveAutomation: { id: record.id, revision: 2 }, ...answers },
     { route: `/automations/${record.id}`, path: '/automations/:automationId' },
   )
 
@@ -177,6 +178,23 @@ it('keeps a custom schedule until another is chosen', async () => {
   await user.click(await button('Save'))
   await waitFor(() => expect(called('saveAutomation')).toHaveLength(1))
   expect(called('saveAutomation')[0]?.input).toMatchObject({ config: { cronExpression: '0 8 * * 2' } })
+})
+
+it('keeps edits while the founder looks elsewhere, and never turns a paused agent on again', async () => {
+  const first = edit(automation('Digest'))
+  await first.user.type(await screen.findByRole('textbox', { name: 'Prompt' }), ' Twice.')
+  first.unmount()
+  const { user, called } = edit(automation('Digest', { revision: 2, status: 'Paused' }))
+  expect(await screen.findByRole('textbox', { name: 'Prompt' })).toHaveValue('Write it. Twice.')
+  expect(await button('Save')).toBeDisabled()
+  await user.click(await button('Keep mine'))
+  await user.click(await button('Save'))
+  await waitFor(() => expect(called('saveAutomation')).toHaveLength(1))
+  expect(called('saveAutomation')[0]?.input).toMatchObject({
+    expectedRevision: 2,
+    enabled: false,
+    config: { guidance: 'Write it. Twice.' },
+  })
 })
 
 it('gives a brief a second time at the same minute', async () => {
@@ -193,7 +211,7 @@ it('gives a brief a second time at the same minute', async () => {
 it('shows a new signing key once, and then saves the same agent', async () => {
   const { user, called } = renderScreen(
     <AutomationEditor />,
-    { listAutomations: list(), saveAutomation: { id: 'new', signingSecret: 'k3y' } },
+    { listAutomations: list(), saveAutomation: { id: 'new', revision: 1, signingSecret: 'k3y' } },
     { route: '/automations/new', path: '/automations/new' },
   )
   await user.type(await screen.findByRole('textbox', { name: 'Name' }), 'Orders')
