@@ -1,5 +1,12 @@
-import type { LatestReading, MetricDefinition, MetricReading } from '@quorvane/api-server'
-import { inWholeUnits, type SmallestUnits, type WholeUnits, writeMoney } from '@quorvane/operating-contracts'
+import type { InsightPeriod, LatestReading, MetricDefinition, MetricReading } from '@quorvane/api-server'
+import {
+  insightDayCount,
+  insightPeriodDates,
+  inWholeUnits,
+  type SmallestUnits,
+  type WholeUnits,
+  writeMoney,
+} from '@quorvane/operating-contracts'
 
 type Written = Pick<MetricDefinition, 'format'> & { currency?: string | null; unit?: string | null }
 
@@ -26,3 +33,12 @@ function formatValue({ format, currency, unit }: Written, value: WholeUnits): st
   if (format === 'percentage') return `${number}%`
   return unit ? `${number} ${unit}` : number
 }
+
+/** Which stretch a number sums up, wherever it stands; empty for what is measured at one moment. */
+export function spanLabel(days: number | null | undefined): string {
+  if (!days) return ''
+  return days === 1 ? 'day' : days === 7 ? 'week' : `${days} days`
+}
+
+export const periodSpan = ({ aggregation }: Pick<MetricDefinition, 'aggregation'>, period: InsightPeriod) =>
+  aggregation === 'snapshot' ? '' : spanLabel(insightDayCount(insightPeriodDates(period)))

@@ -2,7 +2,7 @@ import { Link } from 'react-router'
 import { ReadState } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { useLatestReadings } from '../../data/insights.data.ts'
-import { formatLatestReading } from '../../data/insights.model.ts'
+import { formatLatestReading, spanLabel } from '../../data/insights.model.ts'
 import { formatDateTime } from '../../lib/dates.ts'
 import styles from './Cic.module.css'
 
@@ -31,7 +31,12 @@ export function BusinessSnapshot() {
           {readings.slice(0, SHOWN).map(reading => (
             <li key={reading.id}>
               <span title={reading.metric}>{reading.metric}</span>
-              <b>{formatLatestReading(reading)}</b>
+              <b>
+                {formatLatestReading(reading)}
+                <small>
+                  {[spanLabel(reading.days), reading.isPartial && 'partial'].filter(Boolean).join(', ')}
+                </small>
+              </b>
               <span title={`${reading.source} · ${formatDateTime(reading.observedAt)}`}>
                 {reading.source} · {formatDateTime(reading.observedAt)}
               </span>

@@ -1,5 +1,6 @@
 import type { InsightsState } from '@quorvane/api-server'
-import type { ComparisonMode, DateRange } from '@quorvane/operating-contracts'
+import { type ComparisonMode, type DateRange, filterLabels } from '@quorvane/operating-contracts'
+import { X } from 'lucide-react'
 import { useState } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { Button, LinkButton } from '../../components/Button.tsx'
@@ -88,7 +89,6 @@ function Connected({ insights, data, connection }: ConnectedProps) {
       pinned: connection.pinnedMetricIds,
       group,
       splits: live.splits,
-      filters: snapshot?.query.filters ?? {},
     })
     if (typeof asked === 'string') return setFailure(asked)
     const goOn = leadOn()
@@ -187,7 +187,7 @@ function Connected({ insights, data, connection }: ConnectedProps) {
 }
 
 function Controls({
-  choices: { dates, timezone, comparison, custom },
+  choices: { dates, timezone, comparison, custom, filters },
   disabled,
   onChoose,
 }: {
@@ -225,6 +225,28 @@ function Controls({
             disabled={disabled}
             onChange={(custom: DateRange) => onChoose({ custom })}
           />
+        </div>
+      )}
+      {Object.keys(filters).length > 0 && (
+        <div className={styles.control}>
+          <span>Only</span>
+          <div className={styles.filters}>
+            {filterLabels(filters).map((label, at) => (
+              <Button
+                key={label}
+                aria-label={`Remove the filter ${label}`}
+                disabled={disabled}
+                onClick={() =>
+                  onChoose({
+                    filters: Object.fromEntries(Object.entries(filters).filter((_, one) => one !== at)),
+                  })
+                }
+              >
+                {label}
+                <X aria-hidden="true" />
+              </Button>
+            ))}
+          </div>
         </div>
       )}
     </>

@@ -1,7 +1,7 @@
 import type { ObservationReading } from '@quorvane/api-server'
 import { insightPeriodLabel } from '@quorvane/operating-contracts'
 import { Toned } from '../../components/Toned.tsx'
-import { formatInsight } from '../../data/insights.model.ts'
+import { formatInsight, periodSpan } from '../../data/insights.model.ts'
 import styles from './MeasureReading.module.css'
 import { MetricTrend } from './metrics/MetricTrend.tsx'
 import { readingChange } from './metrics/metric.model.ts'
@@ -32,6 +32,7 @@ export function MeasureReading({
         data-compact={compact ? '' : undefined}
       >
         {formatInsight(definition, value)}
+        {period && typeof value === 'number' && <span>{periodSpan(definition, period)}</span>}
         {counted && (
           <span>
             {numerator!.toLocaleString()} of {denominator!.toLocaleString()}

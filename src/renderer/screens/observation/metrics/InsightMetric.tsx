@@ -5,7 +5,7 @@ import { Link } from 'react-router'
 import { IconButton } from '../../../components/Button.tsx'
 import { StudioSelect } from '../../../components/StudioSelect.tsx'
 import { Toned } from '../../../components/Toned.tsx'
-import { formatInsight } from '../../../data/insights.model.ts'
+import { formatInsight, periodSpan } from '../../../data/insights.model.ts'
 import { formatDateTime } from '../../../lib/dates.ts'
 import type { Tone } from '../../../lib/tone.ts'
 import { MetricEvidence } from './MetricEvidence.tsx'
@@ -56,6 +56,7 @@ export function InsightMetric(props: InsightMetricProps) {
       </header>
       <p className={styles.value} data-words={format === 'summary' ? '' : undefined}>
         {formatInsight(definition, reading?.value)}
+        {typeof reading?.value === 'number' && <span>{periodSpan(definition, period)}</span>}
       </p>
       <Status definition={definition} reading={reading} />
       {reading?.note && <p className={styles.note}>{reading.note}</p>}

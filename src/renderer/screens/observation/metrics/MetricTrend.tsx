@@ -1,8 +1,12 @@
 import type { InsightPeriod, MetricDefinition, MetricReading } from '@quorvane/api-server'
+import { inWholeUnits } from '@quorvane/operating-contracts'
+import { formatTick } from '../../../components/chart/scales.ts'
 import { formatInsight } from '../../../data/insights.model.ts'
 import styles from './metrics.module.css'
 
 const EDGE = { left: 8, right: 292, top: 16, bottom: 88 }
+
+const GUIDES = [EDGE.top, (EDGE.top + EDGE.bottom) / 2, EDGE.bottom]
 
 /** The days of a reading at a glance. */
 export function MetricTrend({
@@ -35,43 +39,52 @@ export function MetricTrend({
   const exact = inZone({})
   return (
     <figure className={styles.trend}>
-      {/* Points are dots of no length, so that the stretched drawing leaves them round. */}
-      <svg
-        role="img"
-        aria-label={`${definition.label} trend. Exact values are in Definition and evidence.`}
-        viewBox="0 0 300 100"
-        preserveAspectRatio="none"
-      >
-        {[EDGE.top, (EDGE.top + EDGE.bottom) / 2, EDGE.bottom].map(y => (
-          <line key={y} x1={EDGE.left} x2={EDGE.right} y1={y} y2={y} className={styles.guide} />
-        ))}
-        {points.slice(1).map((point, at) => {
-          const before = points[at]!
-          return (
-            <line
+      <div className={styles.plot}>
+        {/* Points are dots of no length, so that the stretched drawing leaves them round. */}
+        <svg
+          role="img"
+          aria-label={`${definition.label} trend. Exact values are in Definition and evidence.`}
+          viewBox="0 0 300 100"
+          preserveAspectRatio="none"
+        >
+          {GUIDES.map(y => (
+            <line key={y} x1={EDGE.left} x2={EDGE.right} y1={y} y2={y} className={styles.guide} />
+          ))}
+          {points.slice(1).map((point, at) => {
+            const before = points[at]!
+            return (
+              <line
+                key={point.start}
+                x1={before.x}
+                y1={before.y}
+                x2={point.x}
+                y2={point.y}
+                strokeDasharray={before.complete && point.complete ? undefined : '4 4'}
+                className={styles.course}
+              />
+            )
+          })}
+          {points.map(point => (
+            <path
               key={point.start}
-              x1={before.x}
-              y1={before.y}
-              x2={point.x}
-              y2={point.y}
-              strokeDasharray={before.complete && point.complete ? undefined : '4 4'}
-              className={styles.course}
-            />
-          )
-        })}
-        {points.map(point => (
-          <path
-            key={point.start}
-            d={`M${point.x} ${point.y}h0`}
-            data-partial={point.complete ? undefined : ''}
-            className={styles.dot}
-          >
-            <title>
-              {`${exact.format(new Date(point.start))}: ${formatInsight(definition, point.value)}${point.complete ? '' : ' (partial)'}`}
-            </title>
-          </path>
-        ))}
-      </svg>
+              d={`M${point.x} ${point.y}h0`}
+              data-partial={point.complete ? undefined : ''}
+              className={styles.dot}
+            >
+              <title>
+                {`${exact.format(new Date(point.start))}: ${formatInsight(definition, point.value)}${point.complete ? '' : ' (partial)'}`}
+              </title>
+            </path>
+          ))}
+        </svg>
+        <div aria-hidden="true" className={styles.scale}>
+          {GUIDES.map((y, at) => (
+            <span key={y} style={{ top: `${y}%` }}>
+              {formatTick(inWholeUnits(definition, high - (at * (high - low)) / 2))}
+            </span>
+          ))}
+        </div>
+      </div>
       <figcaption>
         <span>{day.format(new Date(period.start))}</span>
         <span>{day.format(new Date(Date.parse(period.end) - 1))}</span>

@@ -27,6 +27,8 @@ export interface Choices {
   comparison: ComparisonMode
   /** Kept also while another comparison is chosen. */
   custom: DateRange
+  /** Of whom the numbers are; everyone when empty. */
+  filters: InsightQuery['filters']
 }
 
 const previous = (dates: DateRange) => comparisonDates(dates, 'previous_period')!
@@ -37,7 +39,7 @@ export const lastDays = (count: number, timezone: string) =>
 
 export function firstChoices(): Choices {
   const dates = lastDays(7, DEVICE_ZONE)
-  return { dates, timezone: DEVICE_ZONE, comparison: 'previous_period', custom: previous(dates) }
+  return { dates, timezone: DEVICE_ZONE, comparison: 'previous_period', custom: previous(dates), filters: {} }
 }
 
 /** So that "Refresh" reads the same days again. */
@@ -51,6 +53,7 @@ export function choicesOf({ query, result }: InsightSnapshot): Choices {
     // Older measurements only tell with what their readings were compared.
     comparison: query.comparison?.mode ?? (isSame(custom, previous(dates)) ? 'previous_period' : 'custom'),
     custom,
+    filters: query.filters ?? {},
   }
 }
 
@@ -60,12 +63,11 @@ interface Asked {
   pinned: string[]
   group: string
   splits: Record<string, string>
-  filters: InsightQuery['filters']
 }
 
 /** The query, or why there can't be one. */
-export function queryFor({ choices, metrics, pinned, group, splits, filters }: Asked): InsightQuery | string {
-  const { dates, timezone, comparison, custom } = choices
+export function queryFor({ choices, metrics, pinned, group, splits }: Asked): InsightQuery | string {
+  const { dates, timezone, comparison, custom, filters } = choices
   if (!dates.from || !dates.to || dates.from > dates.to) return 'Choose a valid start and end date.'
   const inGroup = metrics.filter(metric => group === 'All' || metric.group === group)
   const metricIds = [...new Set([...pinned, ...inGroup.map(metric => metric.id)])]

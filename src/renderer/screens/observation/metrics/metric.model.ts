@@ -1,5 +1,6 @@
 // What a metric's reading says: its shape, its change, and its parts.
 import type { MetricDefinition, MetricReading } from '@quorvane/api-server'
+import { dayIn, inWholeUnits, parseDate } from '@quorvane/operating-contracts'
 import type { ChartData } from '../../../components/chart/Chart.tsx'
 import { formatInsight } from '../../../data/insights.model.ts'
 import { formatDate, formatDateTime } from '../../../lib/dates.ts'
@@ -80,27 +81,28 @@ export function splitBars({ segments }: Split) {
   }))
 }
 
+/** Days, and amounts as people write them: axis, tooltip and table then say the same in every time zone. */
 export function splitChartData(
   definition: MetricDefinition,
   { segments }: Split,
   timezone: string,
 ): ChartData {
-  const day = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric', timeZone: timezone })
-  const starts = [...new Set(segments.flatMap(part => part.series.map(point => point.start)))].sort(
-    (one, other) => Date.parse(one) - Date.parse(other),
-  )
+  const dayOf = ({ start }: { start: string }) => dayIn(new Date(start), timezone)
+  const days = [...new Set(segments.flatMap(part => part.series.map(dayOf)))].sort()
   return {
     xType: 'date',
-    xs: starts.map(start => Date.parse(start)),
-    xLabels: starts.map(start => day.format(new Date(start))),
+    xs: days.map(day => parseDate(day).getTime()),
+    xLabels: days.map(day => SHORT.format(parseDate(day))),
     series: segments.map(({ label, series }, at) => {
-      const values = starts.map(start => series.find(point => point.start === start)?.value ?? null)
+      const values = days.map(day => series.find(point => dayOf(point) === day)?.value ?? null)
       return {
         name: label,
         token: `var(--series-${at + 1})`,
-        values,
+        values: values.map(value => value && inWholeUnits(definition, value)),
         exact: values.map(value => (value === null ? null : formatInsight(definition, value))),
       }
     }),
   }
 }
+
+const SHORT = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric', timeZone: 'UTC' })

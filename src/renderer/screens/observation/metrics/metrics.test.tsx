@@ -2,11 +2,19 @@ import type { InsightSnapshot, InsightsState, MetricDefinition, MetricReading } 
 import { insightQuery, periodOf } from '@quorvane/operating-contracts'
 import { act, screen, waitFor } from '@testing-library/react'
 import { expect, it } from 'vitest'
+import { chartLayout } from '../../../components/chart/layout.ts'
 import type { Answers } from '../../../testing/api-stub.ts'
 import { renderScreen } from '../../../testing/render-screen.tsx'
 import { Insights } from '../Insights.tsx'
 import { comparedWith } from './choices.ts'
-import { metricShape, readingChange, recordCell, shownReading, splitBars } from './metric.model.ts'
+import {
+  metricShape,
+  readingChange,
+  recordCell,
+  shownReading,
+  splitBars,
+  splitChartData,
+} from './metric.model.ts'
 
 const metric = (more: Partial<MetricDefinition> = {}): MetricDefinition => ({
   id: 'm',
@@ -58,6 +66,40 @@ it('shows a live split on the saved reading, and none that was cleared', () => {
   expect(splitBars(split('x', 1, 3)).map(bar => bar.share)).toEqual([0.25, 0.75])
   expect(splitBars(split('x', 1, null)).map(bar => bar.share)).toEqual([null, null])
 })
+
+it.each([
+  [
+    'America/Los_Angeles',
+    ['2026-03-07T08:00:00Z', '2026-03-08T08:00:00Z', '2026-03-09T07:00:00Z'],
+    'Mar 7,Mar 8,Mar 9',
+  ],
+  [
+    'Asia/Kolkata',
+    ['2026-03-06T18:30:00Z', '2026-03-07T18:30:00Z', '2026-03-08T18:30:00Z'],
+    'Mar 7,Mar 8,Mar 9',
+  ],
+  [
+    'Europe/Copenhagen',
+    ['2025-10-24T22:00:00Z', '2025-10-25T22:00:00Z', '2025-10-26T23:00:00Z'],
+    'Oct 25,Oct 26,Oct 27',
+  ],
+])(
+  'draws the days of %s on their own dates, without a break, and money as it is written',
+  (zone, starts, days) => {
+    const series = starts.map((start, at) => ({ start, end: start, value: 1250 * at, complete: true }))
+    const segments = [{ key: 'a', label: 'A', value: 3750, series }]
+    const data = splitChartData(
+      metric({ format: 'currency', currency: 'EUR' }),
+      { dimension: 'd', segments },
+      zone,
+    )
+    const { labels, runsOf } = chartLayout(data, 'line', 600)
+    expect(data.xLabels.join()).toBe(days)
+    expect(labels.map(({ label }) => label).join()).toBe(days)
+    expect(runsOf(data.series[0]!.values)).toEqual([[0, 1, 2]])
+    expect(data.series[0]).toMatchObject({ values: [0, 12.5, 25], exact: ['€0.00', '€12.50', '€25.00'] })
+  },
+)
 
 it('writes the cells of a list', () => {
   const column = { key: 'k', label: 'K' }
@@ -128,6 +170,15 @@ it('reads the days on the screen again, with the pins among them', async () => {
     group: 'All',
     query: { metricIds: ['m', 'l'], period: march, comparison: { mode: 'previous_period' } },
   })
+})
+
+it('says of whom the numbers are, and reads those of everyone again', async () => {
+  const paid = { ...snapshot, query: { ...snapshot.query, filters: { plan: 'paid' } } }
+  const { user, called } = page({ getInsights: { ...state, snapshot: paid }, refreshInsights: snapshot })
+  await user.click(await screen.findByRole('button', { name: 'Remove the filter plan: paid' }))
+  await waitFor(() =>
+    expect(called('refreshInsights')).toMatchObject([{ input: { query: { filters: {} } } }]),
+  )
 })
 
 it('shows only the rows that were asked for last', async () => {

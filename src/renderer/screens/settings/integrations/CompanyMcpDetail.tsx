@@ -1,4 +1,5 @@
 import type { CompanyMcpConnection } from '@quorvane/api-server'
+import { lazy, Suspense, useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
 import { Setting, SettingList } from '../../../components/layout/SettingList.tsx'
@@ -21,10 +22,29 @@ export function CompanyMcpDetail() {
     <ConnectionDetail
       {...read}
       connect="Connect the tool server"
-      why="Your own software can offer operations here over the Model Context Protocol, such as granting credit or closing an account. Each is proposed; none happens before you approve it."
+      why={
+        <>
+          Your own software can offer your metrics, your customers’ conversations and operations such as
+          granting credit. Each operation is proposed; none happens before you approve it. <Guide />
+        </>
+      }
       connected={(connection, edit) => <Connected connection={connection} onEdit={edit} />}
       dialog={close => <ToolServerDialog connection={read.connection} onClose={close} />}
     />
+  )
+}
+
+const ToolServerGuide = lazy(() => import('./ToolServerGuide.tsx'))
+
+function Guide() {
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <Button variant="quiet" size="small" onClick={() => setOpen(true)}>
+        What a server can offer
+      </Button>
+      <Suspense>{isOpen && <ToolServerGuide onClose={() => setOpen(false)} />}</Suspense>
+    </>
   )
 }
 
@@ -54,6 +74,17 @@ function Connected({ connection, onEdit }: { connection: CompanyMcpConnection; o
         </Setting>
         <LastCheck last={lastCheck} onCheck={checkToolServer} fallback="The server could not be checked." />
         <SupportSetting />
+        <Setting
+          label="Metrics"
+          note={
+            lastCheck.capabilities.includes('metrics')
+              ? 'Read once a day, and whenever you refresh them'
+              : 'Not offered by this server'
+          }
+        />
+        <Setting label="For its developers">
+          <Guide />
+        </Setting>
       </SettingList>
 
       {lastCheck.operations.length > 0 || isUnsettled ? (
@@ -65,10 +96,13 @@ function Connected({ connection, onEdit }: { connection: CompanyMcpConnection; o
       )}
       {lastCheck.faults.length > 0 && (
         <details className={styles.faults}>
-          <summary>{counted(lastCheck.faults.length, 'tool')} with an unusable contract</summary>
+          <summary>
+            {counted(new Set(lastCheck.faults.map(({ tool }) => tool)).size, 'tool')} with an unusable
+            contract
+          </summary>
           <dl>
             {lastCheck.faults.map(({ tool, fault }) => (
-              <div key={tool}>
+              <div key={`${tool} ${fault}`}>
                 <dt>
                   <code>{tool}</code>
                 </dt>

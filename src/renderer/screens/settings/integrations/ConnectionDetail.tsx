@@ -8,7 +8,7 @@ interface ConnectionDetailProps<Connection> extends LoadState {
   /** The button of the first step. */
   connect: string
   /** What the founder has from connecting it. */
-  why: string
+  why: ReactNode
   connected(connection: Connection, edit: () => void): ReactNode
   /** Where the key, password or address is entered, for the first time or again. */
   dialog(close: () => void): ReactNode
