@@ -134,7 +134,7 @@ export function AppRoutes() {
           <Route path="build/:sessionId" element={<Build />} />
           <Route path="design" element={<Design />} />
           <Route path="video" element={<VideoStudio />} />
-          <Route path="video/runs/*" element={redirect('/video')} />
+          <Route path="video/runs/:runId" element={<VideoStudio />} />
           <Route path="video/:projectId" element={<VideoStudio />} />
           <Route path="growth" element={<Growth />} />
           <Route path="growth/programs/:programId" element={<ProgramRoom />} />

@@ -3,6 +3,7 @@ import type { CreativePolicy, MediaGenerationRequest } from '@quorvane/operating
 import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useTRPC } from '../lib/api.ts'
 import { mediaSrc, sendBytes } from '../lib/media-files.ts'
+import { downloadVideoFile } from '../lib/save-file.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { referenceFault, savedName, TAKEN_REFERENCES, WRONG_TYPE } from './creative.model.ts'
 import { loadState } from './load-state.ts'
@@ -95,12 +96,7 @@ export function useCreativeActions() {
 export async function downloadAsset(asset: MediaRecord) {
   const answer = await fetch(mediaSrc(asset.id), { credentials: 'include' })
   if (!answer.ok) throw new Error(`The file was answered with ${answer.status}.`)
-  const address = URL.createObjectURL(await answer.blob())
-  const link = document.createElement('a')
-  link.href = address
-  link.download = savedName(asset)
-  link.click()
-  setTimeout(() => URL.revokeObjectURL(address), 60_000)
+  downloadVideoFile(await answer.blob(), savedName(asset))
 }
 
 /** What may be spent on generated videos, and how it is approved. */

@@ -1,5 +1,6 @@
 import type { MediaRecord } from '@quorvane/api-server'
 import type { GenerationMode, MediaGenerationRequest } from '@quorvane/operating-contracts'
+import { safeFileName } from '../lib/save-file.ts'
 import type { Tone } from '../lib/tone.ts'
 
 const STATES: Record<string, { label: string; active?: true; tone?: Tone }> = {
@@ -73,7 +74,7 @@ const EXTENSIONS: Record<string, string> = {
 
 /** The name of a downloaded file, without what a file system can't take. */
 export function savedName({ title, mimeType }: Pick<MediaRecord, 'title' | 'mimeType'>): string {
-  const name = title.replace(/[\\/:*?"<>|]/g, '-')
+  const name = safeFileName(title)
   const extension = EXTENSIONS[mimeType]
   return !extension || name.toLowerCase().endsWith(`.${extension}`) ? name : `${name}.${extension}`
 }

@@ -11,7 +11,13 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
     'mission',
     ({ id }) => [
       ...one('getMission', id),
-      ...every('listMissionBoard', 'listWorkspaceDiscussions', 'getWorkspaceSetup'),
+      ...every(
+        'listMissionBoard',
+        'listWorkspaceDiscussions',
+        'getWorkspaceSetup',
+        'listCreativeRuns',
+        'getCreativeRun',
+      ),
     ],
   ],
   [
@@ -25,6 +31,9 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
         'listAds',
         'listInitiativeAds',
         'getAdCeiling',
+        'listCreativeLibrary',
+        'getVideoProject',
+        'getCreativeRun',
       ),
       ...one('getMission', missionId),
     ],

@@ -19,6 +19,8 @@ export interface GenerationFormProps {
   /** The earlier one that this varies. */
   variant?: CreativeGeneration | undefined
   initialRequest?: Partial<MediaGenerationRequest> | undefined
+  /** Under which an unsent request is kept. */
+  draftId?: string
   /** As a take of a scene: its project says where it belongs. */
   studio?: boolean
   onProposed(id: string): void

@@ -6,9 +6,10 @@ import {
   type MediaGenerationRequest,
 } from '@quorvane/operating-contracts'
 import { TRPCClientError } from '@trpc/client'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { type CreativeLibraryState, useCreativeActions } from '../../data/creative.data.ts'
 import { NEW_GENERATION } from '../../data/creative.model.ts'
+import { ownDrafts, useOwnDraft } from '../../data/drafts/own-drafts.ts'
 
 /** What the server says about a request stands as it is; anything else gets the screen's own sentence. */
 export const referenceError = (cause: unknown, fallback: string) =>
@@ -19,17 +20,34 @@ export function variantOf({ request, mediaId }: CreativeGeneration): MediaGenera
   return { ...request, title, ...(mediaId && { parentMediaId: mediaId }) }
 }
 
+const drafts = ownDrafts<MediaGenerationRequest>('qv:generation')
+
 interface Opened {
   library: Pick<CreativeLibraryState, 'models'>
   variant?: CreativeGeneration | undefined
   initialRequest?: Partial<MediaGenerationRequest> | undefined
+  /** Under which an unsent request is kept; none keeps it only while the form is open. */
+  draftId?: string | null | undefined
   onProposed(id: string): void
 }
 
-export function useGenerationRequest({ library, variant, initialRequest, onProposed }: Opened) {
+export function useGenerationRequest({
+  library,
+  variant,
+  initialRequest,
+  draftId = null,
+  onProposed,
+}: Opened) {
   const actions = useCreativeActions()
-  const [request, setRequest] = useState<MediaGenerationRequest>(() =>
+  const [start] = useState<MediaGenerationRequest>(() =>
     variant ? variantOf(variant) : { ...NEW_GENERATION, ...initialRequest },
+  )
+  const draft = useOwnDraft(drafts, draftId)
+  // Where it belongs is said by the scene that is open, not by what was typed before.
+  const { studioProjectId, studioSceneId } = start
+  const request = useMemo<MediaGenerationRequest>(
+    () => ({ ...start, ...draft.value, studioProjectId, studioSceneId }),
+    [start, draft.value, studioProjectId, studioSceneId],
   )
   const [quote, setQuote] = useState<MediaGenerationQuote | null>(null)
   const [error, setError] = useState<string | null>(null)
@@ -43,7 +61,7 @@ export function useGenerationRequest({ library, variant, initialRequest, onPropo
   }, [request])
 
   function change(fields: Partial<MediaGenerationRequest>) {
-    setRequest(now => ({ ...now, ...fields }))
+    draft.write({ ...request, ...fields })
     setQuote(null)
     setError(null)
   }
@@ -60,7 +78,10 @@ export function useGenerationRequest({ library, variant, initialRequest, onPropo
         const answer = await actions.quote(request)
         if (latest.current === request) setQuote(answer)
       } else {
+        const sent = draft.capture()
         const { id } = await actions.propose(request)
+        // Also when the form has closed meanwhile.
+        sent.clearIfUnchanged()
         if (latest.current) onProposed(id)
       }
     } catch (cause) {

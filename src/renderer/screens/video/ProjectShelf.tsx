@@ -1,8 +1,8 @@
 import type { AspectRatio } from '@quorvane/operating-contracts'
-import { Film, Plus } from 'lucide-react'
+import { Clapperboard, Film, Plus } from 'lucide-react'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
-import { Button } from '../../components/Button.tsx'
+import { Button, LinkButton } from '../../components/Button.tsx'
 import { FormDialog } from '../../components/FormDialog.tsx'
 import { SelectField } from '../../components/fields/SelectField.tsx'
 import { TextField } from '../../components/fields/TextField.tsx'
@@ -10,38 +10,82 @@ import { List } from '../../components/list/List.tsx'
 import { ListRow } from '../../components/list/ListRow.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
 import { Empty, ReadState } from '../../components/ReadState.tsx'
+import { Section } from '../../components/Section.tsx'
+import { Toned } from '../../components/Toned.tsx'
+import { useCreativeRuns } from '../../data/creative-runs.data.ts'
 import { counted } from '../../lib/counted.ts'
 import { formatDate } from '../../lib/dates.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import { useScope } from '../../lib/scope.ts'
 import { aspectOptions } from './formats.ts'
+import { BriefComposer } from './production/BriefComposer.tsx'
+import styles from './shelf.module.css'
 import { useCreateVideoProject, useVideoProjects } from './video.data.ts'
 
-/** Every video project of the workspace. */
+/** Productions from a brief, and the projects that founders cut themselves. */
 export function ProjectShelf() {
-  const { projects, ...read } = useVideoProjects()
+  const navigate = useNavigate()
   const [creating, setCreating] = useState(false)
-  const create = (
-    <Button variant="primary" onClick={() => setCreating(true)}>
-      <Plus aria-hidden="true" /> New project
-    </Button>
-  )
   return (
     <>
       <PageTitle
         title="Video studio"
-        sub="Lay out scenes, choose their takes, and cut them into one video."
-        right={projects.length > 0 && create}
+        right={
+          <>
+            <LinkButton to="/assets">Assets</LinkButton>
+            <Button onClick={() => setCreating(true)}>
+              <Plus aria-hidden="true" /> Manual project
+            </Button>
+          </>
+        }
       />
+      <div className={styles.shelf}>
+        <BriefComposer onCreated={runId => navigate(`/video/runs/${encodeURIComponent(runId)}`)} />
+        <ProductionRuns />
+        <ManualProjects onCreate={() => setCreating(true)} />
+      </div>
+      {creating && <NewProject onClose={() => setCreating(false)} />}
+    </>
+  )
+}
+
+function ProductionRuns() {
+  const { runs, ...read } = useCreativeRuns()
+  return (
+    <Section label="Production runs">
+      <ReadState {...read} empty={runs.length === 0 && 'No production runs yet.'}>
+        <List label="Creative runs" columns="152px">
+          {runs.map(({ id, title, state, updatedAt, selectedRenderId }) => (
+            <ListRow
+              key={id}
+              to={`/video/runs/${encodeURIComponent(id)}`}
+              lead={<Clapperboard aria-hidden="true" />}
+              title={title}
+              detail={`${state.replaceAll('_', ' ')} · Updated ${formatDate(updatedAt)}`}
+              cells={[selectedRenderId && <Toned tone="ok">Saved cut available</Toned>]}
+            />
+          ))}
+        </List>
+      </ReadState>
+    </Section>
+  )
+}
+
+function ManualProjects({ onCreate }: { onCreate(): void }) {
+  const { projects, ...read } = useVideoProjects()
+  return (
+    <Section label="Manual projects">
       <ReadState
         {...read}
         empty={
           projects.length === 0 && (
-            <Empty action={create}>No video projects yet. A project holds a storyboard and its takes.</Empty>
+            <Empty title="No manual projects yet" action={<Button onClick={onCreate}>Create project</Button>}>
+              A project holds a storyboard and its takes.
+            </Empty>
           )
         }
       >
-        <List label="Video projects" columns="72px 56px 104px">
+        <List label="Manual video projects" columns="72px 56px 104px">
           {projects.map(({ id, title, sceneCount, aspectRatio, updatedAt }) => (
             <ListRow
               key={id}
@@ -53,8 +97,7 @@ export function ProjectShelf() {
           ))}
         </List>
       </ReadState>
-      {creating && <NewProject onClose={() => setCreating(false)} />}
-    </>
+    </Section>
   )
 }
 

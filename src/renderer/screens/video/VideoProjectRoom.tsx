@@ -13,7 +13,10 @@ export function VideoProjectRoom({ projectId }: { projectId: string }) {
   const workspaceId = useWorkspace()?.workspaceId
   const { project, loading, error, retry } = useVideoProject(projectId)
   if (!accountId || !workspaceId) return null
-  if (project) return <ProjectEditor key={`${accountId} ${workspaceId} ${projectId}`} project={project} />
+  if (project)
+    return (
+      <ProjectEditor key={`${accountId} ${workspaceId} ${projectId}`} project={project} refresh={retry} />
+    )
   return (
     <Editor bar={<TopBar back={{ to: '/video', label: 'Back to video projects' }} title="Video project" />}>
       {loading ? (

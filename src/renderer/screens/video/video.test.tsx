@@ -162,6 +162,8 @@ test('the shelf opens what it creates, and keeps the name when that is refused',
     <VideoStudio />,
     {
       listVideoProjects: [],
+      listCreativeRuns: [],
+      listCreativeLibrary: { connected: false, models: [], assets: [], generations: [] },
       createVideoProject: () => {
         if (isFull) throw refusal('BAD_REQUEST', 'No room.')
         return { id: 'new' }
@@ -169,8 +171,8 @@ test('the shelf opens what it creates, and keeps the name when that is refused',
     },
     { route: '/video', path: '/video' },
   )
-  await user.click(await screen.findByRole('button', { name: 'New project' }))
-  const create = button('Create project')
+  await user.click(await screen.findByRole('button', { name: 'Manual project' }))
+  const create = within(screen.getByRole('dialog')).getByRole('button', { name: 'Create project' })
   await user.type(screen.getByRole('textbox', { name: 'Project name' }), ' ')
   expect(create).toBeDisabled()
   await user.type(screen.getByRole('textbox', { name: 'Project name' }), 'Opening')

@@ -27,7 +27,7 @@ const TABS = [
 ] as const
 
 /** One video project: its scenes, the take and words of the open one, and what holds for all. */
-export function ProjectEditor({ project }: { project: VideoProject }) {
+export function ProjectEditor({ project, refresh }: { project: VideoProject; refresh(): void }) {
   const storyboard = useStoryboard(project)
   const { document, scene, isDirty, newer, saving, error } = storyboard
   const { importMedia, isPending: importing } = useImportMedia()
@@ -118,11 +118,12 @@ export function ProjectEditor({ project }: { project: VideoProject }) {
       }
     >
       <SceneStage
+        project={project}
         storyboard={storyboard}
-        assets={project.assets}
         disabled={busy}
         importing={importing}
         onFile={file => void take(file)}
+        refresh={refresh}
       />
     </Editor>
   )

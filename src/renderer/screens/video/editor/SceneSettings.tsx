@@ -30,6 +30,14 @@ export function SceneSettings({ storyboard, scene }: { storyboard: Storyboard; s
         value={scene.caption}
         onChange={event => changeScene({ caption: event.target.value })}
       />
+      <NumberField
+        label="Generate seconds"
+        min={4}
+        max={30}
+        step={1}
+        value={scene.durationSeconds}
+        onChange={seconds => changeScene({ durationSeconds: seconds ?? 0 })}
+      />
       <div className={styles.pair}>
         <NumberField
           label="Trim start (s)"

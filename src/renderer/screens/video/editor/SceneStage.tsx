@@ -1,28 +1,47 @@
-import type { MediaRecord } from '@quorvane/api-server'
-import { Section } from '../../../components/Section.tsx'
-import { StudioSelect } from '../../../components/StudioSelect.tsx'
+import type { VideoProject } from '@quorvane/api-server'
+import type { MediaGenerationRequest } from '@quorvane/operating-contracts'
+import { useState } from 'react'
+import { Link, useSearchParams } from 'react-router'
+import { Button } from '../../../components/Button.tsx'
 import { FileButton } from '../../../conversation/attachments/FileButton.tsx'
+import { useCreativeLibrary } from '../../../data/creative.data.ts'
 import { mediaSrc } from '../../../lib/media-files.ts'
-import { Still } from '../player/Still.tsx'
 import { VideoPlayer } from '../player/VideoPlayer.tsx'
 import { ACCEPTED_MEDIA } from '../video.data.ts'
 import styles from './SceneStage.module.css'
+import { SceneTakes } from './SceneTakes.tsx'
+import { TakeGeneration, takeRequest } from './TakeGeneration.tsx'
 import type { Storyboard } from './use-storyboard.ts'
 
 interface Props {
+  project: VideoProject
   storyboard: Storyboard
-  assets: MediaRecord[]
   disabled: boolean
   importing: boolean
   onFile(file: File): void
+  /** Reads the project again. */
+  refresh(): void
 }
 
 /** The open scene as it will play, and the takes that it may be made of. */
-export function SceneStage({ storyboard, assets, disabled, importing, onFile }: Props) {
+export function SceneStage({ project, storyboard, disabled, importing, onFile, refresh }: Props) {
   const { document, scene, chooseTake } = storyboard
-  const videos = assets.filter(({ mimeType }) => mimeType.startsWith('video/'))
-  const takes = videos.filter(({ id }) => scene?.mediaIds.includes(id))
-  const others = videos.filter(({ id }) => !scene?.mediaIds.includes(id))
+  const [query, setQuery] = useSearchParams()
+  const [asked, setAsked] = useState<Partial<MediaGenerationRequest> | null>(null)
+  const creative = useCreativeLibrary()
+  const library = { ...creative, assets: merged(creative.assets, project.assets) }
+  const open = asked?.studioSceneId === scene?.id ? asked : null
+  const show = (generation?: string) =>
+    setQuery({ ...(scene && { scene: scene.id }), ...(generation && { generation }) }, { replace: true })
+
+  /** A request belongs to the storyboard as it is saved. */
+  async function generate() {
+    if (!scene) return
+    const request = takeRequest(project.id, document, scene)
+    if (storyboard.isDirty && !(await storyboard.save())) return
+    setAsked(request)
+    show()
+  }
   return (
     <>
       {scene?.selectedMediaId ? (
@@ -38,60 +57,69 @@ export function SceneStage({ storyboard, assets, disabled, importing, onFile }: 
       ) : (
         <p className={styles.nothing}>{scene ? 'No take selected.' : 'No scenes yet.'}</p>
       )}
-      <Section
-        label={`Takes ${takes.length || ''}`}
-        right={
-          <>
-            {scene && others.length > 0 && (
-              <StudioSelect
-                ariaLabel="Use existing video"
-                placeholder="Use existing video"
-                size="chip"
-                value=""
-                disabled={disabled}
-                options={others.map(({ id, title }) => ({ value: id, label: title }))}
-                onChange={chooseTake}
-              />
-            )}
-            <FileButton
-              label="Import video or soundtrack"
-              tooltip="MP4, WebM, MP3, WAV or M4A, up to 50 MB"
-              accept={ACCEPTED_MEDIA}
-              single
-              disabled={disabled}
-              onFiles={([file]) => file && onFile(file)}
-            >
-              {importing ? 'Importing…' : 'Import media'}
-            </FileButton>
-          </>
-        }
-      >
-        {scene && takes.length === 0 && <p className={styles.quiet}>No takes yet.</p>}
-        <ul className={styles.takes}>
-          {takes.map(({ id, title }, index) => (
-            <li key={id}>
-              <button
-                type="button"
-                aria-pressed={id === scene?.selectedMediaId}
-                disabled={disabled}
-                className={styles.take}
-                onClick={() => chooseTake(id)}
-              >
-                <Still mediaId={id} />
-                <span className={styles.title} title={title}>
-                  {title}
-                </span>
-                <span className={styles.place}>
-                  {id === scene?.selectedMediaId ? 'Selected take' : `Take ${index + 1}`}
-                </span>
-              </button>
-            </li>
-          ))}
-        </ul>
-      </Section>
+      <div className={styles.buttons}>
+        <Button
+          variant="primary"
+          disabled={disabled || !scene || storyboard.newer !== null || !library.connected}
+          onClick={() => void generate()}
+        >
+          Generate take
+        </Button>
+        {!scene && <Import disabled={disabled} importing={importing} onFile={onFile} />}
+        {!library.connected && (
+          <span className={styles.quiet}>
+            <Link to="/settings/integrations?open=fal">Connect fal</Link> to generate takes.
+          </span>
+        )}
+      </div>
+      {scene && (
+        <SceneTakes
+          scene={scene}
+          assets={library.assets}
+          generations={project.generations}
+          disabled={disabled}
+          choose={chooseTake}
+          review={id => {
+            setAsked(null)
+            show(id)
+          }}
+          right={<Import disabled={disabled} importing={importing} onFile={onFile} />}
+        />
+      )}
       <p className={styles.quiet}>
         Exports run up to five minutes, as MP4 where this device supports it and WebM otherwise.
       </p>
+      <TakeGeneration
+        project={project}
+        library={library}
+        asked={open}
+        generationId={query.get('generation')}
+        closePath={`/video/${encodeURIComponent(project.id)}${scene ? `?scene=${encodeURIComponent(scene.id)}` : ''}`}
+        onClose={() => setAsked(null)}
+        onProposed={id => {
+          setAsked(null)
+          refresh()
+          show(id)
+        }}
+        refresh={refresh}
+      />
     </>
   )
 }
+
+const Import = ({ disabled, importing, onFile }: Pick<Props, 'disabled' | 'importing' | 'onFile'>) => (
+  <FileButton
+    label="Import video or soundtrack"
+    tooltip="MP4, WebM, MP3, WAV or M4A, up to 50 MB"
+    accept={ACCEPTED_MEDIA}
+    single
+    disabled={disabled}
+    onFiles={([file]) => file && onFile(file)}
+  >
+    {importing ? 'Importing…' : 'Import media'}
+  </FileButton>
+)
+
+const merged = (one: VideoProject['assets'], other: VideoProject['assets']) => [
+  ...new Map([...one, ...other].map(asset => [asset.id, asset])).values(),
+]

@@ -1,6 +1,7 @@
 import { newVideoScene } from '@quorvane/operating-contracts'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { loadVideoMedia, safeFileName } from './media-files.ts'
+import { safeFileName } from '../../../lib/save-file.ts'
+import { loadVideoMedia } from './media-files.ts'
 import { recordingFormat } from './recording-format.ts'
 import { renderScene } from './render-scene.ts'
 

@@ -1,0 +1,5 @@
+// What other screens show of the creative library.
+export { CreativeAssetPicker } from './CreativeAssetPicker.tsx'
+export { GenerationForm } from './GenerationForm.tsx'
+export { GenerationReview } from './GenerationReview.tsx'
+export { GenerationState } from './GenerationState.tsx'

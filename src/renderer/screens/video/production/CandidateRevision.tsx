@@ -1,0 +1,92 @@
+import type { VideoDocument } from '@quorvane/operating-contracts'
+import { useState } from 'react'
+import { Button } from '../../../components/Button.tsx'
+import { SelectField } from '../../../components/fields/SelectField.tsx'
+import { TextArea } from '../../../components/fields/TextField.tsx'
+import { useCreativeLibrary } from '../../../data/creative.data.ts'
+import type { CandidateCardProps } from './CandidateCard.tsx'
+import styles from './production.module.css'
+
+type Revised = 'hook' | 'caption' | 'music'
+const NO_SOUNDTRACK = 'none'
+
+const textOf: Record<Revised, (document: VideoDocument) => string> = {
+  hook: ({ script }) => script,
+  caption: ({ scenes }) => scenes[0]?.caption ?? '',
+  music: ({ soundtrackMediaId }) => soundtrackMediaId ?? NO_SOUNDTRACK,
+}
+
+/** The document as last read with one thing changed, so that whatever its agent did meanwhile stays. */
+export function revised(document: VideoDocument, field: Revised, value: string): VideoDocument {
+  if (field === 'hook') return { ...document, script: value }
+  if (field === 'music') return { ...document, soundtrackMediaId: value === NO_SOUNDTRACK ? null : value }
+  const [first, ...others] = document.scenes
+  return first ? { ...document, scenes: [{ ...first, caption: value }, ...others] } : document
+}
+
+/** Changes one thing of a candidate without its editor. */
+export function CandidateRevision(props: CandidateCardProps) {
+  const { candidate, isRevised, busy, saving, onRevise, onSave } = props
+  const { document } = candidate
+  const { assets } = useCreativeLibrary()
+  const [open, setOpen] = useState<{ field: Revised; value: string } | null>(null)
+  const start = (field: Revised) => {
+    setOpen({ field, value: textOf[field](document) })
+    onRevise(true)
+  }
+  async function save() {
+    if (open && (await onSave(revised(document, open.field, open.value)))) onRevise(false)
+  }
+  const change = (value: string) => open && setOpen({ ...open, value })
+  const sounds = assets
+    .filter(({ mimeType }) => mimeType.startsWith('audio/'))
+    .map(({ id, title }) => ({ value: id, label: title }))
+  return (
+    <>
+      <div className={styles.buttons}>
+        <Button size="small" onClick={() => start('hook')}>
+          Revise hook
+        </Button>
+        <Button size="small" disabled={!document.scenes.length} onClick={() => start('caption')}>
+          Revise caption
+        </Button>
+        <Button size="small" onClick={() => start('music')}>
+          Revise music
+        </Button>
+      </div>
+      {isRevised && open && (
+        <div className={styles.revision}>
+          {open.field === 'music' ? (
+            <SelectField
+              label="Soundtrack"
+              value={open.value}
+              options={[{ value: NO_SOUNDTRACK, label: 'No soundtrack' }, ...sounds]}
+              onChange={change}
+            />
+          ) : (
+            <TextArea
+              label={open.field === 'hook' ? 'Hook script' : 'First caption'}
+              maxLength={open.field === 'hook' ? 20_000 : 300}
+              value={open.value}
+              onChange={event => change(event.target.value)}
+            />
+          )}
+          <div className={styles.buttons}>
+            <Button
+              size="small"
+              disabled={busy}
+              busy={saving}
+              busyLabel="Saving…"
+              onClick={() => void save()}
+            >
+              Save revision
+            </Button>
+            <Button size="small" variant="quiet" onClick={() => onRevise(false)}>
+              Cancel
+            </Button>
+          </div>
+        </div>
+      )}
+    </>
+  )
+}

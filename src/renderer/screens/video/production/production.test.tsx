@@ -1,0 +1,170 @@
+import type { CreativeRun } from '@quorvane/api-server'
+import type { CreativePolicy } from '@quorvane/operating-contracts'
+import { newVideoDocument, newVideoScene } from '@quorvane/operating-contracts'
+import { screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { describe, expect, it, test } from 'vitest'
+import { refusal } from '../../../testing/api-stub.ts'
+import { renderScreen } from '../../../testing/render-screen.tsx'
+import { VideoStudio } from '../VideoStudio.tsx'
+import { revised } from './CandidateRevision.tsx'
+import { confirmed } from './owner-review.ts'
+
+const library = { connected: true, models: [], assets: [], generations: [] }
+const policy: CreativePolicy = {
+  version: 1,
+  revision: 1,
+  mode: 'per_generation',
+  paused: false,
+  defaultTaskLimitCents: 2000,
+  dailyLimitCents: null,
+  maxAttempts: 6,
+}
+const document = {
+  ...newVideoDocument('Dawn', '9:16'),
+  scenes: [newVideoScene('s1', 1), newVideoScene('s2', 2)],
+}
+const criterion = {
+  id: 'heard',
+  description: 'Waves are heard.',
+  blocking: true,
+  evidenceKind: 'audio' as const,
+}
+const review = {
+  id: 'r1',
+  version: 1 as const,
+  revision: 0,
+  title: '',
+  runId: 'run',
+  subjectVersionId: 'p@1',
+  stage: 'footage' as const,
+  inspectionReceiptIds: ['seen'],
+  findings: [
+    { criterionId: 'heard', verdict: 'unknown' as const, note: 'I can’t hear.' },
+    { criterionId: 'seen', verdict: 'fail' as const, note: 'No boat.' },
+  ],
+  decision: 'human_review' as const,
+}
+const run: CreativeRun = {
+  id: 'run',
+  revision: 3,
+  state: 'needs_attention',
+  nextAction: null,
+  brief: {
+    version: 1,
+    revision: 0,
+    title: 'The season opens',
+    audience: 'Harbour masters',
+    message: 'Berths fill themselves.',
+    callToAction: '',
+    topic: '',
+    durationSeconds: 15,
+    criteria: [criterion],
+    referenceMediaIds: [],
+    referenceHashes: {},
+    companySourceVersionIds: [],
+    candidateProjectIds: [],
+  },
+  briefVersionId: 'brief',
+  candidates: [{ id: 'p', versionId: 'p@1', document }],
+  attempts: [],
+  findings: [review],
+  renders: [],
+  selectedRenderId: null,
+  costs: { accountedCents: 1250, reservedCents: 1250, actualCents: null },
+  lastError: null,
+  pendingActions: [],
+  pendingAllowances: [],
+  authorization: null,
+  authorizationActionId: null,
+  programId: null,
+  missionId: null,
+}
+const open = (changes: Partial<CreativeRun>, answers: object = {}) =>
+  renderScreen(
+    <VideoStudio />,
+    {
+      getCreativeRun: { ...run, ...changes },
+      getCreativePolicy: policy,
+      listCreativeLibrary: library,
+      ...answers,
+    },
+    { route: '/video/runs/run', path: '/video/runs/:runId' },
+  )
+
+it('confirms what the founder heard, and goes on with the revision that was shown', async () => {
+  const { called } = open({}, { confirmCreativeReview: null, resumeCreativeRun: null })
+  const confirm = await screen.findByRole('button', { name: 'Confirm and continue' })
+  expect(confirm).toBeDisabled()
+  await userEvent.click(screen.getByRole('checkbox', { name: /Waves are heard/ }))
+  await userEvent.click(confirm)
+  await expect.poll(() => called('resumeCreativeRun')).toHaveLength(1)
+  expect(called('confirmCreativeReview')).toMatchObject([
+    { input: { expectedRunRevision: 3, confirmedCriterionIds: ['heard'] } },
+  ])
+  expect(called('resumeCreativeRun')).toMatchObject([{ input: { expectedRevision: 3 } }])
+})
+
+it('turns only open findings into a pass', () => {
+  const { findings, inspectionReceiptIds } = confirmed(review, ['heard', 'seen'])
+  expect(findings.map(({ verdict }) => verdict)).toEqual(['pass', 'fail'])
+  expect(inspectionReceiptIds).toEqual(['seen'])
+})
+
+test.each<[CreativeRun['state'], resume: boolean, pause: boolean]>([
+  ['paused', true, false],
+  ['planning', true, true],
+  ['generating', false, true],
+  ['awaiting_approval', false, false],
+  ['ready', false, false],
+])('a run that is %s can be resumed: %s, paused: %s', async (state, resume, pause) => {
+  open({ state })
+  await screen.findByText('Committed estimate')
+  expect(Boolean(screen.queryByRole('button', { name: 'Resume production' }))).toBe(resume)
+  expect(Boolean(screen.queryByRole('button', { name: 'Pause run' }))).toBe(pause)
+})
+
+describe('a brief', () => {
+  const answers = {
+    listVideoProjects: [],
+    listCreativeRuns: [],
+    listCreativeLibrary: library,
+    resumeCreativeRun: () => {
+      throw refusal('CONFLICT', 'No.')
+    },
+  }
+  const place = { route: '/video', path: '/video' }
+
+  it('is created once however often it is tried, and opens although it could not start', async () => {
+    let isLost = true
+    const { called, address } = renderScreen(
+      <VideoStudio />,
+      {
+        ...answers,
+        createCreativeRun: () => {
+          if (isLost) throw refusal('BAD_REQUEST', 'Too long.')
+          return { runId: 'new' }
+        },
+      },
+      place,
+    )
+    for (const label of ['Video name', 'Audience', 'Main message'])
+      await userEvent.type(await screen.findByLabelText(label), 'Words')
+    const create = screen.getByRole('button', { name: 'Create brief and start' })
+    await userEvent.click(create)
+    expect(await screen.findByText('Too long.')).toBeVisible()
+    isLost = false
+    await userEvent.click(create)
+    await expect.poll(address).toBe('/video/runs/new')
+    const [first, second] = called('createCreativeRun').map(
+      ({ input }) => (input as { requestKey: string }).requestKey,
+    )
+    expect(second).toBe(first)
+  })
+})
+
+test('a revision changes one thing of the document as last read', () => {
+  expect(revised(document, 'caption', 'Ahoy').scenes.map(({ caption }) => caption)).toEqual(['Ahoy', ''])
+  expect(revised({ ...document, soundtrackMediaId: 'm' }, 'music', 'none').soundtrackMediaId).toBeNull()
+  expect(revised(document, 'hook', 'Ahoy').script).toBe('Ahoy')
+})
