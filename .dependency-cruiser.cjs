@@ -9,8 +9,9 @@ module.exports = {
     {
       name: 'no-circles',
       severity: 'error',
+      comment: 'Types count too: a type that two files share belongs to neither, but below both.',
       from: {},
-      to: { circular: true, viaOnly: { dependencyTypesNot: ['type-only'] } },
+      to: { circular: true },
     },
     { name: 'no-unresolved', severity: 'error', from: {}, to: { couldNotResolve: true } },
     {

@@ -81,8 +81,10 @@ export {
   type ThemeFontAsset,
   type ThemeProposal,
 } from './theme/authority.ts'
-export { type TokenConformanceDiagnostic, validateTokenConformance } from './theme/conformance/validate.ts'
-export type { ActiveTheme, ThemeFontFace, ThemeMetadata, ThemeProvenanceFile } from './theme/metadata.ts'
+export type { TokenConformanceDiagnostic } from './theme/conformance/diagnostic.ts'
+export { validateTokenConformance } from './theme/conformance/validate.ts'
+export type { ThemeFontFace } from './theme/font-face.ts'
+export type { ActiveTheme, ThemeMetadata, ThemeProvenanceFile } from './theme/metadata.ts'
 export { THEME_CONTRACT } from './theme/questions.ts'
 export { storedThemeReliedOn } from './theme/reliance.ts'
 export { canonicalJson, themeRevision } from './theme/revision.ts'

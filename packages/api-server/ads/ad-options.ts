@@ -1,7 +1,7 @@
 import type { SocialAccount } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import type { Services } from '../context.ts'
 import { type AdPayer, readAdPayers, readSavedAudiences } from '../integrations/zernio/ads.ts'
+import type { Means } from '../means.ts'
 import { requirePublishing } from '../social/publishing.ts'
 import { madeId } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
@@ -14,7 +14,7 @@ export const listAdOptions = inWorkspace
   .query(({ ctx, input: { input } }) => adOptions(ctx, ctx.workspace.id, input.accountId))
 
 export async function adOptions(
-  services: Services,
+  services: Means,
   workspaceId: string,
   accountId: SocialAccount['id'],
 ): Promise<AdOptions> {

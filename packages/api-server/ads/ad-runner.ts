@@ -1,7 +1,6 @@
 // Carries out what the founder approved of an ad. The networks are read before, to hold it against what was really
 // spent, and afterwards, to see what became of it where the answer gets lost.
 import { type AdDraft, runAdAction } from '@quorvane/operating-contracts'
-import type { z } from 'zod'
 import { todayOf } from '../automations/schedule.ts'
 import { executor, type Settlement } from '../decisions/executor.ts'
 import { changeAdBudget, type NetworkAd, readAd, readAds, switchAd } from '../integrations/zernio/ads.ts'
@@ -10,11 +9,10 @@ import { Refusal } from '../refusal.ts'
 import { type OpenPublishing, requirePublishing } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
 import { type Ad, changeAd, findAd, mostDailyCents } from './ad.ts'
+import type { AdPayload } from './ad-payload.ts'
 import { requireRoom } from './ceiling.ts'
 import { bringInLine, isOn, onNetwork, readReport } from './read-report.ts'
 import { startApproved } from './start-ad.ts'
-
-export type AdPayload = z.output<typeof runAdAction.payload>
 
 export const adRunner = executor(runAdAction, {
   place: () => '/growth?tab=ads',

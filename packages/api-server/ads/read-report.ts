@@ -2,14 +2,14 @@
 // was approved: nobody else watches the money.
 import { money } from '@quorvane/operating-contracts'
 import { todayOf } from '../automations/schedule.ts'
-import type { Services } from '../context.ts'
 import { type NetworkAd, readAdDays, readAds, switchAd } from '../integrations/zernio/ads.ts'
+import type { Means } from '../means.ts'
 import { type OpenPublishing, requirePublishing } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
 import { type Ad, adsOf, changeAd } from './ad.ts'
 
 /** All ads with their figures of this month, which the ceiling is held against. */
-export async function readReport(services: Services, workspaceId: string) {
+export async function readReport(services: Means, workspaceId: string) {
   const { store } = services
   const publishing = requirePublishing(services, workspaceId)
   const to = todayOf(store, workspaceId)
@@ -45,7 +45,7 @@ const noteSpending = (store: Store, { id, workspace_id }: Ad, days: { date: stri
 
 /** Answers what was wrong with an ad that ran. */
 export async function bringInLine(
-  { store }: Services,
+  { store }: Means,
   { access }: OpenPublishing,
   ad: Ad,
   there: NetworkAd,

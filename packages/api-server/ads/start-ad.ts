@@ -1,18 +1,18 @@
 import type { AdDraft } from '@quorvane/operating-contracts'
-import type { Services } from '../context.ts'
 import { startAd } from '../integrations/zernio/ads.ts'
 import { uploadFile } from '../integrations/zernio/media.ts'
+import type { Means } from '../means.ts'
 import { storedFiles } from '../media/stored-files.ts'
 import { Refusal } from '../refusal.ts'
 import { findPost, postRecord } from '../social/post.ts'
 import type { OpenPublishing } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
 import { adOptions } from './ad-options.ts'
-import type { AdPayload } from './ad-runner.ts'
+import type { AdPayload } from './ad-payload.ts'
 
 /** Starts an approved ad, once: the same `requestKey` is the same ad. */
 export async function startApproved(
-  services: Services,
+  services: Means,
   workspaceId: string,
   publishing: OpenPublishing,
   payload: AdPayload,
@@ -51,7 +51,7 @@ export async function startApproved(
 
 /** Another profile may stand at the connection by now, and call other accounts the same. */
 async function requireSamePayer(
-  services: Services,
+  services: Means,
   workspaceId: string,
   { accounts }: OpenPublishing,
   { labels, currency }: AdPayload,

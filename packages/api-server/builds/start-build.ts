@@ -1,9 +1,9 @@
-import type { Services } from '../context.ts'
 import { type ConversationRow, conversationById, nameOf } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { addLink } from '../conversations/links.ts'
 import { openConversation } from '../conversations/open-conversation.ts'
 import { chooseModel } from '../engine-models.ts'
+import type { Means } from '../means.ts'
 import type { Engine } from '../records.ts'
 import { Refusal } from '../refusal.ts'
 import { hindrance } from '../runner/hindrance.ts'
@@ -26,7 +26,7 @@ export interface NewBuild {
   mustRun?: boolean
 }
 
-export function startBuild({ store, runners }: Services, touch: Touch, build: NewBuild): string {
+export function startBuild({ store, runners }: Means, touch: Touch, build: NewBuild): string {
   const { initiative } = build
   const chosen = chooseModel(
     build.engine ?? (build.model ? undefined : initiative?.engine),

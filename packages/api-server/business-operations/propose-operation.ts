@@ -2,7 +2,7 @@ import { operationAction, operationActionSchema } from '@quorvane/operating-cont
 import { z } from 'zod'
 import type { Services } from '../context.ts'
 import { findConversationIn } from '../conversations/conversation.ts'
-import type { ActionRow } from '../decisions/actions.ts'
+import type { ActionRow } from '../decisions/action-row.ts'
 import { type ExecutionRow, executionRecord } from '../decisions/execution.ts'
 import { propose } from '../decisions/propose.ts'
 import { notFound } from '../refusal.ts'

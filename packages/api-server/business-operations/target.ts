@@ -1,18 +1,18 @@
 // The one record that an operation changes, read by the founder's query from the company's database.
 import type { OperationTarget } from '@quorvane/operating-contracts'
-import type { Services } from '../context.ts'
 import { sha256 } from '../decisions/action-hash.ts'
 import { type ConnectionRow, findConnection } from '../integrations/connection.ts'
 import { plainText } from '../integrations/plain-text.ts'
 import { databaseAddress } from '../integrations/postgres/database.ts'
 import { readRows } from '../integrations/postgres/read-rows.ts'
+import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import type { OperationTargetSource } from './records.ts'
 
 const MOST_FACTS = 24
 
 /** Runs the query without an id, so it finds nothing but shows what it would answer. */
-export async function checkTargetQuery(services: Services, database: ConnectionRow, statement: string) {
+export async function checkTargetQuery(services: Means, database: ConnectionRow, statement: string) {
   const { columns } = await readRows(databaseAddress(services, database), statement, [null], { rows: 1 })
   const fault = (why: string) => new Refusal('BAD_REQUEST', `The target query must return ${why}`)
   if (!columns.includes('id') || !columns.includes('label')) throw fault('the columns id and label.')
@@ -21,7 +21,7 @@ export async function checkTargetQuery(services: Services, database: ConnectionR
 }
 
 export async function readTarget(
-  services: Services,
+  services: Means,
   workspaceId: string,
   { connectionId, statement }: OperationTargetSource,
   id: string,

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { ActionRow } from '../decisions/actions.ts'
+import type { ActionRow } from '../decisions/action-row.ts'
 import type { ExecutionRow } from '../decisions/execution.ts'
 import type { JsonObject } from '../records.ts'
 import { idOf } from '../store/record-id.ts'

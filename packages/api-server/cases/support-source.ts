@@ -1,9 +1,10 @@
 // The system in which customers write to the company: the company's own tool server, where it offers conversations.
-import type { Services } from '../context.ts'
+
 import { type ConnectionRow, connectionsOf } from '../integrations/connection.ts'
 import { addressOf, lastCheck, urlOf } from '../integrations/tool-server/company-server.ts'
 import { type ToolServer, withToolServer } from '../integrations/tool-server/connect.ts'
 import { type SupportTools, supportToolsOf } from '../integrations/tool-server/support-tools.ts'
+import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import type { CaseRow } from './case.ts'
@@ -27,7 +28,7 @@ export interface OpenSource {
 }
 
 export const withSupportSource = <Result>(
-  services: Services,
+  services: Means,
   connection: ConnectionRow,
   work: (source: OpenSource) => Promise<Result>,
 ): Promise<Result> =>

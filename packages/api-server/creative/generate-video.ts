@@ -1,9 +1,9 @@
 import { generateMediaAction, type MediaGenerationRequest } from '@quorvane/operating-contracts'
-import type { Services } from '../context.ts'
 import { executor } from '../decisions/executor.ts'
 import type { FalAccess } from '../integrations/fal/ask-fal.ts'
 import { lendFile, submitJob } from '../integrations/fal/fal-jobs.ts'
 import { falAccess } from '../integrations/fal-connection.ts'
+import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import { findGeneration, jobOf, setProgress } from './generation.ts'
 import { pricedModel } from './models.ts'
@@ -56,7 +56,7 @@ export const videoGenerator = executor(generateMediaAction, {
 })
 
 async function inputOf(
-  { store }: Services,
+  { store }: Means,
   access: FalAccess,
   workspaceId: string,
   request: MediaGenerationRequest,

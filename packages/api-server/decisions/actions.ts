@@ -1,26 +1,10 @@
 import { nameOf } from '../conversations/conversation.ts'
 import type { JsonObject } from '../records.ts'
 import type { Store } from '../store/store.ts'
+import type { ActionRow } from './action-row.ts'
 import { type ExecutionRow, executionRecord } from './execution.ts'
 import type { Executors } from './executor.ts'
-import type { ActionRecord, ActionStatus, ActionType, LedgerAction, Risk } from './records.ts'
-
-export interface ActionRow {
-  id: string
-  workspace_id: string
-  mission_id: string | null
-  case_id: string | null
-  type: ActionType
-  risk: Risk
-  payload: string
-  action_hash: string
-  status: ActionStatus
-  failure: string | null
-  rejection_reason: string | null
-  result_summary: string | null
-  created_at: string
-  decided_at: string | null
-}
+import type { ActionRecord, LedgerAction } from './records.ts'
 
 type QueuedRow = ActionRow & {
   title: string | null

@@ -13,7 +13,7 @@ import { lookOften } from '../look-often.ts'
 import { notify, settle as settleNews } from '../notifications/notify.ts'
 import { checked, Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
-import type { ActionRow } from './actions.ts'
+import type { ActionRow } from './action-row.ts'
 import type { Settlement } from './executor.ts'
 import { tellConversation } from './tell-conversation.ts'
 

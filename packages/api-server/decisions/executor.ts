@@ -2,12 +2,12 @@
 // and is listed in `executors.ts`.
 import type { ActionDefinition, OperationOutcome } from '@quorvane/operating-contracts'
 import type { z } from 'zod'
-import type { Services } from '../context.ts'
+import type { Means } from '../means.ts'
 import type { Touch } from '../store/store.ts'
-import type { ActionRow } from './actions.ts'
+import type { ActionRow } from './action-row.ts'
 
 export interface Approved {
-  services: Services
+  services: Means
   accountId: string
   action: ActionRow
 }

@@ -4,7 +4,7 @@ import { addEvent } from '../conversations/events.ts'
 import { roomOf } from '../conversations/room.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { tellDecision } from '../turns/tell-decision.ts'
-import type { ActionRow } from './actions.ts'
+import type { ActionRow } from './action-row.ts'
 
 interface News {
   /** "Approved", "Rejected" and the like. */

@@ -1,6 +1,6 @@
 // The records of connected systems, whatever stands behind them.
 import { randomUUID } from 'node:crypto'
-import type { Services } from '../context.ts'
+import type { Means } from '../means.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import type { Check } from './records.ts'
@@ -40,7 +40,7 @@ export function findConnection(
   return found
 }
 
-export const secretOf = ({ serverKey }: Services, { id, secret }: ConnectionRow) =>
+export const secretOf = ({ serverKey }: Means, { id, secret }: ConnectionRow) =>
   secret && unseal(serverKey, id, secret)
 
 /** Of connections and operations; they are read together. */
@@ -58,7 +58,7 @@ export const isUnchanged = (store: Store, { id, configuration, secret }: Connect
 
 /** Keeps what was checked, in the place of what stood under the same slug. `seen` is what parts of it came from. */
 export function putConnection(
-  { store, serverKey }: Services,
+  { store, serverKey }: Means,
   place: Place,
   given: { configuration: object; secret: string | null; revision: string; check: Check },
   seen?: ConnectionRow | null,
@@ -95,7 +95,7 @@ export function putConnection(
 }
 
 /** Says nothing about a connection that was saved anew while the check was under way. */
-export function saveCheck({ store }: Services, row: ConnectionRow, check: Check) {
+export function saveCheck({ store }: Means, row: ConnectionRow, check: Check) {
   const { id, workspace_id } = row
   store.write(touch => {
     if (!isUnchanged(store, row)) return
@@ -105,7 +105,7 @@ export function saveCheck({ store }: Services, row: ConnectionRow, check: Check)
 }
 
 /** Looks again, and keeps also that it failed; what was known before stays known. */
-export async function checkAgain(services: Services, row: ConnectionRow, look: () => Promise<Check>) {
+export async function checkAgain(services: Means, row: ConnectionRow, look: () => Promise<Check>) {
   const check = await look().catch(cause => {
     if (!(cause instanceof Refusal)) throw cause
     const known = JSON.parse(row.last_check) as Check
@@ -114,7 +114,7 @@ export async function checkAgain(services: Services, row: ConnectionRow, look: (
   saveCheck(services, row, check)
 }
 
-export const removeConnection = ({ store }: Services, { id, workspace_id }: ConnectionRow) =>
+export const removeConnection = ({ store }: Means, { id, workspace_id }: ConnectionRow) =>
   store.write(touch => {
     store.run('DELETE FROM connections WHERE id = ?', id)
     announce(touch, workspace_id)

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import type { Services } from '../context.ts'
 import { sha256 } from '../decisions/action-hash.ts'
+import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
@@ -32,7 +32,7 @@ export const falConnections = (store: Store, workspaceId: string) =>
   connectionsOf(store, workspaceId, KIND).map(falRecord)
 
 /** Asks for a price: that costs nothing, and only a valid key is answered. */
-async function check({ fal, store }: Services, key: string) {
+async function check({ fal, store }: Means, key: string) {
   const price = new URL(`${fal.api}/models/pricing`)
   price.searchParams.set('endpoint_id', fal.priced)
   await readFal({ addresses: fal, key }, price.href)
@@ -63,7 +63,7 @@ export const removeFalConnection = inWorkspaceById.mutation(({ ctx }): void =>
   removeConnection(ctx, findConnection(ctx.store, ctx.workspace.id, KIND)),
 )
 
-export function falAccess(services: Services, workspaceId: string): FalAccess {
+export function falAccess(services: Means, workspaceId: string): FalAccess {
   const [row] = connectionsOf(services.store, workspaceId, KIND)
   if (!row)
     throw new Refusal('PRECONDITION_FAILED', 'fal is not connected. Connect it in the settings first.')

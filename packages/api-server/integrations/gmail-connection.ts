@@ -2,8 +2,8 @@
 import { randomUUID } from 'node:crypto'
 import { createTransport } from 'nodemailer'
 import { z } from 'zod'
-import type { Services } from '../context.ts'
 import { sha256 } from '../decisions/action-hash.ts'
+import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
@@ -37,7 +37,7 @@ function gmailRecord(row: ConnectionRow): GmailConnection {
 export const gmailConnections = (store: Store, workspaceId: string) =>
   connectionsOf(store, workspaceId, KIND).map(gmailRecord)
 
-function transportOf({ gmail }: Services, user: string, pass: string) {
+function transportOf({ gmail }: Means, user: string, pass: string) {
   const { hostname, port, protocol } = new URL(gmail.outbox)
   return createTransport({
     host: hostname,
@@ -119,7 +119,7 @@ export interface Letter {
   messageId: string
 }
 
-export function mailboxAccess(services: Services, workspaceId: string) {
+export function mailboxAccess(services: Means, workspaceId: string) {
   const [row] = connectionsOf(services.store, workspaceId, KIND)
   if (!row)
     throw new Refusal('PRECONDITION_FAILED', 'Gmail is not connected. Connect it in the settings first.')
@@ -127,7 +127,7 @@ export function mailboxAccess(services: Services, workspaceId: string) {
 }
 
 /** Signs in to the mailbox first, so that what fails until then surely sent nothing. */
-export async function openMailbox(services: Services, workspaceId: string) {
+export async function openMailbox(services: Means, workspaceId: string) {
   const { user: from, pass } = mailboxAccess(services, workspaceId)
   const transport = transportOf(services, from, pass)
   await signIn(transport)

@@ -1,7 +1,7 @@
 // Finds what certain people wrote to the founder. Nothing in the mailbox changes, also not what counts as read.
 import { ImapFlow } from 'imapflow'
 import PostalMime from 'postal-mime'
-import type { Services } from '../context.ts'
+import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import { mailboxAccess } from './gmail-connection.ts'
 import { letterText } from './letter-text.ts'
@@ -28,7 +28,7 @@ const MOST_AT_ONCE = 20
 
 /** The letters of each correspondent, in their order, the oldest first. */
 export async function readLetters(
-  services: Services,
+  services: Means,
   workspaceId: string,
   correspondents: readonly Correspondent[],
 ): Promise<ReceivedLetter[][]> {

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import type { Services } from '../context.ts'
 import { canonicalJson, sha256 } from '../decisions/action-hash.ts'
+import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
@@ -33,11 +33,11 @@ function linearRecord({ id, configuration, last_check }: ConnectionRow): LinearC
   }
 }
 
-const look = ({ linearAddress }: Services, key: string) => linearTeams({ address: linearAddress, key })
+const look = ({ linearAddress }: Means, key: string) => linearTeams({ address: linearAddress, key })
 
 /** Keeps a key with what it may read. */
 const keep = (
-  services: Services,
+  services: Means,
   workspaceId: string,
   key: string,
   { organization, teams }: Awaited<ReturnType<typeof look>>,
@@ -82,7 +82,7 @@ export const removeLinearConnection = inWorkspaceById.mutation(({ ctx }): void =
 
 /** Opens the connection for reading these teams; refused when it isn't the one that the founder looked at. */
 export function linearAccess(
-  services: Services,
+  services: Means,
   workspaceId: string,
   teamIds: readonly string[],
   seenRevision?: string,

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import type { Services } from '../context.ts'
 import { canonicalJson, sha256 } from '../decisions/action-hash.ts'
+import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import { keepAccounts, publishingOf } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
@@ -39,7 +39,7 @@ interface Owner {
 }
 
 /** What a key reaches. With one profile there is nothing to choose; a new customer gets one. */
-async function look({ store, zernioAddress }: Services, workspace: Owner, key: string) {
+async function look({ store, zernioAddress }: Means, workspace: Owner, key: string) {
   const access = { address: zernioAddress, key }
   const profiles = await readProfiles(access)
   if (!profiles.length) {
@@ -59,7 +59,7 @@ async function look({ store, zernioAddress }: Services, workspace: Owner, key: s
 
 /** Keeps a key with what it reaches. */
 const keep = (
-  services: Services,
+  services: Means,
   workspaceId: string,
   key: string,
   { profiles, ...found }: Awaited<ReturnType<typeof look>>,
@@ -92,7 +92,7 @@ export const checkZernioConnection = inWorkspaceById.mutation(async ({ ctx }): P
   return zernioRecord(find())
 })
 
-export const checkZernio = (services: Services, workspace: Owner, row: ConnectionRow) =>
+export const checkZernio = (services: Means, workspace: Owner, row: ConnectionRow) =>
   checkAgain(services, row, async () => {
     const key = secretOf(services, row)!
     const found = await look(services, workspace, key)

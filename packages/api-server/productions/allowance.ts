@@ -9,7 +9,7 @@ import {
 import { z } from 'zod'
 import { policyOf } from '../creative/spending.ts'
 import { actionHash } from '../decisions/action-hash.ts'
-import type { ActionRow } from '../decisions/actions.ts'
+import type { ActionRow } from '../decisions/action-row.ts'
 import { executor } from '../decisions/executor.ts'
 import { propose, supersede } from '../decisions/propose.ts'
 import { notFound, Refusal } from '../refusal.ts'

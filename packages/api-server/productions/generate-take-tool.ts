@@ -2,7 +2,7 @@ import { GENERATION_MODES, type generateMediaAction, type PayloadOf } from '@quo
 import { z } from 'zod'
 import { proposeGeneration } from '../creative/propose-generation.ts'
 import { policyOf } from '../creative/spending.ts'
-import type { ActionRow } from '../decisions/actions.ts'
+import type { ActionRow } from '../decisions/action-row.ts'
 import { decide } from '../decisions/decide-action.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { notFound } from '../refusal.ts'

@@ -1,6 +1,6 @@
 import { allowRunAction, generateMediaAction, type PayloadOf } from '@quorvane/operating-contracts'
 import { generationsOf } from '../creative/generation.ts'
-import type { ActionRow } from '../decisions/actions.ts'
+import type { ActionRow } from '../decisions/action-row.ts'
 import type { Store } from '../store/store.ts'
 import { openRun } from '../turns/speak.ts'
 import { candidatesOf, hasFootage } from './candidates.ts'

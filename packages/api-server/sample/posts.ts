@@ -1,6 +1,6 @@
 // A spring of posts. Nothing that publishes is connected to the sample, so what went out is written as the networks would
 // have confirmed it; what is still to come says so when its time is there.
-import type { ActionRow } from '../decisions/actions.ts'
+import type { ActionRow } from '../decisions/action-row.ts'
 import { queueExecution } from '../decisions/execution.ts'
 import { settle } from '../notifications/notify.ts'
 import { type Delivery, findPost } from '../social/post.ts'

@@ -2,7 +2,7 @@
 // proposal, from its execution until the networks have it, and from them afterwards.
 import type { PostIntent, publishPostAction } from '@quorvane/operating-contracts'
 import type { z } from 'zod'
-import type { ActionRow } from '../decisions/actions.ts'
+import type { ActionRow } from '../decisions/action-row.ts'
 import type { ExecutionRow } from '../decisions/execution.ts'
 import { notFound } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'

@@ -1,9 +1,9 @@
 // Through what the company publishes: one profile of the connected service, and the accounts on it that the founder
 // chose. The accounts are kept as they were last found.
 import type { SocialAccount } from '@quorvane/operating-contracts'
-import type { Services } from '../context.ts'
 import { type ConnectionRow, findConnection, secretOf } from '../integrations/connection.ts'
 import type { ZernioAccess } from '../integrations/zernio/ask-zernio.ts'
+import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 
@@ -45,7 +45,7 @@ export interface OpenPublishing extends Publishing {
 
 /** What opens the service for a workspace; refused while nothing is connected, or something else than was meant. */
 export function requirePublishing(
-  services: Services,
+  services: Means,
   workspaceId: string,
   connectionId?: string,
 ): OpenPublishing {
@@ -61,7 +61,7 @@ export function requirePublishing(
   return { ...known, profileId, access: accessOf(services, row) }
 }
 
-export const accessOf = (services: Services, row: ConnectionRow): ZernioAccess => ({
+export const accessOf = (services: Means, row: ConnectionRow): ZernioAccess => ({
   address: services.zernioAddress,
   key: secretOf(services, row)!,
 })

@@ -2,7 +2,7 @@
 // connection misses nothing and hears nothing twice.
 import { EventEmitter } from 'node:events'
 import type { ChangedEntity, WorkspaceChange } from '../live/records.ts'
-import type { Store, Touched } from './store.ts'
+import type { Rows, Touched } from './rows.ts'
 
 /** How many changes of a workspace are kept for streams that come back. */
 const KEPT = 5000
@@ -20,13 +20,13 @@ interface Row {
 }
 
 export class ChangeLog {
-  readonly #store: Store
+  readonly #store: Rows
   readonly #listeners = new EventEmitter().setMaxListeners(0)
   readonly #work = new EventEmitter()
   /** The first write after a start prunes too, or short sessions would never do it. */
   #sincePruned = PRUNED_EVERY
 
-  constructor(store: Store) {
+  constructor(store: Rows) {
     this.#store = store
   }
 

@@ -3,23 +3,13 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
-import type { ChangedEntity } from '../live/records.ts'
 import { ChangeLog } from './change-log.ts'
 import { MIGRATIONS } from './migrations.ts'
+import type { Rows, Touch, Touched, Value } from './rows.ts'
 
-export interface Touched {
-  workspaceId: string
-  entity: Exclude<ChangedEntity, 'resync' | 'connected'>
-  id?: string | null
-  missionId?: string | null
-  /** The run or design that now waits for a device. */
-  work?: string
-}
-export type Touch = (change: Touched) => void
+export type { Touch, Touched }
 
-type Value = string | number | bigint | Buffer | null
-
-export class Store {
+export class Store implements Rows {
   readonly changes: ChangeLog
   readonly #db: Database.Database
   readonly #statements = new Map<string, Database.Statement<Value[]>>()

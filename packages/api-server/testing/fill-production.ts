@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import type { Services } from '../context.ts'
 import { calls, type sampleAgent } from '../sample/sample-agent.ts'
-import type { Caller } from './fill-workspace.ts'
+import type { Founder } from '../sample/sample-founder.ts'
 
 /** A production with a candidate, a paid take on its way, a cut and a review of it. */
 export async function fillProduction(
   { store }: Services,
-  founder: Caller,
+  founder: Founder,
   agent: ReturnType<typeof sampleAgent>,
   { workspaceSlug, workspaceId }: { workspaceSlug: string; workspaceId: string },
   marker: string,

@@ -5,7 +5,7 @@ import path from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Browser } from '../browser/browser.ts'
 import type { DevToolsSession } from '../browser/devtools.ts'
-import type { CommandPlace } from './standard-commands.ts'
+import type { CommandPlace } from './command-place.ts'
 
 const MANIFEST = {
   manifest_version: 3,

@@ -1,12 +1,6 @@
-import type { DevToolsSession } from '../browser/devtools.ts'
-import type { RunningEngine } from '../browser/engine.ts'
+import type { CommandPlace } from './command-place.ts'
 import type { StandardCommand } from './menu-commands.ts'
 import { zoomPage } from './page-zoom.ts'
-
-export interface CommandPlace extends RunningEngine {
-  targetId: string
-  devtools: DevToolsSession
-}
 
 /** The commands that belong to the window itself. */
 export async function runWindowCommand(role: StandardCommand, page: CommandPlace): Promise<void> {

@@ -9,6 +9,7 @@ import { entryAt } from '../workspace/files/durable.ts'
 import { safeFilesystem } from '../workspace/files/safe-filesystem.ts'
 import { resolveRelativeImport } from './resolve-import.ts'
 import { relativeSpecifiers } from './specifiers.ts'
+import type { ThemeFile, ThemeFileKind } from './theme-file.ts'
 
 const MAX_FILES = 500
 const MAX_FILE_BYTES = 512 * 1024
@@ -29,15 +30,6 @@ const SKIP_DIRS = new Set([
   'Pods',
   'assets',
 ])
-
-export type ThemeFileKind = 'css' | 'dtcg' | 'js'
-
-export interface ThemeFile {
-  /** Below the repository, with "/". */
-  rel: string
-  content: string
-  kind: ThemeFileKind
-}
 
 /** Tests, stories and typings state no design; they count only when somebody names them. */
 export function kindFor(path: string, isNamed: boolean): ThemeFileKind | null {

@@ -1,7 +1,7 @@
 // What a theme file imports from beside it. Packages and pictures are nobody's theme.
 import { posix } from 'node:path'
 import ts from 'typescript'
-import type { ThemeFile } from './scan-theme-sources.ts'
+import type { ThemeFile } from './theme-file.ts'
 
 export const IMPORT_EXTENSIONS = ['.ts', '.tsx', '.js', '.jsx', '.css', '.scss', '.json']
 

@@ -1,29 +1,11 @@
 import { z } from 'zod'
 import { SHA256 } from '../workspace/store/identifiers.ts'
-import { isFontWeight } from './questions.ts'
+import { fontFace } from './font-face.ts'
 import { themeRevision } from './revision.ts'
 import { isCanonicalTheme } from './stylesheet.ts'
 
 const hash = z.string().regex(SHA256)
 const named = z.string().min(1)
-
-export const FONT_MEDIA_TYPES = {
-  '.woff': 'font/woff',
-  '.woff2': 'font/woff2',
-  '.ttf': 'font/ttf',
-  '.otf': 'font/otf',
-} as const
-export type FontExtension = keyof typeof FONT_MEDIA_TYPES
-export const isFontExtension = (value: string): value is FontExtension =>
-  Object.hasOwn(FONT_MEDIA_TYPES, value)
-
-const fontFace = z.looseObject({
-  family: z.string().refine(family => family.trim() !== ''),
-  weight: z.string().refine(isFontWeight),
-  style: z.enum(['normal', 'italic']),
-  assetSha256: hash,
-  extension: z.enum(Object.keys(FONT_MEDIA_TYPES) as FontExtension[]),
-})
 
 const provenanceFile = z.looseObject({
   path: z
@@ -61,7 +43,6 @@ export const themeMetadata = z.looseObject({
   fontFaces: z.array(fontFace),
 })
 
-export type ThemeFontFace = z.infer<typeof fontFace>
 export type ThemeProvenanceFile = z.infer<typeof provenanceFile>
 export type ThemeSourceRecord = z.infer<typeof source>
 export type ThemeMetadata = z.infer<typeof themeMetadata>

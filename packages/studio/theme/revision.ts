@@ -1,7 +1,7 @@
 // The revision of a theme travels between machines, so the hashed text must come out the same on every one: keys sort
 // by one fixed collation, never by the founder's language.
 import { sha256 } from '../workspace/files/hashed.ts'
-import type { ThemeFontFace } from './metadata.ts'
+import type { ThemeFontFace } from './font-face.ts'
 
 const collator = new Intl.Collator('en')
 const byKey = ([a]: [string, unknown], [b]: [string, unknown]) => collator.compare(a, b) || (a < b ? -1 : 1)

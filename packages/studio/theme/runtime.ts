@@ -4,7 +4,9 @@ import { escapeEmbedded, escapeHtml } from '../html/escape.ts'
 import { type HtmlTag, insertAt, insertFirstInHead, replaceTags, scanTags } from '../html/tags.ts'
 import { sha256 } from '../workspace/files/hashed.ts'
 import type { EarlierSources } from './conformance/earlier-sources.ts'
-import { type ActiveTheme, FONT_MEDIA_TYPES, type ThemeFontFace } from './metadata.ts'
+import type { ThemeFontFace } from './font-face.ts'
+import { FONT_MEDIA_TYPES } from './font-face.ts'
+import type { ActiveTheme } from './metadata.ts'
 import { darkMediaBlock, THEME_CONTRACT } from './questions.ts'
 
 export interface ThemeRuntime {

@@ -5,7 +5,7 @@ import { z } from 'zod'
 import { jsonText, keepUnreadable } from '../workspace/files/json.ts'
 import { SHA256 } from '../workspace/store/identifiers.ts'
 import { type StoredTheme, ThemeFiles, writeStudioFile } from './files.ts'
-import { isFontExtension } from './metadata.ts'
+import { isFontExtension } from './font-face.ts'
 
 const settingsFile = z.record(z.string(), z.unknown())
 const promotionsFile = z.object({ schemaVersion: z.literal(1), items: z.unknown() })

@@ -4,5 +4,4 @@ export type { ImportedTheme, ThemeExtraction } from '../theme-reading/theme-extr
 export { createStudioHandlers, type StudioHandlers } from './studio-handlers.ts'
 export type { StudioWorkspace } from './studio-workspace.ts'
 export { type AuthorHost, createAuthorRunner } from './turn/run-author.ts'
-export type { TurnRequest } from './turn/turn.ts'
-export { parseGenerationRequest } from './turn/turn-request.ts'
+export { parseGenerationRequest, type TurnRequest } from './turn/turn-request.ts'

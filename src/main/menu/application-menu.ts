@@ -1,16 +1,7 @@
-import type { DesktopPlatform, MenuItem } from '@quorvane/desktop-platform'
-import type { UpdateState } from '@shared/updates.ts'
+import type { MenuItem } from '@quorvane/desktop-platform'
 import { SUPPORT_EMAIL, WEBSITE_URL } from '../build-settings.ts'
-import type { ApplicationWindow } from '../window/application-window.ts'
+import type { MenuOptions } from './menu-options.ts'
 import { reportUpdateCheck } from './update-report.ts'
-
-export interface MenuOptions {
-  isDev: boolean
-  appVersion: string
-  desktop: Pick<DesktopPlatform, 'menu' | 'dialogs' | 'system'>
-  window: ApplicationWindow
-  checkForUpdates(): Promise<UpdateState>
-}
 
 const separator: MenuItem = { separator: true }
 

@@ -1,5 +1,5 @@
 import type { UpdateState } from '@shared/updates.ts'
-import type { MenuOptions } from './application-menu.ts'
+import type { MenuOptions } from './menu-options.ts'
 
 export function updateCheckMessage({ status, message }: UpdateState, appVersion: string): string {
   switch (status) {

@@ -1,12 +1,9 @@
 import type {
-  ActionType,
-  AttachmentDetail,
   ClosingReview,
   Engine,
   InitiativeBuild,
   LedgerAction,
   MissionEvent,
-  MissionMessage,
   MissionRecord,
   QueuedMessage,
   RunStatus,
@@ -15,7 +12,6 @@ import type {
 import { actionTitle } from '@quorvane/operating-contracts'
 import { formatDateTime } from '../lib/dates.ts'
 import {
-  type Author,
   inTimeOrder,
   messageAuthor,
   messageExtras,
@@ -24,47 +20,15 @@ import {
   type TurnFailure,
   turnFailure,
 } from './conversation.model.ts'
+import type { GraphEvent } from './graph-event.ts'
 import { artifactKind, type InitiativeDesignJob, initiativeDesignJobs } from './initiative-links.model.ts'
 import { type InitiativeCommon, isClosed, missionCommon } from './initiatives.model.ts'
 import { recordOf, wordsOf } from './loose.ts'
+import type { MissionDecision } from './mission-decision.ts'
 import { mapRunPrompt, type RunPrompt } from './run-prompt.model.ts'
 import { sameRow } from './same-row.ts'
 import { isoTime } from './times.ts'
-import { type GraphTool, graphTool, toolEntry } from './tool-call.ts'
-
-/** One row of a room's stream. */
-export interface GraphEvent {
-  id: string
-  kind: 'DECISION' | 'APPROVAL' | 'EVIDENCE' | 'STATUS' | 'WARN' | 'MSG'
-  /** Who said it; event rows have none. */
-  label: Author | null
-  at: string
-  title: string
-  detail: string | null
-  ref: string | null
-  tool?: GraphTool
-  href?: string | null
-  buildId?: string
-  reviewId?: string
-  setupRef?: { kind: 'automation' | 'observation'; id: string }
-  attachments?: string[]
-  attachmentDetails?: AttachmentDetail[]
-  receipt?: MissionMessage['receipt']
-  pending?: true
-}
-
-/** An action in an Initiative's ledger. */
-export interface MissionDecision {
-  id: string
-  title: string
-  kind: ActionType
-  status: string
-  operationExecution: LedgerAction['operationExecution']
-  at: string
-  reason: string | null
-  pending: boolean
-  href: string | null
-}
+import { graphTool, toolEntry } from './tool-call.ts'
 
 export interface MissionAuthor {
   engine: Engine

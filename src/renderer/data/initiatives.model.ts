@@ -5,7 +5,8 @@ import type {
   MissionSummary,
   TaskProgress,
 } from '@quorvane/api-server'
-import type { GraphEvent, MissionDecision } from './initiative-room.model.ts'
+import type { GraphEvent } from './graph-event.ts'
+import type { MissionDecision } from './mission-decision.ts'
 import type { RunPrompt } from './run-prompt.model.ts'
 import { age } from './times.ts'
 

@@ -9,8 +9,9 @@ import { ListRow } from '../components/list/ListRow.tsx'
 import { Section } from '../components/Section.tsx'
 import { StudioSelect } from '../components/StudioSelect.tsx'
 import { Tabs } from '../components/Tabs.tsx'
+import type { TableColumn } from '../components/table/column.ts'
 import type { Sort } from '../components/table/sort.ts'
-import { Table, type TableColumn } from '../components/table/Table.tsx'
+import { Table } from '../components/table/Table.tsx'
 import { counted } from '../lib/counted.ts'
 
 interface Lead {

@@ -1,5 +1,5 @@
-import type { Services } from '../../context.ts'
 import { sha256 } from '../../decisions/action-hash.ts'
+import type { Means } from '../../means.ts'
 import { type ConnectionRow, secretOf } from '../connection.ts'
 import type { Check, PostgresConnection } from '../records.ts'
 import type { DatabaseAddress } from './address.ts'
@@ -22,7 +22,7 @@ export function databaseRecord(row: ConnectionRow): PostgresConnection {
   }
 }
 
-export function databaseAddress(services: Services, row: ConnectionRow): DatabaseAddress {
+export function databaseAddress(services: Means, row: ConnectionRow): DatabaseAddress {
   const { label: _, ...address } = configurationOf(row)
   return { ...address, password: secretOf(services, row) ?? '' }
 }

@@ -1,5 +1,5 @@
 // What is known of the company's tool server, and what it offers at this moment.
-import type { Services } from '../../context.ts'
+import type { Means } from '../../means.ts'
 import { type ConnectionRow, saveCheck, secretOf } from '../connection.ts'
 import { plainText } from '../plain-text.ts'
 import type { CompanyMcpConnection, ToolServerCheck } from '../records.ts'
@@ -34,12 +34,12 @@ export function companyServerRecord(row: ConnectionRow): CompanyMcpConnection {
   }
 }
 
-export const addressOf = (services: Services, row: ConnectionRow): ToolServerAddress => ({
+export const addressOf = (services: Means, row: ConnectionRow): ToolServerAddress => ({
   url: urlOf(row),
   token: secretOf(services, row),
 })
 
-export async function look({ store }: Services, address: ToolServerAddress) {
+export async function look({ store }: Means, address: ToolServerAddress) {
   const { name, catalog, isSupport, metricOffer } = await withToolServer(address, async server => {
     const tools = await server.tools()
     return {
@@ -69,7 +69,7 @@ export async function look({ store }: Services, address: ToolServerAddress) {
 }
 
 /** Asks the server, and notes what changed since the last check. */
-export async function readCatalog(services: Services, row: ConnectionRow): Promise<Catalog> {
+export async function readCatalog(services: Means, row: ConnectionRow): Promise<Catalog> {
   const { catalog, check: looked } = await look(services, addressOf(services, row))
   const { answerFaults } = lastCheck(row)
   const check: KeptCheck = { ...looked, ...(answerFaults && { answerFaults }) }

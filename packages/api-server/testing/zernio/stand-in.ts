@@ -9,8 +9,6 @@ import { type Fault, Refused, type Route } from './answers.ts'
 import { startInbox } from './inbox.ts'
 import { startPosts } from './posts.ts'
 
-export { fillNetworks } from './fill-networks.ts'
-
 export const STAND_IN_KEY = 'sk_stand_in_key'
 
 export async function startZernio({ now = () => new Date(), port = 0 } = {}) {

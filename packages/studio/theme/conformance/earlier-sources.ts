@@ -1,5 +1,5 @@
 // A theme may come to a project long after its screens. What the accepted design says already is no fault of a change.
-import type { TokenConformanceDiagnostic } from './validate.ts'
+import type { TokenConformanceDiagnostic } from './diagnostic.ts'
 
 export interface EarlierSources {
   /** Of the design that they belong to. */

@@ -3,19 +3,10 @@
 import { lstatSync, readFileSync, realpathSync } from 'node:fs'
 import path from 'node:path'
 import { pathInside } from '../../redaction/redact.ts'
-import type { ConformanceRule, SourceReport } from './appearance.ts'
+import type { SourceReport } from './appearance.ts'
+import type { TokenConformanceDiagnostic } from './diagnostic.ts'
 import { type EarlierSources, withoutEarlier } from './earlier-sources.ts'
 import { analyseScript, analyseStylesheet } from './source-analysis.ts'
-
-export interface TokenConformanceDiagnostic {
-  file: string
-  /** 1-based, like the column. */
-  line: number
-  column: number
-  snippet: string
-  rule: ConformanceRule
-  message: string
-}
 
 export interface TokenContract {
   variables: readonly string[]

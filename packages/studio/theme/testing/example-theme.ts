@@ -1,4 +1,5 @@
-import type { ThemeFontFace, ThemeMetadata } from '../metadata.ts'
+import type { ThemeFontFace } from '../font-face.ts'
+import type { ThemeMetadata } from '../metadata.ts'
 import { themeRevision } from '../revision.ts'
 import { THEME_TEMPLATE_CSS } from '../template.ts'
 

@@ -12,6 +12,7 @@ import {
   prepareAttachments,
   resolveStudioEffort,
 } from '../../author/index.ts'
+import type { VisualReference } from '../../reference-context/visual-authority.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { livePages, liveScreens } from '../live/live-screens.ts'
 import type { PickedElement } from './author-instruction.ts'
@@ -112,4 +113,13 @@ function pickedElements(
   } catch {
     throw new TurnRefused('invalid_selection', 'That selection is no longer on the canvas. Select it again.')
   }
+}
+/** What a design job adds to a turn; only the main process may ask for it. */
+
+export interface TurnRequest extends GenerationRequest {
+  /** Nobody attends: the author asks nothing, judges its own design and may repair it once. */
+  initiativeVisualRefinement?: boolean
+  /** The frozen packet of the initiative that the design is for. */
+  initiativeContext?: unknown
+  visualReferences?: readonly VisualReference[]
 }

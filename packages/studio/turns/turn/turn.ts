@@ -1,22 +1,12 @@
-import type { GenerationRequest, StudioStreamEvent, WorkspaceStreamEvent } from '@shared/studio/generation.ts'
+import type { StudioStreamEvent, WorkspaceStreamEvent } from '@shared/studio/generation.ts'
 import type { Medium } from '@shared/studio/media.ts'
 import type { CreatorEvent, CreatorInput, CreatorResult } from '../../author/index.ts'
-import type { VisualReference } from '../../reference-context/visual-authority.ts'
 import type { ThemeRuntime } from '../../theme/runtime.ts'
 import type { WorkspaceSet } from '../../workspace/store/records.ts'
 import type { TurnContext } from '../context/turn-context.ts'
 import type { PreviewEvidence } from '../leaving/build-handoff.ts'
 import type { StudioWorkspace } from '../studio-workspace.ts'
-import type { CheckedRequest } from './turn-request.ts'
-
-/** What a design job adds to a turn; only the main process may ask for it. */
-export interface TurnRequest extends GenerationRequest {
-  /** Nobody attends: the author asks nothing, judges its own design and may repair it once. */
-  initiativeVisualRefinement?: boolean
-  /** The frozen packet of the initiative that the design is for. */
-  initiativeContext?: unknown
-  visualReferences?: readonly VisualReference[]
-}
+import type { CheckedRequest, TurnRequest } from './turn-request.ts'
 
 export type Tell = (event: StudioStreamEvent) => void
 

@@ -2,7 +2,7 @@ import * as fs from 'node:fs'
 import { join } from 'node:path'
 import { codeOf, entryAt, flushFolder, writeFlushed } from '../files/durable.ts'
 import { knownHash, readHashed } from '../files/hashed.ts'
-import type { WorkspaceStore } from '../store/workspace-store.ts'
+import type { ProjectReads } from '../store/project-reads.ts'
 import type { BlobReference, BlobReferences } from './record.ts'
 
 /** One content about to be recorded; it is read when its turn comes, so that memory stays flat. */
@@ -16,8 +16,7 @@ export interface CheckpointFile {
 }
 
 /** The project's blob folder; no link leads out of it. */
-export const blobFolder = (store: WorkspaceStore, setId: string): string =>
-  store.checkpointPath(setId, 'blobs')
+export const blobFolder = (store: ProjectReads, setId: string): string => store.checkpointPath(setId, 'blobs')
 
 /** The bytes behind a reference, proved by their length and hash. */
 export function readBlob(folder: string, reference: BlobReference): Buffer {
@@ -31,7 +30,7 @@ export function readBlob(folder: string, reference: BlobReference): Buffer {
   return bytes
 }
 
-export const verifyBlob = (store: WorkspaceStore, setId: string, reference: BlobReference): Buffer =>
+export const verifyBlob = (store: ProjectReads, setId: string, reference: BlobReference): Buffer =>
   readBlob(blobFolder(store, setId), reference)
 
 /** Like reading, without a second look at a blob that is unchanged since it was last proved. */

@@ -3,9 +3,9 @@ import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import { entryAt } from '../files/durable.ts'
 import { FileMemory } from '../files/file-memory.ts'
+import type { ProjectReads } from '../store/project-reads.ts'
 import type { WorkspaceSet } from '../store/records.ts'
 import { requireProject } from '../store/require-project.ts'
-import type { WorkspaceStore } from '../store/workspace-store.ts'
 import { blobFolder, readBlob } from './blobs.ts'
 import {
   assertCheckpoint,
@@ -41,7 +41,7 @@ function versionNames(folder: string): string[] {
 }
 
 function* readRecords(
-  store: WorkspaceStore,
+  store: ProjectReads,
   setId: string,
 ): Generator<WorkspaceCheckpoint | UnreadableCheckpoint> {
   const folder = store.checkpointPath(setId, 'versions')
@@ -58,7 +58,7 @@ function* readRecords(
 }
 
 /** Everything that was recorded, ascending by number. */
-export function checkpointHistory(store: WorkspaceStore, setId: string): CheckpointHistory {
+export function checkpointHistory(store: ProjectReads, setId: string): CheckpointHistory {
   const history: CheckpointHistory = { checkpoints: [], unreadable: [] }
   for (const record of readRecords(store, setId)) {
     if ('error' in record) history.unreadable.push(record)
@@ -69,7 +69,7 @@ export function checkpointHistory(store: WorkspaceStore, setId: string): Checkpo
 }
 
 /** For whoever needs the whole history: one bad record fails it. */
-export function listWorkspaceCheckpoints(store: WorkspaceStore, setId: string): WorkspaceCheckpoint[] {
+export function listWorkspaceCheckpoints(store: ProjectReads, setId: string): WorkspaceCheckpoint[] {
   store.requireSet(setId)
   const { checkpoints, unreadable } = checkpointHistory(store, setId)
   if (unreadable[0]) throw unreadable[0].error
@@ -77,7 +77,7 @@ export function listWorkspaceCheckpoints(store: WorkspaceStore, setId: string): 
 }
 
 /** Numbers are never reused, also after the head went back or a record was damaged. */
-export const nextCheckpointNumber = (store: WorkspaceStore, setId: string): number =>
+export const nextCheckpointNumber = (store: ProjectReads, setId: string): number =>
   versionNames(store.checkpointPath(setId, 'versions')).reduce(
     (highest, name) => Math.max(highest, Number.parseInt(name, 10)),
     0,
@@ -89,7 +89,7 @@ const SLICE_MS = 8
  * Hundreds of large records take seconds to read for the first time after a start. Awaited when a project is opened,
  * this reads them while everything else goes on; whatever lists them afterwards is quick.
  */
-export async function prepareWorkspaceCheckpoints(store: WorkspaceStore, setId: string): Promise<void> {
+export async function prepareWorkspaceCheckpoints(store: ProjectReads, setId: string): Promise<void> {
   let sliceEnd = performance.now() + SLICE_MS
   for (const _ of readRecords(store, setId)) {
     if (performance.now() < sliceEnd) continue
@@ -137,7 +137,7 @@ function freeze(value: unknown): void {
 
 /** One checkpoint, whatever the others look like; nothing when there is none of that number. */
 export function findCheckpoint(
-  store: WorkspaceStore,
+  store: ProjectReads,
   setId: string,
   n: number,
 ): WorkspaceCheckpoint | undefined {
@@ -147,14 +147,14 @@ export function findCheckpoint(
 }
 
 /** The checkpoint that a manifest's head names. */
-export function headCheckpointOf(store: WorkspaceStore, set: WorkspaceSet): WorkspaceCheckpoint | undefined {
+export function headCheckpointOf(store: ProjectReads, set: WorkspaceSet): WorkspaceCheckpoint | undefined {
   if (set.headCheckpoint === null) return undefined
   const head = findCheckpoint(store, set.id, set.headCheckpoint)
   if (!head) throw new Error('Workspace accepted checkpoint is missing')
   return head
 }
 
-function requireAccepted(store: WorkspaceStore, projectId: string): WorkspaceCheckpoint {
+function requireAccepted(store: ProjectReads, projectId: string): WorkspaceCheckpoint {
   const head = headCheckpointOf(store, requireProject(store, projectId))
   if (!head) throw new Error('Workspace project has no accepted checkpoint')
   return head
@@ -162,7 +162,7 @@ function requireAccepted(store: WorkspaceStore, projectId: string): WorkspaceChe
 
 /** A copy of a checkpoint, after every blob that it references was proved. */
 export function validateWorkspaceCheckpoint(
-  store: WorkspaceStore,
+  store: ProjectReads,
   projectId: string,
   n: number,
 ): WorkspaceCheckpoint {
@@ -175,7 +175,7 @@ export function validateWorkspaceCheckpoint(
 }
 
 export function readWorkspaceCheckpointFile(
-  store: WorkspaceStore,
+  store: ProjectReads,
   projectId: string,
   checkpoint: WorkspaceCheckpoint,
   path: string,
@@ -184,14 +184,14 @@ export function readWorkspaceCheckpointFile(
   return readBlob(blobFolder(store, projectId), checkpoint.files[path]!)
 }
 
-export function readAcceptedWorkspaceFile(store: WorkspaceStore, projectId: string, path: string): Buffer {
+export function readAcceptedWorkspaceFile(store: ProjectReads, projectId: string, path: string): Buffer {
   const { files } = requireAccepted(store, projectId)
   if (!Object.hasOwn(files, path)) throw new Error('Workspace accepted file is missing')
   return readBlob(blobFolder(store, projectId), files[path]!)
 }
 
 function readAll<T>(
-  store: WorkspaceStore,
+  store: ProjectReads,
   projectId: string,
   references: Record<string, BlobReference>,
   decode: (bytes: Buffer) => T,
@@ -200,14 +200,14 @@ function readAll<T>(
   return new Map(Object.entries(references).map(([key, blob]) => [key, decode(readBlob(folder, blob))]))
 }
 
-export const readAcceptedWorkspaceFiles = (store: WorkspaceStore, projectId: string): Map<string, Buffer> =>
+export const readAcceptedWorkspaceFiles = (store: ProjectReads, projectId: string): Map<string, Buffer> =>
   readAll(store, projectId, requireAccepted(store, projectId).files, bytes => bytes)
 
 const text = (bytes: Buffer) => bytes.toString('utf8')
 
 /** Documents by screen id; none without an accepted checkpoint. */
 export function readAcceptedWorkspaceProjections(
-  store: WorkspaceStore,
+  store: ProjectReads,
   projectId: string,
 ): Map<string, string> {
   const head = headCheckpointOf(store, requireProject(store, projectId))
@@ -215,7 +215,7 @@ export function readAcceptedWorkspaceProjections(
 }
 
 export function readAcceptedWorkspacePageDocument(
-  store: WorkspaceStore,
+  store: ProjectReads,
   projectId: string,
   key: string,
 ): string | undefined {

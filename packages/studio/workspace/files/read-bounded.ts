@@ -10,9 +10,9 @@ import {
   revalidateRoot,
   targetWithinRoot,
 } from './confinement.ts'
+import type { SafeFileRead } from './file-requests.ts'
 import type { FileVersion, SafeFilesystemOperations } from './operations.ts'
 import { sameVersion, versionOf } from './operations.ts'
-import type { SafeFileRead } from './safe-filesystem.ts'
 
 const PIECE = 64 * 1024
 const READ_ONLY = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0)

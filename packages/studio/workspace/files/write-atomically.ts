@@ -13,9 +13,9 @@ import {
   revalidateRoot,
   targetWithinRoot,
 } from './confinement.ts'
+import type { SafeFileWrite } from './file-requests.ts'
 import type { FileVersion, SafeFilesystemOperations } from './operations.ts'
 import { sameIdentity, sameVersion } from './operations.ts'
-import type { SafeFileWrite } from './safe-filesystem.ts'
 
 const CREATE_ONLY = constants.O_WRONLY | constants.O_CREAT | constants.O_EXCL | (constants.O_NOFOLLOW ?? 0)
 

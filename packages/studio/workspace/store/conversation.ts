@@ -8,8 +8,8 @@ import { sha256 } from '../files/hashed.ts'
 import { writeJson } from '../files/json.ts'
 import { decodeDataUrl } from './data-url.ts'
 import { SHA256 } from './identifiers.ts'
+import type { ProjectReads } from './project-reads.ts'
 import { isConversationMessage } from './records.ts'
-import type { WorkspaceStore } from './workspace-store.ts'
 
 const MAX_IMAGES = 12
 const MAX_IMAGE_BYTES = 8 * 1024 * 1024
@@ -44,7 +44,7 @@ const messagesOf = (stored: Stored): ConversationMessage[] => {
   return stored.kind === 'messages' ? stored.messages : []
 }
 
-export function readConversation(store: WorkspaceStore, setId: string): ConversationMessage[] {
+export function readConversation(store: ProjectReads, setId: string): ConversationMessage[] {
   store.requireSet(setId)
   let text: string | undefined
   quietly(() => {
@@ -54,7 +54,7 @@ export function readConversation(store: WorkspaceStore, setId: string): Conversa
 }
 
 export function appendConversation(
-  store: WorkspaceStore,
+  store: ProjectReads,
   setId: string,
   message: ConversationMessage,
 ): ConversationMessage[] {
@@ -68,7 +68,7 @@ export function appendConversation(
   return messages
 }
 
-export function clearConversation(store: WorkspaceStore, setId: string): void {
+export function clearConversation(store: ProjectReads, setId: string): void {
   store.requireSet(setId)
   const path = store.conversationPath(setId)
   const stored = storedForWriting(path)
@@ -101,13 +101,13 @@ function storedForWriting(path: string): Stored | undefined {
 const setAside = (path: string): void =>
   renameSync(path, path.replace(/\.json$/, `.unreadable-${randomUUID()}.json`))
 
-export function conversationImagePath(store: WorkspaceStore, setId: string, hash: string): string {
+export function conversationImagePath(store: ProjectReads, setId: string, hash: string): string {
   if (!SHA256.test(hash)) throw new Error('Invalid image reference')
   return store.linkSafePath(setId, 'conversation-images', hash)
 }
 
 export function saveConversationImages(
-  store: WorkspaceStore,
+  store: ProjectReads,
   setId: string,
   images: readonly StudioAttachment[],
 ): ConversationAttachment[] {
@@ -146,18 +146,14 @@ function publishImage(path: string, bytes: Buffer): void {
 }
 
 /** For display: every attachment whose stored image still has its hash carries the image. */
-export const conversationWithImages = (store: WorkspaceStore, setId: string): ConversationMessage[] =>
+export const conversationWithImages = (store: ProjectReads, setId: string): ConversationMessage[] =>
   readConversation(store, setId).map(message =>
     message.attachments
       ? { ...message, attachments: message.attachments.map(image => withData(store, setId, image)) }
       : message,
   )
 
-function withData(
-  store: WorkspaceStore,
-  setId: string,
-  image: ConversationAttachment,
-): ConversationAttachment {
+function withData(store: ProjectReads, setId: string, image: ConversationAttachment): ConversationAttachment {
   try {
     const bytes = readFileSync(conversationImagePath(store, setId, image.sha256))
     if (sha256(bytes) !== image.sha256) return image

@@ -6,8 +6,8 @@ import { checkpointHistory, headCheckpointOf } from '../checkpoints/reads.ts'
 import type { WorkspaceCheckpoint } from '../checkpoints/record.ts'
 import { entryAt } from '../files/durable.ts'
 import { SET_ID } from './identifiers.ts'
+import type { ProjectReads } from './project-reads.ts'
 import type { WorkspaceSet } from './records.ts'
-import type { WorkspaceStore } from './workspace-store.ts'
 
 export interface DamagedProject {
   id: string
@@ -28,7 +28,7 @@ function remainingText(manifest: string, key: string): string | undefined {
   }
 }
 
-function remainsOf(store: WorkspaceStore, setId: string) {
+function remainsOf(store: ProjectReads, setId: string) {
   const path = store.setPath(setId, 'set.json')
   const manifest = entryAt(path)?.isFile() ? readFileSync(path, 'utf8') : ''
   const project = entryAt(store.setPath(setId))!
@@ -42,7 +42,7 @@ function remainsOf(store: WorkspaceStore, setId: string) {
 }
 
 /** Neither the project's manifest nor the version that it names may be missing or unreadable. */
-export function isDamaged(store: WorkspaceStore, setId: string): boolean {
+export function isDamaged(store: ProjectReads, setId: string): boolean {
   if (!entryAt(store.setPath(setId))?.isDirectory()) return false
   const set = store.readSet(setId)
   if (!set) return true
@@ -54,7 +54,7 @@ export function isDamaged(store: WorkspaceStore, setId: string): boolean {
   }
 }
 
-export const listDamagedProjects = (store: WorkspaceStore): DamagedProject[] =>
+export const listDamagedProjects = (store: ProjectReads): DamagedProject[] =>
   readdirSync(join(store.root, 'sets'))
     .filter(name => SET_ID.test(name) && isDamaged(store, name))
     .map(id => {
@@ -65,7 +65,7 @@ export const listDamagedProjects = (store: WorkspaceStore): DamagedProject[] =>
 
 /** The manifest that a damaged project gets with one of its versions. */
 export function manifestFromRemains(
-  store: WorkspaceStore,
+  store: ProjectReads,
   setId: string,
   { n, files, setManifest }: WorkspaceCheckpoint,
 ): WorkspaceSet {

@@ -1,7 +1,7 @@
+import type { ProjectReads } from './project-reads.ts'
 import type { WorkspaceSet } from './records.ts'
-import type { WorkspaceStore } from './workspace-store.ts'
 
-export function requireProject(store: WorkspaceStore, projectId: string): WorkspaceSet {
+export function requireProject(store: ProjectReads, projectId: string): WorkspaceSet {
   const set = store.readSet(projectId)
   if (!set) throw new Error('Workspace project not found')
   return set

@@ -1,23 +1,12 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { ArrowDown, ArrowUp } from 'lucide-react'
-import { type ReactNode, useMemo, useRef } from 'react'
+import { useMemo, useRef } from 'react'
 import { useArrowGroup } from '../arrow-group.ts'
 import { classes } from '../classes.ts'
 import edge from '../cut-edge.module.css'
+import type { TableColumn } from './column.ts'
 import { pressHeading, type Sort, sortRows } from './sort.ts'
 import styles from './Table.module.css'
-
-export interface TableColumn<Row> {
-  key: string
-  title: string
-  /** Figures stand to the right, below one another. */
-  numeric?: boolean
-  /** In pixels. */
-  width?: number
-  /** What the column sorts by; without it the heading can't be pressed. */
-  value?(row: Row): string | number | null | undefined
-  cell(row: Row): ReactNode
-}
 
 export interface TableProps<Row> {
   label: string

@@ -1,4 +1,4 @@
-import type { TableColumn } from './Table.tsx'
+import type { TableColumn } from './column.ts'
 
 export interface Sort {
   key: string

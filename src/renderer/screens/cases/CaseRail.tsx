@@ -10,20 +10,8 @@ import { formatDate, formatDateTime } from '../../lib/dates.ts'
 import { CaseActivity } from './CaseActivity.tsx'
 import { CaseCloseAction } from './CaseCloseAction.tsx'
 import { CaseInvestigation } from './CaseInvestigation.tsx'
-import type { CaseActions } from './case-actions.data.ts'
-import type { useStatusChange } from './use-status-change.ts'
+import type { CaseRailProps } from './case-rail-props.ts'
 import styles from './workspace.module.css'
-
-export interface CaseRailProps {
-  record: CxCase
-  actions: CaseActions
-  status: ReturnType<typeof useStatusChange>
-  /** Why no status can be set in the source. */
-  blocked: string | null
-  busy: boolean
-  percent: number
-  onRefresh(): void
-}
 
 const VIEWS = [
   { value: 'investigation', label: 'Investigation' },

@@ -1,6 +1,7 @@
 import type { FC } from 'react'
 import type { QueueItem } from '../../data/decision-queue.model.ts'
-import { CARDS, type CardProps } from './cards/cards.ts'
+import type { CardProps } from './cards/card-props.ts'
+import { CARDS } from './cards/cards.ts'
 
 /** Exactly what approving an action covers. */
 export function ActionPayload({ item }: { item: QueueItem }) {

@@ -10,6 +10,7 @@ import { useSales, useSalesActions } from '../../data/sales.data.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { LeadDrawer } from './LeadDrawer.tsx'
 import { LeadFilterBar } from './LeadFilterBar.tsx'
+import type { LeadViewProps } from './lead-view.ts'
 import { MailNotice } from './MailNotice.tsx'
 import styles from './Sales.module.css'
 import { SalesAudiences } from './SalesAudiences.tsx'
@@ -22,8 +23,6 @@ import { useSalesFocus } from './sales-focus.ts'
 import {
   audiencesInFocus,
   filterLeads,
-  type Lead,
-  type Pipeline,
   salesCategories,
   settleFocus,
   todayOrder,
@@ -37,17 +36,6 @@ const TABS = [
   { value: 'insights', label: 'Insights' },
   { value: 'audiences', label: 'Audiences' },
 ] as const
-
-/** What every view of the leads is given. */
-export interface LeadViewProps {
-  leads: readonly Lead[]
-  pipeline: Pipeline
-  today: string
-  /** The lead in the drawer. */
-  openId: string | null
-  /** With the ids in the order shown, for the drawer to step through. */
-  onOpen(leadId: string, order: string[]): void
-}
 
 export function SalesIndex() {
   const { data, loading, retry } = useSales()

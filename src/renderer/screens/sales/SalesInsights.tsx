@@ -4,7 +4,7 @@ import { type AudienceRecord, audienceName, formatMoney } from '../../data/sales
 import { formatDate } from '../../lib/dates.ts'
 import { type Bar, Bars } from './Bars.tsx'
 import styles from './Insights.module.css'
-import type { LeadViewProps } from './SalesIndex.tsx'
+import type { LeadViewProps } from './lead-view.ts'
 import {
   funnelRows,
   goalProgress,

@@ -4,7 +4,7 @@ import { formatDateTime } from '../../../lib/dates.ts'
 import { mediaSrc } from '../../../lib/media-files.ts'
 import styles from '../actions.module.css'
 import { Covers } from './Covers.tsx'
-import type { CardProps } from './cards.ts'
+import type { CardProps } from './card-props.ts'
 import { postLink } from './PostCard.tsx'
 
 export const AdCard = ({ payload, item }: CardProps<'run_ad'>) => {

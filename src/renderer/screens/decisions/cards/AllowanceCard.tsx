@@ -3,7 +3,7 @@ import { Link } from 'react-router'
 import { Fact, Facts } from '../../../components/Facts.tsx'
 import { formatDateTime } from '../../../lib/dates.ts'
 import styles from '../actions.module.css'
-import type { CardProps } from './cards.ts'
+import type { CardProps } from './card-props.ts'
 
 export const AllowanceCard = ({ payload: { allowance } }: CardProps<'allow_creative_run'>) => (
   <>

@@ -1,7 +1,7 @@
 import { Fact, Facts } from '../../../components/Facts.tsx'
 import { ExactText } from '../../../components/markdown/ExactText.tsx'
 import { Covers } from './Covers.tsx'
-import type { CardProps } from './cards.ts'
+import type { CardProps } from './card-props.ts'
 
 export const BuildCard = ({
   payload: { description, outcome, acceptanceCriteria, workingDirectory, workItemId },

@@ -1,7 +1,7 @@
 import { Fact, Facts } from '../../../components/Facts.tsx'
 import styles from '../actions.module.css'
 import { Covers } from './Covers.tsx'
-import type { CardProps } from './cards.ts'
+import type { CardProps } from './card-props.ts'
 
 export const CaseCard = ({
   payload: {

@@ -1,5 +1,5 @@
 import { OperationActionReview } from '../../settings/embed.ts'
-import type { CardProps } from './cards.ts'
+import type { CardProps } from './card-props.ts'
 
 /** Decided in its own review, which also says what stands in the way. */
 export const OperationCard = ({

@@ -1,7 +1,7 @@
 import { Fact, Facts } from '../../../components/Facts.tsx'
 import { counted } from '../../../lib/counted.ts'
 import { Covers } from './Covers.tsx'
-import type { CardProps } from './cards.ts'
+import type { CardProps } from './card-props.ts'
 
 export const PlanCard = ({
   payload: { contract, plans, trees },

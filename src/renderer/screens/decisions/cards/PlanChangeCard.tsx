@@ -1,7 +1,7 @@
 import styles from '../actions.module.css'
 import { PlanEdits } from '../PlanEdits.tsx'
 import { Covers } from './Covers.tsx'
-import type { CardProps } from './cards.ts'
+import type { CardProps } from './card-props.ts'
 
 /** In the room one can also ask for another change. */
 export const PlanChangeCard = ({ payload, item }: CardProps<'change_initiative_plan'>) => (

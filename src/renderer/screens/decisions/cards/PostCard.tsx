@@ -1,7 +1,7 @@
 import { PostContent } from '../../growth/embed.ts'
 import styles from '../actions.module.css'
 import { Covers } from './Covers.tsx'
-import type { CardProps } from './cards.ts'
+import type { CardProps } from './card-props.ts'
 
 /** The post first: where little is shown, it must be its own words. */
 export const PostCard = ({

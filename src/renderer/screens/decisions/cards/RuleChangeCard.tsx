@@ -1,7 +1,7 @@
 import styles from '../actions.module.css'
 import { RuleChangeDiff } from '../RuleChangeDiff.tsx'
 import { Covers } from './Covers.tsx'
-import type { CardProps } from './cards.ts'
+import type { CardProps } from './card-props.ts'
 
 export const RuleChangeCard = ({
   payload: { reason, before, after },

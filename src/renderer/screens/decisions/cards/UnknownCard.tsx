@@ -1,5 +1,5 @@
 import { Covers } from './Covers.tsx'
-import type { CardProps } from './cards.ts'
+import type { CardProps } from './card-props.ts'
 import { ExactRecord } from './ExactRecord.tsx'
 
 /** Nothing is known of it but what it says. */

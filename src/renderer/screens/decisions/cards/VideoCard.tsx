@@ -1,5 +1,5 @@
 import { Covers } from './Covers.tsx'
-import type { CardProps } from './cards.ts'
+import type { CardProps } from './card-props.ts'
 
 /** A paid request is read where it was made: in its scene, or among the assets. */
 export function VideoCard({ payload: { request }, item }: CardProps<'generate_media'>) {

@@ -1,10 +1,10 @@
-import type { ActionKind, PayloadOf } from '@quorvane/operating-contracts'
+import type { ActionKind } from '@quorvane/operating-contracts'
 import type { FC } from 'react'
-import type { QueueItem } from '../../../data/decision-queue.model.ts'
 import { AdCard } from './AdCard.tsx'
 import { AllowanceCard } from './AllowanceCard.tsx'
 import { BuildCard } from './BuildCard.tsx'
 import { CaseCard } from './CaseCard.tsx'
+import type { CardProps } from './card-props.ts'
 import { OperationCard } from './OperationCard.tsx'
 import { PlanCard } from './PlanCard.tsx'
 import { PlanChangeCard } from './PlanChangeCard.tsx'
@@ -12,11 +12,6 @@ import { PostCard } from './PostCard.tsx'
 import { RuleChangeCard } from './RuleChangeCard.tsx'
 import { UnknownCard } from './UnknownCard.tsx'
 import { VideoCard } from './VideoCard.tsx'
-
-export interface CardProps<Kind extends ActionKind> {
-  payload: PayloadOf<Kind>
-  item: QueueItem
-}
 
 /** How each type of action shows what approving it covers. Whoever adds a type lists its card here. */
 export const CARDS: { [Kind in ActionKind]: FC<CardProps<Kind>> } = {

@@ -7,7 +7,7 @@ import { SavedAttachments } from '../../../conversation/attachments/SavedAttachm
 import { useUnfolded } from '../../../conversation/stream/unfolded.ts'
 import { FounderMessage } from '../../../conversation/transcript/FounderMessage.tsx'
 import { ReceiptRow } from '../../../conversation/transcript/ReceiptRow.tsx'
-import type { GraphEvent } from '../../../data/initiative-room.model.ts'
+import type { GraphEvent } from '../../../data/graph-event.ts'
 import styles from './GraphRow.module.css'
 import { bodyOf, foldLine, headline, labelOf, toneOf } from './graph-row.ts'
 

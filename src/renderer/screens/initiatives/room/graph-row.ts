@@ -1,4 +1,4 @@
-import type { GraphEvent } from '../../../data/initiative-room.model.ts'
+import type { GraphEvent } from '../../../data/graph-event.ts'
 import { counted } from '../../../lib/counted.ts'
 import { displayCase } from '../../../lib/display-case.ts'
 

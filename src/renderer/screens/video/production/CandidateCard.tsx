@@ -1,5 +1,3 @@
-import type { CreativeCandidate, CreativeRun } from '@quorvane/api-server'
-import type { VideoDocument } from '@quorvane/operating-contracts'
 import { Link } from 'react-router'
 import { Button } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
@@ -8,19 +6,8 @@ import { counted } from '../../../lib/counted.ts'
 import { displayCase } from '../../../lib/display-case.ts'
 import { mediaSrc } from '../../../lib/media-files.ts'
 import { CandidateRevision } from './CandidateRevision.tsx'
+import type { CandidateCardProps } from './candidate-props.ts'
 import styles from './production.module.css'
-
-export interface CandidateCardProps {
-  run: CreativeRun
-  candidate: CreativeCandidate
-  isRevised: boolean
-  busy: boolean
-  saving: boolean
-  onRevise(isOpen: boolean): void
-  /** Says whether it was saved. */
-  onSave(document: VideoDocument): Promise<boolean>
-  onSelect(renderId: string): void
-}
 
 const Film = ({ mediaId, label }: { mediaId: string; label: string }) => (
   // biome-ignore lint/a11y/useMediaCaption: its captions are in the picture

@@ -4,7 +4,7 @@ import { Button } from '../../../components/Button.tsx'
 import { SelectField } from '../../../components/fields/SelectField.tsx'
 import { TextArea } from '../../../components/fields/TextField.tsx'
 import { useCreativeLibrary } from '../../../data/creative.data.ts'
-import type { CandidateCardProps } from './CandidateCard.tsx'
+import type { CandidateCardProps } from './candidate-props.ts'
 import styles from './production.module.css'
 
 type Revised = 'hook' | 'caption' | 'music'

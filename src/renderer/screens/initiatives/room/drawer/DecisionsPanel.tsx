@@ -1,7 +1,7 @@
 import { operationExecutionStatus } from '@quorvane/operating-contracts'
 import { Link } from 'react-router'
 import { Chip } from '../../../../components/Chip.tsx'
-import type { MissionDecision } from '../../../../data/initiative-room.model.ts'
+import type { MissionDecision } from '../../../../data/mission-decision.ts'
 import { formatDateTime } from '../../../../lib/dates.ts'
 import { displayCase } from '../../../../lib/display-case.ts'
 import type { Tone } from '../../../../lib/tone.ts'

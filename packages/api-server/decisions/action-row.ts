@@ -1,0 +1,18 @@
+import type { ActionStatus, ActionType, Risk } from './records.ts'
+
+export interface ActionRow {
+  id: string
+  workspace_id: string
+  mission_id: string | null
+  case_id: string | null
+  type: ActionType
+  risk: Risk
+  payload: string
+  action_hash: string
+  status: ActionStatus
+  failure: string | null
+  rejection_reason: string | null
+  result_summary: string | null
+  created_at: string
+  decided_at: string | null
+}
