@@ -159,8 +159,11 @@ async function designing({ founder, agent, clock, workspaceSlug }: WorkspaceScen
   if (job?.kind === 'design') await founder.approveInitiativeDesign(job)
   const failed = await ask('Storm board for phones', 'The same board for a phone in a wet hand.')
   const failure = 'The studio could not render the screen: the font “Harbour Sans” is missing.'
+  await agent.begins(failed)
   await founder.answerRunnerWork({ executionId: failed, outcome: { kind: 'failed', message: failure } })
-  await ask('Storm board, night colours', 'Red on black, so that nobody loses their night vision.')
+  await agent.begins(
+    await ask('Storm board, night colours', 'Red on black, so that nobody loses their night vision.'),
+  )
   const review = await ask('Storm board on the map', 'The same board drawn on the harbour map.')
   await agent.designs(
     review,

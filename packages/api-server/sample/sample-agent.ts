@@ -18,6 +18,8 @@ export interface SampleAgent {
   /** Tells what happened in the conversation's open turn; answers what each of its calls made. */
   reports(sessionId: string, ...entries: Entry[]): Promise<unknown[]>
   ends(sessionId: string, failure?: string): Promise<void>
+  /** Takes up a design, which no device of the founder's will then draw. */
+  begins(jobId: string): Promise<unknown>
   designs(jobId: string, projectId: string, summary: string): Promise<void>
 }
 
@@ -68,6 +70,7 @@ export function sampleAgent(founder: Founder): SampleAgent {
       const outcome = failure ? { kind: 'failed' as const, message: failure } : { kind: 'completed' as const }
       await founder.answerRunnerWork({ executionId: await openTurn(sessionId), outcome })
     },
+    begins: claim,
     async designs(jobId, projectId, summary) {
       await claim(jobId)
       const handoff = {
