@@ -66,6 +66,7 @@ import {
   getInitiativeDesignSource,
   listWorkspaceDesigns,
 } from './designs/design-result.ts'
+import { retryInitiativeDesign } from './designs/retry-initiative-design.ts'
 import { listWorkspaceDiscussions } from './discussions/list-discussions.ts'
 import { startWorkspaceDiscussion } from './discussions/start-discussion.ts'
 import { updateWorkspaceDiscussion } from './discussions/update-discussion.ts'
@@ -238,6 +239,7 @@ export const appRouter = router({
   switchSessionDevice,
   markInitiativeReleased,
   approveInitiativeDesign,
+  retryInitiativeDesign,
   getInitiativeDesignScreens,
   getInitiativeDesignSource,
   listWorkspaceDesigns,

@@ -80,3 +80,32 @@ it('lets only the newest design of an initiative wait for the founder', async ()
   expect(await inQueue()).toEqual([])
   expect(await isNews()).toBe(false)
 })
+
+it('tells of a design that failed, and asks for it again when the founder wants that', async () => {
+  const { workspaceSlug } = at
+  const { sessionId } = await at.founder.startMission({ workspaceSlug, objective: 'x' })
+  const [{ jobId }] = (await at.agent.reports(
+    sessionId,
+    calls('request_design', { title: 'Board', prompt: 'x' }),
+  )) as [{ jobId: string }]
+  await at.agent.ends(sessionId)
+  await at.agent.begins(jobId)
+  const outcome = { kind: 'failed' as const, message: 'Your plan is used up.' }
+  await at.founder.answerRunnerWork({ executionId: jobId, outcome })
+  const { run } = await at.founder
+    .steerMission({ sessionId, content: 'And now?' })
+    .then(async () => at.founder.getMission({ sessionId }))
+  const { turn } = await at.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
+  expect(turn!.messages.map(({ content }) => content)).toEqual([
+    'Design failed: Board. Your plan is used up.',
+    'And now?',
+  ])
+
+  const status = async () =>
+    (await at.founder.getMission({ sessionId })).links.find(link => link.ref === jobId)?.metadata
+  expect(await status()).toMatchObject({ status: 'failed' })
+  await at.founder.retryInitiativeDesign({ jobId })
+  expect(await status()).toMatchObject({ status: 'queued', summary: null })
+  await expect(at.founder.retryInitiativeDesign({ jobId })).rejects.toThrow('taken up again already')
+  await at.agent.begins(jobId)
+})

@@ -1,8 +1,10 @@
+import { addEvent } from '../conversations/events.ts'
 import type { DesignJobRow } from '../designs/design-job.ts'
 import { touchDesign } from '../designs/design-job.ts'
 import { notify } from '../notifications/notify.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
+import { saveForLater } from '../turns/speak.ts'
 
 export interface WaitingDesign {
   id: string
@@ -41,6 +43,11 @@ export const failDesign = (store: Store, id: string, failure: string, summary = 
     )
     if (!changed) return
     const job = jobById(store, id)
+    // The agent that asked for it hears of it with its next turn, which may ask for another one.
+    const mission = { id: job.mission_id, workspace_id: job.workspace_id }
+    const title = `Design failed: ${job.title}`
+    const told = saveForLater(store, mission, { userId: null, content: `${title}. ${failure}` })
+    addEvent(store, mission, { id: told, type: 'design', title, description: summary })
     touchDesign(store, touch, job)
     notify(store, touch, job.workspace_id, {
       kind: 'design_failed',

@@ -77,6 +77,9 @@ export function useMissionActions() {
   const approveDesign = useMutation(
     trpc.approveInitiativeDesign.mutationOptions({ onSuccess: () => refresh(trpc.getMission.pathFilter()) }),
   )
+  const retryDesign = useMutation(
+    trpc.retryInitiativeDesign.mutationOptions({ onSettled: () => refresh(trpc.getMission.pathFilter()) }),
+  )
   const stop = useMutation(
     trpc.stopMission.mutationOptions({
       onSettled: (_, __, { sessionId }) => refresh(record(sessionId), board),
@@ -136,6 +139,7 @@ export function useMissionActions() {
     resolve: (sessionId: string, verdict: ApiInputs['resolveMission']['verdict'], summary: string) =>
       resolve.mutateAsync({ sessionId, verdict, summary }),
     approveDesign: (design: ApiInputs['approveInitiativeDesign']) => approveDesign.mutateAsync(design),
+    retryDesign: (jobId: string) => retryDesign.mutate({ jobId }),
     /** The queued messages that the stop discarded, for the composer to take back. */
     stop: async (sessionId: string) => (await stop.mutateAsync({ sessionId })).discarded,
     async withdraw(sessionId: string, messageId: string) {
@@ -164,6 +168,8 @@ export function useMissionActions() {
     closing: close.isPending,
     resolving: resolve.isPending,
     approvingDesign: approveDesign.isPending,
+    retryingDesign: retryDesign.isPending,
+    retryDesignError: retryDesign.error ? apiErrorMessage(retryDesign.error) : null,
     stopping: stop.isPending,
     withdrawing: withdraw.isPending,
     restartingIntake: restartIntake.isPending,

@@ -35,5 +35,12 @@ export function designDrawer(
   jobs: readonly InitiativeDesignJob[],
 ): DesignPanel {
   if (status === 'approved' || !latestDesignJobs(jobs).some(job => job.jobId === jobId)) return 'Artifacts'
+  // What the initiative has in hand since then came instead.
+  const newer = jobs.slice(
+    0,
+    jobs.findIndex(job => job.jobId === jobId),
+  )
+  if (status === 'failed' && newer.some(job => job.status === 'review' || job.status === 'approved'))
+    return 'Artifacts'
   return status === 'queued' || status === 'running' ? 'Status' : 'Needs attention'
 }

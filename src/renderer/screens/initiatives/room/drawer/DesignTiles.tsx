@@ -41,7 +41,7 @@ function DesignTile({
   job: InitiativeDesignJob
   handoff: ReturnType<typeof useOpenDesignHandoff>
 }) {
-  const { mission } = useInRoom()
+  const { mission, actions } = useInRoom()
   const leadOn = useLeadOn()
   const { canApprove, approving, approveError, onApprove } = useDesignApproval(job)
   const { jobId, artifactId } = job
@@ -63,6 +63,18 @@ function DesignTile({
       {handoff.failure?.jobId === jobId && (
         <p role="alert" className={styles.error}>
           {handoff.failure.message}
+        </p>
+      )}
+      {job.status === 'failed' && !mission.closed && (
+        <footer>
+          <Button size="small" busy={actions.retryingDesign} onClick={() => actions.retryDesign(jobId)}>
+            Try again
+          </Button>
+        </footer>
+      )}
+      {job.status === 'failed' && actions.retryDesignError && (
+        <p role="alert" className={styles.error}>
+          {actions.retryDesignError}
         </p>
       )}
       {(artifactId || canApprove) && (

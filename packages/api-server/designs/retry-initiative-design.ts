@@ -1,0 +1,25 @@
+import { z } from 'zod'
+import { conversationById, isClosed } from '../conversations/conversation.ts'
+import { Refusal } from '../refusal.ts'
+import { owned } from '../store/owned.ts'
+import { idOf } from '../store/record-id.ts'
+import { signedIn } from '../trpc.ts'
+import { type DesignJobRow, touchDesign } from './design-job.ts'
+
+/** A design that failed waits for a device again, with the words that it was asked for. */
+export const retryInitiativeDesign = signedIn
+  .input(z.object({ jobId: idOf('design_jobs') }))
+  .mutation(({ ctx: { store, account }, input }): void =>
+    store.write(touch => {
+      const job = owned<DesignJobRow>(store, account.id, 'design_jobs', input.jobId)
+      if (job.status !== 'failed') throw new Refusal('CONFLICT', 'This design was taken up again already.')
+      if (isClosed(conversationById(store, job.mission_id)))
+        throw new Refusal('CONFLICT', 'This initiative is closed.')
+      store.run(
+        `UPDATE design_jobs SET status = 'queued', failure = NULL, summary = NULL, device_id = NULL WHERE id = ?`,
+        job.id,
+      )
+      touchDesign(store, touch, job)
+      touch({ workspaceId: job.workspace_id, entity: 'mission', id: job.mission_id, work: job.id })
+    }),
+  )
