@@ -31,7 +31,6 @@ const VERDICTS = {
     expect(await focused(page)).toBe('Approve')
     await page.keyboard.press('Enter')
   },
-  revise: (page: Page) => answer(page, 'v', 'What must change', 'Request revision'),
   reject: (page: Page) => answer(page, 'r', 'Rejection reason', 'Reject this'),
 }
 
@@ -48,18 +47,51 @@ afterAll(async () => {
   await sample?.close()
 })
 
+test('a plan and its change are sent back from their reviews, by keyboard', async () => {
+  const { store } = sample.server.server.services
+  const { page, failures } = await sample.open()
+  for (const [type, link] of [
+    ['approve_initiative_plan', 'Review the full plan →'],
+    ['change_initiative_plan', 'Open the initiative'],
+  ] as const) {
+    const { id } = store.get<{ id: string }>(
+      `SELECT id FROM actions WHERE type = ? AND status = 'Pending'`,
+      type,
+    )!
+    await page.keyboard.press('Control+i')
+    await heading(page, 'Decisions')
+    await current(page).waitFor()
+    while ((await current(page).getAttribute('id')) !== `action-${id}`) await page.keyboard.press('j')
+    await current(page).getByRole('link', { name: link }).press('Enter')
+    await page.getByRole('button', { name: 'Revise' }).first().press('Enter')
+    await page.getByRole('textbox', { name: 'What must change' }).waitFor()
+    await page.keyboard.type('Wait until the season is over.')
+    await tabTo(page, 'Request revision')
+    await page.keyboard.press('Enter')
+    await expect
+      .poll(() => store.get<{ status: string }>('SELECT status FROM actions WHERE id = ?', id)!.status)
+      .toBe('Revising')
+    // The other verdicts need it again.
+    store.write(() => store.run(`UPDATE actions SET status = 'Pending', decided_at = NULL WHERE id = ?`, id))
+  }
+  expect(failures).toEqual([])
+  await page.context().close()
+}, 120_000)
+
 // Approving comes last: only it changes what the proposals are about.
 test.each([
   ['reject', 'Rejected'],
-  ['revise', 'Revising'],
   ['approve', 'Executed'],
 ] as const)(
   'every kind of proposal says what it does, and is decided by keyboard: %s',
   async (verdict, status) => {
     const { store } = sample.server.server.services
-    // A business operation has a review of its own, and no account is connected to which a post could go.
-    const others = ['execute_workspace_mcp', ...(verdict === 'approve' ? ['publish_social_post'] : [])]
-    const OURS = `type NOT IN ('${others.join("', '")}') AND status IN ('Pending', 'Rejected', 'Revising')`
+    // A business operation has a review of its own, and nothing is connected that could publish or film.
+    const others = [
+      'execute_workspace_mcp',
+      ...(verdict === 'approve' ? ['publish_social_post', 'generate_media'] : []),
+    ]
+    const OURS = `type NOT IN ('${others.join("', '")}') AND status IN ('Pending', 'Rejected')`
     const proposals = store.all<{ id: string; type: string }>(
       `SELECT max(rowid), id, type FROM actions WHERE ${OURS} GROUP BY type`,
     )

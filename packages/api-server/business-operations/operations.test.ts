@@ -287,8 +287,19 @@ it('leaves to the founder what was under way when the server ended, and never re
   const { execution } = await proposal()
   expect(execution).toMatchObject({ state: 'unconfirmed', attempts: 1 })
   await expect(client.removeCompanyMcpConnection.mutate(place)).rejects.toThrow(/Settle it first/)
+  const { preparationId } = await prepare()
+  await client.proposeWorkspaceOperation.mutate({ ...place, preparationId })
+  const proposals = async () => (await client.listWorkspaceOperationActions.query(place)).items
+  const second = (await proposals()).find(({ status }) => status === 'Pending')!
+  await expect(
+    client.decideAction.mutate({
+      actionId: second.id,
+      decision: 'approve',
+      expectedActionHash: second.actionHash,
+    }),
+  ).rejects.toMatchObject({ data: { place: '/settings/integrations?open=company-mcp' } })
   await client.resolveWorkspaceOperation.mutate({ ...place, executionId: execution!.id, applied: true })
-  expect(await proposal()).toMatchObject({
+  expect((await proposals()).find(({ id }) => id !== second.id)).toMatchObject({
     status: 'Executed',
     execution: { state: 'succeeded', resolvedBy: 'founder' },
   })

@@ -1,5 +1,6 @@
 import type { CaseEvent, CaseRecord } from '@quorvane/api-server'
-import { recordOf, textOf } from './loose.ts'
+import { payloadOf, readAction } from '@quorvane/operating-contracts'
+import { textOf } from './loose.ts'
 
 /** The answer that a case offers to the reply field. */
 export interface ReplySeed {
@@ -21,11 +22,13 @@ export function selectCaseReplyDraft(
   const replies = events
     .filter(({ kind, metadata }) => kind === 'draft' && metadata.kind === 'send_reply')
     .toSorted((a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt))
-  const sent = actionRows.filter(
-    ({ status, payload }) =>
-      status === 'Executed' && recordOf(recordOf(payload.toolInput).command).kind === 'send_reply',
-  )
-  const consumed = new Set(sent.map(({ payload }) => recordOf(payload.toolInput).draftEventId))
+  const sent = actionRows.flatMap(({ id, status, payload }) => {
+    const asked = payloadOf(readAction('act_on_case', payload), 'act_on_case')?.toolInput
+    return status === 'Executed' && asked?.command.kind === 'send_reply'
+      ? { id, draftEventId: asked.draftEventId }
+      : []
+  })
+  const consumed = new Set(sent.map(({ draftEventId }) => draftEventId))
   const candidate = replies.find(({ id }) => id === pendingDraftEventId) ?? replies[0]
   if (candidate && !consumed.has(candidate.id))
     return {

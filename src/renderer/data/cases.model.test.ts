@@ -83,7 +83,16 @@ it('offers the unsent draft, else what was suggested since the last reply', () =
   const sent = {
     id: 'a1',
     status: 'Executed' as const,
-    payload: { toolInput: { draftEventId: 'd1', command: { kind: 'send_reply' } } },
+    payload: {
+      toolInput: {
+        caseId: 'c1',
+        caseTitle: 'Berth',
+        customer: 'Ida',
+        command: { kind: 'send_reply', content: 'Ahoy' },
+        draftEventId: 'd1',
+        sourceRevision: 'r1',
+      },
+    },
   }
   const receipt = event('r1', 'action_receipt', { actionId: 'a1' })
   const later = { id: 's2', content: 'New', createdAt: new Date(++minute * 60_000).toISOString() }

@@ -7,8 +7,9 @@ import type {
   SourceStatus,
   TriageDigest,
 } from '@quorvane/api-server'
+import { payloadOf, readAction } from '@quorvane/operating-contracts'
 import { type ReplySeed, selectCaseReplyDraft } from './case-reply-draft.ts'
-import { recordOf, textOf } from './loose.ts'
+import { textOf } from './loose.ts'
 
 export interface CxInboxItem {
   id: string
@@ -191,16 +192,16 @@ export function cxCase(record: CaseRecord): CxCase {
 
 function caseActionOf(link: CaseRecord['actions'][number], rows: CaseRecord['actionRows']): CxCaseAction {
   const row = rows.find(({ id }) => id === link.actionId)
-  const { command, draftEventId } = recordOf(row?.payload.toolInput)
-  const { kind, content, status } = recordOf(command)
+  const asked = row && payloadOf(readAction('act_on_case', row.payload), 'act_on_case')?.toolInput
+  const command = asked?.command
   return {
     id: link.actionId,
-    kind: textOf(kind) ?? '',
+    kind: command?.kind ?? '',
     status: row?.status ?? 'Unknown',
     dispatchState: link.dispatchState,
-    text: textOf(content) ?? '',
-    targetStatus: textOf(status) ?? '',
-    draftId: textOf(draftEventId) ?? '',
+    text: command?.kind === 'send_reply' ? command.content : '',
+    targetStatus: command?.kind === 'set_status' ? command.status : '',
+    draftId: asked?.draftEventId ?? '',
     at: link.createdAt,
     lastError: link.errorMessage,
     executionId: link.executionId,

@@ -14,7 +14,7 @@ export const workLabel = (value: string) =>
 const TONES: Partial<Record<WorkStatus, Tone>> = {
   done: 'ok',
   blocked: 'crit',
-  in_progress: 'amb',
+  in_progress: 'mut',
   in_review: 'amb',
   cancelled: 'dim',
 }

@@ -12,7 +12,7 @@ export const KindMark = ({ item }: { item: WorkItem }) =>
 export function PriorityMark({ item }: { item: WorkItem }) {
   const { priority } = item.document
   if (priority !== 'urgent' && priority !== 'high') return null
-  return <span className={priority === 'urgent' ? styles.crit : styles.amb}>{workLabel(priority)}</span>
+  return <span className={priority === 'urgent' ? styles.strong : styles.mut}>{workLabel(priority)}</span>
 }
 
 export function BlockedBy({ titles }: { titles: readonly string[] }) {

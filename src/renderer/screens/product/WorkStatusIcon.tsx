@@ -14,7 +14,7 @@ import styles from './Product.module.css'
 const GLYPHS: Record<WorkStatus, [LucideIcon, string]> = {
   backlog: [CircleDashed, styles.dim!],
   ready: [Circle, styles.mut!],
-  in_progress: [CircleDot, styles.amb!],
+  in_progress: [CircleDot, styles.accent!],
   in_review: [CircleEllipsis, styles.amb!],
   blocked: [CircleAlert, styles.crit!],
   done: [CircleCheck, styles.ok!],

@@ -1,6 +1,8 @@
 import type { OperationProposal } from '@quorvane/api-server'
 import { useState } from 'react'
+import { Link } from 'react-router'
 import { Button } from '../../../components/Button.tsx'
+import { failureMessage, placeToSettle } from '../../../lib/errors.ts'
 import { ExecutionStatus } from './ExecutionStatus.tsx'
 import { OperationReview } from './OperationReview.tsx'
 import { useOperatingActions } from './operations.data.ts'
@@ -17,7 +19,7 @@ export function OperationActionReview({
 }) {
   const { id, actionHash, status, preview, execution } = action
   const { busy, approve, reject, resolve } = useOperatingActions()
-  const [error, setError] = useState<string | null>(null)
+  const [error, setError] = useState<{ words: string; reason: string; place: string | null } | null>(null)
   const [queued, setQueued] = useState(false)
   const expired = usePreparationExpired(preview?.preparation.expiresAt)
   const isPending = status === 'Pending' && !queued
@@ -27,8 +29,8 @@ export function OperationActionReview({
     try {
       await request()
       return true
-    } catch {
-      setError(refusal)
+    } catch (cause) {
+      setError({ words: refusal, reason: failureMessage(cause, ''), place: placeToSettle(cause) })
       return false
     }
   }
@@ -78,7 +80,7 @@ export function OperationActionReview({
       )}
       {error && (
         <p role="alert" className={styles.critical}>
-          {error}
+          {error.words} {error.reason} {error.place && <Link to={error.place}>Settle that first →</Link>}
         </p>
       )}
     </div>

@@ -107,11 +107,14 @@ const approve = () => screen.getByRole('button', { name: 'Approve operation' })
 
 test('approves exactly what is shown, by its hash', async () => {
   const decideAction = vi.fn().mockImplementationOnce(() => {
-    throw refusal('CONFLICT', 'Stale')
+    throw refusal('CONFLICT', 'Say what you found.', undefined, '/settings/integrations')
   })
   const { user } = review(proposal(), { decideAction: decideAction.mockReturnValue({ status: 'Approved' }) })
   await user.click(approve())
-  expect(await screen.findByRole('alert')).toHaveTextContent(/^This decision could not be saved/)
+  expect(await screen.findByRole('alert')).toHaveTextContent(
+    /^This decision could not be saved.*Say what you found/,
+  )
+  expect(screen.getByRole('link', { name: 'Settle that first →' })).toBeVisible()
   await user.click(approve())
   await screen.findByText('Queued for execution.')
   expect(decideAction.mock.lastCall).toEqual([

@@ -11,7 +11,8 @@ import styles from './drawer.module.css'
 function toneOf({ operationExecution, pending, status }: MissionDecision): Tone {
   const state = operationExecution?.state
   if (pending || (state && state !== 'succeeded' && state !== 'failed')) return 'amb'
-  return status === 'Rejected' || status === 'Failed' ? 'crit' : 'ok'
+  if (status === 'Failed') return 'crit'
+  return status === 'Rejected' ? 'dim' : 'ok'
 }
 
 const statusOf = ({ operationExecution, status }: MissionDecision) =>
