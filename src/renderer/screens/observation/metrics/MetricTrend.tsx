@@ -8,6 +8,8 @@ const EDGE = { left: 8, right: 292, top: 16, bottom: 88 }
 
 const GUIDES = [EDGE.top, (EDGE.top + EDGE.bottom) / 2, EDGE.bottom]
 
+const scaleLabel = (value: number) => formatTick(Number(value.toPrecision(3)))
+
 /** The days of a reading at a glance. */
 export function MetricTrend({
   definition,
@@ -80,7 +82,7 @@ export function MetricTrend({
         <div aria-hidden="true" className={styles.scale}>
           {GUIDES.map((y, at) => (
             <span key={y} style={{ top: `${y}%` }}>
-              {formatTick(inWholeUnits(definition, high - (at * (high - low)) / 2))}
+              {scaleLabel(inWholeUnits(definition, high - (at * (high - low)) / 2))}
             </span>
           ))}
         </div>
