@@ -35,7 +35,7 @@ const RECORDS: Record<string, string> = {
   artifact: 'SELECT id FROM artifacts LIMIT 1',
   handoff: `SELECT id FROM artifacts WHERE type = 'studio_design_handoff' LIMIT 1`,
   designed: `SELECT mission_id AS id FROM design_jobs WHERE status = 'review'`,
-  closing: 'SELECT id FROM conversations WHERE closing_review IS NOT NULL',
+  closing: 'SELECT id FROM initiatives WHERE closing_review IS NOT NULL',
   discussion: conversation('discussion'),
   observation: 'SELECT automation_id AS id FROM observation_checks WHERE record IS NOT NULL LIMIT 1',
   lead: `SELECT id FROM sales_records WHERE kind = 'lead' LIMIT 1`,

@@ -25,10 +25,6 @@ export interface ConversationRow {
   agent_session_device: string | null
   /** The agent no longer knows what was said before this message (its rowid). */
   forgotten: number
-  contract: string | null
-  contract_approved_at: string | null
-  non_goals: string
-  closing_review: string | null
   intake_completed_at: string | null
   initiative_id: string | null
   task_id: string | null

@@ -9,10 +9,12 @@ import { ledgerOf } from '../decisions/actions.ts'
 import { openPromptsOf } from '../decisions/prompts.ts'
 import type { Store } from '../store/store.ts'
 import { currentRun } from '../turns/current-run.ts'
+import { initiativeOf } from './own-record.ts'
 import type { ClosingReview, MissionRecord } from './records.ts'
 import { setupItems } from './setup-items.ts'
 
 export function missionRecord(store: Store, row: ConversationRow): MissionRecord {
+  const own = initiativeOf(store, row.id)
   const decisions = ledgerOf(store, row.id)
   return {
     id: row.id,
@@ -25,9 +27,9 @@ export function missionRecord(store: Store, row: ConversationRow): MissionRecord
     events: eventsOf(store, row.id),
     messages: messagesOf(store, row.id),
     run: currentRun(store, row.id),
-    contract: row.contract ? (JSON.parse(row.contract) as MissionRecord['contract']) : null,
-    contractApprovedAt: row.contract_approved_at,
-    nonGoals: JSON.parse(row.non_goals) as string[],
+    contract: own.contract ? (JSON.parse(own.contract) as MissionRecord['contract']) : null,
+    contractApprovedAt: own.contract_approved_at,
+    nonGoals: JSON.parse(own.non_goals) as string[],
     decisions,
     artifacts: artifactsOf(store, row.id),
     links: linksOf(store, row.id),
@@ -36,7 +38,7 @@ export function missionRecord(store: Store, row: ConversationRow): MissionRecord
     queued: queuedOf(store, row.id),
     builds: initiativeBuilds(store, row.id),
     setup: setupItems(store, row.id),
-    closingReview: row.closing_review ? (JSON.parse(row.closing_review) as ClosingReview) : null,
+    closingReview: own.closing_review ? (JSON.parse(own.closing_review) as ClosingReview) : null,
     engineOptions: engineOptions(row),
   }
 }

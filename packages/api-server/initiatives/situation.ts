@@ -5,6 +5,8 @@ import { ledgerOf } from '../decisions/actions.ts'
 import type { Store } from '../store/store.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
 
+import { initiativeOf } from './own-record.ts'
+
 const ENDED = new Map([
   ['COMPLETED', 'done'],
   ['CANCELLED', 'cancelled'],
@@ -13,7 +15,8 @@ const ENDED = new Map([
 /** Where an initiative stands, as its records have it. */
 export const initiativeSituation: GivenSource = (store, conversation) => {
   const { id } = conversation
-  const contract = conversation.contract && (JSON.parse(conversation.contract) as { target: string })
+  const agreed = initiativeOf(store, id).contract
+  const contract = agreed && (JSON.parse(agreed) as { target: string })
   const sections = [
     `Stage: ${conversation.stage}`,
     contract && `Approved outcome: ${contract.target}`,

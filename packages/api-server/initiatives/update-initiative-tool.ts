@@ -3,6 +3,7 @@ import { addEvent } from '../conversations/events.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
+import { changeInitiative, initiativeOf } from './own-record.ts'
 
 /** Only an approved plan is carried out. */
 const AFTER_APPROVAL = new Set(['Executing', 'Verifying', 'RollingOut'])
@@ -32,21 +33,23 @@ export const updateInitiative = agentTool({
       .optional(),
   }),
   run({ services: { store }, conversation }, { title, summary, nonGoals, stage, closingReview }) {
-    if (stage && AFTER_APPROVAL.has(stage) && !conversation.contract_approved_at)
+    if (stage && AFTER_APPROVAL.has(stage) && !initiativeOf(store, conversation.id).contract_approved_at)
       throw new Refusal(
         'PRECONDITION_FAILED',
         'The founder has not approved a plan yet. Propose it first; the initiative goes on from there.',
       )
     store.run(
-      `UPDATE conversations SET title = ifnull(?, title), summary = ifnull(?, summary), stage = ifnull(?, stage),
-         non_goals = ifnull(?, non_goals), closing_review = ifnull(?, closing_review) WHERE id = ?`,
+      `UPDATE conversations SET title = ifnull(?, title), summary = ifnull(?, summary), stage = ifnull(?, stage)
+       WHERE id = ?`,
       title ?? null,
       summary ?? null,
       stage ?? null,
-      nonGoals ? JSON.stringify(nonGoals) : null,
-      closingReview ? JSON.stringify(closingReview) : null,
       conversation.id,
     )
+    changeInitiative(store, conversation, {
+      ...(nonGoals && { non_goals: JSON.stringify(nonGoals) }),
+      ...(closingReview && { closing_review: JSON.stringify(closingReview) }),
+    })
     if (closingReview)
       addEvent(store, conversation, {
         type: 'closing_review',

@@ -57,6 +57,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '8c84999a91694872',
     '95c0a6ca4f40b8d7',
     '7990926a312883e8',
+    '20fd13ec88b62025',
   ])
 })
 
@@ -118,6 +119,24 @@ it('tells the Builds that ended with their initiative from those that were compl
     { id: 'stopped', completed_at: null, cancelled_at: '2026' },
     { id: 'never begun', completed_at: null, cancelled_at: '2026' },
   ])
+  store.close()
+})
+
+it('keeps what was agreed on an initiative when it moves beside the conversation', () => {
+  const talk = (id: string, contract: string) =>
+    `INSERT INTO conversations (id, workspace_id, kind, objective, engine, model, contract, non_goals, created_at, updated_at)
+     VALUES ('${id}', 'w', 'initiative', 'x', 'claude', 'm', ${contract}, '[]', '', '');`
+  writtenBy(
+    28,
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
+     ${talk('agreed', `'{"target":"Ten"}'`)} ${talk('new', 'NULL')}`,
+  )
+  const store = new Store(folder, () => new Date())
+  expect(store.all('SELECT id, contract FROM initiatives')).toEqual([
+    { id: 'agreed', contract: '{"target":"Ten"}' },
+  ])
+  expect(store.all('SELECT id FROM conversations')).toHaveLength(2)
   store.close()
 })
 

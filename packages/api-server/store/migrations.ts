@@ -540,4 +540,20 @@ export const MIGRATIONS = [
   -- Who saves an agent names the revision that was on screen.
   ALTER TABLE automations ADD COLUMN revision INTEGER NOT NULL DEFAULT 1;
   `,
+  `
+  -- What only an initiative has stands beside its conversation.
+  CREATE TABLE initiatives (
+    id TEXT PRIMARY KEY REFERENCES conversations ON DELETE CASCADE,
+    workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    contract TEXT, contract_approved_at TEXT, non_goals TEXT NOT NULL DEFAULT '[]', closing_review TEXT
+  );
+  CREATE INDEX initiatives_of_workspace ON initiatives (workspace_id);
+  INSERT INTO initiatives (id, workspace_id, contract, contract_approved_at, non_goals, closing_review)
+    SELECT id, workspace_id, contract, contract_approved_at, non_goals, closing_review FROM conversations
+    WHERE contract IS NOT NULL OR non_goals <> '[]' OR closing_review IS NOT NULL;
+  ALTER TABLE conversations DROP COLUMN contract;
+  ALTER TABLE conversations DROP COLUMN contract_approved_at;
+  ALTER TABLE conversations DROP COLUMN non_goals;
+  ALTER TABLE conversations DROP COLUMN closing_review;
+  `,
 ]

@@ -1,6 +1,7 @@
 import { approvePlanAction } from '@quorvane/operating-contracts'
 import { canonicalJson } from '../decisions/action-hash.ts'
 import { executor } from '../decisions/executor.ts'
+import { changeInitiative } from '../initiatives/own-record.ts'
 import { Refusal } from '../refusal.ts'
 import { lockPlan, planTrees } from './plan.ts'
 
@@ -13,11 +14,14 @@ export const planApprover = executor(approvePlanAction, {
         'The tasks of this plan changed since it was proposed. Ask for a new proposal.',
       )
     store.run(
-      `UPDATE conversations SET contract = ?, outcome = ?, contract_approved_at = ?, stage = 'Executing' WHERE id = ?`,
-      JSON.stringify(contract),
+      `UPDATE conversations SET outcome = ?, stage = 'Executing' WHERE id = ?`,
       contract.target,
-      store.now().toISOString(),
       missionId,
+    )
+    changeInitiative(
+      store,
+      { id: missionId, workspace_id: action.workspace_id },
+      { contract: JSON.stringify(contract), contract_approved_at: store.now().toISOString() },
     )
     lockPlan(store, missionId)
     return 'The plan is approved and its tasks are locked.'

@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { propose } from '../decisions/propose.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
+import { initiativeOf } from '../initiatives/own-record.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
@@ -32,7 +33,7 @@ export const proposePlanChange = agentTool({
     const { store } = services
     const workspaceId = conversation.workspace_id
     const mission = conversationById(store, conversation.initiative_id ?? conversation.id)
-    if (!mission.contract_approved_at)
+    if (!initiativeOf(store, mission.id).contract_approved_at)
       throw new Refusal('CONFLICT', 'This plan is not approved yet, so its tasks can be changed directly.')
     const task = (id: string) => {
       const row = findWorkRow(store, workspaceId, id)

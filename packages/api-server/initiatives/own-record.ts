@@ -1,0 +1,30 @@
+// What only an initiative has besides its conversation: what was agreed, and how it was closed.
+import type { Store } from '../store/store.ts'
+
+interface InitiativeRow {
+  /** The founder approved exactly this, as JSON. */
+  contract: string | null
+  contract_approved_at: string | null
+  non_goals: string
+  closing_review: string | null
+}
+
+const UNWRITTEN: InitiativeRow = {
+  contract: null,
+  contract_approved_at: null,
+  non_goals: '[]',
+  closing_review: null,
+}
+
+export const initiativeOf = (store: Store, id: string): InitiativeRow =>
+  store.get<InitiativeRow>('SELECT * FROM initiatives WHERE id = ?', id) ?? UNWRITTEN
+
+export function changeInitiative(
+  store: Store,
+  { id, workspace_id }: { id: string; workspace_id: string },
+  changed: Partial<InitiativeRow>,
+) {
+  store.run('INSERT OR IGNORE INTO initiatives (id, workspace_id) VALUES (?, ?)', id, workspace_id)
+  for (const [column, value] of Object.entries(changed))
+    store.run(`UPDATE initiatives SET ${column} = ? WHERE id = ?`, value, id)
+}
