@@ -9,6 +9,7 @@ import { attendSample } from './sample/attend-sample.ts'
 import { createSample } from './sample/create-sample.ts'
 import { sampleClock } from './sample/sample-clock.ts'
 import { SAMPLE_FOUNDER } from './sample/sample-founder.ts'
+import { serveWithoutRecords } from './without-records.ts'
 
 const { env } = process
 
@@ -20,9 +21,10 @@ const mailBrief = env.QUORVANE_SMTP_URL ? smtpBriefMailer(env.QUORVANE_SMTP_URL,
 const port = Number(env.QUORVANE_PORT || 3200)
 const clock = sampleClock()
 const server = openServer()
-await (process.argv.includes('--sample')
-  ? createSample(server.services, clock)
-  : attendSample(server.services))
+if (server.services)
+  await (process.argv.includes('--sample')
+    ? createSample(server.services, clock)
+    : attendSample(server.services))
 
 const address = await server.listen().catch((cause: NodeJS.ErrnoException) => {
   if (cause.code !== 'EADDRINUSE') throw cause
@@ -36,11 +38,10 @@ if (process.argv.includes('--sample')) console.log(`To see the sample company, s
 
 function openServer() {
   const folder = dataFolder()
+  const place = { folder, port, renderer: existsSync(join(renderer, 'index.html')) ? renderer : null }
   try {
     return createApiServer({
-      folder,
-      port,
-      renderer: existsSync(join(renderer, 'index.html')) ? renderer : null,
+      ...place,
       mailer,
       mailBrief,
       minimumClientVersion: env.QUORVANE_MINIMUM_CLIENT || undefined,
@@ -49,9 +50,16 @@ function openServer() {
     })
   } catch (cause) {
     const { code, message } = cause as NodeJS.ErrnoException
-    const why = code === 'SQLITE_BUSY' ? 'Another Quorvane server is using them.' : message
-    console.error(`The records in ${folder} can’t be opened. ${why}`)
-    process.exit(1)
+    const isTaken = code === 'SQLITE_BUSY'
+    const reason = isTaken ? 'Another Quorvane server is using them.' : message
+    const why = `The records in ${folder} can’t be opened: ${reason}`
+    console.error(why)
+    if (isTaken) process.exit(1)
+    const file = join(folder, 'records.sqlite')
+    return serveWithoutRecords(
+      place,
+      `${why}\nNothing was changed: they lie in ${file}. Put a whole copy in their place, then start Quorvane again.`,
+    )
   }
 }
 

@@ -1,7 +1,8 @@
 // The promise behind every answer: killed in the middle of a storm of writes, the server comes back with each
 // write that it had answered, and a stream goes on without a gap.
 import type { ChildProcess } from 'node:child_process'
-import { mkdtemp, rm } from 'node:fs/promises'
+import { once } from 'node:events'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
@@ -81,4 +82,18 @@ it('stops on SIGTERM with everything in place', async () => {
   const ended = new Promise(resolve => child!.once('exit', resolve))
   child!.kill('SIGTERM')
   expect(await ended).toBe(0)
+})
+
+it.each([
+  ['is empty', ''],
+  ['is damaged', 'no records'],
+])('says in the window that the file of the records %s, and leaves it alone', async (_, content) => {
+  const records = join(folder, 'records.sqlite')
+  await writeFile(records, content)
+  const address = await startServer()
+  const answer = await fetch(`${address}/api/auth/get-session`)
+  expect([answer.status, await answer.json()]).toEqual([503, { message: expect.stringContaining(records) }])
+  expect(await readFile(records, 'utf8')).toBe(content)
+  child!.kill('SIGTERM')
+  await once(child!, 'exit')
 })

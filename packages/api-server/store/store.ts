@@ -1,13 +1,23 @@
 // All records live in one SQLite file. A change and the events that announce it are one transaction, flushed
 // before the caller hears of success, so an answered write survives a crash and is always in the stream.
-import { mkdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { mkdirSync, statSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import Database from 'better-sqlite3'
+import { keyFile } from '../own-server/key.ts'
 import { ChangeLog } from './change-log.ts'
 import { MIGRATIONS } from './migrations.ts'
 import type { Rows, Touch, Touched, Value } from './rows.ts'
 
 export type { Touch, Touched }
+
+const sizeOf = (file: string) => statSync(file, { throwIfNoEntry: false })?.size
+
+/** SQLite takes an emptied file for a new one, and a company with all its records would seem never to have been. */
+function requireWhole(file: string) {
+  const wasOpened = sizeOf(keyFile(dirname(file)))
+  if (sizeOf(file) === 0 && !sizeOf(`${file}-wal`) && wasOpened) throw new Error('The file is empty.')
+  return file
+}
 
 export class Store implements Rows {
   readonly changes: ChangeLog
@@ -20,7 +30,7 @@ export class Store implements Rows {
     readonly now: () => Date,
   ) {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
-    this.#db = new Database(join(folder, 'records.sqlite'))
+    this.#db = new Database(requireWhole(join(folder, 'records.sqlite')))
     // One server a folder: a second one would not hear of this one's changes. The lock ends with the process.
     this.#db.pragma('locking_mode = EXCLUSIVE')
     this.#db.pragma('journal_mode = WAL')

@@ -39,6 +39,10 @@ export function createSignInRequests(apiOrigin: string, fetch: ApiFetch) {
       .finally(() => clearTimeout(timer))
 
     if (answer.ok) return answer
+    // A server that knows why it can't answer says so.
+    const known =
+      answer.status === 503 && ((await answer.json().catch(() => null)) as { message?: unknown } | null)
+    if (known && typeof known.message === 'string') throw new Error(known.message)
     void answer.body?.cancel().catch(() => {})
     if (answer.status === 401) await options.onRefusedToken?.()
     throw new Error(refusal(answer.status))

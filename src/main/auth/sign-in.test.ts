@@ -111,6 +111,12 @@ describe('refreshing', () => {
     expect(api.calls).toEqual([])
   })
 
+  test('a server that can’t open its records says why', async () => {
+    const { auth, api } = await setUp({ saved: 'old.token' })
+    api.instead.set(SESSION, () => Response.json({ message: 'The file is empty.' }, { status: 503 }))
+    await expect(auth.refresh()).rejects.toThrow('The file is empty.')
+  })
+
   test('overlapping refreshes share one request, so no older token comes back', async () => {
     const { auth, api, store, heard } = await setUp({ saved: 'old.token' })
     api.instead.set(SESSION, () => sessionOf(ADA.email, { 'set-auth-token': 'new.token' }))

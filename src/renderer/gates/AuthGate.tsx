@@ -39,7 +39,7 @@ export function AuthGate({ children }: { children: ReactNode }) {
         <Brand note=" · Connecting…" />
       </GatePage>
     )
-  if (account === null) return error ? <Unreachable /> : <SignIn />
+  if (account === null) return error ? <Unreachable reason={error.message} /> : <SignIn />
   if (owner !== account) return null
   return <Fragment key={account}>{children}</Fragment>
 }

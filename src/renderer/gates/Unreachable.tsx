@@ -5,7 +5,7 @@ import styles from './GatePage.module.css'
 import { Brand, GatePage } from './GatePage.tsx'
 
 /** Nobody knows whether there is a session: to ask for a new sign-in would be wrong, and couldn't work either. */
-export function Unreachable() {
+export function Unreachable({ reason }: { reason: string }) {
   const [asking, setAsking] = useState(false)
   async function ask() {
     setAsking(true)
@@ -17,7 +17,9 @@ export function Unreachable() {
       <Brand />
       <h1>Quorvane can’t reach its server</h1>
       <p role="status" className={styles.text}>
-        It keeps trying, and opens as soon as there is an answer. Nothing you saved is lost.
+        {reason && !reason.startsWith('Quorvane could not connect')
+          ? reason
+          : 'It keeps trying, and opens as soon as there is an answer. Nothing you saved is lost.'}
       </p>
       <Button size="large" busy={asking} onClick={ask}>
         Try now

@@ -109,6 +109,13 @@ it('keeps the half-typed sign-in while the window is away', async () => {
   expect(screen.getByLabelText('Email')).toHaveValue('ada@')
 })
 
+it('says why the server has nothing to answer', async () => {
+  const reason = 'The records in /data can’t be opened. The file is empty.'
+  stubDesktop({ auth: { getSession: async () => Promise.reject(new Error(reason)) } })
+  signedIn({})
+  expect(await screen.findByText(reason)).toBeVisible()
+})
+
 it('names a server that can’t be reached, and comes back by itself', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true })
   const getSession = vi.fn().mockRejectedValue(new Error('Quorvane could not connect. Try again.'))

@@ -63,6 +63,8 @@ async function withDatabase<Result>(
     await client.connect()
     await client.query('BEGIN TRANSACTION READ ONLY')
     await client.query(`SET LOCAL statement_timeout = ${ms}`)
+    // Where it is off a backslash ends strings elsewhere than for the parser that has checked the query.
+    await client.query('SET LOCAL standard_conforming_strings = on')
     await client.query(`SET LOCAL lock_timeout = ${OPERATING_LIMITS.lockMs}`)
     const result = await work(client)
     await client.query('ROLLBACK')
