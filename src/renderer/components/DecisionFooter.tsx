@@ -1,4 +1,6 @@
 import { useState } from 'react'
+import { decisionWords } from '../data/drafts/decision-words.ts'
+import { useOwnDraft } from '../data/drafts/own-drafts.ts'
 import { Button } from './Button.tsx'
 import { ComposerTextarea } from './ComposerTextarea.tsx'
 import styles from './DecisionFooter.module.css'
@@ -15,6 +17,7 @@ export interface DecisionWords {
 }
 
 export interface DecisionFooterProps {
+  actionId: string
   words: DecisionWords
   /** The line that stands in place of the choice once it was made. */
   decided: string | undefined
@@ -40,9 +43,17 @@ export const DecisionFooter = ({ decided, ...choice }: DecisionFooterProps) => (
   </>
 )
 
-function Choice({ words, deciding, onAccept, onRevise, onReject }: Omit<DecisionFooterProps, 'decided'>) {
+function Choice({
+  actionId,
+  words,
+  deciding,
+  onAccept,
+  onRevise,
+  onReject,
+}: Omit<DecisionFooterProps, 'decided'>) {
   const [mode, setMode] = useState<'revise' | 'reject' | null>(null)
-  const [feedback, setFeedback] = useState('')
+  const draft = useOwnDraft(decisionWords, actionId)
+  const feedback = draft.value ?? ''
   const reason = feedback.trim()
   if (!mode)
     return (
@@ -61,7 +72,7 @@ function Choice({ words, deciding, onAccept, onRevise, onReject }: Omit<Decision
       <ComposerTextarea
         autoFocus
         value={feedback}
-        onChange={event => setFeedback(event.target.value)}
+        onChange={event => draft.write(event.target.value)}
         aria-label={revising ? 'What must change' : 'Why it is rejected'}
         placeholder={revising ? words.askRevision : words.askRejection}
       />

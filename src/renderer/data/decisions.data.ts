@@ -11,6 +11,7 @@ import {
   type QueueItem,
   UNIDENTIFIED,
 } from './decision-queue.model.ts'
+import { useForgetDecisionWords } from './drafts/decision-words.ts'
 import { loadState } from './load-state.ts'
 import { readPutOff, writePutOff } from './put-off.ts'
 import { useRefresh } from './refresh.ts'
@@ -60,6 +61,7 @@ export function useDecisionQueue() {
   const [putOff, setPutOff] = useState(readPutOff)
   const [refused, setRefused] = useState<Refused | null>(null)
 
+  const forgetWords = useForgetDecisionWords()
   const decision = useMutation(
     trpc.decideAction.mutationOptions({
       onError(cause, { actionId, decision }) {
@@ -68,6 +70,7 @@ export function useDecisionQueue() {
         setRefused({ actionId, decision, message, place: placeToSettle(cause) })
       },
       onSuccess(_, { actionId }) {
+        forgetWords(actionId)
         const acceptedAt = Date.now()
         setMarks(
           now =>

@@ -1,10 +1,11 @@
 import { useState } from 'react'
 import { Button } from '../../components/Button.tsx'
 import { SeenText } from '../../components/SeenText.tsx'
+import { useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import type { RunPrompt } from '../../data/run-prompt.model.ts'
 import { counted } from '../../lib/counted.ts'
 import styles from './PromptCard.module.css'
-import type { PromptAnswer } from './prompt-answer.ts'
+import { type PromptAnswer, promptDrafts } from './prompt-answer.ts'
 
 export function PermissionPrompt({
   prompt,
@@ -15,7 +16,8 @@ export function PermissionPrompt({
   deciding: boolean
   onDecide(answer: PromptAnswer): void
 }) {
-  const [reason, setReason] = useState('')
+  const draft = useOwnDraft(promptDrafts, prompt.id)
+  const reason = draft.value?.reason ?? ''
   const message = reason.trim()
   // What a command is for, as the agent puts it.
   const isSentence = prompt.toolName === 'Bash' && prompt.detail !== null
@@ -29,7 +31,7 @@ export function PermissionPrompt({
       <div className={styles.row}>
         <input
           value={reason}
-          onChange={event => setReason(event.target.value)}
+          onChange={event => draft.write({ reason: event.target.value })}
           placeholder="Reason (optional)"
           aria-label="Reason (optional)"
           disabled={deciding}

@@ -1,10 +1,11 @@
 import { useState } from 'react'
 import { DecisionCard } from '../../components/DecisionCard.tsx'
+import { useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import type { RunPrompt } from '../../data/run-prompt.model.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import { PermissionPrompt } from './PermissionPrompt.tsx'
 import styles from './PromptCard.module.css'
-import type { PromptAnswer } from './prompt-answer.ts'
+import { type PromptAnswer, promptDrafts } from './prompt-answer.ts'
 import { QuestionPrompt } from './QuestionPrompt.tsx'
 
 /** What a running turn waits for. A refused answer leaves everything that was picked and typed. */
@@ -20,10 +21,12 @@ export function PromptCard({
   onDecide(answer: PromptAnswer): Promise<unknown>
 }) {
   const [error, setError] = useState<string | null>(null)
+  const draft = useOwnDraft(promptDrafts, prompt.id)
   async function decide(answer: PromptAnswer) {
     setError(null)
     try {
       await onDecide(answer)
+      draft.clear()
     } catch (cause) {
       setError(failureMessage(cause, 'Could not answer. Try again.'))
     }

@@ -1,11 +1,11 @@
-import { useState } from 'react'
 import { Button } from '../../components/Button.tsx'
+import { useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import type { PromptQuestion, RunPrompt } from '../../data/run-prompt.model.ts'
 import styles from './PromptCard.module.css'
-import { answersTo, NO_REPLY, type PromptAnswer, pick, type Reply } from './prompt-answer.ts'
+import { answersTo, NO_REPLY, type PromptAnswer, pick, promptDrafts, type Reply } from './prompt-answer.ts'
 
 export function QuestionPrompt({
-  prompt: { questions },
+  prompt: { id, questions },
   deciding,
   onDecide,
 }: {
@@ -13,10 +13,11 @@ export function QuestionPrompt({
   deciding: boolean
   onDecide(answer: PromptAnswer): void
 }) {
-  const [replies, setReplies] = useState<readonly Reply[]>([])
+  const draft = useOwnDraft(promptDrafts, id)
+  const replies = draft.value?.replies ?? []
   const answers = answersTo(questions, replies)
   const reply = (index: number, next: Reply) =>
-    setReplies(questions.map((_, at) => (at === index ? next : (replies[at] ?? NO_REPLY))))
+    draft.write({ replies: questions.map((_, at) => (at === index ? next : (replies[at] ?? NO_REPLY))) })
   return (
     <>
       <fieldset aria-label="Questions" className={styles.questions}>

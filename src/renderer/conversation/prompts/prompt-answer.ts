@@ -1,3 +1,4 @@
+import { ownDrafts } from '../../data/drafts/own-drafts.ts'
 import type { PromptQuestion } from '../../data/run-prompt.model.ts'
 
 export interface PromptAnswer {
@@ -7,6 +8,13 @@ export interface PromptAnswer {
   /** Question text to answer text. */
   answers?: Record<string, string>
 }
+
+/** What was typed and picked, but not answered yet. */
+export interface PromptDraft {
+  reason?: string
+  replies?: readonly Reply[]
+}
+export const promptDrafts = ownDrafts<PromptDraft>('qv:prompt')
 
 /** What the founder chose and typed for one question. */
 export interface Reply {

@@ -56,6 +56,7 @@ export function PlanChangeApproval({
         {whole ? 'Hide full change' : 'Show full change'}
       </Button>
       <DecisionFooter
+        actionId={actionId}
         words={WORDS}
         decided={decided && DECIDED[decided]}
         deciding={deciding}

@@ -1,11 +1,9 @@
 import type { KeyboardEvent } from 'react'
 import { Button } from '../../components/Button.tsx'
 import { ComposerTextarea } from '../../components/ComposerTextarea.tsx'
-import { ownDrafts, useOwnDraft } from '../../data/drafts/own-drafts.ts'
+import { decisionWords } from '../../data/drafts/decision-words.ts'
+import { useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import styles from './actions.module.css'
-
-/** A refused rejection brings its row back, with what was written. */
-const answers = ownDrafts<string>('qv:answer')
 
 export interface RejectionFormProps {
   actionId: string
@@ -20,7 +18,7 @@ const showWhole = (form: HTMLElement | null) => form?.scrollIntoView({ block: 'n
 
 /** A no needs its reason. Only a press sends; Enter breaks the line. */
 export function RejectionForm({ actionId, isHeard, deciding, onClose, onSend }: RejectionFormProps) {
-  const draft = useOwnDraft(answers, actionId)
+  const draft = useOwnDraft(decisionWords, actionId)
   const text = draft.value ?? ''
   const words = text.trim()
 

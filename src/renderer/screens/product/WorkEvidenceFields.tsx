@@ -1,10 +1,10 @@
 import { X } from 'lucide-react'
-import { useState } from 'react'
 import { Button, IconButton } from '../../components/Button.tsx'
 import fields from '../../components/fields/fields.module.css'
 import { Section } from '../../components/Section.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
 import { EvidenceLink } from '../../conversation/goals/EvidenceLinks.tsx'
+import { ownDrafts, useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import { useSessionDestinations } from '../../data/session-destinations.ts'
 import { safeEvidenceHref, type WorkEvidence, workLabel } from '../../data/work-items.model.ts'
 import styles from './editor.module.css'
@@ -12,17 +12,20 @@ import type { WorkEditorState } from './work-editor.ts'
 
 const KINDS = ['url', 'artifact', 'session'].map(value => ({ value, label: workLabel(value) }))
 const BLANK: WorkEvidence = { kind: 'url', label: '', ref: '' }
+const entries = ownDrafts<WorkEvidence>('qv:work-evidence')
 
 /** What shows that the work was done. */
 export function WorkEvidenceFields({ editor: { item, document, change } }: { editor: WorkEditorState }) {
   const destinations = useSessionDestinations(item?.sourceDiscussionId)
-  const [entry, setEntry] = useState(BLANK)
+  const draft = useOwnDraft(entries, item?.id ?? 'new')
+  const entry = draft.value ?? BLANK
   const { evidence } = document
   const label = entry.label.trim()
   const ref = entry.ref.trim()
   function add() {
     change({ evidence: [...evidence, { kind: entry.kind, label, ref }] })
-    setEntry({ ...BLANK, kind: entry.kind })
+    // The next one is often of the same kind.
+    draft.write({ ...BLANK, kind: entry.kind })
   }
   return (
     <Section label="Evidence">
@@ -51,21 +54,21 @@ export function WorkEvidenceFields({ editor: { item, document, change } }: { edi
           value={entry.kind}
           options={KINDS}
           fullWidth
-          onChange={kind => setEntry({ ...entry, kind: kind as WorkEvidence['kind'] })}
+          onChange={kind => draft.write({ ...entry, kind: kind as WorkEvidence['kind'] })}
         />
         <input
           aria-label="Evidence label"
           placeholder="Evidence label"
           className={fields.input}
           value={entry.label}
-          onChange={event => setEntry({ ...entry, label: event.target.value })}
+          onChange={event => draft.write({ ...entry, label: event.target.value })}
         />
         <input
           aria-label="Evidence reference"
           placeholder="Artifact, session ID, or HTTPS URL"
           className={fields.input}
           value={entry.ref}
-          onChange={event => setEntry({ ...entry, ref: event.target.value })}
+          onChange={event => draft.write({ ...entry, ref: event.target.value })}
         />
         <Button size="small" disabled={!label || !ref} onClick={add}>
           + Add evidence

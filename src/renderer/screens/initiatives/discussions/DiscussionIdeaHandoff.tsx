@@ -5,6 +5,7 @@ import { Link } from 'react-router'
 import { Button } from '../../../components/Button.tsx'
 import { SelectField } from '../../../components/fields/SelectField.tsx'
 import { TextArea, TextField } from '../../../components/fields/TextField.tsx'
+import { ownDrafts, useOwnDraft } from '../../../data/drafts/own-drafts.ts'
 import { useRefresh } from '../../../data/refresh.ts'
 import { useRequest } from '../../../data/request.ts'
 import { type ApiInputs, useTRPC } from '../../../lib/api.ts'
@@ -47,6 +48,16 @@ function usePromotion() {
   )
 }
 
+/** An idea while it is written down. It keeps its message, though the agent says more meanwhile. */
+interface Idea {
+  messageId: string
+  destination: Destination
+  title: string
+  description: string
+  capability: (typeof WORK_CAPABILITIES)[number]
+}
+const ideas = ownDrafts<Idea>('qv:idea')
+
 /** Offers to make something of the agent's latest answer. */
 export function DiscussionIdeaHandoff({
   discussionId,
@@ -60,12 +71,11 @@ export function DiscussionIdeaHandoff({
   const workspaceSlug = useWorkspace()?.workspaceSlug
   const promotion = usePromotion()
   const promote = useRequest(promotion.mutateAsync)
-  const [destination, setDestination] = useState<Destination | null>(null)
-  const [title, setTitle] = useState('')
-  const [description, setDescription] = useState(content.slice(0, LONGEST))
-  const [capability, setCapability] = useState<(typeof WORK_CAPABILITIES)[number]>('product')
-
-  if (promotion.data) {
+  const draft = useOwnDraft(ideas, discussionId)
+  const idea = draft.value
+  // Said until the agent says more.
+  const [savedUnder, setSavedUnder] = useState<string | null>(null)
+  if (!idea && promotion.data && savedUnder === messageId) {
     const { saved, open } = WORDS[promotion.data.destination]
     return (
       <p role="status" className={styles.handoff}>
@@ -76,11 +86,16 @@ export function DiscussionIdeaHandoff({
       </p>
     )
   }
-  if (!destination)
+  function begin(destination: Destination) {
+    promotion.reset()
+    const description = content.slice(0, LONGEST)
+    draft.write({ messageId, destination, title: '', description, capability: 'product' })
+  }
+  if (!idea)
     return (
       <div className={styles.handoff}>
         {(['opportunity', 'initiative_brief'] as const).map(choice => (
-          <Button key={choice} variant="quiet" size="small" onClick={() => setDestination(choice)}>
+          <Button key={choice} variant="quiet" size="small" onClick={() => begin(choice)}>
             {WORDS[choice].begin}
           </Button>
         ))}
@@ -90,41 +105,39 @@ export function DiscussionIdeaHandoff({
   const save = (event: FormEvent) => {
     event.preventDefault()
     if (saving || !workspaceSlug) return
-    const sourceMessageIds = [messageId]
-    promote({
-      workspaceSlug,
-      discussionId,
-      sourceMessageIds,
-      title,
-      description,
-      capability,
-      destination,
-    }).catch(() => {
+    const { messageId: source, ...words } = idea
+    setSavedUnder(messageId)
+    promote({ workspaceSlug, discussionId, sourceMessageIds: [source], ...words }).then(draft.clear, () => {
       // Shown from the mutation itself.
     })
   }
+  const { destination, title, description, capability } = idea
+  const change = (part: Partial<Idea>) => draft.write({ ...idea, ...part })
   return (
     <form className={styles.idea} onSubmit={save}>
       <TextField
         label="Title"
         required
         maxLength={160}
+        disabled={saving}
         value={title}
-        onChange={event => setTitle(event.target.value)}
+        onChange={event => change({ title: event.target.value })}
       />
       <TextArea
         label="Problem, reasoning and evidence"
         required
         rows={5}
         maxLength={LONGEST}
+        disabled={saving}
         value={description}
-        onChange={event => setDescription(event.target.value)}
+        onChange={event => change({ description: event.target.value })}
       />
       <SelectField
         label="Idea area"
         options={AREAS}
+        disabled={saving}
         value={capability}
-        onChange={next => setCapability(WORK_CAPABILITIES.find(one => one === next)!)}
+        onChange={next => change({ capability: WORK_CAPABILITIES.find(one => one === next)! })}
       />
       <p className={styles.dim}>The selected message is retained as source evidence.</p>
       {promotion.error && (
@@ -133,7 +146,7 @@ export function DiscussionIdeaHandoff({
         </p>
       )}
       <footer>
-        <Button disabled={saving} onClick={() => setDestination(null)}>
+        <Button disabled={saving} onClick={draft.clear}>
           Cancel
         </Button>
         <Button

@@ -63,6 +63,7 @@ function PlanReview({ missionId, actionId }: { missionId: string; actionId: stri
       <Plans proposal={proposal} />
       <footer className={styles.foot}>
         <DecisionFooter
+          actionId={item.id}
           words={{
             ...PLAN_WORDS,
             hint: `Review the canonical plan and ${counted(children, 'child sub-plan')}`,

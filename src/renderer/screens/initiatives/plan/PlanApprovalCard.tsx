@@ -86,6 +86,7 @@ export function PlanApprovalCard(props: PlanApprovalCardProps) {
         </div>
       )}
       <DecisionFooter
+        actionId={actionId}
         words={WORDS}
         decided={decided && PLAN_DECIDED[decided]}
         deciding={deciding}

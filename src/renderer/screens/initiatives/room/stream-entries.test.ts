@@ -130,7 +130,7 @@ it.each<[string, ReturnType<typeof streamOf>, string[]]>([
   [
     'an open discussion offers its latest answer as an idea',
     streamOf([says('a'), says('b'), missionMessage()], { engineOptions: discussion }),
-    ['r0', 'r1', 'handoff r1', 'r2'],
+    ['r0', 'r1', 'handoff', 'r2'],
   ],
   [
     'an archived one does not',

@@ -117,7 +117,7 @@ export function streamEntries(mission: MissionDetail, planAwaitsApproval: boolea
     const entry = rows.length > 1 ? { key: first.id, kind: 'fold' as const, rows } : entryOf(first)
     if (entry) entries.push(entry)
     if (first === lastReply)
-      entries.push({ key: `handoff ${first.id}`, kind: 'handoff', messageId: first.id, content: first.title })
+      entries.push({ key: 'handoff', kind: 'handoff', messageId: first.id, content: first.title })
     if (index === saves.draftsAt)
       entries.push({
         key: 'drafts',
