@@ -320,7 +320,12 @@ it('shows ads of others, figures beside those before, and what isn’t complete'
     ceiling: { spentCents: 900, committedCents: 7100 },
   })
   await zernio.close()
-  expect(await report()).toMatchObject({ connected: true, ads: [], errors: [expect.any(String)] })
+  // What was known before stays, with the reason why nothing newer does.
+  expect(await report()).toMatchObject({
+    totals: [{ spendCents: 900, results: 3 }],
+    ads: [{ quorvane: { adId } }],
+    errors: [expect.any(String)],
+  })
 })
 
 it('boosts only what stands on the network', async () => {

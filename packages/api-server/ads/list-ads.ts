@@ -10,6 +10,7 @@ import { type Ad, adsOf } from './ad.ts'
 import type { AdPayload } from './ad-payload.ts'
 import { ceilingOf } from './ceiling.ts'
 import type { PaidAd } from './figures.ts'
+import { knownAds } from './known-ads.ts'
 import { type Days, paidAds } from './paid-ads.ts'
 import { isOn, onNetwork, readReport } from './read-report.ts'
 import type { AdsReport, ListedAd, PendingAd, UnconfirmedAdChange } from './records.ts'
@@ -23,47 +24,39 @@ export const listAds = inWorkspace
     const { store, workspace } = ctx
     const toDate = todayOf(store, workspace.id)
     const fromDate = addDays(toDate, 1 - input.days)
-    const connected = publishingOf(store, workspace.id) !== null
-    const { ads, errors, totals, series } = connected
-      ? await reportOr(ctx, workspace.id, [
-          { from: fromDate, to: toDate },
-          { from: addDays(fromDate, -input.days), to: addDays(fromDate, -1) },
-        ])
-      : NOTHING
+    const now = { from: fromDate, to: toDate }
+    const before = { from: addDays(fromDate, -input.days), to: addDays(fromDate, -1) }
+    const isConnected = publishingOf(store, workspace.id) !== null
+    const live = isConnected ? await liveAds(ctx, workspace.id, now, before) : null
     const own = adsOf(store, workspace.id)
+    const { ads, totals, series } = live?.found ?? knownAds(store, workspace.id, own, now, before)
     const listed = ads
       .map(ad => ({ ad, own: own.find(one => onNetwork([ad], one)) }))
       .filter(({ ad, own }) => own || isOn(ad) || ad.spendCents || ad.results)
     return {
-      connected,
+      connected: isConnected || ads.length > 0,
       ceiling: ceilingOf(store, workspace.id),
       period: { fromDate, toDate },
-      errors,
+      errors: live?.errors ?? [],
       unconfirmed: unconfirmedOf(store, workspace.id),
       pending: own
         .filter(one => !listed.some(entry => entry.own === one) && isPending(one, fromDate))
         .map(pendingAd),
       totals,
       series,
-      ads: listed.map(({ ad, own }) => listedAd(ad, own, store.now())),
+      ads: listed.map(({ ad, own }) => listedAd(ad, own, isConnected, store.now())),
     }
   })
 
-type Report = Awaited<ReturnType<typeof paidAds>>
-const NOTHING: Report = { ads: [], errors: [], totals: [], series: [] }
-
 /** What waits here must be seen and settled also while no network can be read. */
-async function reportOr(
-  services: Services,
-  workspaceId: string,
-  days: [now: Days, before: Days],
-): Promise<Report> {
+async function liveAds(services: Services, workspaceId: string, now: Days, before: Days) {
   try {
     await readReport(services, workspaceId)
-    return await paidAds(services, workspaceId, ...days)
+    const found = await paidAds(services, workspaceId, now, before)
+    return { found, errors: found.errors }
   } catch (cause) {
     if (!(cause instanceof Refusal)) throw cause
-    return { ...NOTHING, errors: [cause.message] }
+    return { found: null, errors: [cause.message] }
   }
 }
 
@@ -86,6 +79,7 @@ const pendingAd = (ad: Ad): PendingAd => ({
 function listedAd(
   { id, name, platform, status, currency, spendCents, results, revenueCents }: PaidAd,
   own: Ad | undefined,
+  isConnected: boolean,
   now: Date,
 ): ListedAd {
   const hasEnded = !own?.endsAt || own.endsAt <= now.toISOString()
@@ -99,7 +93,7 @@ function listedAd(
     results: Math.round(results),
     costPerResultCents: results ? Math.round(spendCents / results) : null,
     roas: spendCents ? revenueCents / spendCents : 0,
-    canChange: !hasEnded && ['active', 'paused', 'mismatch'].includes(own!.status),
+    canChange: isConnected && !hasEnded && ['active', 'paused', 'mismatch'].includes(own!.status),
     ...(own && {
       quorvane: {
         adId: own.id,

@@ -69,6 +69,7 @@ export async function bringInLine(
       ...((fault || ad.status !== 'creating') && { status: status.toLowerCase() }),
       provider_ad_id: there.id,
       actualDailyCents: there.dailyBudgetCents ?? ad.dailyBudgetCents,
+      results: Math.round(there.results),
       lastError: there.rejection ?? lastError,
     }),
   )

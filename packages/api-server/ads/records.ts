@@ -85,6 +85,7 @@ export interface ListedAd {
 }
 
 export interface AdsReport {
+  /** False while there is nothing to tell of any ad. */
   connected: boolean
   ceiling: AdCeiling
   /** Both days included. */

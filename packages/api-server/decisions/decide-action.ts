@@ -119,7 +119,7 @@ function approve(services: Services, accountId: string, touch: Touch, action: Ac
   const payload = checked(executor.definition.payload, JSON.parse(action.payload))
   if ('outside' in executor) {
     executor.check?.({ services, accountId, action }, payload)
-    const executionId = queueExecution(services.store, action, executor.dueAt?.(payload))
+    const executionId = queueExecution(services.store, action)
     return { status: 'Approved', result: null, executionId }
   }
   try {

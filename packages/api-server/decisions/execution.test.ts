@@ -7,7 +7,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest'
 import { z } from 'zod'
 import { Refusal } from '../refusal.ts'
 import { connect, connectDevice, startTestServer, type TestServer, until } from '../testing/test-server.ts'
-import { dispatchDue } from './execution.ts'
+import { dispatchQueued } from './execution.ts'
 import { executor, type Settlement } from './executor.ts'
 import { propose } from './propose.ts'
 
@@ -156,7 +156,7 @@ it.each([
       await open()
     },
   ],
-  ['the next look', () => dispatchDue(server.server.services)],
+  ['the next look', () => dispatchQueued(server.server.services)],
 ])('sends what was approved but not handed out yet at %s, once', async (_when, goOn) => {
   answer = async () => ({ state: 'succeeded', summary: 'Posted.' })
   const { ledger } = await approveLetter()

@@ -26,8 +26,6 @@ export interface ExecutionRow {
   summary: string
   outcome: string | null
   resolved_by: 'source' | 'founder' | null
-  /** Not handed out before; null for at once. */
-  due_at: string | null
   created_at: string
   updated_at: string
 }
@@ -42,7 +40,7 @@ export const executionRecord = (row: ExecutionRow): OperationExecution => ({
   resolvedBy: row.resolved_by,
 })
 
-export function queueExecution(store: Store, action: ActionRow, dueAt: string | null = null): string {
+export function queueExecution(store: Store, action: ActionRow): string {
   const id = randomUUID()
   const at = store.now().toISOString()
   store.insert('executions', {
@@ -50,7 +48,6 @@ export function queueExecution(store: Store, action: ActionRow, dueAt: string | 
     workspace_id: action.workspace_id,
     action_id: action.id,
     state: 'queued',
-    due_at: dueAt ?? undefined,
     created_at: at,
     updated_at: at,
   })
@@ -60,16 +57,15 @@ export function queueExecution(store: Store, action: ActionRow, dueAt: string | 
 const UNANSWERED =
   'The answer got lost, so it may or may not have happened. Look there, then say here what you found.'
 
-/** Hands a queued execution out once it is due, once, and settles it by what comes back. */
+/** Hands a queued execution out, once, and settles it by what comes back. */
 export async function dispatch(services: Services, executionId: string): Promise<void> {
   const { store } = services
   const taken = store.write(() =>
     store.run(
       `UPDATE executions SET state = 'running', attempts = attempts + 1, updated_at = ?
-       WHERE id = ? AND state = 'queued' AND (due_at IS NULL OR due_at <= ?)`,
+       WHERE id = ? AND state = 'queued'`,
       store.now().toISOString(),
       executionId,
-      store.now().toISOString(),
     ),
   )
   if (!taken) return
@@ -171,7 +167,7 @@ export function recoverExecutions(services: Services) {
 
 /** Waits for no answer: one that takes long must not hold up what falls due meanwhile. */
 export const keepDispatching = (services: Services): (() => void) =>
-  lookOften({ everySeconds: 15, name: 'decisions' }, () => void dispatchDue(services).catch(logged))
+  lookOften({ everySeconds: 15, name: 'decisions' }, () => void dispatchQueued(services).catch(logged))
 
 /** Most answers come at once; the screens hear of later ones by the stream. */
 export const dispatchSoon = (services: Services, executionId: string) =>
@@ -180,35 +176,24 @@ export const dispatchSoon = (services: Services, executionId: string) =>
     pause(services.dispatchWaitMs, null, { ref: false }),
   ])
 
-/** Hands out what was approved for later and is due by now, and what could not be handed out at once. */
-export async function dispatchDue(services: Services) {
-  const { store } = services
-  const due = store.all<{ id: string }>(
-    `SELECT id FROM executions WHERE state = 'queued' AND (due_at IS NULL OR due_at <= ?) ORDER BY due_at`,
-    store.now().toISOString(),
+/** Hands out what could not be handed out at once. */
+export async function dispatchQueued(services: Services) {
+  const queued = services.store.all<{ id: string }>(
+    `SELECT id FROM executions WHERE state = 'queued' ORDER BY rowid`,
   )
-  await Promise.all(due.map(({ id }) => dispatch(services, id).catch(logged)))
+  await Promise.all(queued.map(({ id }) => dispatch(services, id).catch(logged)))
 }
 
-/**
- * Takes back what was approved for later: what has not been handed out, or what the other side gave back. False when it
- * is too late for that.
- */
-export function withdraw(
-  { store }: Services,
-  touch: Touch,
-  executionId: string,
-  from: 'queued' | 'succeeded' = 'queued',
-): boolean {
+/** Takes back what the other side was given for later, and gave back; false when it is no longer so. */
+export function withdraw({ store }: Services, touch: Touch, executionId: string): boolean {
   const at = store.now().toISOString()
   const summary = 'Cancelled before it went out.'
   const changed = store.run(
     `UPDATE executions SET state = 'failed', summary = ?, resolved_by = 'founder', updated_at = ?
-     WHERE id = ? AND state = ?`,
+     WHERE id = ? AND state = 'succeeded'`,
     summary,
     at,
     executionId,
-    from,
   )
   if (!changed) return false
   const action = actionOf(store, executionId)

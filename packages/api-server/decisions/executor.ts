@@ -39,8 +39,6 @@ interface OutsideWork<Payload> extends AnyWork {
   goesOn?: true
   /** Refuses, in the write of the approval, what can't be carried out any more; the proposal stays as it is. */
   check?(approved: Approved, payload: Payload): void
-  /** When it is to happen; at once where this is left out or answers null. */
-  dueAt?(payload: Payload): string | null
   /**
    * Reaches outside, after the approval is on disk, and is never called again for the same execution. It passes the
    * execution's id on as the key by which the other side knows a repeated request, sets its own time limits, and

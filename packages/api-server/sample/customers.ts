@@ -12,12 +12,14 @@ import { findTalk } from '../sales/sales-talk.ts'
 import { findWorkspace } from '../workspaces/workspace.ts'
 import { sampleCases } from './cases.ts'
 import { calls } from './sample-agent.ts'
-import { DAY, HOUR, says, type WorkspaceScene } from './scene.ts'
+import { DAY, says, type WorkspaceScene } from './scene.ts'
 
 export async function sampleCustomers(scene: WorkspaceScene) {
   await leads(scene)
   await firstMessage(scene)
   ads(scene, await growthMission(scene))
+  const input = { amountCents: 60_000, currency: 'EUR', expectedRevision: 0 }
+  await scene.founder.setAdCeiling({ workspaceSlug: scene.workspaceSlug, input })
   await sampleCases(scene)
 }
 
@@ -254,36 +256,56 @@ function ads(scene: WorkspaceScene, missionId: string) {
   const { services, accountId, workspaceSlug } = scene
   const { store } = services
   const workspace = findWorkspace(store, accountId, workspaceSlug)
-  const made = at(scene, 6 * HOUR)
+  const made = at(scene, 20 * DAY)
+  const dayOf = (ago: number) => at(scene, ago * DAY).slice(0, 10)
   const save = (
     status: string,
-    cents: number,
-    document: Pick<AdDocument, 'name' | 'platform' | 'dailyBudgetCents'>,
+    days: { from: number; to: number },
+    document: Pick<AdDocument, 'name' | 'platform' | 'dailyBudgetCents' | 'results'>,
   ) => {
     const id = randomUUID()
     const common = { workspace_id: workspace.id }
-    const whole: AdDocument = { ...document, currency: 'EUR', endsAt: null, lastError: null }
+    const endsAt = new Date(Date.now() + 12 * DAY * 60_000).toISOString()
+    const whole: AdDocument = { ...document, currency: 'EUR', endsAt, lastError: null }
     store.insert('ads', {
       ...common,
       id,
       mission_id: missionId,
+      provider_ad_id: `sample-${id}`,
       status,
       document: JSON.stringify(whole),
       created_at: made,
       updated_at: made,
     })
-    store.insert('ad_spend', { ...common, ad_id: id, day: made.slice(0, 10), cents })
+    // Networks never spend a budget to the cent.
+    for (let ago = days.from; ago >= days.to; ago--)
+      store.insert('ad_spend', {
+        ...common,
+        ad_id: id,
+        day: dayOf(ago),
+        cents: document.dailyBudgetCents - ((ago * 137) % 310),
+      })
   }
   store.write(() => {
-    save('paused', 10_420, {
-      name: 'A quiet office in July',
-      platform: 'linkedin',
-      dailyBudgetCents: 1500,
-    })
-    save('active', 6180, {
-      name: 'The map that fills berths',
-      platform: 'facebook',
-      dailyBudgetCents: 1200,
-    })
+    save(
+      'paused',
+      { from: 18, to: 11 },
+      {
+        name: 'A quiet office in July',
+        platform: 'linkedin',
+        dailyBudgetCents: 1500,
+        results: 21,
+      },
+    )
+    save(
+      'active',
+      { from: 6, to: 1 },
+      {
+        name: 'The map that fills berths',
+        platform: 'facebook',
+        dailyBudgetCents: 1200,
+        results: 34,
+      },
+    )
   })
 }

@@ -47,7 +47,7 @@ export const cancelSocialPost = ofPost.mutation(async ({ ctx, input }): Promise<
     }
     changeDeliveries(store, touch, seen.id, () => ({ status: 'cancelled' }))
     store.run('UPDATE social_posts SET look_at = NULL WHERE id = ?', seen.id)
-    withdraw(ctx, touch, executionOfPost(store, seen)!.id, 'succeeded')
+    withdraw(ctx, touch, executionOfPost(store, seen)!.id)
   })
   if (sent.state === 'refused') throw tooLate()
 })

@@ -3,7 +3,7 @@ import { createHash, randomBytes, randomUUID } from 'node:crypto'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
-import { dispatchDue, recoverExecutions } from '../decisions/execution.ts'
+import { dispatchQueued, recoverExecutions } from '../decisions/execution.ts'
 import { uploadFolder } from '../media/uploads.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
@@ -230,7 +230,7 @@ it('never sends a post again that was being sent when Quorvane ended', async () 
   })
   zernio.faults.length = 0
   recoverExecutions(services)
-  await dispatchDue(services)
+  await dispatchQueued(services)
   await pass(2 * MINUTE)
   expect(await read(postId)).toMatchObject({ status: 'uncertain' })
   expect(zernio.posts.posts).toEqual([])
@@ -300,7 +300,7 @@ it('does not publish what was approved long ago without reaching anyone', async 
     })
   })
   clock += 3 * HOUR
-  await dispatchDue(services)
+  await dispatchQueued(services)
   expect(await read(postId)).toMatchObject({ status: 'expired', retryableUntil: expect.any(String) })
   await at.founder.retrySocialPost(await change(postId))
   await pass(2 * MINUTE)

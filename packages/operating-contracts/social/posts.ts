@@ -102,6 +102,22 @@ export function privacyIssue(
   return 'Choose who may see this post on TikTok.'
 }
 
+/** What a network won't publish, said before anyone writes for it. */
+export function postLimit({ platform, privacyLevels }: Pick<SocialAccount, 'platform' | 'privacyLevels'>) {
+  switch (platform) {
+    case 'instagram':
+      return 'Takes no post without an image or a video.'
+    case 'tiktok':
+      return privacyLevels.length === 1
+        ? 'Takes no post without an image or a video, and shows this account’s posts to everyone.'
+        : 'Takes no post without an image or a video.'
+    case 'x':
+      return 'Takes 280 characters, unless the account pays for more.'
+    default:
+      return null
+  }
+}
+
 const POST_MAX = 3000
 const SHORT_MAX = 2200
 const MAX_IMAGES = 10

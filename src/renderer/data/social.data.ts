@@ -1,7 +1,6 @@
-import type { MediaRecord, SocialPost, SocialProfile } from '@quorvane/api-server'
+import type { MediaRecord, SocialPost, SocialProfile, SocialResultRow } from '@quorvane/api-server'
 import type { SocialPlatform } from '@quorvane/operating-contracts'
 import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
-import { useCallback, useMemo } from 'react'
 import { type ApiInputs, useTRPC, useTRPCClient } from '../lib/api.ts'
 import { failureMessage } from '../lib/errors.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
@@ -11,6 +10,7 @@ import { useRefresh } from './refresh.ts'
 
 const NO_POSTS: SocialPost[] = []
 const NO_PROFILES: SocialProfile[] = []
+const NO_RESULTS: SocialResultRow[] = []
 const NO_ASSETS: MediaRecord[] = []
 
 const useOwnWorkspace = () => {
@@ -47,7 +47,7 @@ export function useSocialAccountActions(connectionId: string) {
     onSettled: () => refresh(trpc.listSocialAccounts.pathFilter()),
   })
   const { mutate, mutateAsync } = act
-  const given = useMemo(() => ({ workspaceSlug, connectionId }), [workspaceSlug, connectionId])
+  const given = { workspaceSlug, connectionId }
   return {
     busy: act.isPending,
     error: act.error && failureMessage(act.error, ACCOUNTS_CHANGED),
@@ -55,10 +55,7 @@ export function useSocialAccountActions(connectionId: string) {
     save: (expectedRevision: number, accountIds: string[]) =>
       mutate(() => api.setSocialAccounts.mutate({ ...given, expectedRevision, accountIds })),
     setProfile: (profileId: string) => mutate(() => api.setSocialProfile.mutate({ ...given, profileId })),
-    refreshAccounts: useCallback(
-      () => mutate(() => api.refreshSocialAccounts.mutate(given)),
-      [api, mutate, given],
-    ),
+    refreshAccounts: () => mutate(() => api.refreshSocialAccounts.mutate(given)),
     /** The page on which the founder signs in to a network; none when it failed. */
     connect: async (platform: SocialPlatform, adsFor?: string): Promise<string | null> => {
       let url: string | null = null
@@ -83,6 +80,12 @@ export function useSocialPost(postId: string) {
     }),
   )
   return { post: read.data, ...loadState(read) }
+}
+
+/** What each published post earned on each account. */
+export function useSocialResults() {
+  const read = useQuery(useTRPC().listSocialResults.queryOptions(useOwnWorkspace()))
+  return { rows: read.data?.rows ?? NO_RESULTS, ...loadState(read) }
 }
 
 /** The images and videos that a post can carry. */

@@ -1,6 +1,6 @@
 import type { PostIssue } from '@quorvane/api-server'
 import type { SocialAccount } from '@quorvane/operating-contracts'
-import { socialPlatformName } from '@quorvane/operating-contracts'
+import { postLimit, socialPlatformName } from '@quorvane/operating-contracts'
 import { SelectField } from '../../components/fields/SelectField.tsx'
 import { TextArea } from '../../components/fields/TextField.tsx'
 import { Failed } from '../../components/ReadState.tsx'
@@ -43,7 +43,10 @@ export const PostAccounts = ({ accounts, draft, refused, onChange }: PostAccount
         return (
           <li key={id}>
             <div className={styles.setting}>
-              {label} · {socialPlatformName(platform)}
+              <span>
+                {label} · {socialPlatformName(platform)}
+                {postLimit(account) && <small>{postLimit(account)}</small>}
+              </span>
               <Switch
                 ariaLabel={`Post to ${label}`}
                 checked={own !== undefined}

@@ -10,11 +10,18 @@ import { TopBar } from '../../components/layout/TopBar.tsx'
 import { Notice } from '../../components/Notice.tsx'
 import { Failed } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
-import { type SocialPostActions, useSocialPost, useSocialPostActions } from '../../data/social.data.ts'
+import {
+  type SocialPostActions,
+  useSocialPost,
+  useSocialPostActions,
+  useSocialResults,
+} from '../../data/social.data.ts'
 import { formatDateTime } from '../../lib/dates.ts'
 import { postHeadline, postStatus } from './growth.model.ts'
 import { PostContent } from './PostContent.tsx'
 import styles from './post.module.css'
+import { Reading } from './results/Reading.tsx'
+import { boostPath, isWorthBoosting, type ResultRow, resultRows } from './results/readings.ts'
 
 const BACK = { to: '/growth', label: 'Back to Growth' }
 
@@ -27,6 +34,7 @@ export function PostRoom() {
 function OpenPost({ postId }: { postId: string }) {
   const { post, loading, error, retry } = useSocialPost(postId)
   const actions = useSocialPostActions()
+  const results = resultRows(useSocialResults().rows.filter(row => row.postId === postId))
   if (!post)
     return (
       <Editor bar={<TopBar back={BACK} title="Post" />}>
@@ -57,7 +65,10 @@ function OpenPost({ postId }: { postId: string }) {
               key={destination.id}
               label={`${socialPlatformName(destination.platform)} · ${destination.label}`}
             >
-              <Delivered postId={post.id} destination={destination} />
+              <Delivered
+                destination={destination}
+                result={results.find(({ destinationId }) => destinationId === destination.id)}
+              />
               {post.unconfirmedExecutionId && destination.status === 'uncertain' && (
                 <Found
                   busy={actions.busy}
@@ -105,11 +116,11 @@ function Decisions({ post, actions }: { post: SocialPost; actions: SocialPostAct
 }
 
 function Delivered({
-  postId,
-  destination: { accountId, status, publishedAt, postUrl, error },
+  destination: { status, publishedAt, postUrl, error },
+  result,
 }: {
-  postId: string
   destination: PostDestination
+  result: ResultRow | undefined
 }) {
   return (
     <span className={styles.delivered}>
@@ -120,8 +131,18 @@ function Delivered({
           Open the post
         </a>
       )}
-      {status === 'published' && postUrl && (
-        <Link to={`/growth/ads/new?${new URLSearchParams({ post: postId, account: accountId })}`}>Boost</Link>
+      {result && (
+        <dl className={styles.earned}>
+          <dt>Day 1</dt>
+          <dd>
+            <Reading reading={result.dayOne} />
+          </dd>
+          <dt>Day 7</dt>
+          <dd>
+            <Reading reading={result.daySeven} />
+            {isWorthBoosting(result) && <Link to={boostPath(result)}>Boost</Link>}
+          </dd>
+        </dl>
       )}
     </span>
   )

@@ -117,6 +117,7 @@ test('a refusal for one post doesn’t show over the next', async () => {
       <PostRoom />
     </>,
     {
+      listSocialResults: { rows: [] },
       getSocialPost: ({ postId }) =>
         socialPost({ id: postId, intent: { ...socialPost().intent, text: postId } }),
       cancelSocialPost: () => {
@@ -157,7 +158,7 @@ test.each<[string, Partial<SocialPost>, string[]]>([
 ])('offers what can be decided of a post that is %s', async (_what, given, buttons) => {
   renderScreen(
     <PostRoom />,
-    { getSocialPost: socialPost(given) },
+    { getSocialPost: socialPost(given), listSocialResults: { rows: [] } },
     { route: '/growth/posts/post-1', path: '/growth/posts/:postId' },
   )
   await screen.findByRole('heading', { level: 1, name: 'The season opens.' })

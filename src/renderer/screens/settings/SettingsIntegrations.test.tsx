@@ -171,3 +171,60 @@ test('Linear is connected by a key that Linear accepts', async () => {
   expect(await screen.findByText('Linear does not accept this API key.')).toBeVisible()
   expect(called('saveLinearConnection')[0]?.input).toEqual({ workspaceId: WORKSPACE.id, key: 'lin_api_1' })
 })
+
+test('social accounts say what to get where, and are chosen as they were seen', async () => {
+  let isConnected = false
+  const account = { status: 'active', publishing: 'available', privacyLevels: [] }
+  const { user, called } = renderScreen(
+    <SettingsIntegrations />,
+    {
+      ...connected,
+      listConnectedIntegrations: () =>
+        isConnected
+          ? [
+              {
+                provider: 'zernio',
+                state: 'ready',
+                connectionId: 'zernio-1',
+                metadata: { lastCheck: { at: NOON, error: null } },
+              },
+            ]
+          : [],
+      saveZernioConnection: () => {
+        isConnected = true
+        return {} as never
+      },
+      listSocialAccounts: () => ({
+        connected: isConnected,
+        connectionId: 'zernio-1',
+        profileId: 'harbour',
+        revision: 3,
+        accounts: [
+          { ...account, id: 'li', label: 'Havn', platform: 'linkedin' },
+          { ...account, id: 'x', label: '@havn', platform: 'x', status: 'disconnected' },
+        ],
+        selectedIds: ['li', 'x'],
+      }),
+      listSocialProfiles: [{ id: 'harbour', name: 'Harbour' }],
+      setSocialAccounts: undefined,
+      startSocialConnect: { url: 'https://zernio.com/sign-in' },
+    },
+    at('zernio'),
+  )
+  await user.click(await screen.findByRole('button', { name: 'Connect Zernio' }))
+  expect(screen.getByText(/make a key under Settings → API keys/)).toBeVisible()
+  await user.type(screen.getByLabelText('API key'), 'sk_secret{Enter}')
+  expect(await screen.findByText('@havn · X')).toBeVisible()
+  expect(document.body).not.toHaveTextContent('sk_secret')
+  await user.click(screen.getByRole('switch', { name: 'Publish to Havn' }))
+  await waitFor(() =>
+    expect(called('setSocialAccounts').map(call => call.input)).toEqual([
+      { workspaceSlug: WORKSPACE.slug, connectionId: 'zernio-1', expectedRevision: 3, accountIds: ['x'] },
+    ]),
+  )
+  await user.click(await screen.findByRole('button', { name: 'Reconnect' }))
+  expect(await screen.findByRole('link', { name: 'Open the page' })).toHaveAttribute(
+    'href',
+    'https://zernio.com/sign-in',
+  )
+})

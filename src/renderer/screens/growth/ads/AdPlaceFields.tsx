@@ -3,12 +3,21 @@ import { SelectField } from '../../../components/fields/SelectField.tsx'
 import { Section } from '../../../components/Section.tsx'
 import { Skeleton } from '../../../components/Skeleton.tsx'
 import { Tabs } from '../../../components/Tabs.tsx'
+import { AllowAds } from './AllowAds.tsx'
 import type { AdComposerState } from './ad-composer.ts'
 
 const GOALS = Object.entries(AD_GOALS).map(([value, label]) => ({ value: value as AdGoal, label }))
 
 /** Where the ad is shown, and who pays for it. */
-export function AdPlaceFields({ mode, form, edit, accounts, options }: AdComposerState) {
+export function AdPlaceFields({
+  mode,
+  form,
+  edit,
+  accounts,
+  options,
+  platform,
+  connectionId,
+}: AdComposerState) {
   return (
     <>
       {mode === 'launch' && (
@@ -38,6 +47,14 @@ export function AdPlaceFields({ mode, form, edit, accounts, options }: AdCompose
             disabled: !usable,
           }))}
           onChange={adAccountId => edit({ adAccountId, audienceId: null })}
+        />
+      )}
+      {form.accountId && options.options?.adAccounts.length === 0 && (
+        <AllowAds
+          accountId={form.accountId}
+          platform={platform}
+          connectionId={connectionId}
+          onReturn={options.retry}
         />
       )}
       {mode === 'boost' && (

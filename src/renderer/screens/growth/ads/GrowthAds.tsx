@@ -9,6 +9,7 @@ import { Section } from '../../../components/Section.tsx'
 import { Tabs } from '../../../components/Tabs.tsx'
 import { useAdActions, useAds } from '../../../data/ads.data.ts'
 import { adStatus, ceilingParts } from '../../../data/ads.model.ts'
+import { useSocialAccounts } from '../../../data/social.data.ts'
 import { formatDate } from '../../../lib/dates.ts'
 import { DecisionQueue } from '../../decisions/embed.ts'
 import { CONNECT } from '../connect.ts'
@@ -23,6 +24,7 @@ export function GrowthAds() {
   const days = adPeriod(parameters.get('days'))
   const { data, loading, error, retry } = useAds(days)
   const { busy, error: failure, pause, settle } = useAdActions()
+  const { state: accounts } = useSocialAccounts()
   const choose = (next: AdPeriod) =>
     setParameters(
       known => {
@@ -39,6 +41,17 @@ export function GrowthAds() {
       <ReadState {...{ loading, error, retry }} empty={data ? !data.connected && <NotConnected /> : null}>
         {data && (
           <>
+            {accounts?.connected === false && (
+              <Notice
+                actions={
+                  <LinkButton size="small" to={CONNECT}>
+                    Connect an account
+                  </LinkButton>
+                }
+              >
+                No social account is connected. These are the last numbers that were known.
+              </Notice>
+            )}
             <Ceiling ceiling={data.ceiling} />
             {problems.map(problem => (
               <Failed key={problem} error={problem} />
@@ -62,7 +75,11 @@ export function GrowthAds() {
             {data.totals.length > 0 && <Totals report={data} />}
             {data.ads.length > 0 ? (
               <Section label="Ads">
-                <AdTable ads={data.ads} busy={busy} onPause={id => void pause(id).catch(() => {})} />
+                <AdTable
+                  ads={data.ads}
+                  busy={busy || accounts?.connected === false}
+                  onPause={id => void pause(id).catch(() => {})}
+                />
               </Section>
             ) : (
               data.errors.length === 0 && <Empty>No ads in this period.</Empty>
@@ -76,7 +93,7 @@ export function GrowthAds() {
 
 const NotConnected = () => (
   <Empty action={<LinkButton to={CONNECT}>Connect an account</LinkButton>}>
-    No ad account is connected. Your tool server can offer one.
+    No social account is connected, so there is nothing to advertise on yet.
   </Empty>
 )
 

@@ -1,6 +1,15 @@
 // What the ad composer holds, and what follows from it at this moment.
 import type { ListedAd } from '@quorvane/api-server'
-import { fitLine, lastDayOf, maxSpend } from '@quorvane/operating-contracts'
+import {
+  adLimit,
+  audienceLimit,
+  budgetLimit,
+  fitLine,
+  lastDayOf,
+  leastDailyCents,
+  maxSpend,
+  money,
+} from '@quorvane/operating-contracts'
 import { useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { useScheduleZone } from '../../../data/account.data.ts'
@@ -56,6 +65,14 @@ export function useAdComposer() {
       ? fitLine({ dailyCents, endDay, now, timezone: zone, ceiling })
       : null
   const issues = adFormIssues(form, mode)
+  const platform = accounts.state?.accounts.find(({ id }) => id === form.accountId)?.platform ?? ''
+  const currency = (isChange ? ad?.currency : options.options?.currency) ?? ceiling?.currency ?? 'USD'
+  const least = leastDailyCents(platform, chosen?.minimumDailyCents)
+  const limit = isChange
+    ? null
+    : (adLimit(platform, mode) ??
+      (form.audienceId ? null : audienceLimit(platform, form)) ??
+      (dailyCents && dailyCents < least ? budgetLimit(platform, money(least, currency)) : null))
 
   function target(): AdTarget {
     if (mode === 'boost') return { mode, postId: parameters.get('post')! }
@@ -79,10 +96,12 @@ export function useAdComposer() {
       account => accounts.state?.selectedIds.includes(account.id) && account.status === 'active',
     ),
     connected: accounts.state?.connected ?? false,
+    connectionId: accounts.state?.connectionId ?? '',
+    platform,
     loading: accounts.loading || (isChange && ads.loading),
     options,
     adAccount: chosen,
-    currency: (isChange ? ad?.currency : options.options?.currency) ?? ceiling?.currency ?? 'USD',
+    currency,
     maximum: dailyCents && endDay ? maxSpend(dailyCents, now, endDay, zone) : null,
     issues,
     problems: [
@@ -91,10 +110,11 @@ export function useAdComposer() {
       isChange ? ads.error : null,
       ...(isChange ? (ads.data?.errors ?? []) : []),
       options.error,
+      limit,
       fit,
     ].filter(problem => problem !== null),
     busy,
-    canPropose: !issues.length && !fit && (!isChange || Boolean(ad)),
+    canPropose: !issues.length && !fit && !limit && (!isChange || Boolean(ad)),
     async propose() {
       setFailure(null)
       const goOn = leadOn()

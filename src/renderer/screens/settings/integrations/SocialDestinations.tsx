@@ -5,7 +5,7 @@ import {
   type SocialPlatform,
   socialPlatformName,
 } from '@quorvane/operating-contracts'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
 import { ConfirmDialog } from '../../../components/ConfirmDialog.tsx'
@@ -16,6 +16,7 @@ import { Failed } from '../../../components/ReadState.tsx'
 import { Section } from '../../../components/Section.tsx'
 import { Switch } from '../../../components/Switch.tsx'
 import { useSocialAccountActions, useSocialAccounts, useSocialProfiles } from '../../../data/social.data.ts'
+import { useOnReturn } from '../../../lib/on-return.ts'
 import styles from './integrations.module.css'
 
 const PLATFORMS = Object.keys(SOCIAL_PLATFORM_NAMES) as SocialPlatform[]
@@ -28,13 +29,7 @@ export function SocialDestinations({ connectionId }: { connectionId: string }) {
   const [signIn, setSignIn] = useState<{ platform: SocialPlatform; url: string; before: number } | null>(null)
   const [replacing, setReplacing] = useState(false)
 
-  // The founder comes back from the network's page in the browser.
-  useEffect(() => {
-    if (!signIn) return
-    const look = () => refreshAccounts()
-    window.addEventListener('focus', look)
-    return () => window.removeEventListener('focus', look)
-  }, [signIn, refreshAccounts])
+  useOnReturn(signIn !== null, refreshAccounts)
 
   if (!state?.connected) return null
   const { accounts, selectedIds, profileId, revision } = state

@@ -1,0 +1,48 @@
+// What was last heard of the ads made here, for when no network can be asked.
+import type { Store } from '../store/store.ts'
+import type { Ad } from './ad.ts'
+import { type PaidAd, seriesOf, totalsOf } from './figures.ts'
+import type { Days } from './paid-ads.ts'
+
+export function knownAds(store: Store, workspaceId: string, ads: readonly Ad[], now: Days, before: Days) {
+  const spending = store.all<{ ad_id: string; day: string; cents: number }>(
+    'SELECT ad_id, day, cents FROM ad_spend WHERE workspace_id = ? AND day >= ?',
+    workspaceId,
+    before.from,
+  )
+  const known = ads.filter(ad => ad.provider_ad_id)
+  const during = ({ from, to }: Days) =>
+    known.map((ad): PaidAd => {
+      const days = spending.filter(one => one.ad_id === ad.id && one.day >= from && one.day <= to)
+      return {
+        id: ad.provider_ad_id!,
+        reference: ad.id,
+        name: ad.name,
+        platform: ad.platform,
+        status: ad.status,
+        adAccountId: null,
+        dailyBudgetCents: ad.dailyBudgetCents,
+        endsAt: ad.endsAt,
+        countries: null,
+        rejection: null,
+        currency: ad.currency,
+        spendCents: days.reduce((all, { cents }) => all + cents, 0),
+        results: from === now.from ? (ad.results ?? 0) : 0,
+        revenueCents: 0,
+      }
+    })
+  const shown = during(now)
+  return {
+    ads: shown,
+    totals: totalsOf(shown, during(before)),
+    series: seriesOf(
+      spending
+        .filter(({ day }) => day >= now.from)
+        .map(({ ad_id, day, cents }) => ({
+          date: day,
+          currency: known.find(ad => ad.id === ad_id)?.currency ?? '',
+          spendCents: cents,
+        })),
+    ),
+  }
+}

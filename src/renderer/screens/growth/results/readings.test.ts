@@ -1,0 +1,39 @@
+import type { PostReading, SocialResultRow } from '@quorvane/api-server'
+import { expect, test } from 'vitest'
+import { metricLine, poolChip, resultRows } from './readings.ts'
+
+const reading = (ageDays: number, given: Partial<PostReading> = {}): PostReading => ({
+  ageDays,
+  capturedAt: '2026-03-11T08:00:00Z',
+  status: 'available',
+  metrics: [],
+  ...given,
+})
+
+test.each([
+  [[8, 0.9, 3], 0.9, 8],
+  [[9], undefined, 9],
+  [[7], undefined, 7],
+  [[], undefined, undefined],
+])('takes of the ages %j the earliest of the first week and after it', (ages, dayOne, daySeven) => {
+  const [row] = resultRows([{ readings: ages.map(age => reading(age)) } as SocialResultRow])
+  expect([row?.dayOne?.ageDays, row?.daySeven?.ageDays]).toEqual([dayOne, daySeven])
+})
+
+test('writes the numbers that a network gave, in one order', () => {
+  const metrics = [
+    { id: 'likes', status: 'available', value: 1234 },
+    { id: 'views', status: 'unavailable', value: null },
+    { id: 'follows', status: 'available', value: 3 },
+  ]
+  expect(metricLine(reading(1, { metrics }))).toEqual([{ label: 'Likes', value: '1,234' }])
+  expect(metricLine(reading(1, { metrics, status: 'unavailable' }))).toEqual([])
+  expect(metricLine(null)).toBeNull()
+})
+
+test.each([
+  [1.25, '1.3× pool'],
+  [0.04, '0.0× pool'],
+  [2, '2.0× pool'],
+  [null, null],
+])('writes %s times its pool as %s', (given, told) => expect(poolChip(given)).toBe(told))
