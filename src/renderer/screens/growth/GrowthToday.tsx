@@ -1,6 +1,7 @@
 import type { SocialPost } from '@quorvane/api-server'
 import { platformNames, socialPlatformName } from '@quorvane/operating-contracts'
 import { Button, LinkButton } from '../../components/Button.tsx'
+import { DecisionCard } from '../../components/DecisionCard.tsx'
 import { List } from '../../components/list/List.tsx'
 import { ListRow } from '../../components/list/ListRow.tsx'
 import { Notice } from '../../components/Notice.tsx'
@@ -120,7 +121,12 @@ function ToApprove({
   actions: SocialPostActions
 }) {
   return (
-    <article aria-label={postHeadline(post)} className={styles.card}>
+    <DecisionCard
+      as="article"
+      aria-label={postHeadline(post)}
+      title={`Post to ${platformNames(post.destinations)}`}
+      className={styles.card}
+    >
       <PostContent {...post} />
       <footer>
         <LinkButton to={roomOf(post)} variant="quiet">
@@ -133,6 +139,6 @@ function ToApprove({
           Approve
         </Button>
       </footer>
-    </article>
+    </DecisionCard>
   )
 }

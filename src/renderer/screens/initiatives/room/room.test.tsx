@@ -253,6 +253,23 @@ it('approves exactly the payload that it shows', async () => {
   })
 })
 
+it('gives a refused decision back where it was made, with the keyboard', async () => {
+  const { user } = await openRoom(
+    {},
+    {
+      listDecisionQueue: [actionRecord({ missionId: 'm1' })],
+      decideAction: () => {
+        throw refusal('CONFLICT', 'The proposal has changed.')
+      },
+    },
+    '?review=action-action-1',
+  )
+  await user.click(within(await screen.findByRole('article')).getByRole('button', { name: 'Approve' }))
+  const back = await screen.findByRole('article')
+  await waitFor(() => expect(back).toHaveTextContent('The proposal has changed.'))
+  expect(back).toHaveFocus()
+})
+
 const design = missionLink({
   ref: 'j1',
   kind: 'design_request',

@@ -3,7 +3,7 @@ import { Button } from '../../../../components/Button.tsx'
 import { PromptCard } from '../../../../conversation/prompts/PromptCard.tsx'
 import type { QueueItem } from '../../../../data/decision-queue.model.ts'
 import { useRunPromptActions } from '../../../../data/decisions.data.ts'
-import { ActionRow, PlanChanges } from '../../../decisions/embed.ts'
+import { ActionRow, PlanChanges, useRefusedReturn } from '../../../decisions/embed.ts'
 import { useInRoom } from '../in-room.ts'
 import { DesignTiles } from './DesignTiles.tsx'
 import styles from './drawer.module.css'
@@ -14,6 +14,10 @@ export function AttentionPanel({ decisions, count }: { decisions: readonly Queue
   const { mission, queue, openBuild } = useInRoom()
   const { answer, deciding } = useRunPromptActions()
   const [rejecting, setRejecting] = useState<string | null>(null)
+  useRefusedReturn(queue.refused, ({ actionId, decision }) => {
+    document.getElementById(`action-${actionId}`)?.focus()
+    if (decision === 'reject') setRejecting(actionId)
+  })
   const blocked = blockedTasks(mission)
   return (
     <>
