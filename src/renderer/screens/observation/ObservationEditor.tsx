@@ -7,20 +7,25 @@ import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Editor, Room } from '../../components/layout/Room.tsx'
 import { TopBar } from '../../components/layout/TopBar.tsx'
 import { Failed } from '../../components/ReadState.tsx'
+import { RevisionConflict } from '../../components/RevisionConflict.tsx'
 import { Section } from '../../components/Section.tsx'
 import { useAccountTimezone } from '../../data/account.data.ts'
+import { compared } from '../../data/drafts/compared.ts'
+import { recordDrafts, useRecordEditor } from '../../data/drafts/record-editor.ts'
 import { useObservation, useObservations } from '../../data/observations.data.ts'
-import { failureMessage } from '../../lib/errors.ts'
 import { useLeadOn } from '../../lib/scope.ts'
 import styles from './editor/editor.module.css'
 import { MeasureEditor } from './editor/MeasureEditor.tsx'
 import { QuestionFields, ScheduleSide } from './editor/ObservationForm.tsx'
+import { configOf, documentOf, joined, type ObservationDocument } from './editor/observation-document.ts'
 import { inZone, measureAfter, missing, newConfig, withVersions } from './editor/observation-draft.ts'
+
+const drafts = recordDrafts<ObservationDocument>('qv:observation')
 
 export function ObservationEditor() {
   const { id } = useParams()
   const [query] = useSearchParams()
-  const { data, loading, error, workspaceSlug } = useObservation(id)
+  const { data, loading, error, retry, workspaceSlug } = useObservation(id)
   const { timezone } = useAccountTimezone()
   const back = id
     ? { to: `/observe/${id}`, label: 'Back to observation' }
@@ -52,7 +57,10 @@ export function ObservationEditor() {
       id={id}
       title={title}
       back={back}
-      saved={data?.config ?? newConfig(query.get('missionId'), query.get('metricId'))}
+      saved={data?.config}
+      retry={retry}
+      draftId={id ?? `new ${query}`}
+      start={() => newConfig(query.get('missionId'), query.get('metricId'))}
       timezone={id ? null : timezone}
     />
   )
@@ -62,43 +70,53 @@ interface OpenProps {
   id: string | undefined
   title: string
   back: { to: string; label: string }
-  /** As it was when the screen opened; what changes elsewhere meanwhile is not taken over. */
-  saved: ObservationConfig
+  saved: ObservationConfig | undefined
+  retry(): void
+  draftId: string
+  start(): ObservationConfig
   /** Of the account, for a new observation. */
   timezone: string | null
 }
 
-function OpenEditor({ id, title, back, saved, timezone }: OpenProps) {
-  const { data: list, error, save, saving } = useObservations()
-  const [first] = useState(saved)
-  const [draft, setDraft] = useState<ObservationConfig | null>(null)
-  const [failure, setFailure] = useState<string | null>(null)
+function OpenEditor({ id, title, back, saved, retry, draftId, start, timezone }: OpenProps) {
+  const { data: list, error, save } = useObservations()
+  const [first] = useState(() => documentOf(start()))
+  const editor = useRecordEditor<ObservationDocument, { id: string; document: ObservationDocument }>({
+    drafts,
+    draftId,
+    record: id && saved ? { id, document: documentOf(saved) } : null,
+    start: first,
+    fallback: 'The observation could not be saved.',
+    carry: joined,
+    async save(document) {
+      const { revision } = document
+      const answer = await save({ ...(id && { id, expectedRevision: revision }), config: configOf(document) })
+      return { id: answer.id, document: { ...document, revision: revision + 1 } }
+    },
+  })
+  const { newer, saving, error: failure } = editor
   const form = useRef<HTMLFormElement>(null)
   const leadOn = useLeadOn()
-  const config = withVersions(inZone(draft ?? first, timezone), list?.metricCatalog)
+  const config = withVersions(inZone(configOf(editor.document), timezone), list?.metricCatalog)
   const { observation } = config
   const { measures, status, missionId } = observation
   const lacks = missing(config)
   const isBlank = !config.name.trim() || !config.guidance.trim()
   const signals = list?.initiatives.find(one => one.id === missionId)?.signals ?? []
 
+  const setDraft = (next: ObservationConfig) => editor.change(documentOf(next))
+
   async function saveAs(status: typeof observation.status) {
-    if (saving) return
-    setFailure(null)
     const goOn = leadOn()
-    try {
-      const answer = await save({
-        ...(id && { id, expectedRevision: observation.revision }),
-        config: {
-          ...config,
-          cronExpression: cronOfChecks(observation.checkTime),
-          observation: { ...observation, status },
-        },
-      })
-      goOn(`/observe/${answer.id}`)
-    } catch (cause) {
-      setFailure(failureMessage(cause, 'The observation could not be saved.'))
-    }
+    const { revision: _, ...whole } = documentOf({
+      ...config,
+      cronExpression: cronOfChecks(observation.checkTime),
+      observation: { ...observation, status },
+    })
+    const answer = await editor.save(whole)
+    if (answer) goOn(`/observe/${answer.id}`)
+    // Perhaps a newer one is there.
+    else retry()
   }
   const setMeasures = (next: typeof measures) =>
     setDraft({ ...config, observation: { ...observation, measures: next } })
@@ -122,13 +140,13 @@ function OpenEditor({ id, title, back, saved, timezone }: OpenProps) {
                 <LinkButton variant="quiet" to={id ? `/observe/${id}` : '/observe'}>
                   Cancel
                 </LinkButton>
-                <Button type="submit" disabled={isBlank} busy={saving} busyLabel="Saving…">
+                <Button type="submit" disabled={isBlank || newer !== null} busy={saving} busyLabel="Saving…">
                   {id ? 'Save changes' : 'Save as planned'}
                 </Button>
                 {status === 'planned' && (
                   <Button
                     variant="primary"
-                    disabled={saving || isBlank || lacks.length > 0}
+                    disabled={saving || newer !== null || isBlank || lacks.length > 0}
                     onClick={() => form.current!.reportValidity() && saveAs('active')}
                   >
                     Start observing
@@ -138,7 +156,20 @@ function OpenEditor({ id, title, back, saved, timezone }: OpenProps) {
             }
           />
         }
-        notices={(failure ?? error) && <Failed error={(failure ?? error)!} />}
+        notices={
+          newer ? (
+            <RevisionConflict
+              {...compared(newer)}
+              busy={saving}
+              onKeepMine={editor.keepMine}
+              onTakeTheirs={editor.takeLatest}
+            >
+              This observation changed while you were editing. Your draft is still here.
+            </RevisionConflict>
+          ) : (
+            (failure ?? error) && <Failed error={(failure ?? error)!} />
+          )
+        }
         side={<ScheduleSide config={config} list={list} onChange={setDraft} />}
       >
         <QuestionFields config={config} list={list} onChange={setDraft} />

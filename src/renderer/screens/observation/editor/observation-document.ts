@@ -1,0 +1,35 @@
+import type { ObservationConfig } from '@quorvane/api-server'
+import { joinLists } from '../../../data/drafts/join-lists.ts'
+
+/** An observation as it is edited: its revision stands outside what the founder changes. */
+export type ObservationDocument = ObservationConfig & { revision: number }
+
+export const documentOf = (config: ObservationConfig): ObservationDocument => ({
+  ...config,
+  revision: config.observation.revision,
+  observation: { ...config.observation, revision: 0 },
+})
+
+export const configOf = ({ revision, ...config }: ObservationDocument): ObservationConfig => ({
+  ...config,
+  observation: { ...config.observation, revision },
+})
+
+/** Settings that only the newer version changed stay as they are there. */
+export function joined(
+  edits: Partial<ObservationDocument>,
+  from: ObservationDocument,
+  newer: ObservationDocument,
+): Partial<ObservationDocument> {
+  const mine = edits.observation
+  if (!mine) return edits
+  const before = from.observation
+  const changed = Object.entries(mine).filter(
+    ([field, value]) => JSON.stringify(value) !== JSON.stringify(before[field as keyof typeof before]),
+  )
+  const measures = joinLists(mine.measures, before.measures, newer.observation.measures, own => own)
+  return {
+    ...edits,
+    observation: { ...newer.observation, ...Object.fromEntries(changed), measures } as typeof mine,
+  }
+}
