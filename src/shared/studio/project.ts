@@ -27,6 +27,8 @@ export interface ProjectSummary {
   headCheckpoint: number | null
   /** Imported canvases that were not read yet; imports only. */
   canvasesPending?: number
+  /** Its saved states, oldest first, while no page shows any. */
+  versions?: PageVersion[]
   /**
    * Its records can't be read, so that it has no pages. Restoring `headCheckpoint`, its newest readable version,
    * brings it back; without one it can only be deleted.

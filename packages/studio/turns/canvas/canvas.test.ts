@@ -33,6 +33,22 @@ describe('the canvas list', () => {
     await expect(studio.readPage(id, 'board:shop')).rejects.toThrow(/^pages\.json /)
   })
 
+  test('leaves a project whose only page was deleted its versions', async () => {
+    const opened = openStudio()
+    const { 'screens/Home.tsx': _, ...onePage } = FILES
+    const { id: single } = await opened.project(onePage)
+    expect((await opened.studio.snapshot()).projects[0]).not.toHaveProperty('versions')
+    expect(await opened.studio.deletePage(single, 'screen-cart')).toEqual({ ok: true })
+    const { projects, pages } = await opened.studio.snapshot()
+    expect(pages[single]).toEqual([])
+    expect(projects.find(project => project.id === single)?.versions).toMatchObject([
+      { n: 1, active: false },
+      { n: 2, active: true },
+    ])
+    expect(opened.studio.restoreProject(single, 1)).toEqual({ ok: true })
+    expect((await opened.studio.snapshot()).pages[single]).toHaveLength(1)
+  })
+
   test('pages are added, renamed and deleted, each in a checkpoint of its own', async () => {
     const opened = openStudio()
     const { studio } = opened

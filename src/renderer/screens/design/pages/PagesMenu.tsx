@@ -1,9 +1,10 @@
 import { Pencil, Plus, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { type MouseEvent, useState } from 'react'
 import { Button, IconButton } from '../../../components/Button.tsx'
 import { PopoverPanel } from '../../../components/PopoverPanel.tsx'
 import { Caret } from '../../../components/StudioSelect.tsx'
 import { formatDateTime } from '../../../lib/dates.ts'
+import { isDoubleClick } from '../../../lib/double-click.ts'
 import type { DesignScreen } from '../design-screen.ts'
 import { NameField } from '../projects/NameField.tsx'
 import { bridge } from '../studio/bridge.ts'
@@ -86,7 +87,8 @@ function PageList({ screen, entries, onClose }: ListProps) {
       await screen.refresh()
       return null
     })
-  const remove = ({ id, memberId }: MenuEntry) => {
+  const remove = ({ id, memberId }: MenuEntry, press: MouseEvent) => {
+    if (isDoubleClick(press)) return
     if (doing?.kind !== 'delete' || doing.id !== id) return setDoing({ kind: 'delete', id })
     void change(async () => {
       const answer = await bridge().deletePage(projectId, memberId)
@@ -159,7 +161,7 @@ function PageList({ screen, entries, onClose }: ListProps) {
                   <DeleteButton
                     entry={entry}
                     armed={doing?.kind === 'delete' && doing.id === entry.id}
-                    onClick={() => remove(entry)}
+                    onClick={press => remove(entry, press)}
                   />
                 )}
               </>
@@ -179,7 +181,7 @@ function PageList({ screen, entries, onClose }: ListProps) {
 interface DeleteProps {
   entry: MenuEntry
   armed: boolean
-  onClick(): void
+  onClick(press: MouseEvent): void
 }
 
 function DeleteButton({ entry: { name, variant }, armed, onClick }: DeleteProps) {

@@ -55,7 +55,9 @@ function Page({ screen, documents }: { screen: DesignScreen; documents: Document
       <Message title="No pages yet">
         {generation.busy
           ? 'They appear here as the designer writes them.'
-          : 'Describe the first page or a complete flow.'}
+          : project?.versions
+            ? 'Earlier ones are in History. Or describe a new page.'
+            : 'Describe the first page or a complete flow.'}
       </Message>
     )
   if (page.unwritten) return <Message title={page.name}>Not drawn yet</Message>

@@ -46,7 +46,7 @@ export function StudioHistory({ screen }: { screen: DesignScreen }) {
     )
   }
 
-  const versions = page?.versions ?? []
+  const versions = page?.versions.length ? page.versions : (project?.versions ?? [])
   const active = versions.findIndex(version => version.active)
   const current = active < 0 ? versions.length - 1 : active
   return (
@@ -57,9 +57,11 @@ export function StudioHistory({ screen }: { screen: DesignScreen }) {
       closeLabel="Close design history"
       onClose={() => screen.setDrawer(null)}
     >
-      {page ? (
+      {page || versions.length > 0 ? (
         <>
-          <p className={styles.label}>Page versions · {page.page?.name ?? page.name}</p>
+          <p className={styles.label}>
+            {page?.versions.length ? `Page versions · ${page.page?.name ?? page.name}` : 'Project versions'}
+          </p>
           {error && (
             <p role="alert" className={styles.error}>
               {error}

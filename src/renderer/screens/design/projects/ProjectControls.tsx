@@ -1,8 +1,9 @@
 import type { ProjectSummary } from '@shared/studio/project.ts'
-import { X } from 'lucide-react'
-import { useState } from 'react'
+import { Trash2 } from 'lucide-react'
+import { type MouseEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { Button, IconButton } from '../../../components/Button.tsx'
 import { StudioSelect } from '../../../components/StudioSelect.tsx'
+import { isDoubleClick } from '../../../lib/double-click.ts'
 import type { DesignScreen } from '../design-screen.ts'
 import { bridge, safeMessage } from '../studio/bridge.ts'
 import { useOpenDesignHandoff, useWorkspaceDesigns } from '../studio/designs.data.ts'
@@ -62,20 +63,21 @@ function ProjectSelect({ screen }: { screen: DesignScreen }) {
     if (shown.current) screen.openProject(projectId)
   }
 
+  const startRenaming = () => project && !locked && !opening && setRenaming(project.id)
+  const place = useDoubleClick(startRenaming)
   if (project && renaming === project.id)
     return (
       <RenameProject key={project.id} screen={screen} project={project} onClose={() => setRenaming(null)} />
     )
-  const startRenaming = () => project && !locked && !opening && setRenaming(project.id)
   return (
     <>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the select inside has the focus */}
       <span
+        ref={place}
         className={styles.select}
         data-tooltip={
           waitBefore(locked, 'switching projects') ?? 'Double-click or F2 to rename this design project'
         }
-        onDoubleClick={startRenaming}
         onKeyDown={press => press.key === 'F2' && startRenaming()}
       >
         <StudioSelect
@@ -90,6 +92,22 @@ function ProjectSelect({ screen }: { screen: DesignScreen }) {
       {failure && <Alert>{failure.message}</Alert>}
     </>
   )
+}
+
+/** The first click opens the list, which takes the second one from whatever lies beneath. */
+function useDoubleClick(act: () => unknown) {
+  const place = useRef<HTMLSpanElement>(null)
+  const hear = useEffectEvent(({ clientX, clientY }: globalThis.MouseEvent) => {
+    const box = place.current?.getBoundingClientRect()
+    if (box && clientX >= box.left && clientX <= box.right && clientY >= box.top && clientY <= box.bottom)
+      act()
+  })
+  useEffect(() => {
+    const listen = (event: globalThis.MouseEvent) => hear(event)
+    window.addEventListener('dblclick', listen, true)
+    return () => window.removeEventListener('dblclick', listen, true)
+  }, [])
+  return place
 }
 
 interface RenameProps {
@@ -182,8 +200,8 @@ function DeleteProject({ screen, projectId, tell }: DeleteProps) {
   const [armed, setArmed] = useState(false)
   const [deleting, setDeleting] = useState(false)
   const disarm = () => setArmed(false)
-  const remove = async () => {
-    if (screen.isLocked()) return
+  const remove = async (press: MouseEvent) => {
+    if (screen.isLocked() || isDoubleClick(press)) return
     if (!armed) return setArmed(true)
     setDeleting(true)
     try {
@@ -216,7 +234,7 @@ function DeleteProject({ screen, projectId, tell }: DeleteProps) {
       disabled={disabled}
       onClick={remove}
     >
-      <X aria-hidden="true" />
+      <Trash2 aria-hidden="true" />
     </IconButton>
   )
 }

@@ -46,7 +46,7 @@ test('creates a project and opens it; deletes one after a second press', async (
   await user.keyboard('Shop{Enter}')
   await waitFor(() => expect(screen.getByRole('combobox', { name: 'Project' })).toHaveTextContent('Shop'))
 
-  await user.click(screen.getByRole('button', { name: 'Delete project' }))
+  await user.dblClick(screen.getByRole('button', { name: 'Delete project' }))
   expect(deleteProject).not.toHaveBeenCalled()
   await user.click(screen.getByRole('button', { name: 'Delete project?' }))
   await waitFor(() => expect(screen.getByRole('combobox', { name: 'Project' })).toHaveTextContent('set-a'))
