@@ -10,6 +10,7 @@ import { FOLDER_GONE } from '../turns/run.ts'
 import { buildStatus, IS_OPEN, LATEST_RUN } from './build-status.ts'
 import { waitsFor } from './may-begin.ts'
 import type { BuildAgent, BuildSessionRecord, BuildSessionSummary } from './records.ts'
+import { workingDiff } from './working-diff.ts'
 
 type SummaryRow = Pick<
   ConversationRow,
@@ -74,7 +75,7 @@ export function buildRecord(store: Store, row: ConversationRow): BuildSessionRec
     messages: messagesOf(store, id),
     events: eventsOf(store, id),
     design: design ? { id: design.ref, title: design.title ?? '' } : null,
-    diff: row.diff,
+    diff: workingDiff(store, id),
     pendingPrompts: openPromptsOf(store, id),
     queued: queuedOf(store, id),
     activity: JSON.parse(row.activity) as BuildAgent[],

@@ -36,7 +36,6 @@ export interface ConversationRow {
   sales_record_id: string | null
   completed_at: string | null
   cancelled_at: string | null
-  diff: string
   activity: string
   created_at: string
   updated_at: string

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { keepWorkingDiff } from '../builds/working-diff.ts'
 import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { nextMoment } from '../conversations/moment.ts'
@@ -67,7 +68,7 @@ const TAKE: { [Kind in TurnEntry['kind']]: (reported: Reported, entry: Entry<Kin
   prompt: askFounder,
   activity: ({ store, conversation }, { agents }) =>
     change(store, 'conversations', conversation.id, { activity: JSON.stringify(agents) }),
-  diff: ({ store, conversation }, { diff }) => change(store, 'conversations', conversation.id, { diff }),
+  diff: ({ store, conversation }, { diff }) => keepWorkingDiff(store, conversation, diff),
   session: ({ store, run, conversation }, { session }) =>
     change(store, 'conversations', conversation.id, {
       agent_session: session,

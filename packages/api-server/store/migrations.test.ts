@@ -58,6 +58,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '95c0a6ca4f40b8d7',
     '7990926a312883e8',
     '20fd13ec88b62025',
+    '918494d187e8d58e',
   ])
 })
 

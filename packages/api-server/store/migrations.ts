@@ -556,4 +556,13 @@ export const MIGRATIONS = [
   ALTER TABLE conversations DROP COLUMN non_goals;
   ALTER TABLE conversations DROP COLUMN closing_review;
   `,
+  `
+  CREATE TABLE builds (
+    id TEXT PRIMARY KEY REFERENCES conversations ON DELETE CASCADE,
+    workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE, diff TEXT NOT NULL
+  );
+  CREATE INDEX builds_of_workspace ON builds (workspace_id);
+  INSERT INTO builds (id, workspace_id, diff) SELECT id, workspace_id, diff FROM conversations WHERE diff <> '';
+  ALTER TABLE conversations DROP COLUMN diff;
+  `,
 ]
