@@ -117,6 +117,8 @@ it.each(ENGINES)('ends %s when Quorvane itself is killed', async engine => {
     platform: 'node',
     format: 'esm',
     packages: 'external',
+    // Our own are not built.
+    alias: { '@quorvane/operating-contracts': path.resolve('packages/operating-contracts/index.ts') },
   })
   const env = { ...process.env, PATH: agents.searchPath, HOME: agents.home }
   const application = spawn(process.execPath, [outfile], { env, stdio: 'inherit' })

@@ -154,7 +154,7 @@ it('is planned, changed, designed, built in two steps, released, measured and re
     { say: 'Letters are written.' },
   )
   await decide('On the letterhead', 'approve')
-  await eventually(async () => expect((await read())!.builds).toMatchObject([{ blocked: ['Letters'] }]))
+  await eventually(async () => expect((await read())!.builds).toMatchObject([{ waitsFor: ['Prices'] }]))
   model.on('Done when: All berths', { write: file('prices.txt'), content: '49\n' }, done('Prices'), {
     say: 'Prices stand.',
   })

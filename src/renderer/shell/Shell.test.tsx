@@ -175,7 +175,7 @@ test('no key leads away from a form that stands over the window', async () => {
     { ...SHELL_ANSWERS, listWorkspaces: [WORKSPACE, other], listVideoProjects: [] },
     { route: '/video' },
   )
-  await user.click(await screen.findByRole('button', { name: 'New project' }))
+  await user.click(await screen.findByRole('button', { name: 'Manual project' }))
   const name = screen.getByRole('textbox', { name: 'Project name' })
   await user.type(name, 'Opening{Control>}ik2{/Control}')
   act(() => push('app:onNavigate', '/decisions'))
