@@ -52,7 +52,12 @@ function everythingOf({ workspaceId }: Filled): string {
     `SELECT m.name FROM sqlite_master m JOIN pragma_table_info(m.name) c
      WHERE m.type = 'table' AND c.name = 'workspace_id' AND m.name <> 'changes' ORDER BY m.name`,
   )
-  expect(tables.length).toBeGreaterThan(15)
+  // What the fixture leaves out, nobody would miss here: `fillWorkspace` makes a row of every kind.
+  expect(
+    tables.filter(
+      ({ name }) => !store.get(`SELECT 1 FROM ${name} WHERE workspace_id = ?`, victims.workspaceId),
+    ),
+  ).toEqual([])
   return JSON.stringify([
     store.all('SELECT * FROM workspaces WHERE id = ?', workspaceId),
     store.all(

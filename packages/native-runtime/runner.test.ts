@@ -44,7 +44,10 @@ function orderDesign(workspaceId: string) {
   store.write(touch => {
     store.insert('conversations', { ...common, ...mission })
     store.insert('design_jobs', { ...common, ...job })
-    touch({ workspaceId, entity: 'mission', id: 'm1', work: 'd1' })
+    const told = { workspaceId, entity: 'mission', id: 'm1', work: 'd1' } as const
+    // Offered twice, as when a device connects at that moment.
+    touch(told)
+    touch(told)
   })
   return job.id
 }
@@ -107,10 +110,10 @@ it('says which version is asked for when this one is refused, and stops trying',
 
 it.each(['stopping the runner', 'a cancellation'])('%s ends a design in hand', async cause => {
   const { token, workspace } = await server.founder('ada@example.com')
-  let [begun, aborted] = [false, false]
+  let [begun, aborted] = [0, false]
   start(token, {
     studio: async function* (_job, { signal }) {
-      begun = true
+      begun++
       await new Promise(done => signal.addEventListener('abort', done))
       aborted = true
       yield { type: 'terminated', outcome: { kind: 'failed', message: 'Stopped.' } }
@@ -118,8 +121,9 @@ it.each(['stopping the runner', 'a cancellation'])('%s ends a design in hand', a
   })
   await connected()
   const job = orderDesign(workspace.id)
-  await expect.poll(() => begun).toBe(true)
+  await expect.poll(() => begun).toBe(1)
   if (cause === 'a cancellation') server.server.services.runners.cancel(accountId(), [job])
   else await runner?.stop()
   await expect.poll(() => [aborted, runner?.isBusy()]).toEqual([true, false])
+  expect(begun).toBe(1)
 })

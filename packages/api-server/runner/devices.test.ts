@@ -22,7 +22,7 @@ let run: string
 
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quorvane-devices-'))
-  server = await startTestServer({ folder, runnerReturnMs: 300 })
+  server = await startTestServer({ folder, runnerReturnMs: 1000 })
   ;({ token } = await server.founder('ada@example.com'))
 })
 afterEach(async () => {
@@ -106,12 +106,15 @@ const returns: [string, TestDevice | null, string][] = [
 it.each(returns)('a turn whose device %s', async (_name, next, expected) => {
   const mac = await working()
   mac.disconnect()
+  // Only a device whose absence was noticed has anything to return from.
+  await until(async () => !(await client().getNativeRuntimes.query()).executionDevice)
   if (next) await connectAs({ ...next, running: next.running && [run] })
   await settled()
   // Another device proves nothing about the first one, which still gets its time.
   if (next?.deviceId || !next) expect(await status()).toBe('AwaitingInput')
-  await new Promise(resolve => setTimeout(resolve, 400))
-  expect(await status()).toBe(expected)
+  // Long enough for one that is still waited for to be given up.
+  if (expected === 'AwaitingInput') await new Promise(resolve => setTimeout(resolve, 1100))
+  await expect.poll(status).toBe(expected)
 })
 
 it('gives a turn to one of two devices, and offers it again when the offer got lost', async () => {

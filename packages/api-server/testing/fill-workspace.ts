@@ -8,6 +8,7 @@ import { calls, sampleAgent } from '../sample/sample-agent.ts'
 import { createCaller } from '../trpc.ts'
 import { fillOperations } from './fill-operations.ts'
 import { fillProduction } from './fill-production.ts'
+import { fillRest } from './fill-rest.ts'
 import { fillSocial } from './fill-social.ts'
 import { measureOf, observationOfMeasures } from './observation-config.ts'
 
@@ -144,6 +145,7 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
       updated_at: at,
     })
     fillOperations(services, workspaceId, marker)
+    fillRest(store, workspaceId, sessionId, marker)
   })
   store.write(touch => fillSocial(services, touch, workspaceId, marker))
   await founder.uploadMedia({ workspaceSlug, title: marker, storageKey: key, mimeType: 'text/plain' })

@@ -1,3 +1,5 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { describe, expect, it } from 'vitest'
 import { describePage, isPublicAddress, readCompanyWebsite } from './read-company-website.ts'
 
@@ -55,4 +57,20 @@ describe('a website lookup', () => {
   ])('refuses %s', website =>
     expect(readCompanyWebsite(website)).rejects.toThrow('This website could not be read.'),
   )
+
+  it.each([
+    ['by its address', '127.0.0.1'],
+    ['by a name', 'localhost'],
+  ])('never asks a program of this machine, reached %s', async (_, host) => {
+    let asked = 0
+    const program = createServer((_, response) => {
+      asked++
+      response.end('<title>Private</title>')
+    })
+    await new Promise<void>(done => program.listen(0, '127.0.0.1', done))
+    const { port } = program.address() as AddressInfo
+    await expect(readCompanyWebsite(`http://${host}:${port}`)).rejects.toThrow('could not be read')
+    expect(asked).toBe(0)
+    program.close()
+  })
 })

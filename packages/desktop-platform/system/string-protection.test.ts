@@ -91,3 +91,23 @@ sealed=$("$0" "$1" encrypt hello) && "$0" "$1" decrypt "$sealed"`
   rmSync(path.dirname(program), { recursive: true })
   expect(stdout.trim()).toBe('hello')
 })
+
+test('a keychain that was locked works once it is unlocked', async () => {
+  const held = { locked: true, key: '' }
+  vi.doMock('@napi-rs/keyring', () => ({
+    AsyncEntry: class {
+      async getPassword() {
+        if (held.locked) throw new Error('locked')
+        return held.key
+      }
+      async setPassword(key: string) {
+        held.key = key
+      }
+    },
+  }))
+  const strings = createStringProtection({ name: 'Quorvane Test', keyFolder: () => undefined })
+  expect(await strings.available()).toBe(false)
+  held.locked = false
+  expect(await strings.decrypt(await strings.encrypt('secret'))).toBe('secret')
+  vi.doUnmock('@napi-rs/keyring')
+})

@@ -67,3 +67,19 @@ it('unpacks a proved archive and refuses any other', async () => {
   await updates.download()
   expect(await readFile(path.join(folder, 'installed.update/next/main/main.js'), 'utf8')).toBe('new')
 })
+
+it('installs no archive that lacks the application, and nothing that an earlier download left', async () => {
+  const whole = archive
+  const updates = client('1.0.0')
+  offer({})
+  await updates.check(feed)
+  await updates.download()
+  await mkdir(path.join(folder, 'half/preload'), { recursive: true })
+  execFileSync('tar', ['-czf', 'half.tar.gz', 'half'], { cwd: folder })
+  archive = await readFile(path.join(folder, 'half.tar.gz'))
+  offer({})
+  await updates.check(feed)
+  await expect(updates.download()).rejects.toThrow('is incomplete')
+  expect(() => updates.quitAndInstall()).toThrow('There is no downloaded update.')
+  archive = whole
+})

@@ -27,18 +27,24 @@ test.each(['create', 'commit', 'restore', 'organise', 'append', 'save image'] as
     const operations = await harness.ask<FileOperation[]>('logged', harness.copy(), change)
     const contents = new Set<string>()
     const names = new Set<string>()
+    /** What an interrupted operation is taken back by. */
+    const notes = new Set<string>()
     for (const {
       name,
       paths: [first = '', second = ''],
     } of operations) {
       if (name === 'writeFileSync') contents.add(first)
+      if (name === 'writeFileSync' && /set\.json\.[^/]*\.tmp$|moves\.json$/.test(first)) notes.add(first)
       if (name === 'fsyncSync') {
         contents.delete(first)
         for (const path of names) if (dirname(path) === first) names.delete(path)
+        for (const path of notes) if (dirname(path) === first) notes.delete(path)
       }
       if ((name !== 'renameSync' && name !== 'linkSync') || /\.lock$|lock-tmp/.test(second)) continue
       expect([...contents].filter(path => path === first || path.startsWith(`${first}/`))).toEqual([])
       if (second.endsWith('/set.json')) expect([...contents, ...names]).toEqual([])
+      if (/\/incoming-[^/]*\/(old|new)-\d+$/.test(first) || /\/incoming-[^/]*\/old-\d+$/.test(second))
+        expect([...notes]).toEqual([])
       names.add(second)
     }
     expect(operations.some(({ name }) => name === 'fsyncSync')).toBe(true)
