@@ -173,6 +173,22 @@ describe('a check', () => {
     expect((await read(id)).checks.items[0]).toMatchObject({ overall: 'on_track', attention: { reason: '' } })
   })
 
+  it('says that the source is unavailable once it gave nothing', async () => {
+    const { metricId } = await record([['2026-03-09', 25]])
+    const measures = [measureOf({ metricId })]
+    const { id } = await save(measures)
+    await check(id, measures)
+    expect(await read(id)).toMatchObject({ sourceAvailable: true, readings: [{ state: 'improving' }] })
+    at.services.store.write(() => at.services.store.run('DELETE FROM readings'))
+    at.services.store.write(() => at.services.store.run('DELETE FROM metrics'))
+    await record([['2026-03-09', 1]], { label: 'Another' })
+    await check(id, measures)
+    expect(await read(id)).toMatchObject({
+      sourceAvailable: false,
+      readings: [{ state: 'measurement_failed' }],
+    })
+  })
+
   it('tells its agent the days as the company counts them, what the metric is, and whom it is about', async () => {
     const { metricId } = await record([['2026-03-08', 25]])
     const measures = [measureOf({ metricId, window: { kind: 'rolling', days: 3 } })]

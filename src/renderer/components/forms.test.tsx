@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { FormDialog } from './FormDialog.tsx'
+import { DecimalField } from './fields/DecimalField.tsx'
 import { MoneyField } from './fields/MoneyField.tsx'
 import { TextField } from './fields/TextField.tsx'
 
@@ -31,6 +32,41 @@ test.each([
   await user.tab()
   expect(changed).toHaveBeenLastCalledWith(cents)
   expect(field).toHaveDisplayValue(shown)
+})
+
+test('an emptied amount can be typed anew where its owner keeps 0', async () => {
+  function Limit() {
+    const [value, setValue] = useState(500)
+    return (
+      <MoneyField
+        ariaLabel="Limit"
+        currency="USD"
+        valueCents={value}
+        onChange={cents => setValue(cents ?? 0)}
+      />
+    )
+  }
+  const user = userEvent.setup()
+  render(<Limit />)
+  const field = screen.getByRole('spinbutton')
+  await user.clear(field)
+  await user.type(field, '7,5')
+  await user.tab()
+  expect(field).toHaveDisplayValue('7.50')
+})
+
+test('a number outlives a stray sign', async () => {
+  const changed = vi.fn()
+  function Berths() {
+    const [value, setValue] = useState<number | null>(12)
+    changed(value)
+    return <DecimalField label="Berths" value={value} onChange={setValue} />
+  }
+  const user = userEvent.setup()
+  render(<Berths />)
+  await user.type(screen.getByLabelText('Berths'), '-,5')
+  expect(changed).toHaveBeenLastCalledWith(12.5)
+  expect(changed).not.toHaveBeenCalledWith(null)
 })
 
 test('a refused key leaves amount and caret where they were, and says how to write it', async () => {

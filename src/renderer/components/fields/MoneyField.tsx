@@ -25,9 +25,9 @@ export function MoneyField({ ariaLabel, currency, valueCents, onChange, disabled
   // The text as typed while it is being typed: "12." must not jump to "12.00".
   const [typed, setTyped] = useState<string | null>(null)
   const [isRefused, setRefused] = useState(false)
-  // Once another amount is on record, that one counts.
-  const shown =
-    typed !== null && centsOf(typed, currency) === valueCents ? typed : writtenCents(valueCents, currency)
+  // Once another amount is on record, that one counts. Some owners keep an emptied field as 0.
+  const isOwn = typed !== null && (centsOf(typed, currency) || 0) === (valueCents ?? 0)
+  const shown = isOwn ? typed : writtenCents(valueCents, currency)
 
   function change({ target }: ChangeEvent<HTMLInputElement>) {
     const cents = centsOf(target.value, currency)

@@ -21,3 +21,10 @@ export const writtenCents = (cents: Hundredths | null, currency: string) =>
 
 /** How one writes an amount that the field takes. */
 export const exampleAmount = (currency: string) => (decimalsOf(currency) === 0 ? '1250' : '1250.50')
+
+/** The same for numbers of any length. */
+export function numberOf(text: string): number | null | 'refused' {
+  const plain = text.trim().replace(',', '.')
+  if (!/^\d*\.?\d*$/.test(plain)) return 'refused'
+  return plain === '' || plain === '.' ? null : Number(plain)
+}

@@ -1,5 +1,6 @@
 import type { SalesLead } from '@quorvane/api-server'
 import { Link } from 'react-router'
+import { DecimalField } from '../../components/fields/DecimalField.tsx'
 import { DocumentField } from '../../components/fields/DocumentField.tsx'
 import { Field } from '../../components/fields/Field.tsx'
 import { MoneyField } from '../../components/fields/MoneyField.tsx'
@@ -38,17 +39,6 @@ export function LeadFields({ editor, pipeline, audiences, stageFixed, onStage }:
       type={type}
       value={document[field]}
       onChange={event => change({ [field]: event.target.value })}
-    />
-  )
-  const number = (label: string, value: number | null, onChange: (value: number | null) => void) => (
-    <TextField
-      key={label}
-      label={label}
-      type="number"
-      step="any"
-      min={0}
-      value={value ?? ''}
-      onChange={({ target }) => onChange(target.value === '' ? null : target.valueAsNumber)}
     />
   )
   const setField = (id: string, value: string | number | null) => {
@@ -141,10 +131,21 @@ export function LeadFields({ editor, pipeline, audiences, stageFixed, onStage }:
             options={[...new Set([...CURRENCIES, currency])].map(code => ({ value: code, label: code }))}
             onChange={code => change({ currency: code })}
           />
-          {pipeline.goal && number(pipeline.goal.label, document.outcome, outcome => change({ outcome }))}
+          {pipeline.goal && (
+            <DecimalField
+              label={pipeline.goal.label}
+              value={document.outcome}
+              onChange={outcome => change({ outcome })}
+            />
+          )}
           {pipeline.fields.map(({ id, name, type }) =>
             type === 'number' ? (
-              number(name, typeof fields[id] === 'number' ? fields[id] : null, value => setField(id, value))
+              <DecimalField
+                key={id}
+                label={name}
+                value={typeof fields[id] === 'number' ? fields[id] : null}
+                onChange={value => setField(id, value)}
+              />
             ) : (
               <TextField
                 key={id}

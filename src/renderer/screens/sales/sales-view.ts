@@ -1,6 +1,9 @@
 // Which leads are in view and what the founder should do with them today, computed from the one read.
+
 import type { SalesLeadSummary, SalesPipelineDocument } from '@quorvane/api-server'
+import { dayIn } from '@quorvane/operating-contracts'
 import { type AudienceRecord, isWon } from '../../data/sales.model.ts'
+import { DEVICE_ZONE } from '../../lib/dates.ts'
 import type { Tone } from '../../lib/tone.ts'
 
 export type Lead = SalesLeadSummary
@@ -123,12 +126,7 @@ export const canMarkNoResponse = (lead: Lead, { cadenceDays }: Pipeline, today: 
 const dayNumber = (day: string) => Date.parse(`${day}T00:00:00Z`) / 86_400_000
 
 /** The calendar day of an instant on this device. */
-export function localDay(at: string | Date): string {
-  const date = new Date(at)
-  return [date.getFullYear(), date.getMonth() + 1, date.getDate()]
-    .map((part, place) => String(part).padStart(place ? 2 : 4, '0'))
-    .join('-')
-}
+export const localDay = (at: string | Date) => dayIn(new Date(at), DEVICE_ZONE)
 
 export const daysInStage = ({ stageSince }: Pick<Lead, 'stageSince'>, today: string) =>
   Math.max(0, dayNumber(today) - dayNumber(localDay(stageSince)))
