@@ -21,7 +21,11 @@ import { isComposing, isSendKey } from './send-key.ts'
 import type { CommandList } from './session-commands.ts'
 import { useSlashMenu } from './slash-menu-state.ts'
 
-export interface RoomComposerProps extends Queued {
+export interface RoomComposerProps extends Partial<Queued> {
+  /** What the field is called. */
+  label?: string
+  sendLabel?: string
+  maxLength?: number
   value: string
   onChange(text: string): void
   placeholder: string
@@ -37,7 +41,8 @@ export interface RoomComposerProps extends Queued {
   /** There is something to send. */
   canSend: boolean
   onSend(): void
-  onStop(): void
+  /** Absent where the room has a way to stop elsewhere. */
+  onStop?(): void
   onPaste?(event: ClipboardEvent): void
   onDropFiles?(files: File[]): void
   inputRef?: Ref<HTMLTextAreaElement>
@@ -65,8 +70,11 @@ export function RoomComposer({
   running,
   sending,
   stopping,
-  queued,
-  onWithdraw,
+  label = 'Message',
+  sendLabel = 'Send',
+  maxLength,
+  queued = [],
+  onWithdraw = () => {},
   withdrawing = false,
   canSend,
   onSend,
@@ -149,7 +157,8 @@ export function RoomComposer({
           onKeyDown={onKeyDown}
           onPaste={onPaste}
           placeholder={placeholder}
-          aria-label="Message"
+          aria-label={label}
+          maxLength={maxLength}
           readOnly={readOnly}
           disabled={sending}
           {...(menu.matches.length > 0 && {
@@ -160,7 +169,7 @@ export function RoomComposer({
         />
         <div className={styles.controls}>
           {children}
-          {(running || sending || stopping || queued.length > 0) && (
+          {onStop && (running || sending || stopping || queued.length > 0) && (
             <IconButton
               label="Stop"
               data-tooltip={stopping ? 'Stopping…' : 'Stop current turn'}
@@ -179,7 +188,7 @@ export function RoomComposer({
             busyLabel={sendingLabel}
             onClick={send}
           >
-            {running ? 'Steer' : 'Send'}
+            {running ? 'Steer' : sendLabel}
           </Button>
         </div>
       </div>

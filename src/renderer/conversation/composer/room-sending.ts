@@ -13,9 +13,12 @@ const STOPPED = new Error('Stopped.')
 export interface RoomSending {
   draft: ComposerDraft
   conversationId: string
-  host: CommandHost
+  /** Absent where the agent knows no commands: then every line is a message. */
+  host?: CommandHost
   deliver(text: string, mediaIds: string[]): Promise<unknown>
   halt(): Promise<unknown>
+  /** What is said of a failure without words. */
+  fallbacks?: { send: string; stop: string }
   /** Something else of the room is on its way to the server. */
   blocked?: boolean
   /** Something is being sent, from now on. */
@@ -30,6 +33,7 @@ export function useRoomSending({
   host,
   deliver,
   halt,
+  fallbacks = { send: 'Send failed', stop: 'Stop failed' },
   blocked = false,
   onSending,
   onRefused,
@@ -66,7 +70,7 @@ export function useRoomSending({
       await work(mine.signal)
     } catch (cause) {
       if (isHere() && cause !== mine.signal.reason && !onRefused?.(cause, of))
-        setError(failureMessage(cause, of === 'send' ? 'Send failed' : 'Retry failed'))
+        setError(failureMessage(cause, of === 'send' ? fallbacks.send : 'Retry failed'))
     } finally {
       if (isHere()) {
         now.send = null
@@ -90,7 +94,7 @@ export function useRoomSending({
       if (!text && shots.length === 0) return
       const snapshot = draft.capture()
       await attempt('send', async signal => {
-        const wasCommand = await runTypedCommand(text, host, shots.length > 0, signal)
+        const wasCommand = host && (await runTypedCommand(text, host, shots.length > 0, signal))
         if (!wasCommand) {
           const mediaIds = files.length > 0 ? await upload(files, signal) : []
           if (signal.aborted) return
@@ -105,7 +109,7 @@ export function useRoomSending({
     /** Says something again that no composer holds any more. */
     resend: (words: string) =>
       attempt('resend', async signal => {
-        const wasCommand = await runTypedCommand(words, host, false, signal)
+        const wasCommand = host && (await runTypedCommand(words, host, false, signal))
         if (!wasCommand) await deliver(words, [])
       }),
 
@@ -121,7 +125,7 @@ export function useRoomSending({
       try {
         await halt()
       } catch (cause) {
-        if (isHere()) setError(failureMessage(cause, 'Stop failed'))
+        if (isHere()) setError(failureMessage(cause, fallbacks.stop))
       } finally {
         if (isHere()) {
           now.stop = null

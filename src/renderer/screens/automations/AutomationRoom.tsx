@@ -1,16 +1,15 @@
-import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import { Link, useNavigate, useParams } from 'react-router'
 import { Button } from '../../components/Button.tsx'
-import { ComposerTextarea } from '../../components/ComposerTextarea.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Room } from '../../components/layout/Room.tsx'
 import { TopBar } from '../../components/layout/TopBar.tsx'
 import { Failed } from '../../components/ReadState.tsx'
-import { isSendKey } from '../../conversation/composer/send-key.ts'
+import { RoomComposer } from '../../conversation/composer/RoomComposer.tsx'
+import { useRoomSending } from '../../conversation/composer/room-sending.ts'
 import { useComposerDraft } from '../../conversation/drafts/composer-draft.ts'
 import { useAutomationConversation } from '../../data/automations.data.ts'
 import { sessionAgentLabel, sessionModelLabel } from '../../data/session-models.ts'
-import { failureMessage } from '../../lib/errors.ts'
 import { useScope } from '../../lib/scope.ts'
 import styles from './AutomationRoom.module.css'
 import { isActive, RunTurn } from './RunTurn.tsx'
@@ -47,7 +46,7 @@ type Reading = ReturnType<typeof useAutomationConversation>
 
 function OpenRoom({
   runId,
-  room: { reply, cancel, replying, cancelling },
+  room: { reply, cancel },
   conversation: { automation, conversationId, caseId, runs },
 }: {
   runId: string
@@ -55,44 +54,25 @@ function OpenRoom({
   conversation: NonNullable<Reading['data']>
 }) {
   const { name, engine, model } = automation.config
-  const draft = useComposerDraft('automation', conversationId ?? runs[0]?.id ?? runId)
-  const [failure, setFailure] = useState<string | null>(null)
+  const talk = conversationId ?? runs[0]?.id ?? runId
+  const draft = useComposerDraft('automation', talk)
   const navigate = useNavigate()
   const isHere = useScope()
   const active = runs.findLast(isActive)
   const { log, follow, onScroll } = useFollowing(`${runs.length} ${runs.at(-1)?.transcript.messages.length}`)
-  const message = draft.value.trim()
-  const sendable = Boolean(message) && !replying && !cancelling
-
-  async function send() {
-    if (!sendable) return
-    const sent = draft.capture()
-    const stillHere = isHere()
-    setFailure(null)
-    try {
+  const { sending, stopping, error, canSend, send, stop } = useRoomSending({
+    draft,
+    conversationId: talk,
+    async deliver(message) {
+      const stillHere = isHere()
       const taken = await reply(message)
-      sent.clearIfUnchanged()
       if (!stillHere()) return
       follow()
       if (taken.runId !== runId) navigate(`/automations/runs/${taken.runId}`, { replace: true })
-    } catch (cause) {
-      if (stillHere()) setFailure(failureMessage(cause, 'The follow-up could not be saved.'))
-    }
-  }
-  async function stop() {
-    const stillHere = isHere()
-    setFailure(null)
-    try {
-      await cancel(active?.id ?? runId)
-    } catch (cause) {
-      if (stillHere()) setFailure(failureMessage(cause, 'The run could not be stopped.'))
-    }
-  }
-  const onKeyDown = (press: KeyboardEvent) => {
-    if (!isSendKey(press)) return
-    press.preventDefault()
-    void send()
-  }
+    },
+    halt: () => cancel(active?.id ?? runId),
+    fallbacks: { send: 'The follow-up could not be saved.', stop: 'The run could not be stopped.' },
+  })
 
   return (
     <Room
@@ -107,8 +87,8 @@ function OpenRoom({
                   Review case & drafts →
                 </Link>
               )}
-              {(active || replying) && (
-                <Button busy={cancelling} busyLabel="Stopping…" onClick={stop}>
+              {(active || sending) && (
+                <Button busy={stopping} busyLabel="Stopping…" onClick={stop}>
                   Stop
                 </Button>
               )}
@@ -140,28 +120,24 @@ function OpenRoom({
           <p className={styles.status} data-active={active ? '' : undefined}>
             {active ? active.transcript.activity : 'Run saved'}
           </p>
-          {failure && <Failed error={failure} />}
-          <div className={styles.composer}>
-            <ComposerTextarea
-              aria-label="Follow up on this automation"
-              maxLength={12_000}
-              placeholder={
-                active ? 'Add guidance to steer the current turn…' : 'Ask a follow-up about this saved run…'
-              }
-              value={draft.value}
-              onChange={event => draft.setValue(event.target.value)}
-              onKeyDown={onKeyDown}
-            />
-            <Button
-              variant="primary"
-              disabled={!sendable}
-              busy={replying}
-              busyLabel="Starting…"
-              onClick={send}
-            >
-              {active ? 'Steer' : 'Send follow-up'}
-            </Button>
-          </div>
+          <RoomComposer
+            bare
+            label="Follow up on this automation"
+            sendLabel="Send follow-up"
+            sendingLabel="Starting…"
+            maxLength={12_000}
+            placeholder={
+              active ? 'Add guidance to steer the current turn…' : 'Ask a follow-up about this saved run…'
+            }
+            value={draft.value}
+            onChange={draft.setValue}
+            running={Boolean(active)}
+            sending={sending}
+            stopping={stopping}
+            canSend={canSend}
+            onSend={send}
+            error={error}
+          />
         </div>
       }
     />

@@ -143,7 +143,7 @@ it('shows no refusal over the run of another agent', async () => {
   await screen.findByRole('heading', { name: 'Agent r1' })
   await user.type(await field(), 'And Sweden?')
   await user.click(await button('Send follow-up'))
-  expect(await screen.findByText('The agent is paused.')).toBeVisible()
+  expect(await screen.findByRole('alert')).toHaveTextContent('The agent is paused.')
   await user.click(screen.getByRole('link', { name: 'Second' }))
   await screen.findByRole('heading', { name: 'Agent r2' })
   expect(screen.queryByRole('alert')).toBeNull()

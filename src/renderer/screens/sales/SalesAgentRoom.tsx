@@ -2,6 +2,7 @@ import type { SalesTalk } from '@quorvane/api-server'
 import { useState } from 'react'
 import { Failed } from '../../components/ReadState.tsx'
 import { RoomComposer } from '../../conversation/composer/RoomComposer.tsx'
+import { useRoomSending } from '../../conversation/composer/room-sending.ts'
 import { useComposerDraft } from '../../conversation/drafts/composer-draft.ts'
 import { EffortPicker } from '../../conversation/pickers/EffortPicker.tsx'
 import { SessionModelPicker } from '../../conversation/pickers/ModelPicker.tsx'
@@ -13,7 +14,6 @@ import { useSalesAgent } from '../../data/sales.data.ts'
 import { salesRunActive } from '../../data/sales.model.ts'
 import { sessionDefaults } from '../../data/session-models.ts'
 import { formatDateTime } from '../../lib/dates.ts'
-import { failureMessage } from '../../lib/errors.ts'
 import styles from './Sales.module.css'
 
 interface SalesAgentRoomProps {
@@ -43,13 +43,11 @@ export function SalesAgentRoom({
   const [chosen, setChosen] = useState<{ after: string | undefined; selection: SessionSelection } | null>(
     null,
   )
-  const [error, setError] = useState<string | null>(null)
   const latest = runs.at(-1)
   const active = runs.findLast(salesRunActive)
   const selection = chosen && chosen.after === latest?.id ? chosen.selection : agentOf(talk)
   const choose = (change: Partial<SessionSelection>) =>
     setChosen({ after: latest?.id, selection: { ...selection, ...change } })
-  const message = draft.value.trim()
   const said = runs.flatMap(run =>
     run.messages.map(({ role, text, at }, place) => ({
       id: `${run.id} ${place}`,
@@ -62,28 +60,19 @@ export function SalesAgentRoom({
     })),
   )
 
-  async function attempt(work: () => Promise<unknown>, fallback: string) {
-    setError(null)
-    try {
-      await work()
-    } catch (cause) {
-      setError(failureMessage(cause, fallback))
-    }
-  }
-  const send = () =>
-    void attempt(async () => {
-      const sent = draft.capture()
-      await agent.send({ recordId, message, ...selection })
-      sent.clearIfUnchanged()
-    }, 'The Sales agent could not start. Retry from this record.')
-  const stop = () => {
-    const run = active ?? latest
-    if (run)
-      void attempt(
-        () => agent.stop(recordId, run.id),
-        'The Sales run could not be stopped. Retry from this record.',
-      )
-  }
+  const room = useRoomSending({
+    draft,
+    conversationId: recordId,
+    deliver: message => agent.send({ recordId, message, ...selection }),
+    halt: async () => {
+      const run = active ?? latest
+      if (run) await agent.stop(recordId, run.id)
+    },
+    fallbacks: {
+      send: 'The Sales agent could not start. Retry from this record.',
+      stop: 'The Sales run could not be stopped. Retry from this record.',
+    },
+  })
 
   return (
     <aside aria-label="Sales agent room" className={styles.agent}>
@@ -115,28 +104,26 @@ export function SalesAgentRoom({
         onChange={draft.setValue}
         placeholder={active ? 'Add guidance to steer the current turn…' : placeholder}
         running={Boolean(active)}
-        sending={agent.sending}
+        sending={room.sending}
         sendingLabel="Starting…"
-        stopping={agent.stopping}
-        queued={[]}
-        onWithdraw={() => {}}
-        canSend={message !== ''}
-        onSend={send}
-        onStop={stop}
-        error={error}
+        stopping={room.stopping}
+        canSend={room.canSend}
+        onSend={room.send}
+        onStop={room.stop}
+        error={room.error}
         above={<RunPrompts prompts={prompts.map(mapRunPrompt)} />}
       >
         <SessionModelPicker
           size="sm"
           selection={selection}
           onChange={choose}
-          disabled={agent.sending || Boolean(active)}
+          disabled={room.sending || Boolean(active)}
         />
         <EffortPicker
           levels={sessionLevels(selection.engine, selection.model)}
           effort={selection.effort}
           onChange={effort => choose({ effort: effort ?? undefined })}
-          disabled={agent.sending || Boolean(active)}
+          disabled={room.sending || Boolean(active)}
         />
       </RoomComposer>
     </aside>

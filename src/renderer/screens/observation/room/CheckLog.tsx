@@ -1,13 +1,11 @@
 import type { ObservationRun } from '@quorvane/api-server'
-import { type FormEvent, useState } from 'react'
-import { Button } from '../../../components/Button.tsx'
-import { ComposerTextarea } from '../../../components/ComposerTextarea.tsx'
+import { useState } from 'react'
 import { MarkdownLite } from '../../../components/markdown/Markdown.tsx'
-import { isSendKey } from '../../../conversation/composer/send-key.ts'
+import { RoomComposer } from '../../../conversation/composer/RoomComposer.tsx'
+import { useRoomSending } from '../../../conversation/composer/room-sending.ts'
 import { useComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
 import { RunStatus } from '../../../conversation/status/RunStatus.tsx'
 import { observationTime } from '../../../data/observations.model.ts'
-import { failureMessage } from '../../../lib/errors.ts'
 import styles from './room.module.css'
 import type { ObservationRoomState } from './use-room.ts'
 
@@ -71,52 +69,38 @@ function Run({ run, question }: { run: ObservationRun; question: string }) {
 }
 
 function Composer({ room }: { room: ObservationRoomState }) {
-  const { record, requested, working, sending, stopping, talkedAbout, setFailure } = room
-  const draft = useComposerDraft('observation', JSON.stringify([record.id, requested ?? 'latest']))
-  const message = draft.value.trim()
+  const { record, requested, working, talkedAbout } = room
+  const talk = JSON.stringify([record.id, requested ?? 'latest'])
+  const draft = useComposerDraft('observation', talk)
   const run = record.currentRun ?? talkedAbout
-  const sendable = Boolean(message && run) && !sending && !stopping
-
-  async function send() {
-    if (!sendable) return
-    const sent = draft.capture()
-    setFailure(null)
-    try {
-      await room.send(run!.id, message)
-      sent.clearIfUnchanged()
-    } catch (cause) {
-      setFailure(failureMessage(cause, 'Your message could not be saved.'))
-    }
-  }
+  const { sending, error, canSend, send } = useRoomSending({
+    draft,
+    conversationId: talk,
+    deliver: message => room.send(run!.id, message),
+    halt: room.stop,
+    blocked: !run || room.stopping,
+    fallbacks: { send: 'Your message could not be saved.', stop: 'The check could not be stopped.' },
+  })
   return (
-    <form
-      className={styles.composer}
-      onSubmit={(event: FormEvent) => {
-        event.preventDefault()
-        void send()
-      }}
-    >
+    <div className={styles.composer}>
       <p role="status" className={styles.dim}>
         {working ? record.currentRun?.transcript.activity : sending ? 'Applying your guidance…' : ''}
       </p>
-      <ComposerTextarea
-        aria-label="Observation message"
-        placeholder={working ? 'Steer the current check…' : 'Ask about these findings…'}
+      <RoomComposer
+        bare
+        label="Observation message"
+        sendingLabel="Applying…"
         maxLength={12_000}
+        placeholder={working ? 'Steer the current check…' : 'Ask about these findings…'}
         value={draft.value}
-        onChange={event => draft.setValue(event.target.value)}
-        onKeyDown={press => {
-          if (!isSendKey(press)) return
-          press.preventDefault()
-          void send()
-        }}
+        onChange={draft.setValue}
+        running={working}
+        sending={sending}
+        stopping={room.stopping}
+        canSend={canSend && Boolean(run)}
+        onSend={send}
+        error={error}
       />
-      <div className={styles.actions}>
-        <span className={styles.dim}>⌘Enter to send</span>
-        <Button type="submit" disabled={!sendable} busy={sending} busyLabel="Applying…">
-          {working ? 'Steer' : 'Send'}
-        </Button>
-      </div>
-    </form>
+    </div>
   )
 }
