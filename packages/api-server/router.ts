@@ -158,7 +158,7 @@ import {
 import { moveSalesLead } from './sales/move-lead.ts'
 import { getSalesRecord, listSalesRecords, saveSalesRecord } from './sales/sales.ts'
 import { getSalesChat, sendSalesMessage, stopSalesRun } from './sales/sales-agent.ts'
-import { sendSalesDraftEmail, settleSalesDraft } from './sales/send-draft.ts'
+import { sendSalesDraftEmail } from './sales/send-draft.ts'
 import { syncSalesReplies } from './sales/sync-replies.ts'
 import { cancelSocialPost, retrySocialPost, settleSocialPost } from './social/change-post.ts'
 import { getSocialPost, listSocialPosts } from './social/list-posts.ts'
@@ -297,7 +297,6 @@ export const appRouter = router({
   saveSalesRecord,
   moveSalesLead,
   sendSalesDraftEmail,
-  settleSalesDraft,
   syncSalesReplies,
   getSalesChat,
   sendSalesMessage,

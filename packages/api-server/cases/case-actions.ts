@@ -49,7 +49,7 @@ export const proposeCaseAction = inCase
         if (command.kind !== input.kind)
           throw new Refusal('BAD_REQUEST', 'This draft asks for something else.')
         requireActionable(store, row)
-        const place = { workspaceId: workspace.id, missionId: null, caseId: row.id }
+        const place = { workspaceId: workspace.id, missionId: null, caseId: row.id, atOnce: true }
         return propose(ctx, touch, place, caseAction, {
           toolInput: {
             caseId: row.id,

@@ -3,6 +3,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type ActionDefinition, defineAction } from '@quorvane/operating-contracts'
+import Database from 'better-sqlite3'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { z } from 'zod'
 import { Refusal } from '../refusal.ts'
@@ -27,6 +28,8 @@ let sent: string[]
 /** What own records were told. */
 let settled: string[]
 let answer: () => Promise<Settlement>
+/** Whether the disk takes no record now. */
+let fullWhile: () => boolean
 
 const open = async () => {
   server = await startTestServer({
@@ -40,6 +43,7 @@ const open = async () => {
           return answer()
         },
         settled(_approved, { to }, state) {
+          if (fullWhile()) throw new Database.SqliteError('database or disk is full', 'SQLITE_FULL')
           if (state === 'succeeded' && to === 'Nobody') throw new Error('No such record')
           settled.push(`${to} ${state}`)
         },
@@ -52,6 +56,7 @@ beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quorvane-executions-'))
   sent = []
   settled = []
+  fullWhile = () => false
   await open()
 })
 afterEach(async () => {
@@ -146,6 +151,19 @@ it('leaves to the founder what happened outside but could not be written down he
   const { ledger } = await approveLetter('Nobody')
   expect((await ledger()).operationExecution).toMatchObject({ state: 'unconfirmed' })
   expect(settled).toEqual(['Nobody unconfirmed'])
+})
+
+it('writes down what came of it as soon as the disk takes it', async () => {
+  answer = async () => ({ state: 'succeeded', summary: 'Posted.' })
+  fullWhile = () => sent.length > 0
+  const { ledger } = await approveLetter()
+  expect((await ledger()).operationExecution).toMatchObject({ state: 'running' })
+  await dispatchQueued(server.server.services)
+  expect((await ledger()).operationExecution).toMatchObject({ state: 'running' })
+  fullWhile = () => false
+  await dispatchQueued(server.server.services)
+  expect((await ledger()).operationExecution).toMatchObject({ state: 'succeeded', resolvedBy: 'source' })
+  expect(sent).toHaveLength(1)
 })
 
 it.each([

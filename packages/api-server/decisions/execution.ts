@@ -12,7 +12,7 @@ import type { Services } from '../context.ts'
 import { lookOften } from '../look-often.ts'
 import { notify, settle as settleNews } from '../notifications/notify.ts'
 import { checked, Refusal } from '../refusal.ts'
-import type { Store, Touch } from '../store/store.ts'
+import { isStorageFault, type Store, type Touch } from '../store/store.ts'
 import type { ActionRow } from './action-row.ts'
 import type { Settlement } from './executor.ts'
 import { tellConversation } from './tell-conversation.ts'
@@ -70,15 +70,28 @@ export async function dispatch(services: Services, executionId: string): Promise
   )
   if (!taken) return
   const action = actionOf(store, executionId)
-  const settlement = await carryOut(services, action, executionId)
-  try {
-    store.write(touch => settle(services, touch, executionId, settlement, 'source'))
-  } catch (cause) {
-    // It happened, but own records could not follow: the founder must look, since nobody will try again.
-    logged(cause)
-    const lost = { state: 'unconfirmed' as const, summary: UNANSWERED }
-    store.write(touch => settle(services, touch, executionId, lost, 'source'))
-  }
+  keepSettlement(services, executionId, await carryOut(services, action, executionId))
+}
+
+/** What came of executions whose record could not be written: nothing outside will tell it a second time. */
+const unwritten = new WeakMap<Store, Map<string, Settlement>>()
+
+/** Writes what came of it, or keeps it for the next look while no record can be written, as on a full disk. */
+function keepSettlement(services: Services, executionId: string, settlement: Settlement) {
+  const { store } = services
+  const kept = unwritten.get(store) ?? new Map<string, Settlement>()
+  unwritten.set(store, kept)
+  kept.set(executionId, settlement)
+  // Where own records can't follow what happened, the founder must look, since nobody will try again.
+  for (const one of [settlement, { state: 'unconfirmed' as const, summary: UNANSWERED }])
+    try {
+      store.write(touch => settle(services, touch, executionId, one, 'source'))
+      kept.delete(executionId)
+      return
+    } catch (cause) {
+      logged(cause)
+      if (isStorageFault(cause)) return
+    }
 }
 
 async function carryOut(services: Services, action: ActionRow, executionId: string): Promise<Settlement> {
@@ -176,8 +189,9 @@ export const dispatchSoon = (services: Services, executionId: string) =>
     pause(services.dispatchWaitMs, null, { ref: false }),
   ])
 
-/** Hands out what could not be handed out at once. */
+/** Settles what could not be written before, and hands out what could not be handed out at once. */
 export async function dispatchQueued(services: Services) {
+  for (const [id, settlement] of unwritten.get(services.store) ?? []) keepSettlement(services, id, settlement)
   const queued = services.store.all<{ id: string }>(
     `SELECT id FROM executions WHERE state = 'queued' ORDER BY rowid`,
   )

@@ -5,6 +5,7 @@ import { caseActor } from '../cases/case-actor.ts'
 import { videoGenerator } from '../creative/generate-video.ts'
 import { ruleChanger } from '../operating-documents/rule-changer.ts'
 import { runAllower } from '../productions/allowance.ts'
+import { leadMessenger } from '../sales/lead-messenger.ts'
 import { postPublisher } from '../social/post-publisher.ts'
 import { planApprover } from '../work/plan-approver.ts'
 import { planChanger } from '../work/plan-changer.ts'
@@ -17,6 +18,7 @@ export const EXECUTORS: Executor[] = [
   ruleChanger,
   operationRunner,
   caseActor,
+  leadMessenger,
   postPublisher,
   adRunner,
   videoGenerator,

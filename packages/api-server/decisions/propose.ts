@@ -15,8 +15,10 @@ const UNSEEN = /[\u202d\u202e]|[\u{e0020}-\u{e007f}]{8,}/u
 interface Place {
   workspaceId: string
   missionId: string | null
-  /** The customer's case in which the founder asks for it, and decides at once. */
+  /** The customer's case in which the founder asks for it. */
   caseId?: string
+  /** The founder asked for it by a press that decides it too: nothing waits for them. */
+  atOnce?: boolean
 }
 
 /**
@@ -26,7 +28,7 @@ interface Place {
 export function propose<Payload extends z.ZodType>(
   { store, executors }: Pick<Services, 'store' | 'executors'>,
   touch: Touch,
-  { workspaceId, missionId, caseId }: Place,
+  { workspaceId, missionId, caseId, atOnce }: Place,
   definition: ActionDefinition<Payload>,
   given: z.input<Payload>,
 ): { id: string; actionHash: string } {
@@ -54,10 +56,8 @@ export function propose<Payload extends z.ZodType>(
     created_at: store.now().toISOString(),
   })
   touch({ workspaceId, entity: 'action', id, missionId })
-  if (caseId) {
-    touch({ workspaceId, entity: 'case', id: caseId })
-    return { id, actionHash: hash }
-  }
+  if (caseId) touch({ workspaceId, entity: 'case', id: caseId })
+  if (atOnce) return { id, actionHash: hash }
   const conversation = missionId ? conversationById(store, missionId) : null
   if (conversation) touch({ workspaceId, entity: roomOf(conversation.kind).entity, id: missionId })
   const mission = conversation && nameOf(conversation)

@@ -119,6 +119,8 @@ export interface Letter {
   messageId: string
 }
 
+export const newMessageId = (from: string) => `<${randomUUID()}@${from.split('@').at(-1)}>`
+
 export function mailboxAccess(services: Means, workspaceId: string) {
   const [row] = connectionsOf(services.store, workspaceId, KIND)
   if (!row)
@@ -132,7 +134,6 @@ export async function openMailbox(services: Means, workspaceId: string) {
   const transport = transportOf(services, from, pass)
   await signIn(transport)
   return {
-    newId: () => `<${randomUUID()}@${from.split('@').at(-1)}>`,
     /** Throws a `Refusal` only when it surely didn't go out. */
     async send({ to, subject, text, answers, messageId }: Letter): Promise<void> {
       try {

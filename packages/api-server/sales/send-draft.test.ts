@@ -33,7 +33,7 @@ const gmailSocket = (id: string) => {
 let at: FounderAtWork
 let own: { workspaceSlug: string }
 let workspaceId: string
-let now = new Date('2026-03-10T12:00:00Z')
+const now = new Date('2026-03-10T12:00:00Z')
 beforeAll(async () => {
   await new Promise<void>(done => gmail.listen(0, '127.0.0.1', done))
   const { port } = gmail.server.address() as AddressInfo
@@ -74,8 +74,8 @@ async function leadWithDraft() {
     at.founder.sendSalesDraftEmail({ ...own, recordId: id, activityId: 'd1', expectedRevision })
   const read = async () =>
     (await at.founder.getSalesRecord({ ...own, recordId: id })).record.document as SalesLead
-  const settle = (sent: boolean, expectedRevision: number) =>
-    at.founder.settleSalesDraft({ ...own, recordId: id, activityId: 'd1', expectedRevision, sent })
+  const settle = (sent: boolean, executionId: string) =>
+    at.founder.resolveWorkspaceOperation({ workspaceId, executionId, applied: sent })
   return { send, read, settle }
 }
 
@@ -120,7 +120,7 @@ it('sends nothing again by itself when nobody knows whether it went out', async 
   answer = 'hangs up'
   await expect(send()).rejects.toThrow(/^Gmail did not confirm the message/)
   answer = 'takes'
-  await expect(send((await read()).revision)).rejects.toThrow('This message is on its way already.')
+  await expect(send((await read()).revision)).rejects.toThrow(/^Nobody knows yet whether/)
   expect(letters).toHaveLength(1)
 })
 
@@ -130,15 +130,13 @@ it.each([true, false])(
     const { send, read, settle } = await leadWithDraft()
     answer = 'hangs up'
     await expect(send()).rejects.toThrow(/^Gmail did not confirm/)
-    const { revision } = await read()
-    await expect(settle(sent, revision)).rejects.toThrow('on its way already')
-    now = new Date(now.getTime() + 180_000)
-    await settle(sent, revision)
+    const executionId = (await read()).activities[0]!.unconfirmedExecutionId as string
+    await settle(sent, executionId)
     const [message] = (await read()).activities
     expect(message).toMatchObject({ kind: sent ? 'sent' : 'draft', text: 'Shall I show you?' })
     expect(await read()).toMatchObject({ stageId: sent ? 'contacted' : 'found' })
     // Its answers are found by this id.
     if (sent) expect(letters[0]).toContain(message!.messageId)
-    await expect(settle(sent, revision + 1)).rejects.toThrow('no longer waits')
+    await expect(settle(sent, executionId)).rejects.toThrow('no longer waits')
   },
 )

@@ -19,6 +19,11 @@ function requireWhole(file: string) {
   return file
 }
 
+/** Nothing can be written now, as on a full disk; the same write may succeed later. */
+export const isStorageFault = (cause: unknown) =>
+  cause instanceof Database.SqliteError &&
+  /^SQLITE_(FULL|IOERR|READONLY|BUSY|NOMEM|CANTOPEN)/.test(cause.code)
+
 export class Store implements Rows {
   readonly changes: ChangeLog
   readonly #db: Database.Database

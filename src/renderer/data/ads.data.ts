@@ -62,7 +62,7 @@ export function useAdActions() {
   const trpc = useTRPC()
   const api = useTRPCClient()
   const queryClient = useQueryClient()
-  const { workspaceSlug = '', workspaceId = '' } = useWorkspace() ?? {}
+  const { workspaceSlug = '' } = useWorkspace() ?? {}
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
 
@@ -93,9 +93,6 @@ export function useAdActions() {
       act(() => api.pauseAd.mutate({ workspaceSlug, input: { providerAdId } })),
     propose: (draft: AdDraft, requestKey: string) =>
       act(() => api.proposeAd.mutate({ workspaceSlug, input: { draft, requestKey } })),
-    /** The founder looked at the network and says whether an approved change took effect. */
-    settle: (executionId: string, applied: boolean) =>
-      act(() => api.resolveWorkspaceOperation.mutate({ workspaceId, executionId, applied })),
     setCeiling: (input: ApiInputs['setAdCeiling']['input']) =>
       act(() => api.setAdCeiling.mutate({ workspaceSlug, input })),
   }

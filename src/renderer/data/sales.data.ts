@@ -52,9 +52,7 @@ export function useSalesActions() {
     // Also when it failed: the server has marked what may have gone out.
     trpc.sendSalesDraftEmail.mutationOptions({ onSettled: (_, __, { recordId }) => readAgain(recordId) }),
   )
-  const settle = useMutation(
-    trpc.settleSalesDraft.mutationOptions({ onSettled: (_, __, { recordId }) => readAgain(recordId) }),
-  )
+  const sendOnce = useRequest(sendDraft.mutateAsync)
   const sync = useMutation(
     trpc.syncSalesReplies.mutationOptions({
       onSuccess: (_, { recordId }) =>
@@ -68,10 +66,7 @@ export function useSalesActions() {
   return {
     save: (input: Sent<'saveSalesRecord'>) => save.mutateAsync({ ...input, workspaceSlug }),
     move: (input: Sent<'moveSalesLead'>) => move.mutateAsync({ ...input, workspaceSlug }),
-    sendDraftEmail: (input: Sent<'sendSalesDraftEmail'>) =>
-      sendDraft.mutateAsync({ ...input, workspaceSlug }),
-    settleDraft: (input: Sent<'settleSalesDraft'>) => settle.mutateAsync({ ...input, workspaceSlug }),
-    settling: settle.isPending,
+    sendDraftEmail: (input: Sent<'sendSalesDraftEmail'>) => sendOnce({ ...input, workspaceSlug }),
     sendingEmail: sendDraft.isPending,
     syncReplies: (recordId?: string) => sync.mutateAsync({ workspaceSlug, ...(recordId && { recordId }) }),
     syncing: sync.isPending,

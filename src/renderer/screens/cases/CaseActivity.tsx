@@ -1,10 +1,8 @@
-import { Button } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
 import { type CxCase, type CxCaseAction, caseLabel, cxStatusLabel } from '../../data/cases.model.ts'
 import { formatDateTime } from '../../lib/dates.ts'
 import type { Tone } from '../../lib/tone.ts'
 import styles from './findings.module.css'
-import { useSettleCaseAction } from './settle-action.data.ts'
 
 const HIDDEN = ['draft', 'receipt']
 
@@ -49,32 +47,7 @@ function ActionEntry({ action }: { action: CxCaseAction }) {
       </header>
       {text && <p>{text}</p>}
       {lastError && <p className={styles.fault}>{lastError}</p>}
-      {action.dispatchState === 'reconciling' && action.executionId && (
-        <Settle executionId={action.executionId} />
-      )}
       {at && <time dateTime={at}>{formatDateTime(at)}</time>}
     </article>
-  )
-}
-
-/** Nobody but the founder can find out, and the case stands still until then. */
-function Settle({ executionId }: { executionId: string }) {
-  const { settling, error, settle } = useSettleCaseAction(executionId)
-  return (
-    <>
-      <div className={styles.settle}>
-        <Button size="small" disabled={settling} onClick={() => settle(true)}>
-          It happened
-        </Button>
-        <Button size="small" disabled={settling} onClick={() => settle(false)}>
-          It did not
-        </Button>
-      </div>
-      {error && (
-        <p role="alert" className={styles.fault}>
-          {error}
-        </p>
-      )}
-    </>
   )
 }

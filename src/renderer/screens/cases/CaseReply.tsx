@@ -2,6 +2,9 @@ import { Send } from 'lucide-react'
 import { Button } from '../../components/Button.tsx'
 import { ComposerTextarea } from '../../components/ComposerTextarea.tsx'
 import { Notice } from '../../components/Notice.tsx'
+import { Unconfirmed } from '../../components/Unconfirmed.tsx'
+import type { CxCaseAction } from '../../data/cases.model.ts'
+import { useSettlement } from '../../data/settlement.data.ts'
 import styles from './reply.module.css'
 import { type CaseReplyProps, useCaseReply } from './use-case-reply.ts'
 
@@ -9,7 +12,7 @@ const figure = new Intl.NumberFormat('en-US')
 
 /** The founder's answer to the customer, under the conversation. */
 export function CaseReply(props: CaseReplyProps) {
-  const { maxLength, disabledReason, pending } = props
+  const { maxLength, disabledReason, pending, unconfirmed } = props
   const reply = useCaseReply(props)
   const { text, dirty, origin, notice, uncertain, busy, changed, locked, invalid, submit, write, accept } =
     reply
@@ -40,13 +43,14 @@ export function CaseReply(props: CaseReplyProps) {
           This case changed while you were editing. Review the latest conversation before continuing.
         </Notice>
       )}
-      {notice && (
+      {unconfirmed && <UnconfirmedAction action={unconfirmed} />}
+      {notice && !(unconfirmed && uncertain) && (
         <p role={notice.error ? 'alert' : 'status'} className={notice.error ? styles.error : styles.told}>
           {notice.text}
         </p>
       )}
       {disabledReason && <p className={styles.told}>{disabledReason}</p>}
-      {(uncertain ? !notice : pending) && !busy && (
+      {(uncertain ? !notice : pending) && !unconfirmed && !busy && (
         <p role="status" className={styles.told}>
           A case action is awaiting confirmation. Check its result before sending another reply.
         </p>
@@ -77,3 +81,12 @@ export function CaseReply(props: CaseReplyProps) {
     </section>
   )
 }
+
+const UnconfirmedAction = ({ action: { executionId, kind, lastError } }: { action: CxCaseAction }) => (
+  <Unconfirmed {...useSettlement(executionId!)}>
+    {kind === 'set_status'
+      ? 'Whether the status changed is not known. '
+      : 'Whether the reply was sent is not known. '}
+    {lastError || 'Look in the support source, then say what you found.'}
+  </Unconfirmed>
+)

@@ -10,7 +10,7 @@ import { CaseRail } from './CaseRail.tsx'
 import { CaseReply } from './CaseReply.tsx'
 import { CaseThread } from './CaseThread.tsx'
 import { useCxCaseActions } from './case-actions.data.ts'
-import { isPending, replyBlock, statusBlock } from './case-blocks.ts'
+import { isPending, replyBlock, statusBlock, unconfirmedOf } from './case-blocks.ts'
 import { useRailOpen } from './case-rail-open.ts'
 import { useReplyDraftKey } from './reply-draft.ts'
 import { useStatusChange } from './use-status-change.ts'
@@ -81,6 +81,7 @@ function OpenCase({ record, read, containerRef, railPercent, onRailResize, onClo
             maxLength={capabilities?.reply.maxLength ?? 5000}
             disabledReason={replyBlock(reads)}
             pending={pending || busy}
+            unconfirmed={unconfirmedOf(record)}
             actionStates={record.actions.map(({ id, draftId, kind, status, lastError }) => ({
               actionId: id,
               draftId: draftId || null,

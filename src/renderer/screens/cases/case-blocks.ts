@@ -35,6 +35,10 @@ export const statusBlock = ({ record, readError, capabilities, loading, capabili
 
 const UNDER_WAY = ['approved', 'dispatching', 'reconciling']
 
+/** What was asked of the source without an answer: only the founder can find out whether it happened. */
+export const unconfirmedOf = ({ actions }: Pick<CxCase, 'actions'>) =>
+  actions.find(({ dispatchState, executionId }) => dispatchState === 'reconciling' && executionId) ?? null
+
 /** An approved action is still on its way to the source. */
 export const isPending = ({ actions }: Pick<CxCase, 'actions'>) =>
   actions.some(({ status, dispatchState }) => status === 'Approved' || UNDER_WAY.includes(dispatchState))

@@ -1,5 +1,5 @@
 import type { CaseRecord, ListedCase } from '@quorvane/api-server'
-import { screen, waitFor } from '@testing-library/react'
+import { screen, waitFor, within } from '@testing-library/react'
 import { beforeEach, expect, test } from 'vitest'
 import { refusal } from '../../testing/api-stub.ts'
 import { renderScreen, WORKSPACE } from '../../testing/render-screen.tsx'
@@ -122,8 +122,8 @@ test('lets the founder say what became of an action whose answer got lost', asyn
   }
   const { user, called } = renderScreen(<Operations />, { ...answers, getCase: lost }, at('?case=a'))
   await screen.findByRole('link', { name: /Case a/ })
-  await user.click(await screen.findByRole('button', { name: 'Activity' }))
-  await user.click(screen.getByRole('button', { name: 'It happened' }))
+  const box = within(await screen.findByRole('region', { name: 'Reply to customer' }))
+  await user.click(box.getByRole('button', { name: 'It happened' }))
   expect(called('resolveWorkspaceOperation')[0]!.input).toMatchObject({ executionId: 'run', applied: true })
   expect(await screen.findByRole('textbox', { name: 'Reply draft' })).toBeDisabled()
 })

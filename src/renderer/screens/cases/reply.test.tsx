@@ -21,6 +21,7 @@ function Editor(props: Partial<CaseReplyProps>) {
     <CaseReply
       draft={null}
       revision={1}
+      unconfirmed={null}
       maxLength={100}
       disabledReason={null}
       pending={false}

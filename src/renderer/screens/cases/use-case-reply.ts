@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import type { ReplySeed } from '../../data/case-reply-draft.ts'
+import type { CxCaseAction } from '../../data/cases.model.ts'
 import { useDraft } from '../../data/drafts/draft.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import { useLeaveGuard } from '../../lib/leave-guard.ts'
@@ -26,6 +27,8 @@ export interface CaseReplyProps {
   disabledReason: string | null
   /** Another action of the case is on its way. */
   pending: boolean
+  /** One of which nobody knows whether it happened. */
+  unconfirmed: CxCaseAction | null
   save: CaseActions['save']
   send: CaseActions['send']
 }

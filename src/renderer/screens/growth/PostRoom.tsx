@@ -10,6 +10,7 @@ import { TopBar } from '../../components/layout/TopBar.tsx'
 import { Notice } from '../../components/Notice.tsx'
 import { Failed } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
+import { Unconfirmed } from '../../components/Unconfirmed.tsx'
 import {
   type SocialPostActions,
   useSocialPost,
@@ -70,10 +71,12 @@ function OpenPost({ postId }: { postId: string }) {
                 result={results.find(({ destinationId }) => destinationId === destination.id)}
               />
               {post.unconfirmedExecutionId && destination.status === 'uncertain' && (
-                <Found
+                <Unconfirmed
                   busy={actions.busy}
                   onSay={published => actions.settle(post, destination.accountId, published)}
-                />
+                >
+                  Look there whether the post stands.
+                </Unconfirmed>
               )}
             </Fact>
           ))}
@@ -147,15 +150,3 @@ function Delivered({
     </span>
   )
 }
-
-/** Only the founder can find out, and nothing is published again until then. */
-const Found = ({ busy, onSay }: { busy: boolean; onSay(published: boolean): void }) => (
-  <span className={styles.found}>
-    <Button size="small" disabled={busy} onClick={() => onSay(true)}>
-      It was published
-    </Button>
-    <Button size="small" disabled={busy} onClick={() => onSay(false)}>
-      It was not
-    </Button>
-  </span>
-)

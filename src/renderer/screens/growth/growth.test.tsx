@@ -153,7 +153,7 @@ test.each<[string, Partial<SocialPost>, string[]]>([
       unconfirmedExecutionId: 'e',
       destinations: socialPost().destinations.map(one => ({ ...one, status: 'uncertain' })),
     },
-    ['It was published', 'It was not'],
+    ['It did not', 'It happened'],
   ],
 ])('offers what can be decided of a post that is %s', async (_what, given, buttons) => {
   renderScreen(

@@ -29,12 +29,10 @@ interface LeadDraftProps extends LeadPart {
   mailbox: SalesEmailCapability | undefined
   sending: boolean
   onSend(draft: SalesActivity): void
-  settling: boolean
-  onSettle(draftId: string, sent: boolean): void
 }
 
 /** The message that waits to go out. */
-export function LeadDraft({ editor, mailbox, sending, onSend, settling, onSettle }: LeadDraftProps) {
+export function LeadDraft({ editor, mailbox, sending, onSend }: LeadDraftProps) {
   const { document, change } = editor
   const { activities, email, status } = document
   const draft = activities.find(({ kind }) => kind === 'draft')
@@ -79,13 +77,7 @@ export function LeadDraft({ editor, mailbox, sending, onSend, settling, onSettle
           />
           <LongText label="Message" value={draft.text} onChange={text => write({ text })} />
         </fieldset>
-        {!sending && (
-          <MaybeSent
-            draft={draft}
-            busy={settling || editor.isDirty}
-            onSay={sent => onSettle(draft.id, sent)}
-          />
-        )}
+        {!sending && <MaybeSent draft={draft} />}
         <div className={styles.send}>
           <SendDraft mailbox={mailbox} blocked={blocked} sending={sending} onSend={() => onSend(draft)} />
         </div>

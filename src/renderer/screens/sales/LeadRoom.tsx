@@ -49,11 +49,6 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
       async () => leadOf(await actions.sendDraftEmail({ ...known(), activityId })),
       'Could not send email via Gmail.',
     )
-  const settle = (activityId: string, sent: boolean) =>
-    editor.act(
-      async () => leadOf(await actions.settleDraft({ ...known(), activityId, sent })),
-      'Could not be saved. Try again.',
-    )
   const sync = () =>
     editor.attempt(() => actions.syncReplies(detail!.record.id), 'Could not sync Gmail replies.')
   const fixed = { disabled: isFixed, 'data-tooltip': isDirty ? 'Save your edits first' : undefined }
@@ -144,8 +139,6 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
         mailbox={detail?.emailCapability}
         sending={actions.sendingEmail}
         onSend={draft => void send(draft.id)}
-        settling={actions.settling}
-        onSettle={(draftId, sent) => void settle(draftId, sent)}
       />
       <LeadActivity
         editor={editor}

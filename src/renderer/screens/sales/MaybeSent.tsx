@@ -1,34 +1,19 @@
 import type { SalesActivity } from '@quorvane/api-server'
-import { Button } from '../../components/Button.tsx'
+import type { ReactNode } from 'react'
 import { Notice } from '../../components/Notice.tsx'
+import { Unconfirmed } from '../../components/Unconfirmed.tsx'
+import { useSettlement } from '../../data/settlement.data.ts'
 import { formatDateTime } from '../../lib/dates.ts'
 
-interface Props {
-  draft: SalesActivity
-  /** The founder looked into Gmail; left out where it can't be said. */
-  onSay?: (sent: boolean) => void
-  busy?: boolean
+/** A draft that began to go out, until it is known what became of it. */
+export function MaybeSent({ draft: { sendingSince, unconfirmedExecutionId } }: { draft: SalesActivity }) {
+  if (typeof sendingSince !== 'string') return null
+  const began = `Sending began ${formatDateTime(sendingSince)} and was not confirmed.`
+  if (typeof unconfirmedExecutionId === 'string')
+    return <Unsure executionId={unconfirmedExecutionId}>{began} Look into Gmail’s sent mail.</Unsure>
+  return <Notice tone="amb">{began} It may still be on its way.</Notice>
 }
 
-/** Sending began, and nobody knows how it ended. */
-export const MaybeSent = ({ draft: { sendingSince }, onSay, busy }: Props) =>
-  typeof sendingSince === 'string' && (
-    <Notice
-      tone="amb"
-      actions={
-        onSay && (
-          <>
-            <Button size="small" disabled={busy} onClick={() => onSay(true)}>
-              It was sent
-            </Button>
-            <Button size="small" disabled={busy} onClick={() => onSay(false)}>
-              It was not
-            </Button>
-          </>
-        )
-      }
-    >
-      Sending began {formatDateTime(sendingSince)} and was not confirmed. Look into Gmail’s sent mail before
-      you send it again.
-    </Notice>
-  )
+const Unsure = ({ executionId, children }: { executionId: string; children: ReactNode }) => (
+  <Unconfirmed {...useSettlement(executionId)}>{children}</Unconfirmed>
+)

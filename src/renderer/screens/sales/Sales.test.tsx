@@ -170,28 +170,26 @@ test('what is written while a message goes out stays, on top of what the sending
 
 test('the founder ends the doubt about a message whose sending was not confirmed', async () => {
   const at = '2026-03-02T12:00:00Z'
-  const draft = { id: 'd', kind: 'draft' as const, text: 'Hello', at, sendingSince: at }
-  const document: SalesLead = { ...emptySalesLead(at), title: 'Ada', revision: 4, activities: [draft] }
-  const { user } = renderScreen(
+  const draft = { id: 'd', kind: 'draft' as const, text: 'Hello', at }
+  const doubtful = { ...draft, sendingSince: at, unconfirmedExecutionId: 'e' }
+  const document: SalesLead = { ...emptySalesLead(at), title: 'Ada', revision: 4, activities: [doubtful] }
+  let stored = document
+  const { user, called } = renderScreen(
     <Sales />,
     {
       listSalesRecords: salesOverview(),
       listMissionBoard: [],
-      getSalesRecord: salesRecordDetail({ id: 'a', document }),
-      settleSalesDraft: ({ activityId, expectedRevision, sent }) => {
-        expect({ activityId, expectedRevision, sent }).toEqual({
-          activityId: 'd',
-          expectedRevision: 4,
-          sent: true,
-        })
-        const activities = [{ ...draft, kind: 'sent' as const }]
-        return { record: { id: 'a', document: { ...document, revision: 5, activities } } }
+      getSalesRecord: () => salesRecordDetail({ id: 'a', document: stored }),
+      resolveWorkspaceOperation: () => {
+        stored = { ...document, revision: 5, activities: [{ ...draft, kind: 'sent' }] }
+        return undefined as never
       },
     },
     { route: '/sales/a', path: '/sales/:recordId' },
   )
-  await user.click(await screen.findByRole('button', { name: 'It was sent' }))
+  await user.click(await screen.findByRole('button', { name: 'It happened' }))
   expect(await screen.findByText('No draft')).toBeVisible()
+  expect(called('resolveWorkspaceOperation')).toMatchObject([{ input: { executionId: 'e', applied: true } }])
 })
 
 test('a card goes to another stage, and returns when that is refused', async () => {

@@ -5,6 +5,7 @@ import { AllowanceCard } from './AllowanceCard.tsx'
 import { BuildCard } from './BuildCard.tsx'
 import { CaseCard } from './CaseCard.tsx'
 import type { CardProps } from './card-props.ts'
+import { LeadMessageCard } from './LeadMessageCard.tsx'
 import { OperationCard } from './OperationCard.tsx'
 import { PlanCard } from './PlanCard.tsx'
 import { PlanChangeCard } from './PlanChangeCard.tsx'
@@ -21,6 +22,7 @@ export const CARDS: { [Kind in ActionKind]: FC<CardProps<Kind>> } = {
   start_build: BuildCard,
   update_operating_document: RuleChangeCard,
   act_on_case: CaseCard,
+  send_lead_message: LeadMessageCard,
   publish_social_post: PostCard,
   run_ad: AdCard,
   generate_media: VideoCard,

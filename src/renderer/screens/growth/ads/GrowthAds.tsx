@@ -1,15 +1,16 @@
 import type { AdsReport, PendingAd, UnconfirmedAdChange } from '@quorvane/api-server'
 import { money, socialPlatformName } from '@quorvane/operating-contracts'
 import { Link, useSearchParams } from 'react-router'
-import { Button, LinkButton } from '../../../components/Button.tsx'
+import { LinkButton } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
-import { Notice } from '../../../components/Notice.tsx'
 import { Empty, Failed, ReadState } from '../../../components/ReadState.tsx'
 import { Section } from '../../../components/Section.tsx'
 import { Tabs } from '../../../components/Tabs.tsx'
+import { Unconfirmed } from '../../../components/Unconfirmed.tsx'
 import { useAdActions, useAds } from '../../../data/ads.data.ts'
 import { adStatus, ceilingParts } from '../../../data/ads.model.ts'
 import { useSocialAccounts } from '../../../data/social.data.ts'
+import { useSettlement } from '../../../data/settlement.data.ts'
 import { formatDate } from '../../../lib/dates.ts'
 import { DecisionQueue } from '../../decisions/embed.ts'
 import { CONNECT } from '../connect.ts'
@@ -23,7 +24,7 @@ export function GrowthAds() {
   const [parameters, setParameters] = useSearchParams()
   const days = adPeriod(parameters.get('days'))
   const { data, loading, error, retry } = useAds(days)
-  const { busy, error: failure, pause, settle } = useAdActions()
+  const { busy, error: failure, pause } = useAdActions()
   const { state: accounts } = useSocialAccounts()
   const choose = (next: AdPeriod) =>
     setParameters(
@@ -57,12 +58,7 @@ export function GrowthAds() {
               <Failed key={problem} error={problem} />
             ))}
             {data.unconfirmed.map(change => (
-              <Unconfirmed
-                key={change.executionId}
-                change={change}
-                busy={busy}
-                onSettle={applied => void settle(change.executionId, applied).catch(() => {})}
-              />
+              <UnconfirmedChange key={change.executionId} change={change} />
             ))}
             {data.pending.length > 0 && <NotRunning ads={data.pending} />}
             <Tabs
@@ -114,32 +110,17 @@ const Ceiling = ({ ceiling }: Pick<AdsReport, 'ceiling'>) => (
   </section>
 )
 
-interface UnconfirmedProps {
+const UnconfirmedChange = ({
+  change: { executionId, title, name, summary },
+}: {
   change: UnconfirmedAdChange
-  busy: boolean
-  /** The founder looked at the network and says whether it took effect. */
-  onSettle(applied: boolean): void
-}
-
-const Unconfirmed = ({ change: { title, name, summary }, busy, onSettle }: UnconfirmedProps) => (
-  <Notice
-    tone="amb"
-    actions={
-      <>
-        <Button size="small" disabled={busy} onClick={() => onSettle(false)}>
-          It didn’t happen
-        </Button>
-        <Button size="small" disabled={busy} onClick={() => onSettle(true)}>
-          It happened
-        </Button>
-      </>
-    }
-  >
+}) => (
+  <Unconfirmed {...useSettlement(executionId)}>
     <b>
       {title} · {name}
     </b>
     <p>{summary}</p>
-  </Notice>
+  </Unconfirmed>
 )
 
 const NotRunning = ({ ads }: { ads: PendingAd[] }) => (

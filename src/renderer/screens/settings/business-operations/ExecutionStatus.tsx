@@ -1,6 +1,6 @@
 import { type OperationExecution, operationExecutionStatus } from '@quorvane/operating-contracts'
-import { Button } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
+import { Unconfirmed } from '../../../components/Unconfirmed.tsx'
 import { formatDateTime } from '../../../lib/dates.ts'
 import type { Tone } from '../../../lib/tone.ts'
 import { TargetFacts } from './OperationReview.tsx'
@@ -46,14 +46,9 @@ export function ExecutionStatus({ execution, executionEnabled, busy, onResolve }
         </div>
       )}
       {state === 'unconfirmed' && (
-        <div className={styles.buttons}>
-          <Button disabled={busy} onClick={() => onResolve(false)}>
-            Not applied
-          </Button>
-          <Button variant="primary" disabled={busy} onClick={() => onResolve(true)}>
-            Applied
-          </Button>
-        </div>
+        <Unconfirmed busy={busy} onSay={onResolve} words={{ happened: 'Applied', didNot: 'Not applied' }}>
+          Look at the record in your company’s system.
+        </Unconfirmed>
       )}
     </div>
   )

@@ -1,0 +1,83 @@
+// Sends a lead's message and brings the lead in line: the message joins its history, or stays a draft.
+import { addDays, leadMessageAction, type SalesActivity, type SalesLead } from '@quorvane/operating-contracts'
+import { todayOf } from '../automations/schedule.ts'
+import { executor } from '../decisions/executor.ts'
+import { requireSettled } from '../decisions/under-way.ts'
+import { mailboxAccess, openMailbox } from '../integrations/gmail-connection.ts'
+import { Refusal } from '../refusal.ts'
+import type { Store } from '../store/store.ts'
+import { findLead, pipelineOf, writeSalesRecord } from './sales-record.ts'
+
+export const leadMessenger = executor(leadMessageAction, {
+  place: ({ leadId }) => `/sales/${encodeURIComponent(leadId)}`,
+  check({ services, action }, { leadId }) {
+    mailboxAccess(services, action.workspace_id)
+    requireSettled(services.store, action.workspace_id, leadMessageAction, other => other.leadId === leadId)
+  },
+
+  async outside({ services, action }, { letter }) {
+    const mailbox = await openMailbox(services, action.workspace_id)
+    try {
+      await mailbox.send(letter)
+      return { state: 'succeeded', summary: 'The message was sent.' }
+    } catch (cause) {
+      if (cause instanceof Refusal) throw cause
+      return {
+        state: 'unconfirmed',
+        summary: 'Gmail did not confirm the message. Look into its sent mail, then say here what you found.',
+      }
+    }
+  },
+
+  settled({ services: { store }, action, touch }, { leadId, draftId, letter }, state) {
+    const { row, lead } = findLead(store, action.workspace_id, leadId)
+    const draft = lead.activities.find(({ id }) => id === draftId)
+    const change = (next: SalesLead) => writeSalesRecord(store, touch, row, next)
+    if (state === 'succeeded') {
+      const { subject, text, messageId } = letter
+      const at = String(draft?.sendingSince ?? store.now().toISOString())
+      change(
+        afterSending(store, action.workspace_id, lead, {
+          id: draftId,
+          kind: 'sent',
+          subject,
+          text,
+          at,
+          messageId,
+        }),
+      )
+    } else if (state === 'failed') change(marked(lead, draftId, NOT_SENT))
+    else {
+      const execution = store.get<{ id: string }>('SELECT id FROM executions WHERE action_id = ?', action.id)!
+      change(marked(lead, draftId, { unconfirmedExecutionId: execution.id }))
+    }
+  },
+})
+
+interface Sending {
+  /** Since when the draft may have gone out. */
+  sendingSince?: string | null
+  /** Waits for the founder to say whether it did. */
+  unconfirmedExecutionId?: string | null
+}
+const NOT_SENT: Sending = { sendingSince: null, unconfirmedExecutionId: null }
+
+export const marked = (lead: SalesLead, activityId: string, mark: Sending): SalesLead => ({
+  ...lead,
+  activities: lead.activities.map(one => (one.id === activityId ? { ...one, ...mark } : one)),
+})
+
+/** The message joins the history, and the lead waits for as long as the follow-up says. */
+function afterSending(store: Store, workspaceId: string, lead: SalesLead, sent: SalesActivity): SalesLead {
+  const { cadenceDays } = pipelineOf(store, workspaceId).document
+  const activities = [...lead.activities.filter(({ id }) => id !== sent.id), sent]
+  const touches = activities.filter(({ kind }) => kind === 'sent').length
+  const wait = cadenceDays[touches - 1] ?? cadenceDays.at(-1)!
+  const isFirst = lead.stageId === 'found' || lead.stageId === 'qualified'
+  return {
+    ...lead,
+    ...(isFirst && { stageId: 'contacted', stageSince: sent.at }),
+    dueDate: addDays(todayOf(store, workspaceId), wait),
+    activities,
+  }
+}

@@ -1,0 +1,25 @@
+import { z } from 'zod'
+import { defineAction, recordOf, wordsOf } from './action-definition.ts'
+
+/** Sent at the founder's own press, so it never waits in the queue. */
+export const leadMessageAction = defineAction({
+  type: 'send_lead_message',
+  risk: 'Write',
+  name: 'a message to a lead',
+  payload: z.object({
+    leadId: z.string(),
+    /** The draft among the lead's activities. */
+    draftId: z.string(),
+    letter: z.object({
+      to: z.string(),
+      subject: z.string(),
+      text: z.string(),
+      /** The letter that it goes on from. */
+      answers: z.string().nullable(),
+      /** Its own id, by which its answers name it. */
+      messageId: z.string(),
+    }),
+  }),
+  title: ({ letter }) => `Message — ${wordsOf(recordOf(letter).to) ?? 'a lead'}`,
+  effect: ({ letter: { to } }) => `Approving sends this message to ${to}.`,
+})
