@@ -8,11 +8,19 @@ import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { findLead, pipelineOf, writeSalesRecord } from './sales-record.ts'
 
+const placeOf = (leadId: string) => `/sales/${encodeURIComponent(leadId)}`
+
 export const leadMessenger = executor(leadMessageAction, {
-  place: ({ leadId }) => `/sales/${encodeURIComponent(leadId)}`,
+  place: ({ leadId }) => placeOf(leadId),
   check({ services, action }, { leadId }) {
     mailboxAccess(services, action.workspace_id)
-    requireSettled(services.store, action.workspace_id, leadMessageAction, other => other.leadId === leadId)
+    requireSettled(
+      services.store,
+      action.workspace_id,
+      leadMessageAction,
+      other => other.leadId === leadId,
+      placeOf(leadId),
+    )
   },
 
   async outside({ services, action }, { letter }) {
