@@ -13,6 +13,7 @@ import { buildWorkspaceStudio } from '../storage/workspace-studio.ts'
 import {
   createDesktopStudioJobs,
   createLiveStudio,
+  createOpenTurns,
   desktopStudioHost,
   guardWorkspaceFrameNavigation,
   registerStudioIpc,
@@ -68,7 +69,10 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
     upload: createVisualLanguageUpload({ request, token: auth.getToken, fetch: apiFetch }),
   })
   const studio = createLiveStudio(launch.runtime)
+  const turns = createOpenTurns()
   const studioJobs = createDesktopStudioJobs({
+    turns,
+    window,
     runtime: launch.runtime,
     live: studio,
     services: studioServices.forWorkspace,
@@ -80,6 +84,7 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
     live: studio,
     handoffSchema: launch.runtime.previousHandoffSchema,
     resolve: studioServices.resolve,
+    turns,
     window,
     onImported: publishVisualLanguage,
   })

@@ -1,13 +1,19 @@
 import type { DesignDelivery, DesktopRunnerOptions, TerminatedEvent } from '@quorvane/native-runtime'
 import { runStudioJob, type StudioJobContext } from '@quorvane/studio'
+import type { StudioStreamEvent } from '@shared/studio/generation.ts'
 import type { NativeRuntime } from '../runner/native-runtime.ts'
 import type { StudioServices } from '../storage/workspace-studio.ts'
+import type { ApplicationWindow } from '../window/application-window.ts'
 import type { LiveStudio } from './live-studio.ts'
+import type { OpenTurns } from './open-turns.ts'
 
 /** Designs for initiatives, on the same studio that the canvas uses: one draft is never taken for another's. */
 export function createDesktopStudioJobs(deps: {
   runtime: NativeRuntime
   live: LiveStudio
+  turns: OpenTurns
+  /** Shows how a design goes, if its project is open there. */
+  window: ApplicationWindow
   /** The workspace's services; the founder's selection stays. */
   services(workspaceSlug: string): StudioServices
   apiOrigin: string
@@ -26,9 +32,16 @@ export function createDesktopStudioJobs(deps: {
       signal,
       fetch: deps.fetch,
     })
+    const handlers = deps.live.handlersFor(services)
+    const tell = (event: StudioStreamEvent) => {
+      if (services.isCurrent()) deps.window.push('studio:onStream', event)
+    }
     const outcome = await runStudioJob(
       job,
-      { handlers: deps.live.handlersFor(services), store: services.workspaceStore },
+      {
+        handlers: { ...handlers, generate: request => deps.turns.run(handlers, request, tell) },
+        store: services.workspaceStore,
+      },
       {
         context: async () => {
           const { previous, ...context } = await api.context()

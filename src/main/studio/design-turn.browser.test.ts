@@ -221,4 +221,14 @@ test('an initiative’s design is made on this device and handed in', async () =
   for await (const event of events) expect(event.outcome).toEqual({ kind: 'completed' })
   expect(delivered).toEqual([expect.objectContaining({ success: true })])
   expect(delivered[0]!.handoff!.screens).toHaveLength(1)
+
+  // Whoever opens its project meanwhile sees how it goes, and reads what was asked for.
+  const [status] = founder.stream().filter(event => event.type === 'workspace-status')
+  expect(status).toMatchObject({ requestId: 'initiative-design-job-1' })
+  const { projectId } = status as { projectId: string }
+  expect((await founder.invoke<ConversationMessage[]>('conversation', projectId))[0]).toMatchObject({
+    content: 'Design the counter',
+    fromInitiative: true,
+  })
+  expect(agents.model.heard[0]?.said.join()).toContain('Don’t bring the branding of Quorvane')
 })

@@ -1,5 +1,5 @@
 // The studio's operations for the window. Each finds its workspace by a slug or by one of its projects.
-import { openHandoff, parseGenerationRequest, type StudioHandlers } from '@quorvane/studio'
+import { openHandoff, parseGenerationRequest } from '@quorvane/studio'
 import type { GenerationRequest, GenerationResult, StudioStreamEvent } from '@shared/studio/generation.ts'
 import { z } from 'zod'
 import type { NativeRuntime } from '../runner/native-runtime.ts'
@@ -8,18 +8,12 @@ import type { WorkspaceSelector } from '../storage/studio-services.ts'
 import type { StudioServices } from '../storage/workspace-studio.ts'
 import type { ApplicationWindow } from '../window/application-window.ts'
 import type { LiveStudio } from './live-studio.ts'
+import type { OpenTurns } from './open-turns.ts'
 import { createProjectWatch } from './project-watch.ts'
 
 const text = z.string()
 /** Read by the turn, which refuses what it can't use. */
 const generationRequest = z.custom<GenerationRequest>()
-
-interface ChannelTurn {
-  handlers: StudioHandlers
-  projectId: string
-  /** How it stands, while it works. */
-  status?: StudioStreamEvent | undefined
-}
 
 export function registerStudioIpc(
   gate: DesktopGate,
@@ -28,6 +22,7 @@ export function registerStudioIpc(
     handoffSchema,
     onImported,
     resolve,
+    turns,
     window,
   }: {
     live: LiveStudio
@@ -35,6 +30,7 @@ export function registerStudioIpc(
     /** A workspace has a new design of its own. */
     onImported(workspaceSlug: string): void
     resolve(selector: WorkspaceSelector): StudioServices
+    turns: OpenTurns
     window: ApplicationWindow
   },
 ): void {
@@ -50,9 +46,6 @@ export function registerStudioIpc(
       if (asking && asking === window.current && isCurrent()) window.push('studio:onStream', event)
     }
   }
-
-  /** By their request; a design job's turn is nobody's to cancel here. */
-  const turns = new Map<string, ChannelTurn>()
 
   handle('studio:snapshot', [text], slug => ofWorkspace(slug).snapshot())
   handle('studio:setSetting', [z.unknown()], patch => {
@@ -75,33 +68,20 @@ export function registerStudioIpc(
   )
   handle('studio:watchProject', [text], id => {
     watch.open(id, () => resolve({ projectId: id }))
-    // A window that comes back to a turn at work sees it at once, however long the author thinks in silence.
-    for (const { projectId, status } of turns.values())
-      if (projectId === id && status) senderFor(resolve({ projectId }))(status)
+    turns.tellAgain(id, event => senderFor(resolve({ projectId: id }))(event))
   })
   handle('studio:unwatchProject', [text], id => watch.close(id))
 
   async function generate(value: GenerationRequest): Promise<GenerationResult> {
     const request = parseGenerationRequest(value)
     const services = resolve({ projectId: request.projectId })
-    const handlers = live.handlersFor(services)
-    const turn: ChannelTurn = { handlers, projectId: request.projectId }
-    const send = senderFor(services)
-    turns.set(request.requestId, turn)
-    try {
-      const result = await handlers.generate(request, event => {
-        turn.status = event.type === 'workspace-status' ? event : undefined
-        send(event)
-      })
-      if (!services.isCurrent()) throw new Error('The account or workspace changed.')
-      return result
-    } finally {
-      turns.delete(request.requestId)
-    }
+    const result = await turns.run(live.handlersFor(services), request, senderFor(services))
+    if (!services.isCurrent()) throw new Error('The account or workspace changed.')
+    return result
   }
   handle('studio:generate', [generationRequest], generate)
   handle('studio:flow', [generationRequest], generate)
-  handle('studio:cancelGeneration', [text], id => turns.get(id)?.handlers.cancelGeneration(id) ?? false)
+  handle('studio:cancelGeneration', [text], turns.cancel)
 
   handle('studio:importDesign', [text], async slug => {
     const services = resolve({ workspaceSlug: slug })

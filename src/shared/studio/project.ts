@@ -81,6 +81,8 @@ export interface ConversationMessage {
   content: string
   createdAt: string
   attachments?: ConversationAttachment[]
+  /** An initiative's agent asked for this, not the founder. */
+  fromInitiative?: true
   /** Why an assistant's turn ended without a checkpoint. */
   failure?: { stage: string; message: string }
   receipt?: ConversationReceipt

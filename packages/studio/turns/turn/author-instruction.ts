@@ -43,6 +43,7 @@ function editScope(entry: WorkspacePageEntry | undefined, accepted: readonly Wor
 
 export function authorInstruction(input: {
   instruction: string
+  hostNote?: string | undefined
   picked: readonly PickedElement[]
   medium: Medium
   entry: WorkspacePageEntry | undefined
@@ -51,6 +52,7 @@ export function authorInstruction(input: {
 }): string {
   return [
     input.instruction,
+    input.hostNote ?? '',
     selectionsInstruction(input.picked),
     fallbackLine(input.medium),
     input.hasImportedReferences

@@ -27,12 +27,14 @@ export function storeFounderMessage(
   projectId: string,
   { images, instruction, picked }: CheckedRequest,
   at: number,
+  fromInitiative: boolean,
 ): void {
   const attachments = store.saveConversationImages(projectId, images)
   store.appendConversation(projectId, {
     id: randomUUID(),
     role: 'user',
     content: instruction,
+    ...(fromInitiative && { fromInitiative }),
     ...(picked.length && {
       selections: picked.map(({ selection, screen }) => selectionChipLabel(selection, screen.name)),
     }),

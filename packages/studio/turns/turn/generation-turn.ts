@@ -39,7 +39,7 @@ export async function runGeneration(
   const conversation = store.readConversation(projectId)
   const turnSeed = turnSeedOf(store, projectId, conversation)
   const say: Say = event => tell({ requestId, projectId, ...event })
-  storeFounderMessage(store, projectId, checked, startedAt)
+  storeFounderMessage(store, projectId, checked, startedAt, request.initiativeVisualRefinement === true)
   say({ type: 'workspace-accepted' })
   say({ type: 'workspace-status', phase: 'planning', note: 'Compiling Design context' })
 

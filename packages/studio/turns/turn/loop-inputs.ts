@@ -48,6 +48,7 @@ export async function loopInputFor(
       workspaceRoot,
       instruction: authorInstruction({
         ...checked,
+        hostNote: request.hostNote,
         medium,
         acceptedScreens: set.screens,
         hasImportedReferences: references.length > 0,

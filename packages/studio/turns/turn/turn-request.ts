@@ -119,6 +119,8 @@ function pickedElements(
 export interface TurnRequest extends GenerationRequest {
   /** Nobody attends: the author asks nothing, judges its own design and may repair it once. */
   initiativeVisualRefinement?: boolean
+  /** What the author is told besides, and the conversation never shows. */
+  hostNote?: string
   /** The frozen packet of the initiative that the design is for. */
   initiativeContext?: unknown
   visualReferences?: readonly VisualReference[]

@@ -119,6 +119,7 @@ const conversationMessage = z.looseObject({
   receipt: conversationReceipt.optional(),
   questions: z.custom(isStudioQuestionForm).optional(),
   contextCompacted: z.literal(true).optional(),
+  fromInitiative: z.literal(true).optional(),
   selections: z.array(z.string()).optional(),
 })
 

@@ -105,7 +105,7 @@ function Message({ message, pages, failure, asks, children }: MessageProps) {
     <article className={styles.message} data-founder={isFounder || undefined}>
       {contextCompacted && <p className={styles.compacted}>Context compacted</p>}
       <p className={styles.author}>
-        {isFounder ? 'You' : 'Quorvane'}
+        {message.fromInitiative ? 'Initiative' : isFounder ? 'You' : 'Quorvane'}
         <time dateTime={createdAt}>{formatDateTime(createdAt)}</time>
       </p>
       {isFounder ? (
