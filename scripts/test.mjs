@@ -1,8 +1,16 @@
 // `npm test`: types, lint, build, unit tests, and the real application in a real browser.
 import { spawn } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import os from 'node:os'
+import path from 'node:path'
 import { prepare, root } from './prepare.mjs'
 
 prepare()
+
+// What tests leave behind goes with it. A short name: sockets in it may have few letters.
+const temporary = mkdtempSync(path.join(os.tmpdir(), 'qv-'))
+process.on('exit', () => rmSync(temporary, { recursive: true, force: true, maxRetries: 5 }))
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => process.exit(1))
 
 const run = (title, command, args) =>
   new Promise(done => {
@@ -10,7 +18,7 @@ const run = (title, command, args) =>
     const child = spawn(command, args, {
       cwd: root,
       stdio: ['ignore', 'inherit', 'inherit'],
-      env: { ...process.env, CI: 'true' },
+      env: { ...process.env, CI: 'true', TMPDIR: temporary, TEMP: temporary },
     })
     child.on('exit', code => {
       console.log(`${code === 0 ? '✓' : '✗'} ${title} (${((Date.now() - started) / 1000).toFixed(1)} s)`)

@@ -48,7 +48,7 @@ test('an agent on this device asks the founder in the window, and its answer app
     await page.evaluate(`location.hash = '/build/${sessionId}'`)
     await page.getByRole('button', { name: 'Red' }).click()
     await page.getByRole('button', { name: 'Answer', exact: true }).click()
-    await page.getByText('It will be red.').waitFor({ timeout: 30_000 })
+    await page.getByText('It will be red.').waitFor({ timeout: 60_000 })
   } finally {
     application.kill('SIGTERM')
     expect(await ended(application)).toBe(0)

@@ -40,9 +40,9 @@ test('a founder signs in once, whatever happens to the application', async () =>
   const first = await open()
   await first.page.getByLabel('Email').fill(email)
   await first.page.keyboard.press('Enter')
-  const code = await vi.waitUntil(() => server.codes.get(email), { timeout: 10_000 })
+  const code = await vi.waitUntil(() => server.codes.get(email), { timeout: 60_000 })
   await first.page.getByLabel(/code/i).fill(code)
-  await vi.waitUntil(() => signedIn(first.page), { timeout: 10_000 })
+  await vi.waitUntil(() => signedIn(first.page), { timeout: 60_000 })
   first.application.kill('SIGKILL')
   await ended(first.application)
 

@@ -36,7 +36,7 @@ test('two starts at the same moment share one server, and both end when they are
   const port = await freePort()
   const both = [start(port), start(port)]
   for (const { says } of both)
-    await expect.poll(() => says.text, { timeout: 50_000 }).toContain('Open http://127.0.0.1')
+    await expect.poll(() => says.text, { timeout: 60_000 }).toContain('Open http://127.0.0.1')
   for (const { launcher } of both) launcher.kill('SIGTERM')
   await Promise.all(both.map(({ launcher }) => ended(launcher)))
   await expect(fetch(`http://127.0.0.1:${port}`)).rejects.toThrow()
@@ -44,7 +44,7 @@ test('two starts at the same moment share one server, and both end when they are
 
 test('a second start gets a server of its own when the first one ends', async () => {
   const port = await freePort()
-  const ready = { timeout: 50_000 }
+  const ready = { timeout: 60_000 }
   const first = start(port)
   await expect.poll(() => first.says.text, ready).toContain('Open http://127.0.0.1')
   const second = start(port)

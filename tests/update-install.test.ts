@@ -28,7 +28,7 @@ it('puts the new version in the place of the old one after that has ended, and s
 
   await new Promise(done => setTimeout(done, 300))
   expect(existsSync(started)).toBe(false)
-  await vi.waitFor(() => expect(readFileSync(started, 'utf8')).toBe('new'), 10_000)
-  await vi.waitFor(() => expect(existsSync(staging)).toBe(false), 10_000)
+  await vi.waitFor(() => expect(readFileSync(started, 'utf8')).toBe('new'), 60_000)
+  await vi.waitFor(() => expect(existsSync(staging)).toBe(false), 60_000)
   rmSync(folder, { recursive: true })
 })

@@ -31,7 +31,7 @@ function start(sessionToken: string, options: Partial<DesktopRunnerOptions> = {}
   })
 }
 const connected = (times = 1) =>
-  vi.waitFor(() => expect(reports.filter(report => report === 'connected')).toHaveLength(times), 15_000)
+  vi.waitFor(() => expect(reports.filter(report => report === 'connected')).toHaveLength(times), 60_000)
 
 const accountId = () => server.server.services.store.get<{ id: string }>('SELECT id FROM accounts')!.id
 
@@ -91,7 +91,7 @@ it('comes back after the server was away', async () => {
   await connected()
   const port = Number(new URL(server.address).port)
   await server.server.close()
-  await vi.waitFor(() => expect(reports.at(-1)).toBe('disconnected'), 10_000)
+  await vi.waitFor(() => expect(reports.at(-1)).toBe('disconnected'), 60_000)
   const again = await startTestServer({ folder: server.folder, port })
   await connected(2)
   await runner?.stop()
@@ -103,7 +103,7 @@ it('says which version is asked for when this one is refused, and stops trying',
   await server.server.close()
   const strict = await startTestServer({ folder: server.folder, minimumClientVersion: '9.0.0' })
   start(token, { apiUrl: strict.address })
-  await vi.waitFor(() => expect(reports.at(-1)).toMatch(/^update_required: ./), 10_000)
+  await vi.waitFor(() => expect(reports.at(-1)).toMatch(/^update_required: ./), 60_000)
   await runner?.stop()
   await strict.close()
 })

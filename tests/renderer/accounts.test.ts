@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/sample-founder.ts'
 import { connect } from '../../packages/api-server/testing/test-server.ts'
-import { goTo, heading, type Sample, startSample } from './sample-window.ts'
+import { filesKept, goTo, heading, type Sample, startSample } from './sample-window.ts'
 
 let sample: Sample
 beforeAll(async () => {
@@ -78,16 +78,7 @@ test('files that waited for a message are not there for another account', async 
   }
   const theirs = page.getByText('plan.txt', { exact: true })
   await attach('plan.txt')
-  await page.waitForFunction(
-    () =>
-      new Promise(done => {
-        const opening = indexedDB.open('qv-staged-files')
-        opening.onsuccess = () => {
-          const count = opening.result.transaction('files').objectStore('files').count()
-          count.onsuccess = () => done(count.result > 0)
-        }
-      }),
-  )
+  await filesKept(page)
   await page.reload()
   await theirs.waitFor()
 
@@ -99,6 +90,8 @@ test('files that waited for a message are not there for another account', async 
   await page.getByRole('button', { name: 'Create workspace' }).click()
   await page.getByLabel(/^What does the company offer/).fill('Tea')
   await page.getByRole('button', { name: 'Finish setup' }).click()
+  // Before the answer there is no other page than the setup.
+  await page.waitForFunction(() => location.hash === '#/initiatives/new')
   await attach('own.txt')
   expect(await theirs.count()).toBe(0)
 })

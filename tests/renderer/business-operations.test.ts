@@ -111,4 +111,4 @@ test('a business operation goes from the company’s own software to a settled o
   await page.getByText('You marked this applied.').waitFor()
   expect(company.toolServer.state.calls).toHaveLength(2)
   expect(failures).toEqual([])
-}, 120_000)
+})

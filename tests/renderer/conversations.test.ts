@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { addEvent } from '../../packages/api-server/conversations/events.ts'
 import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/sample-founder.ts'
 import { caller } from '../../packages/api-server/testing/fill-workspace.ts'
-import { goTo, heading, type Sample, startSample } from './sample-window.ts'
+import { filesKept, goTo, heading, type Sample, startSample } from './sample-window.ts'
 
 const LONG = 5000
 
@@ -179,6 +179,7 @@ test('two windows on one draft lose no word, and a reload keeps words and files'
   await expect.poll(() => field(one).inputValue()).toBe('First words, then more')
   await one.getByLabel('Attach files').setInputFiles('README.md')
   await one.getByText('README.md').waitFor()
+  await filesKept(one)
   await one.reload()
   await one.getByText('README.md').waitFor()
   await expect.poll(() => field(one).inputValue()).toBe('First words, then more')

@@ -76,7 +76,7 @@ test('a plan and its change are sent back from their reviews, by keyboard', asyn
   }
   expect(failures).toEqual([])
   await page.context().close()
-}, 120_000)
+})
 
 // Approving comes last: only it changes what the proposals are about.
 test.each([

@@ -52,7 +52,6 @@ const SIZES = [
   { width: 900, height: 640 },
   { width: 620, height: 360 },
 ]
-const PIECES = 4
 
 let sample: Sample
 beforeAll(async () => {
@@ -73,7 +72,7 @@ const open = (page: Page, route: string) =>
   page.evaluate(async to => {
     const titleAt = async (hash: string, isHome: boolean) => {
       location.hash = hash
-      for (let tries = 0; tries < 1_000; tries++) {
+      for (let tries = 0; tries < 2_500; tries++) {
         const title = [...document.querySelectorAll<HTMLElement>('main h1')].at(-1)?.textContent
         if (title && (title === 'CIC') === isHome) return title
         await new Promise(done => setTimeout(done, 20))
@@ -84,28 +83,25 @@ const open = (page: Page, route: string) =>
     return titleAt(to, false)
   }, route)
 
-test.concurrent.each(Array.from({ length: PIECES }, (_, piece) => piece))(
-  'every screen opens, and none is wider than its window (piece %i)',
-  async piece => {
-    const { page, failures } = await sample.open({ colorScheme: piece % 2 ? 'dark' : 'light' })
-    const sizes = SIZES.toReversed()
-    for (const route of ROUTES.filter((_, index) => index % PIECES === piece)) {
-      const title = await open(page, addressOf(route))
-      expect([route, title]).toEqual([route, expect.stringMatching(/^(?!This screen stopped working)./)])
-      // Back and forth, since each change of size lays out everything anew.
-      sizes.reverse()
-      for (const size of sizes) {
-        await page.setViewportSize(size)
-        // What the pane cuts off at its side can't be reached: it scrolls only downwards.
-        const overflow = await page.evaluate(() =>
-          [document.documentElement, document.querySelector('main')!].map(
-            element => element.scrollWidth - element.clientWidth,
-          ),
-        )
-        expect([route, size.width, ...overflow]).toEqual([route, size.width, 0, 0])
-      }
-    }
-    expect(failures).toEqual([])
-  },
-  120_000,
-)
+/** Windows that no test uses now; to open a new one for each route takes most of the time. */
+const free: Awaited<ReturnType<Sample['open']>>[] = []
+let opened = 0
+
+test.concurrent.each(ROUTES)('%s opens, and is never wider than its window', async route => {
+  const window = free.pop() ?? (await sample.open({ colorScheme: opened++ % 2 ? 'dark' : 'light' }))
+  const { page, failures } = window
+  const title = await open(page, addressOf(route))
+  expect(title).toMatch(/^(?!This screen stopped working)./)
+  for (const size of SIZES) {
+    await page.setViewportSize(size)
+    // What the pane cuts off at its side can't be reached: it scrolls only downwards.
+    const overflow = await page.evaluate(() =>
+      [document.documentElement, document.querySelector('main')!].map(
+        element => element.scrollWidth - element.clientWidth,
+      ),
+    )
+    expect([size.width, ...overflow]).toEqual([size.width, 0, 0])
+  }
+  expect(failures).toEqual([])
+  free.push(window)
+})

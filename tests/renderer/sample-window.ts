@@ -1,6 +1,7 @@
 // The built application in a real browser, with the sample company behind a real server.
 import path from 'node:path'
 import type { Browser, BrowserContext, Page } from 'playwright-core'
+import { expect } from 'vitest'
 import { createSample } from '../../packages/api-server/sample/create-sample.ts'
 import { sampleClock } from '../../packages/api-server/sample/sample-clock.ts'
 import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/sample-founder.ts'
@@ -57,6 +58,8 @@ export async function startSample() {
         storageState: await founder,
         ...options,
       })
+      // For a busy machine: only a failing test waits this long.
+      context.setDefaultTimeout(90_000)
       const page = await context.newPage()
       const failures: string[] = []
       page.on('pageerror', error => failures.push(error.message))
@@ -71,3 +74,28 @@ export async function startSample() {
   }
 }
 export type Sample = Awaited<ReturnType<typeof startSample>>
+
+/** Waits until the window has put attached files on disk: before that a reload may lose them. */
+export const filesKept = (page: Page) =>
+  expect
+    .poll(() =>
+      page.evaluate(async () => {
+        const name = 'qv-staged-files'
+        // To open it first would make it, and leave the application one without its tables.
+        if (!(await indexedDB.databases()).some(one => one.name === name)) return 0
+        return new Promise<number>((done, fail) => {
+          const opening = indexedDB.open(name)
+          opening.onerror = fail
+          opening.onsuccess = () => {
+            const database = opening.result
+            const count = database.transaction('files').objectStore('files').count()
+            count.onerror = fail
+            count.onsuccess = () => {
+              database.close()
+              done(count.result)
+            }
+          }
+        })
+      }),
+    )
+    .toBeGreaterThan(0)

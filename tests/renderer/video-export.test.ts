@@ -66,4 +66,4 @@ test('a storyboard becomes one video with its subtitles', async () => {
   expect(seconds).toBeGreaterThan(1.5)
   expect(seconds).toBeLessThan(3)
   expect(failures).toEqual([])
-}, 120_000)
+})

@@ -31,7 +31,7 @@ const start = () =>
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quorvane-operations-'))
   ;[server, systems] = await Promise.all([start(), startCompanySystems()])
-}, 60_000)
+})
 afterAll(async () => {
   await Promise.all([server.close(), systems.close()])
   await rm(folder, { recursive: true, force: true })
@@ -304,7 +304,7 @@ it('leaves to the founder what was under way when the server ended, and never re
     execution: { state: 'succeeded', resolvedBy: 'founder' },
   })
   expect(systems.toolServer.state.calls).toHaveLength(1)
-}, 60_000)
+})
 
 it.each([
   ['SELECT m.id, m.name FROM marinas m WHERE m.id = $1', /columns id and label/],

@@ -9,7 +9,7 @@ let server: TestServer
 let systems: CompanySystems
 beforeAll(async () => {
   ;[server, systems] = await Promise.all([startTestServer(), startCompanySystems()])
-}, 60_000)
+})
 afterAll(() => Promise.all([server.close(), systems.close()]))
 
 let strangers = 0

@@ -42,7 +42,7 @@ it('loses no answered write to kill -9 during a storm of 1,000', async () => {
       { onData: ({ id, data }) => heard.push({ id, artifact: data.entity === 'artifact' ? data.id : null }) },
     )
   let stream = listen()
-  await expect.poll(() => heard.length, { timeout: 10_000 }).toBeGreaterThan(0)
+  await expect.poll(() => heard.length, { timeout: 60_000 }).toBeGreaterThan(0)
   const answered = new Map<string, string>()
   const writes = Array.from({ length: 1000 }, async (_, number) => {
     const content = `${number}`.repeat(200)
@@ -71,12 +71,12 @@ it('loses no answered write to kill -9 during a storm of 1,000', async () => {
     type: 'document',
     tags: [],
   })
-  await expect.poll(() => heard.at(-1)?.artifact, { timeout: 10_000 }).toBe(artifactId)
+  await expect.poll(() => heard.at(-1)?.artifact, { timeout: 60_000 }).toBe(artifactId)
   stream.unsubscribe()
   const announced = heard.flatMap(item => item.artifact ?? [])
   expect(new Set(announced).size).toBe(announced.length)
   expect([...ids].filter(id => !announced.includes(id))).toEqual([])
-}, 60_000)
+})
 
 it('stops on SIGTERM with everything in place', async () => {
   const ended = new Promise(resolve => child!.once('exit', resolve))

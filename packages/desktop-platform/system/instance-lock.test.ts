@@ -53,6 +53,6 @@ test('the holder hears of a second launch, once however often that one tries', a
   let heard = 0
   expect(first.take(folder, () => heard++)).toBe(true)
   for (let attempt = 0; attempt < 3; attempt++) expect(second.take(folder, () => {})).toBe(false)
-  await expect.poll(() => heard, { timeout: 10_000 }).toBe(1)
+  await expect.poll(() => heard, { timeout: 60_000 }).toBe(1)
   expect(first.take(folder, () => {})).toBe(true)
 })

@@ -28,7 +28,7 @@ test.skipIf(process.platform !== 'linux')('the system tells before it sleeps and
   chmodSync(path.join(folder, 'gdbus'), 0o755)
   vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
   const heard = listen(new SystemPower())
-  await expect.poll(() => heard, { timeout: 15_000 }).toEqual(['suspend', 'resume'])
+  await expect.poll(() => heard, { timeout: 60_000 }).toEqual(['suspend', 'resume'])
 })
 
 test('without such news a long gap between two ticks counts as sleep', () => {

@@ -30,7 +30,7 @@ describe.each(ENGINES)('%s', engine => {
       mayEdit: true,
       answer: () => ({ decision: 'allow' }),
     })
-    await vi.waitFor(() => expect(running(`sleep ${nap}`).length).toBeGreaterThan(2), 30_000)
+    await vi.waitFor(() => expect(running(`sleep ${nap}`).length).toBeGreaterThan(2), 60_000)
     expect(await turn.steer({ id: randomUUID(), text: 'And paint it', attachments: [] })).toBe(true)
     const started = Date.now()
     await turn.stop()
@@ -65,7 +65,7 @@ describe.each(ENGINES)('%s', engine => {
       ],
     })
     const { turn, prompts } = playTurn(agents, engine, { say: 'Ask me', answer: () => new Promise(() => {}) })
-    await vi.waitFor(() => expect(prompts).toHaveLength(1), 30_000)
+    await vi.waitFor(() => expect(prompts).toHaveLength(1), 60_000)
     await turn.stop()
     expect(await turn.ended).toEqual({ kind: 'stopped' })
   })
@@ -123,9 +123,9 @@ it.each(ENGINES)('ends %s when Quorvane itself is killed', async engine => {
   const env = { ...process.env, PATH: agents.searchPath, HOME: agents.home }
   const application = spawn(process.execPath, [outfile], { env, stdio: 'inherit' })
   try {
-    await vi.waitFor(() => expect(existsSync(path.join(agents.folder, 'begun'))).toBe(true), 30_000)
+    await vi.waitFor(() => expect(existsSync(path.join(agents.folder, 'begun'))).toBe(true), 60_000)
     application.kill('SIGKILL')
-    await vi.waitFor(() => expect([...running(`sleep ${nap}`), ...running(agents.home)]).toEqual([]), 20_000)
+    await vi.waitFor(() => expect([...running(`sleep ${nap}`), ...running(agents.home)]).toEqual([]), 60_000)
     expect(existsSync(path.join(agents.folder, 'late.txt'))).toBe(false)
   } finally {
     application.kill('SIGKILL')

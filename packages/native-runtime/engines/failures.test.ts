@@ -41,4 +41,4 @@ it('says that there is no connection, after half a minute of trying', async () =
     const message = expect.stringMatching(/can’t reach its service\. Check your connection/)
     expect(end).toEqual({ kind: 'failed', reason: 'offline', message })
   }
-}, 90_000)
+})

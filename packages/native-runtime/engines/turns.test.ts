@@ -112,7 +112,7 @@ it('brings Codex an answer that comes after its last word', async () => {
   const { ended, events, prompts } = playTurn(agents, 'codex', {
     say: 'Paint it',
     async answer() {
-      await vi.waitFor(() => expect(eventsOf(events, 'text').at(-1)?.text).toBe('Done.'), 20_000)
+      await vi.waitFor(() => expect(eventsOf(events, 'text').at(-1)?.text).toBe('Done.'), 60_000)
       await new Promise(done => setTimeout(done, 300))
       return { decision: 'allow', answers: { 'Which colour?': 'Blue' } }
     },

@@ -67,8 +67,6 @@ export function playTurn(agents: TestAgents, engine: EngineName, play: Play): Pl
 
 /** For each test of a file a place of its own with both tools. */
 export function useTestAgents() {
-  // Tools start slowly while every core is busy.
-  vi.setConfig({ testTimeout: 60_000, hookTimeout: 30_000 })
   const place = {} as TestAgents
   beforeEach(async () => void Object.assign(place, await startTestAgents()))
   afterEach(async () => {

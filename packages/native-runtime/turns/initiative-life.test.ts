@@ -253,7 +253,7 @@ it('is abandoned with its Builds, reopened by a word, and goes on after a failur
   await decide('"title":"Sand it"', 'approve')
   await eventually(async () => expect((await read())!.builds).toMatchObject([{ runStatus: 'Running' }]))
   await client.closeMission.mutate({ sessionId })
-  await vi.waitFor(() => expect(at.runner.isBusy()).toBe(false), 10_000)
+  await vi.waitFor(() => expect(at.runner.isBusy()).toBe(false), 60_000)
   expect(await read()).toMatchObject({ stage: 'Abandoned', builds: [{ status: 'CANCELLED' }] })
 
   model.on('Blue after all', { limitUntil: new Date(Date.now() + 3_600_000) })

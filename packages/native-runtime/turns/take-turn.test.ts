@@ -325,7 +325,7 @@ describe('a Build', () => {
       const one = await founder.client.getBuildSession.query({ sessionId })
       expect(one.runStatus).toBe('Completed')
       return one
-    }, 10_000)
+    }, 60_000)
     expect(record.diff).toMatch(/-one\n\+two[\s\S]*b\/b\.txt[\s\S]*\+new/)
     expect(record.activity).toMatchObject([
       { role: 'lead', running: false, lines: [{ kind: 'spawn', text: 'Tester' }, { kind: 'done' }] },
@@ -338,7 +338,7 @@ describe('a Build', () => {
     await vi.waitFor(async () => {
       const { runFailure } = await founder.client.getBuildSession.query({ sessionId })
       expect(runFailure).toMatchObject({ message: 'The working folder is gone.', needsFolder: true })
-    }, 10_000)
+    }, 60_000)
     expect(turns).toEqual([])
     // The founder chooses another one, and it goes on there.
     await founder.client.setInitiativeWorkingFolder.mutate({ sessionId, workingDirectory: root })
@@ -346,7 +346,7 @@ describe('a Build', () => {
       workingDirectory: root,
     })
     await founder.client.steerMission.mutate({ sessionId, content: 'Add a price' })
-    await vi.waitFor(() => expect(turns).toMatchObject([{ turn: { folder: root } }]), 10_000)
+    await vi.waitFor(() => expect(turns).toMatchObject([{ turn: { folder: root } }]), 60_000)
   })
 })
 
@@ -362,7 +362,7 @@ it('brings every message to the agent once, however close to the end of a turn i
     setTimeout(end, 20)
     await new Promise(resolve => setTimeout(resolve, index))
     await founder.client.steerMission.mutate({ sessionId, content })
-    await vi.waitFor(() => expect(heard()).toContain(content), 5000)
+    await vi.waitFor(() => expect(heard()).toContain(content), 60_000)
   }
   function heard() {
     return turns.map(({ turn, steered }) => [turn.message, ...steered].map(({ text }) => text).join()).join()

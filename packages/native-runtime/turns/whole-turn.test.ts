@@ -5,8 +5,6 @@ import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { eventually, type FounderWithAgents, founderWithAgents } from '../testing/founder-with-agents.ts'
 
-vi.setConfig({ testTimeout: 90_000, hookTimeout: 30_000 })
-
 let at: FounderWithAgents
 let founder: FounderWithAgents['founder']
 let agents: FounderWithAgents['agents']

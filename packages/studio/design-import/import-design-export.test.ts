@@ -173,7 +173,7 @@ test('pages are as high as they were measured, within bounds', async () => {
   expect(failing.warnings).toEqual(['Height measurement failed — frames default to 900px: no browser'])
 })
 
-test('a file too large for a checkpoint is made smaller, or left out', { timeout: 60_000 }, async () => {
+test('a file too large for a checkpoint is made smaller, or left out', async () => {
   const noise = { mean: 128, sigma: 60, type: 'gaussian' } as const
   const large = await sharp({ create: { width: 1900, height: 1900, channels: 3, background: 'red', noise } })
     .png()

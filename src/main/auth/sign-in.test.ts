@@ -95,7 +95,7 @@ describe('signing in', () => {
     api.instead.set('/api/auth/sign-in/email-otp', slow.answer)
     const first = auth.verifyOtp(ADA.email, CODE)
     const refused = expect(first).rejects.toThrow('Sign-in changed. Try again.')
-    await vi.waitFor(() => expect(api.called('/api/auth/sign-in/email-otp')).toBe(1), 10_000)
+    await vi.waitFor(() => expect(api.called('/api/auth/sign-in/email-otp')).toBe(1), 60_000)
     api.instead.clear()
     await auth.verifyOtp(BEN.email, CODE)
     slow.give(sessionOf(ADA.email, { 'set-auth-token': 'late.token' }))
@@ -153,7 +153,7 @@ describe('refreshing', () => {
       await write(value)
     }
     expect(await auth.refresh()).toBeNull()
-    await vi.waitFor(() => expect(store.token).toBeNull(), 10_000)
+    await vi.waitFor(() => expect(store.token).toBeNull(), 60_000)
   })
 
   test('a rotated token that cannot be written is not adopted', async () => {

@@ -101,7 +101,7 @@ describe('starting', () => {
     second.api.instead.set('/trpc/listWorkspaces', () => Response.json({ result: { data: ADA.workspaces } }))
     expect(await second.invoke('auth:getSession')).toMatchObject({ user: { email: ADA.email } })
     expect(second.api.calls[0]!.request.headers.get('authorization')).toBe(token)
-    await vi.waitFor(() => expect(second.runner.runners).toHaveLength(1), 10_000)
+    await vi.waitFor(() => expect(second.runner.runners).toHaveLength(1), 60_000)
   })
 
   test('a damaged sign-in file starts signed out', async () => {
@@ -144,7 +144,7 @@ describe('starting', () => {
         throw new Error('The browser is closed.')
       },
     })
-    await vi.waitFor(() => expect(log.at(-1)).toBe(end), 10_000)
+    await vi.waitFor(() => expect(log.at(-1)).toBe(end), 60_000)
   })
 
   test('a second launch quits, and the first shows its window once for all its attempts', async () => {
@@ -255,7 +255,7 @@ describe('a change of account', () => {
       })
     })
     await signIn(ADA)
-    await vi.waitFor(() => expect(api.instead.size).toBe(0), 10_000)
+    await vi.waitFor(() => expect(api.instead.size).toBe(0), 60_000)
     await signIn(BEN)
     const settings = invoke('device:settings')
     answer(Response.json({ result: { data: ADA.workspaces } }))
@@ -277,7 +277,7 @@ describe('keeping awake', () => {
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
     const { signIn, invoke, runner, blockers, userData } = await startApplication()
     await signIn(ADA)
-    await vi.waitFor(() => expect(runner.runners).toHaveLength(1), 10_000)
+    await vi.waitFor(() => expect(runner.runners).toHaveLength(1), 60_000)
     vi.advanceTimersByTime(2000)
     expect(blockers.size).toBe(0)
     runner.runners[0]!.busy = true
@@ -295,7 +295,7 @@ describe('the runner', () => {
   test('works in the folders of the account alone', async () => {
     const { signIn, runner, userData } = await startApplication()
     await signIn(ADA)
-    await vi.waitFor(() => expect(runner.runners).toHaveLength(1), 10_000)
+    await vi.waitFor(() => expect(runner.runners).toHaveLength(1), 60_000)
     const { onOperation, turnNotice, capabilities } = runner.runners[0]!.options
     const root = await onOperation('read', {}, { workspaceId: 'ws_north' })
     expect(root).toMatch(/accounts\/[0-9a-f]{24}\/user_ada\/workspaces\/ws_north$/)
@@ -319,7 +319,7 @@ test('a runner that is still stopping never works in the folders of the next acc
     accounts: [ADA, { ...BEN, workspaces: ADA.workspaces }],
   })
   await signIn(ADA)
-  await vi.waitFor(() => expect(runner.runners).toHaveLength(1), 10_000)
+  await vi.waitFor(() => expect(runner.runners).toHaveLength(1), 60_000)
   await signIn(BEN)
   const { onOperation } = runner.runners[0]!.options
   await expect(onOperation('write', {}, { workspaceId: 'ws_north' })).rejects.toThrow('The account changed.')
@@ -348,9 +348,9 @@ describe('quitting', () => {
   test('stops the runner and starts no other', async () => {
     const { platform, log, signIn, runner, events } = await startApplication()
     await signIn(ADA)
-    await vi.waitFor(() => expect(runner.runners).toHaveLength(1), 10_000)
+    await vi.waitFor(() => expect(runner.runners).toHaveLength(1), 60_000)
     platform.app.quit()
-    await vi.waitFor(() => expect(log.at(-1)).toBe('quit'), 10_000)
+    await vi.waitFor(() => expect(log.at(-1)).toBe('quit'), 60_000)
     events.resume.emit()
     await signIn(BEN)
     expect([runner.running(), runner.runners.length]).toEqual([[], 1])

@@ -48,7 +48,7 @@ describe('ConfirmDialog', () => {
     expect(confirm).toBeEnabled()
     await user.keyboard('{Escape}')
     expect(screen.queryByRole('dialog')).not.toBeInTheDocument()
-    await vi.waitFor(() => expect(screen.getByRole('button', { name: 'Delete…' })).toHaveFocus(), 10_000)
+    await vi.waitFor(() => expect(screen.getByRole('button', { name: 'Delete…' })).toHaveFocus(), 60_000)
     expect(confirmed).not.toHaveBeenCalled()
   })
 

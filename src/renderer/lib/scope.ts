@@ -20,8 +20,7 @@ export function useScope() {
 }
 
 /**
- * Leads on after an answer, unless the founder went elsewhere meanwhile; called before the question is sent. What
- * vanishes with the answer is given it by what stays.
+ * Leads on after an answer, unless the founder went elsewhere meanwhile; called before the question is sent.
  */
 export function useLeadOn() {
   const isHere = useScope()
@@ -33,4 +32,3 @@ export function useLeadOn() {
     }
   }
 }
-export type LeadOn = ReturnType<typeof useLeadOn>

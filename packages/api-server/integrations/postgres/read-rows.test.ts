@@ -7,7 +7,7 @@ import { readRows } from './read-rows.ts'
 let database: CompanyDatabase
 beforeAll(async () => {
   database = await startCompanyDatabase()
-}, 60_000)
+})
 afterAll(() => database.close())
 
 const read = (statement: string, value: string | null = 'marina-1', ms?: number) =>

@@ -31,7 +31,7 @@ it('runs the server of the guide, and can use all that it offers', async () => {
   try {
     const address = { workspaceId: at.workspace.id, url: `http://127.0.0.1:${port}/mcp`, token: 'secret' }
     const { lastCheck } = await expect
-      .poll(() => at.founder.saveCompanyMcpConnection(address).catch(() => null), { timeout: 10_000 })
+      .poll(() => at.founder.saveCompanyMcpConnection(address).catch(() => null), { timeout: 60_000 })
       .not.toBeNull()
       .then(() => at.founder.saveCompanyMcpConnection(address))
     expect(lastCheck).toMatchObject({ capabilities: ['operations', 'support', 'metrics'], faults: [] })

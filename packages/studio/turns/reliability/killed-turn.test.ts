@@ -66,4 +66,4 @@ test('a turn that ends with its process in any phase costs no checkpoint, and it
   }
   await Promise.all([endOneByOne(), endOneByOne(), endOneByOne()])
   expect(wrong).toEqual([])
-}, 120_000)
+})

@@ -18,4 +18,4 @@ test('two processes make 1,000 commits in turn: none is lost and no lock is left
   expect(new Set(checkpoints.map(({ instruction }) => instruction)).size).toBe(1002)
   expect(set!.headCheckpoint).toBe(1002)
   expect(leftovers(store)).toEqual([])
-}, 90_000)
+})

@@ -1,10 +1,10 @@
 import type { FormEvent } from 'react'
+import { useNavigate } from 'react-router'
 import { Button } from '../../components/Button.tsx'
 import { TextArea } from '../../components/fields/TextField.tsx'
 import { Section } from '../../components/Section.tsx'
 import { useComposerDraft } from '../../conversation/drafts/composer-draft.ts'
 import { ownDrafts, useOwnDraft } from '../../data/drafts/own-drafts.ts'
-import type { LeadOn } from '../../lib/scope.ts'
 import { type CompanyWords, profileOf, QUESTIONS } from './company-words.ts'
 import { useFinishSetup } from './finish-setup.ts'
 import styles from './setup.module.css'
@@ -12,7 +12,8 @@ import styles from './setup.module.css'
 const answers = ownDrafts<CompanyWords>('qv:setup-by-hand')
 
 /** Setup without an agent. What matters next is what the first initiative begins with. */
-export function ByHand({ alone = false, leadOn }: { alone?: boolean; leadOn: LeadOn }) {
+export function ByHand({ alone = false }: { alone?: boolean }) {
+  const navigate = useNavigate()
   const { finish, finishing, error } = useFinishSetup()
   const objective = useComposerDraft('new-initiative', 'new')
   const answer = useOwnDraft(answers, 'words')
@@ -20,11 +21,10 @@ export function ByHand({ alone = false, leadOn }: { alone?: boolean; leadOn: Lea
 
   async function submit(event: FormEvent) {
     event.preventDefault()
-    const goOn = leadOn()
     if (!(await finish(profileOf(words)))) return
     answer.clear()
     if (words.next?.trim() && !objective.value) objective.setValue(words.next.trim())
-    goOn('/initiatives/new')
+    navigate('/initiatives/new')
   }
 
   return (

@@ -1,6 +1,7 @@
 // Before the first talk with an agent: what it may read of the company. Whoever has no agent tool sets up by hand.
 import { X } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
+import { useNavigate } from 'react-router'
 import { Button, IconButton } from '../../components/Button.tsx'
 import { TextField } from '../../components/fields/TextField.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
@@ -14,7 +15,6 @@ import { useWorkspaceSettings } from '../../data/workspace-settings.data.ts'
 import { useWorkspaceActions } from '../../data/workspaces.data.ts'
 import { companyBridge } from '../../lib/desktop.ts'
 import { failureMessage } from '../../lib/errors.ts'
-import { type LeadOn, useLeadOn } from '../../lib/scope.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { AgentTool } from './AgentTool.tsx'
 import { ByHand } from './ByHand.tsx'
@@ -22,7 +22,6 @@ import styles from './setup.module.css'
 
 export function ConnectSources() {
   const workspace = useWorkspace()
-  const leadOn = useLeadOn()
   const runtimes = useNativeRuntimes()
   if (runtimes.loading) return <LoadingIndicator label="Checking native runtimes…" />
   // What is known of a company already isn't asked for again.
@@ -36,12 +35,12 @@ export function ConnectSources() {
       />
       {ready ? (
         <>
-          <Connect runtimes={runtimes} leadOn={leadOn} />
-          {unfinished && <ByHand leadOn={leadOn} />}
+          <Connect runtimes={runtimes} />
+          {unfinished && <ByHand />}
         </>
       ) : (
         <>
-          {unfinished && <ByHand alone leadOn={leadOn} />}
+          {unfinished && <ByHand alone />}
           <Section label={`${unfinished ? 'Or let' : 'Let'} an agent get to know the company`}>
             <AgentTool runtimes={runtimes} />
           </Section>
@@ -51,8 +50,9 @@ export function ConnectSources() {
   )
 }
 
-function Connect({ runtimes, leadOn }: { runtimes: ReturnType<typeof useNativeRuntimes>; leadOn: LeadOn }) {
+function Connect({ runtimes }: { runtimes: ReturnType<typeof useNativeRuntimes> }) {
   const workspace = useWorkspace()
+  const navigate = useNavigate()
   const { startSetup, startingSetup } = useWorkspaceActions()
   const [website, setWebsite] = useState('')
   const folders = useFolders()
@@ -62,10 +62,9 @@ function Connect({ runtimes, leadOn }: { runtimes: ReturnType<typeof useNativeRu
     event.preventDefault()
     if (!workspace || startingSetup) return
     setError(null)
-    const goOn = leadOn()
     try {
       const connected = { ...(website.trim() && { website }), workingDirectories: folders.chosen }
-      goOn(`/initiatives/${await startSetup(workspace.workspaceSlug, connected)}`)
+      navigate(`/initiatives/${await startSetup(workspace.workspaceSlug, connected)}`)
     } catch (cause) {
       setError(failureMessage(cause, 'Setup could not start. Try again.'))
     }

@@ -1,5 +1,5 @@
 // Where the setup of this workspace stands, and how to go on with it.
-import { Navigate } from 'react-router'
+import { Navigate, useNavigate } from 'react-router'
 import { Button, LinkButton } from '../../components/Button.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
@@ -9,7 +9,6 @@ import { useCompanyDocument } from '../../data/company-docs.data.ts'
 import type { MissionDetail } from '../../data/initiative-room.model.ts'
 import { useMission } from '../../data/initiatives.data.ts'
 import { useWorkspaceSetup } from '../../data/workspace-setup.data.ts'
-import { type LeadOn, useLeadOn } from '../../lib/scope.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { WorkspaceSetupPanel } from '../initiatives/embed.ts'
 import { ByHand } from './ByHand.tsx'
@@ -23,7 +22,6 @@ export const WorkspaceSetup = () => (
 )
 
 function Setup() {
-  const leadOn = useLeadOn()
   const workspace = useWorkspace()
   const setup = useWorkspaceSetup()
   const talk = useMission(setup.data?.intakeId)
@@ -56,7 +54,7 @@ function Setup() {
             </LinkButton>
           </div>
         </Section>
-        <Knowledge leadOn={leadOn} />
+        <Knowledge />
         {mission && <SetupWork talk={mission} />}
         <Section label="The setup conversation">
           <div className={styles.action}>
@@ -81,7 +79,7 @@ function Setup() {
           </LinkButton>
         </div>
       </Section>
-      <Knowledge unfinished leadOn={leadOn} />
+      <Knowledge unfinished />
       <SetupWork talk={mission} />
     </div>
   )
@@ -95,12 +93,13 @@ function stateOf({ pendingPrompts, runStatus, latestFailure }: MissionDetail): s
 }
 
 /** What every agent is told of the company; as soon as there is something, the founder may be content with it. */
-function Knowledge({ unfinished = false, leadOn }: { unfinished?: boolean; leadOn: LeadOn }) {
+function Knowledge({ unfinished = false }: { unfinished?: boolean }) {
   const { document, loading, error, retry } = useCompanyDocument()
   const { finish, finishing, error: refused } = useFinishSetup()
+  const navigate = useNavigate()
   if (error) return <Failed error={error} retry={retry} retryLabel="Retry" />
   if (loading) return null
-  if (!document) return unfinished ? <ByHand leadOn={leadOn} /> : null
+  if (!document) return unfinished ? <ByHand /> : null
   return (
     <Section label="What agents know">
       <p>
@@ -115,8 +114,7 @@ function Knowledge({ unfinished = false, leadOn }: { unfinished?: boolean; leadO
             busy={finishing}
             busyLabel="Saving…"
             onClick={async () => {
-              const goOn = leadOn()
-              if (await finish()) goOn('/initiatives/new')
+              if (await finish()) navigate('/initiatives/new')
             }}
           >
             Finish setup

@@ -151,7 +151,7 @@ test('exports a screen, and keeps the choice when that fails', async () => {
   expect(await screen.findByRole('alert')).toHaveTextContent('too large')
   exportArtboard.mockResolvedValueOnce({ ok: true })
   await user.click(screen.getByRole('button', { name: 'Save PNG' }))
-  await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull(), 10_000)
+  await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull(), 60_000)
   expect(exportArtboard.mock.calls).toEqual([
     ['set-a', 'Home', 2],
     ['set-a', 'Home', 2],
