@@ -1,6 +1,7 @@
 import type { ThemeProposalSummary } from '@shared/studio/theme.ts'
 import type { ReactNode } from 'react'
 import { Button } from '../../../components/Button.tsx'
+import { ThemeSample } from './ThemeSample.tsx'
 import styles from './theme.module.css'
 
 interface Props {
@@ -36,14 +37,16 @@ export function ThemeProposal({ proposal, busy, onApply, onDiscard }: Props) {
           ))}
         </Group>
       )}
-      <Group title={`Changes · ${changes.length}`}>
+      <ThemeSample changes={changes} />
+      <details className={styles.variables}>
+        <summary>Changes · {changes.length}</summary>
         {changes.map(({ name, from, to }) => (
           <p key={name} className={styles.change}>
             <span>{name}</span>
             {from && from !== 'unset' && <del>{from}</del>} <ins>{to}</ins>
           </p>
         ))}
-      </Group>
+      </details>
       {unsourced.length > 0 && (
         <Group title={`No source · ${unsourced.length}`}>
           <p>{unsourced.join(', ')}</p>

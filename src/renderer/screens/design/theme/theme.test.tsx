@@ -10,7 +10,10 @@ const NOTES = {
 const proposal = (id: string): ThemeProposalSummary => ({
   id,
   metadata: { schemaVersion: 1, revision: id, updatedAt: '', source: { kind: 'manual' }, fontFaces: [] },
-  changes: [{ name: `--${id}`, from: 'red', to: 'blue' }],
+  changes: [
+    { name: `--${id}`, from: 'red', to: 'blue' },
+    { name: '--palette-accent-600', from: 'red', to: 'blue' },
+  ],
   unsourced: [],
   warnings: [],
 })
@@ -37,10 +40,14 @@ test('keeps the words of a refused change, and shows what an accepted one propos
     return undefined as never
   })
   await user.click(screen.getByRole('button', { name: 'Propose' }))
-  expect(await screen.findByText('--first')).toBeVisible()
+  expect(await screen.findByText('--first')).not.toBeVisible()
+  await user.click(screen.getByText('Changes · 2'))
+  expect(screen.getByText('--first')).toBeVisible()
+  expect(screen.getByTitle('accent 600: red')).toBeVisible()
+  expect(screen.getByTitle('accent 600: blue')).toBeVisible()
   await waitFor(() => expect(field).toHaveValue(''))
   await user.click(screen.getByRole('button', { name: 'Apply' }))
-  expect(await screen.findByText('--newer')).toBeVisible()
+  expect(await screen.findByText('--newer')).toBeInTheDocument()
   expect(applyProposed).toHaveBeenCalledWith('first', 'northwind')
   await waitFor(() => expect(screen.getByRole('button', { name: 'Apply' })).toBeEnabled())
 })
