@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { emptySalesLead } from '@quorvane/operating-contracts'
 import { accountFor } from '../auth/sessions.ts'
+import { keepWorkingDiff } from '../builds/working-diff.ts'
 import { receiveCase } from '../cases/receive-case.ts'
 import type { Services } from '../context.ts'
 import { appRouter } from '../router.ts'
@@ -146,6 +147,7 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
     })
     fillOperations(services, workspaceId, marker)
     fillRest(store, workspaceId, sessionId, marker)
+    keepWorkingDiff(store, { id: sessionId, workspace_id: workspaceId }, marker)
   })
   store.write(touch => fillSocial(services, touch, workspaceId, marker))
   await founder.uploadMedia({ workspaceSlug, title: marker, storageKey: key, mimeType: 'text/plain' })
