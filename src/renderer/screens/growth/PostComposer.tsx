@@ -1,7 +1,7 @@
 import type { PostIssue } from '@quorvane/api-server'
 import { isPublishable } from '@quorvane/operating-contracts'
 import { useState } from 'react'
-import { useNavigate } from 'react-router'
+import { useNavigate, useSearchParams } from 'react-router'
 import { Button, LinkButton } from '../../components/Button.tsx'
 import { ConfirmDialog } from '../../components/ConfirmDialog.tsx'
 import { TextArea } from '../../components/fields/TextField.tsx'
@@ -10,11 +10,14 @@ import { Editor } from '../../components/layout/Room.tsx'
 import { TopBar } from '../../components/layout/TopBar.tsx'
 import { Notice } from '../../components/Notice.tsx'
 import { Failed } from '../../components/ReadState.tsx'
+import { Section } from '../../components/Section.tsx'
+import { useCreativeRun } from '../../data/creative-runs.data.ts'
 import { ownDrafts, useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import { useSocialAccounts, useSocialPostActions, useSocialPosts } from '../../data/social.data.ts'
 import { authClient } from '../../lib/auth-client.ts'
 import { DEVICE_ZONE } from '../../lib/dates.ts'
 import { failureMessage } from '../../lib/errors.ts'
+import { mediaSrc } from '../../lib/media-files.ts'
 import { useScope } from '../../lib/scope.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import styles from './composer.module.css'
@@ -22,7 +25,7 @@ import { CONNECT } from './connect.ts'
 import { PostAccounts } from './PostAccounts.tsx'
 import { PostMedia } from './PostMedia.tsx'
 import { PostPlan } from './PostPlan.tsx'
-import { draftIssues, EMPTY_DRAFT, type PostDraft, toPostDraft } from './post-draft.ts'
+import { draftFromRun, draftIssues, EMPTY_DRAFT, type PostDraft, toPostDraft } from './post-draft.ts'
 
 /** It stays on this device until it is proposed or thrown away: without a connected account that may take days. */
 const posts = ownDrafts<{
@@ -35,16 +38,20 @@ const posts = ownDrafts<{
 export function PostComposer() {
   const accountId = authClient.useSession().data?.user.id
   const workspaceId = useWorkspace()?.workspaceId
+  const runId = useSearchParams()[0].get('runId') ?? ''
   if (!accountId || !workspaceId) return null
-  return <Composer key={`${accountId} ${workspaceId}`} />
+  return <Composer key={`${accountId} ${workspaceId} ${runId}`} runId={runId} />
 }
 
-function Composer() {
+/** The film of a production has a draft of its own, beside the one that the founder may be writing. */
+function Composer({ runId }: { runId: string }) {
   const navigate = useNavigate()
   const isHere = useScope()
-  const kept = useOwnDraft(posts, 'new')
+  const kept = useOwnDraft(posts, runId || 'new')
+  const production = useCreativeRun(runId)
+  const untouched = (production.run && draftFromRun(production.run)) || EMPTY_DRAFT
   const [firstKey] = useState(() => crypto.randomUUID())
-  const { draft, requestKey } = kept.value ?? { draft: EMPTY_DRAFT, requestKey: firstKey }
+  const { draft, requestKey } = kept.value ?? { draft: untouched, requestKey: firstKey }
   const { state, loading, error, retry } = useSocialAccounts()
   const { timezone: owners } = useSocialPosts()
   const { busy, propose } = useSocialPostActions()
@@ -57,7 +64,7 @@ function Composer() {
     account => state?.selectedIds.includes(account.id) && isPublishable(account),
   )
   const missing = draftIssues(draft, accounts)
-  const isEmpty = JSON.stringify(draft) === JSON.stringify(EMPTY_DRAFT)
+  const isEmpty = JSON.stringify(draft) === JSON.stringify(untouched)
 
   function edit(part: Partial<PostDraft>) {
     setFailure(null)
@@ -115,6 +122,8 @@ function Composer() {
       notices={
         <>
           {loading && <LoadingIndicator label="Loading accounts…" />}
+          {runId && production.loading && <LoadingIndicator label="Loading the final cut…" />}
+          {runId && production.error && <Failed error={production.error} retry={production.retry} />}
           {error && <Failed error={error} retry={retry} />}
           {state && !accounts.length && (
             <Notice
@@ -152,7 +161,11 @@ function Composer() {
         value={draft.text}
         onChange={({ target }) => edit({ text: target.value })}
       />
-      <PostMedia media={draft.media} onChange={media => edit({ media })} />
+      {draft.renderId ? (
+        <FinalCut media={draft.media} />
+      ) : (
+        <PostMedia media={draft.media} onChange={media => edit({ media })} />
+      )}
       {accounts.length > 0 && (
         <PostAccounts accounts={accounts} draft={draft} refused={refused} onChange={edit} />
       )}
@@ -171,3 +184,12 @@ function Composer() {
     </Editor>
   )
 }
+
+const FinalCut = ({ media }: Pick<PostDraft, 'media'>) => (
+  <Section label="Media">
+    {media.map(({ mediaId }) => (
+      // biome-ignore lint/a11y/useMediaCaption: it plays as the networks get it
+      <video key={mediaId} src={mediaSrc(mediaId)} controls preload="metadata" className={styles.cut} />
+    ))}
+  </Section>
+)

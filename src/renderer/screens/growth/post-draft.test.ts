@@ -1,6 +1,7 @@
 import type { SocialAccount } from '@quorvane/operating-contracts'
 import { expect, it, test } from 'vitest'
 import {
+  draftFromRun,
   draftIssues,
   EMPTY_DRAFT,
   firstTime,
@@ -82,4 +83,16 @@ test('what is proposed names the accounts in their own order, and no blank capti
       { accountId: 'tiktok', settings: { privacyLevel: 'SELF_ONLY' } },
     ],
   })
+})
+
+test.each([
+  ['ready', 'film', 'film'],
+  ['running', 'film', undefined],
+  ['ready', null, undefined],
+] as const)('makes a post of a production whose cut is %s with the file %s', (status, mediaId, expected) => {
+  const cut = { id: 'cut', status, mediaId }
+  const run = { renders: [cut], selectedRenderId: 'cut', brief: { message: 'Ahoy' }, missionId: 'm' }
+  const draft = draftFromRun(run as unknown as Parameters<typeof draftFromRun>[0])
+  expect(draft?.media[0]?.mediaId).toBe(expected)
+  if (draft) expect(draft).toMatchObject({ text: 'Ahoy', missionId: 'm', renderId: 'cut' })
 })

@@ -1,4 +1,5 @@
 // A post while it is written: the checks before it is proposed, and the times at which it can go out.
+import type { CreativeRun } from '@quorvane/api-server'
 import type { SocialAccount } from '@quorvane/operating-contracts'
 import { defaultPostSettings, offsetAt, type PostSettings, postIssues } from '@quorvane/operating-contracts'
 import type { ApiInputs } from '../../lib/api.ts'
@@ -10,6 +11,8 @@ export interface PostDraft {
   media: { mediaId: string; kind: 'image' | 'video' }[]
   /** By account: one is chosen exactly when it stands here. */
   destinations: Record<string, { caption: string | null; settings: PostSettings }>
+  /** The final cut that it was made from; then nothing else can be picked. */
+  renderId: string | null
   missionId: string | null
   time: { kind: 'on_approval' } | { kind: 'at'; day: string; time: string }
 }
@@ -18,8 +21,27 @@ export const EMPTY_DRAFT: PostDraft = {
   text: '',
   media: [],
   destinations: {},
+  renderId: null,
   missionId: null,
   time: { kind: 'on_approval' },
+}
+
+/** A post of the film that a production ended with; none while it has no usable one. */
+export function draftFromRun({
+  renders,
+  selectedRenderId,
+  brief,
+  missionId,
+}: Pick<CreativeRun, 'renders' | 'selectedRenderId' | 'brief' | 'missionId'>): PostDraft | null {
+  const cut = renders.find(({ id, status }) => id === selectedRenderId && status === 'ready')
+  if (!cut?.mediaId) return null
+  return {
+    ...EMPTY_DRAFT,
+    text: brief.message,
+    media: [{ mediaId: cut.mediaId, kind: 'video' }],
+    renderId: cut.id,
+    missionId,
+  }
 }
 
 /** In the accounts' own order, whatever the order in which they were chosen. */
