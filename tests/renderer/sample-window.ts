@@ -16,9 +16,14 @@ export const goTo = (page: Page, route: string) =>
     location.hash = to
   }, route)
 
-export async function startSample() {
+export async function startSample(options: Parameters<typeof startTestServer>[0] = {}) {
   const clock = sampleClock()
-  const server = await startTestServer({ renderer: path.resolve('dist/renderer'), now: clock.now })
+  let ahead = 0
+  const server = await startTestServer({
+    renderer: path.resolve('dist/renderer'),
+    now: () => new Date(clock.now().getTime() + ahead),
+    ...options,
+  })
   await createSample(server.server.services, clock)
   const browser: Browser = await launchPlainBrowser()
   let founder: ReturnType<BrowserContext['storageState']> | undefined
@@ -47,6 +52,11 @@ export async function startSample() {
 
   return {
     server,
+    /** For the server and whoever reads its clock. */
+    now: () => new Date(Date.now() + ahead),
+    pass(ms: number) {
+      ahead += ms
+    },
     browser,
     signIn,
     enter,

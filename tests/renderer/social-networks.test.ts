@@ -1,0 +1,72 @@
+// A company's day on its social networks in a real browser: connected, posted, read, promoted, stopped.
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/sample-founder.ts'
+import { followPosts } from '../../packages/api-server/social/follow-posts.ts'
+import { caller } from '../../packages/api-server/testing/fill-workspace.ts'
+import { startZernio, type ZernioStandIn } from '../../packages/api-server/testing/zernio/stand-in.ts'
+import { goTo, heading, type Sample, startSample } from './sample-window.ts'
+
+const HOUR = 3_600_000
+let sample: Sample
+let networks: ZernioStandIn
+beforeAll(async () => {
+  networks = await startZernio({ now: () => sample.now() })
+  sample = await startSample({ zernioAddress: networks.address })
+})
+afterAll(() => Promise.all([sample?.close(), networks?.close()]))
+
+/** Time passes, and the networks are asked as often as it takes. */
+async function pass(ms: number) {
+  sample.pass(ms)
+  for (let look = 0; look < 3; look++) {
+    await followPosts(sample.server.server.services)
+    sample.pass(60_000)
+  }
+}
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+
+it('connects the accounts, publishes on three of them, and pays for what did well', async () => {
+  const { page, failures } = await sample.open()
+  await goTo(page, '/growth')
+  await page.getByRole('link', { name: 'Connect an account' }).click()
+  await press(page, 'Connect Zernio')
+  await page.getByLabel('API key').fill(networks.key)
+  await press(page, 'Check and connect')
+  await page.getByRole('switch', { name: 'Publish to Havn' }).waitFor()
+  expect(await page.content()).not.toContain(networks.key)
+
+  await goTo(page, '/growth/posts/new')
+  await page.getByRole('textbox', { name: 'Post text' }).fill('The season opens.')
+  await page.getByRole('button', { name: /webm$/ }).first().click()
+  for (const label of ['Havn', '@havn', '@havn.boats'])
+    await page.getByRole('switch', { name: `Post to ${label}`, exact: true }).click()
+  await press(page, 'Propose')
+  await heading(page, 'The season opens.')
+  expect(networks.posts.posts).toEqual([])
+  await press(page, 'Approve')
+  await page.getByText('Publishing', { exact: true }).first().waitFor()
+  await pass(HOUR)
+  await expect.poll(() => page.getByText('Open the post').count()).toBe(3)
+  expect(networks.posts.posts).toHaveLength(1)
+
+  networks.posts.numbers.set('li', { views: 840, likes: 31 })
+  await pass(25 * HOUR)
+  await page.getByText('840 views').waitFor()
+
+  const founder = caller(sample.server.server.services, SAMPLE_FOUNDER)
+  const [workspace] = await founder.listWorkspaces()
+  const own = { workspaceSlug: workspace!.slug }
+  const { rows } = await founder.listSocialResults(own)
+  const post = rows.find(row => row.accountId === 'li')!.postId
+  await goTo(page, `/growth/ads/new?post=${post}&account=li`)
+  await page.getByLabel('Daily budget').fill('5')
+  await page.getByRole('combobox', { name: 'End date' }).click()
+  await page.getByRole('option').first().click()
+  await press(page, 'Propose')
+  await page.getByRole('button', { name: /^Approve/ }).click()
+  await expect.poll(() => networks.ads.orders).toMatchObject([{ postId: 'post-1', budgetAmount: 5 }])
+  await press(page, 'Pause The season opens.')
+  await expect.poll(() => networks.ads.ads[0]?.status).toBe('paused')
+  expect(failures).toEqual([])
+})
