@@ -60,7 +60,7 @@ export const adRunner = executor(runAdAction, {
     if (intent.op === 'launch' || intent.op === 'boost') {
       if (state === 'unconfirmed') return
       // One that ran otherwise than approved was stopped already.
-      if (state === 'failed' || ad.status === 'creating')
+      if (state === 'failed' || !ad.lastError)
         changeAd(store, touch, ad, { status: state === 'succeeded' ? 'active' : state })
     } else if (state === 'succeeded') {
       const { dailyBudgetCents } = asApproved(ad, payload)

@@ -38,7 +38,11 @@ beforeEach(async () => {
   await at.founder.saveZernioConnection({ workspaceId, key: zernio.key })
   await ceiling(20_000)
   mediaId = await image()
-  return () => zernio.close()
+  return async () => {
+    // The next network has ads of the same names, which are none of this company's.
+    await at.founder.removeZernioConnection({ workspaceId })
+    await zernio.close()
+  }
 })
 
 async function image() {
@@ -239,6 +243,16 @@ it.each<[string, Partial<ZernioStandIn['ads']['changes']>, string]>([
   })
 })
 
+it('counts what an ad really spends that could not be stopped', async () => {
+  zernio.ads.changes = { budget: { amount: 30, type: 'daily' } }
+  zernio.faults.push({ on: 'PUT /v1/ads/ad-1/status', does: 500 })
+  await run(launch())
+  expect(await report()).toMatchObject({
+    ceiling: { committedCents: 12_000 },
+    ads: [{ quorvane: { status: 'mismatch', lastError: expect.stringContaining('could not be paused') } }],
+  })
+})
+
 it('takes a rejected ad for none', async () => {
   zernio.ads.changes = { status: 'rejected' }
   expect((await run(launch())).dispatch).toMatchObject({
@@ -254,6 +268,9 @@ it('stops an ad itself whose last day has passed', async () => {
   today = '2026-04-11'
   await followAds(at.services)
   expect(zernio.ads.ads[0]?.status).toBe('paused')
+  expect(await report()).toMatchObject({
+    ads: [{ quorvane: { lastError: 'Its last day has passed. So it was paused.' } }],
+  })
 })
 
 it('counts what the network would really spend when a paused ad runs again', async () => {
