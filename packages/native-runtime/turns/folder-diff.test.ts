@@ -61,3 +61,10 @@ it.each([
   expect(await folderDiff(shop)).toContain(shown)
   expect(await readdir(path.join(top, 'sprung'))).toEqual([])
 })
+
+it('names also those of many new files that it has no room to show', async () => {
+  await Promise.all(Array.from({ length: 203 }, (_, n) => writeFile(path.join(shop, `new-${n}.txt`), 'x\n')))
+  const diff = await folderDiff(shop)
+  expect(new Set(diff.match(/new-\d+\.txt/g)).size).toBe(203)
+  expect(diff.match(/^\?\? /gm)).toHaveLength(3)
+})

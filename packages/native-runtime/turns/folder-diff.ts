@@ -25,8 +25,10 @@ export async function folderDiff(folder: string): Promise<string> {
     )
     diffs.push(await git(root, ['diff', ...PLAIN, ...prefix, ...base, '--', '.']).catch(() => ''))
     const added = await git(root, ['ls-files', '--others', '--exclude-standard', '-z']).catch(() => '')
-    for (const file of added.split('\0').filter(Boolean).slice(0, NEW_FILES))
-      diffs.push(await newFile(root, file, prefix))
+    const files = added.split('\0').filter(Boolean)
+    for (const file of files.slice(0, NEW_FILES)) diffs.push(await newFile(root, file, prefix))
+    // The others by their names alone, as git's short status has them.
+    for (const file of files.slice(NEW_FILES)) diffs.push(`?? ${label ? `${label}/` : ''}${file}\n`)
   }
   const diff = diffs.filter(Boolean).join('')
   return diff.length > LONGEST ? `${diff.slice(0, LONGEST)}\n… the rest is too long to show here\n` : diff

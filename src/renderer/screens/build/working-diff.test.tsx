@@ -1,0 +1,20 @@
+import { render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { expect, test } from 'vitest'
+import { diffLooks, WorkingDiff } from './WorkingDiff.tsx'
+
+const HEAD = ['diff --git a/a.md b/a.md', '--- a/a.md', '+++ b/a.md', '@@ -1 +1,2 @@']
+
+test('tells lines that were added from the names of a file', () => {
+  const lines = [...HEAD, '+++ mine', '--- yours', ' same', ...HEAD, '?? new.txt']
+  const head = ['file', 'plain', 'plain', 'place']
+  expect(diffLooks(lines)).toEqual([...head, 'added', 'removed', 'plain', ...head, 'place'])
+})
+
+test('a long one waits for a press, so that it hides no reply', async () => {
+  const added = Array.from({ length: 40 }, (_, line) => `+line ${line}`)
+  render(<WorkingDiff diff={[...HEAD, ...added].join('\n')} />)
+  expect(screen.queryByText('+line 1')).toBeNull()
+  await userEvent.click(screen.getByRole('button', { name: /1 file · \+40 −0/ }))
+  expect(screen.getByText('+line 1')).toBeVisible()
+})
