@@ -4,11 +4,32 @@ import path from 'node:path'
 import { build } from 'esbuild'
 import { root } from './prepare.mjs'
 
+/** What every start needs: read from one file, it is there in a third of the time. Pure JavaScript only. */
+const PACKAGES_INSIDE = [
+  '@trpc/client',
+  '@trpc/server',
+  'busboy',
+  'chokidar',
+  'croner',
+  'eventsource',
+  'parse5',
+  'send',
+  'undici',
+  'ws',
+  'zod',
+]
+const isInside = name => PACKAGES_INSIDE.some(inside => name === inside || name.startsWith(`${inside}/`))
+const isOurs = name => /^@(quorvane|shared)\//.test(name)
+
 const installedPackagesStayOutside = {
   name: 'installed-packages-stay-outside',
   setup({ onResolve }) {
-    onResolve({ filter: /^[^./]/ }, ({ path: name, kind }) =>
-      kind === 'entry-point' || path.isAbsolute(name) || /^@(quorvane|shared)\//.test(name)
+    onResolve({ filter: /^[^./]/ }, ({ path: name, kind, importer }) =>
+      kind === 'entry-point' ||
+      path.isAbsolute(name) ||
+      isOurs(name) ||
+      isInside(name) ||
+      importer.includes('/node_modules/')
         ? undefined
         : { path: name, external: true },
     )
@@ -28,6 +49,10 @@ export async function bundleForNode({ entries, outdir, define }) {
     // What is imported late is also loaded late.
     splitting: true,
     target: 'node20',
+    // Older packages ask for Node.js' own modules in the old way.
+    banner: {
+      js: "import { createRequire as requireFrom } from 'node:module'\nconst require = requireFrom(import.meta.url)",
+    },
     sourcemap: true,
     metafile: true,
     logLevel: 'warning',

@@ -3,8 +3,8 @@ import type { AddressInfo } from 'node:net'
 import { nodeHTTPRequestHandler } from '@trpc/server/adapters/node-http'
 import { keepAdsInLine } from './ads/follow-ads.ts'
 import { authRoutes, type Mailer } from './auth/auth-routes.ts'
-import { terminalMailer } from './auth/mailers.ts'
 import { type Account, findSession } from './auth/sessions.ts'
+import { terminalMailer } from './auth/terminal-mailer.ts'
 import { keepTime } from './automations/begin-due-runs.ts'
 import { completeBuiltInAgents } from './automations/built-in-agents.ts'
 import { type BriefMailer, briefPost } from './automations/mail-briefs.ts'
@@ -37,7 +37,6 @@ import { appRouter } from './router.ts'
 import { RunnerHub } from './runner/hub.ts'
 import { keepPostsCurrent } from './social/follow-posts.ts'
 import { Store } from './store/store.ts'
-import { readCompanyWebsite } from './workspaces/read-company-website.ts'
 import type { WebsiteReader } from './workspaces/records.ts'
 
 openRooms(ROOMS)
@@ -74,6 +73,10 @@ export interface ApiServer {
   listen(): Promise<string>
   close(): Promise<void>
 }
+
+/** Loaded when a workspace is made: no start should wait for it. */
+const readCompanyWebsite: WebsiteReader = async address =>
+  (await import('./workspaces/read-company-website.ts')).readCompanyWebsite(address)
 
 /** Large enough for a visual language with its fonts and renders. */
 const LARGEST_CALL = 128 * 1024 ** 2

@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { smtpBriefMailer, smtpMailer, terminalMailer } from './auth/mailers.ts'
+import { terminalMailer } from './auth/terminal-mailer.ts'
 import { createApiServer } from './create-api-server.ts'
 import { dataFolder } from './own-server/key.ts'
 import { attendSample } from './sample/attend-sample.ts'
@@ -15,8 +15,10 @@ const { env } = process
 
 const renderer = env.QUORVANE_RENDERER || fileURLToPath(new URL('../renderer', import.meta.url))
 const sender = env.QUORVANE_MAIL_FROM ?? 'Quorvane <quorvane@localhost>'
-const mailer = env.QUORVANE_SMTP_URL ? smtpMailer(env.QUORVANE_SMTP_URL, sender) : terminalMailer
-const mailBrief = env.QUORVANE_SMTP_URL ? smtpBriefMailer(env.QUORVANE_SMTP_URL, sender) : undefined
+// The mail library takes its time to load, and most machines send none.
+const mail = env.QUORVANE_SMTP_URL ? await import('./auth/mailers.ts') : null
+const mailer = mail?.smtpMailer(env.QUORVANE_SMTP_URL!, sender) ?? terminalMailer
+const mailBrief = mail?.smtpBriefMailer(env.QUORVANE_SMTP_URL!, sender)
 
 const port = Number(env.QUORVANE_PORT || 3200)
 const clock = sampleClock()

@@ -2,11 +2,6 @@ import { createTransport } from 'nodemailer'
 import type { BriefMailer } from '../automations/mail-briefs.ts'
 import type { Mailer } from './auth-routes.ts'
 
-/** For one machine: whoever starts the server reads the code where it runs. */
-export const terminalMailer: Mailer = (email, code) => {
-  console.log(`Sign-in code for ${email}: ${code}`)
-}
-
 export function smtpBriefMailer(address: string, from: string): BriefMailer {
   const transport = createTransport(address)
   return async (to, subject, text) => {

@@ -1,6 +1,6 @@
 // The founder's mailbox, by an app password that Google makes for Quorvane and can take back.
 import { randomUUID } from 'node:crypto'
-import { createTransport } from 'nodemailer'
+import type { Transporter } from 'nodemailer'
 import { z } from 'zod'
 import { sha256 } from '../decisions/action-hash.ts'
 import type { Means } from '../means.ts'
@@ -37,7 +37,9 @@ function gmailRecord(row: ConnectionRow): GmailConnection {
 export const gmailConnections = (store: Store, workspaceId: string) =>
   connectionsOf(store, workspaceId, KIND).map(gmailRecord)
 
-function transportOf({ gmail }: Means, user: string, pass: string) {
+async function transportOf({ gmail }: Means, user: string, pass: string) {
+  // Loaded with the first letter: no start should wait for it.
+  const { createTransport } = await import('nodemailer')
   const { hostname, port, protocol } = new URL(gmail.outbox)
   return createTransport({
     host: hostname,
@@ -51,7 +53,7 @@ function transportOf({ gmail }: Means, user: string, pass: string) {
 }
 
 /** Signs in, and sends nothing. */
-async function signIn(transport: ReturnType<typeof transportOf>) {
+async function signIn(transport: Transporter) {
   try {
     await transport.verify()
   } catch (cause) {
@@ -80,7 +82,7 @@ export const saveGmailConnection = inWorkspaceById
     }),
   )
   .mutation(async ({ ctx, input: { email, password } }): Promise<GmailConnection> => {
-    await signIn(transportOf(ctx, email, password))
+    await signIn(await transportOf(ctx, email, password))
     return gmailRecord(
       putConnection(
         ctx,
@@ -99,7 +101,7 @@ export const checkGmailConnection = inWorkspaceById.mutation(async ({ ctx }): Pr
   const find = () => findConnection(ctx.store, ctx.workspace.id, KIND)
   const row = find()
   await checkAgain(ctx, row, async () => {
-    await signIn(transportOf(ctx, senderOf(row), secretOf(ctx, row)!))
+    await signIn(await transportOf(ctx, senderOf(row), secretOf(ctx, row)!))
     return { at: ctx.store.now().toISOString(), error: null }
   })
   return gmailRecord(find())
@@ -131,7 +133,7 @@ export function mailboxAccess(services: Means, workspaceId: string) {
 /** Signs in to the mailbox first, so that what fails until then surely sent nothing. */
 export async function openMailbox(services: Means, workspaceId: string) {
   const { user: from, pass } = mailboxAccess(services, workspaceId)
-  const transport = transportOf(services, from, pass)
+  const transport = await transportOf(services, from, pass)
   await signIn(transport)
   return {
     /** Throws a `Refusal` only when it surely didn't go out. */

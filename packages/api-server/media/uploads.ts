@@ -6,7 +6,6 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import busboy from 'busboy'
-import { fileTypeFromBuffer } from 'file-type'
 import type { Account } from '../auth/sessions.ts'
 import { answerJson } from '../http/answers.ts'
 import { Refusal } from '../refusal.ts'
@@ -116,6 +115,7 @@ async function inspect(file: string, declared: string) {
     const { size } = await handle.stat()
     const { buffer, bytesRead } = await handle.read(Buffer.alloc(4100), 0, 4100, 0)
     const head = buffer.subarray(0, bytesRead)
+    const { fileTypeFromBuffer } = await import('file-type')
     const found = await fileTypeFromBuffer(head)
     const isText = !found && !head.includes(0)
     const mimeType = found?.mime ?? (isText ? textType(declared) : 'application/octet-stream')

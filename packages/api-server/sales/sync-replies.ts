@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto'
 import type { SalesActivity, SalesLead } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { todayOf } from '../automations/schedule.ts'
-import { readLetters } from '../integrations/gmail-inbox.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import { rowsOf } from './sales.ts'
@@ -19,6 +18,8 @@ export const syncSalesReplies = inWorkspace
       ? [findSalesRow(store, workspace.id, recordId)]
       : rowsOf(store, workspace.id, 'lead')
     const written = rows.flatMap(row => writtenTo(row) ?? [])
+    // Loaded with the first look into the mailbox: no start should wait for it.
+    const { readLetters } = await import('../integrations/gmail-inbox.ts')
     const letters = await readLetters(ctx, workspace.id, written)
     store.write(touch => {
       for (const [at, { id }] of written.entries()) {

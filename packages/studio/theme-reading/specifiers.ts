@@ -1,6 +1,7 @@
 // What a theme file imports from beside it. Packages and pictures are nobody's theme.
 import { posix } from 'node:path'
-import ts from 'typescript'
+import type ts from 'typescript'
+import { sourceCompiler } from '../bundle/source-compiler.ts'
 import type { ThemeFile } from './theme-file.ts'
 
 export const IMPORT_EXTENSIONS = ['.ts', '.tsx', '.js', '.jsx', '.css', '.scss', '.json']
@@ -29,14 +30,11 @@ const OPAQUE =
 export const withoutCssComments = (text: string): string =>
   text.replace(OPAQUE, part => (part.startsWith('/') ? part.replace(/[^\r\n]/g, ' ') : part))
 
-const SCRIPT_KINDS: Record<string, ts.ScriptKind> = {
-  '.ts': ts.ScriptKind.TS,
-  '.tsx': ts.ScriptKind.TSX,
-  '.jsx': ts.ScriptKind.JSX,
-}
+const SCRIPT_KINDS: Record<string, 'TS' | 'TSX' | 'JSX'> = { '.ts': 'TS', '.tsx': 'TSX', '.jsx': 'JSX' }
 
 export function scriptSpecifiers(text: string, fileName: string): string[] {
-  const kind = SCRIPT_KINDS[posix.extname(fileName).toLowerCase()] ?? ts.ScriptKind.JS
+  const ts = sourceCompiler()
+  const kind = ts.ScriptKind[SCRIPT_KINDS[posix.extname(fileName).toLowerCase()] ?? 'JS']
   const found: string[] = []
   const take = (node: ts.Node | undefined) => {
     if (node && ts.isStringLiteral(node)) found.push(node.text)

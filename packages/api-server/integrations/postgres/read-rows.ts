@@ -2,7 +2,7 @@
 // with bound values, and an end by the clock whatever the database does.
 import { Socket } from 'node:net'
 import { OPERATING_LIMITS } from '@quorvane/operating-contracts'
-import { Client } from 'pg'
+import type { Client } from 'pg'
 import { Refusal } from '../../refusal.ts'
 import type { DatabaseAddress } from './address.ts'
 import { readQuery } from './read-query.ts'
@@ -45,8 +45,10 @@ async function withDatabase<Result>(
   ms: number,
   work: (client: Client) => Promise<Result>,
 ): Promise<Result> {
+  // Loaded with the first read: no start should wait for it.
+  const { default: postgres } = await import('pg')
   const socket = new Socket()
-  const client = new Client({
+  const client = new postgres.Client({
     ...address,
     ssl: encryption !== 'none' && { rejectUnauthorized: encryption === 'verified' },
     stream: () => socket,

@@ -1,12 +1,4 @@
-import { Client } from '@modelcontextprotocol/sdk/client/index.js'
-import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
-import {
-  type CallToolResult,
-  CallToolResultSchema,
-  ErrorCode,
-  ListToolsResultSchema,
-  type Tool,
-} from '@modelcontextprotocol/sdk/types.js'
+import type { CallToolResult, Tool } from '@modelcontextprotocol/sdk/types.js'
 import { OPERATING_LIMITS } from '@quorvane/operating-contracts'
 import { Refusal } from '../../refusal.ts'
 import { guardedFetch } from './guarded-fetch.ts'
@@ -29,12 +21,24 @@ export const REQUEST_KEY = 'quorvane/request-key'
 const MOST_TOOLS = 500
 const CALL_MS = 60_000
 
+/** Loaded with the first question: few companies have a tool server, and no start should wait for it. */
+async function loadProtocol() {
+  const [{ Client }, { StreamableHTTPClientTransport }, types] = await Promise.all([
+    import('@modelcontextprotocol/sdk/client/index.js'),
+    import('@modelcontextprotocol/sdk/client/streamableHttp.js'),
+    import('@modelcontextprotocol/sdk/types.js'),
+  ])
+  return { Client, StreamableHTTPClientTransport, ...types }
+}
+
 /** Whatever fails before a call is a refusal: nothing was asked of the server yet. */
 export async function withToolServer<Result>(
   { url, token }: ToolServerAddress,
   work: (server: ToolServer) => Promise<Result>,
   ms: number = OPERATING_LIMITS.queryMs,
 ): Promise<Result> {
+  const { Client, StreamableHTTPClientTransport, CallToolResultSchema, ListToolsResultSchema, ErrorCode } =
+    await loadProtocol()
   const client = new Client({ name: 'Quorvane', version: '1' })
   let fault: string | undefined
   const transport = new StreamableHTTPClientTransport(new URL(url), {
@@ -52,7 +56,7 @@ export async function withToolServer<Result>(
     try {
       return await read()
     } catch (cause) {
-      throw new Refusal('BAD_REQUEST', fault ?? sentence(cause))
+      throw new Refusal('BAD_REQUEST', fault ?? sentence(cause, ErrorCode.RequestTimeout))
     }
   }
   const until = Date.now() + ms
@@ -88,9 +92,9 @@ export async function withToolServer<Result>(
   }
 }
 
-function sentence(cause: unknown): string {
+function sentence(cause: unknown, timedOut: number): string {
   const { code, cause: inner } = cause as { code?: unknown; cause?: { code?: unknown } }
-  if (code === ErrorCode.RequestTimeout) return 'The tool server took too long to answer.'
+  if (code === timedOut) return 'The tool server took too long to answer.'
   if (inner?.code === 'ECONNREFUSED' || inner?.code === 'ENOTFOUND')
     return 'No tool server answers at this address.'
   if (inner?.code === 'ECONNRESET' || inner?.code === 'UND_ERR_SOCKET')

@@ -1,7 +1,6 @@
 // The publishing service behind the company's social accounts. Only this folder knows its words: everyone else gets
 // our own records, and of a change either what came of it, a reason, or the honest answer that nobody knows.
 import { setTimeout as pause } from 'node:timers/promises'
-import { RateLimitError, Zernio, ZernioApiError } from '@zernio/node'
 import { Refusal } from '../../refusal.ts'
 import { plainText } from '../plain-text.ts'
 
@@ -16,12 +15,17 @@ export interface ZernioAccess {
 export type Sent<Answer = object> =
   ({ state: 'done' } & Answer) | { state: 'refused'; reason: string } | { state: 'unconfirmed' }
 
+type Sdk = typeof import('@zernio/node')
+
 interface Attempt {
   signal: AbortSignal
   /** The key is for this address alone. */
   redirect: 'error'
 }
-type Call<Data> = (zernio: Zernio, attempt: Attempt) => Promise<{ data?: Data | undefined }>
+type Call<Data> = (
+  zernio: InstanceType<Sdk['Zernio']>,
+  attempt: Attempt,
+) => Promise<{ data?: Data | undefined }>
 
 const READ_MS = 30_000
 /** Networks take their time over videos and ads. */
@@ -36,7 +40,7 @@ export async function readZernio<Data, Answer>(
   call: Call<Data>,
   tell: (data: Data) => Answer,
 ): Promise<Answer> {
-  const client = open(access)
+  const client = await open(access)
   for (let attempt = 1; ; attempt++) {
     let data: Data
     try {
@@ -65,7 +69,7 @@ export async function changeZernio<Data, Answer extends object>(
   call: Call<Data>,
   tell: (data: Data) => Answer,
 ): Promise<Sent<Answer>> {
-  const client = open(access)
+  const client = await open(access)
   let isLost = false
   for (let attempt = 1; ; attempt++) {
     try {
@@ -83,11 +87,17 @@ export async function changeZernio<Data, Answer extends object>(
   }
 }
 
-const open = ({ address, key }: ZernioAccess) => new Zernio({ apiKey: key, baseURL: address })
+/** Loaded with the first question, so that no start waits for it. */
+let sdk: Sdk
+
+async function open({ address, key }: ZernioAccess) {
+  sdk = await import('@zernio/node')
+  return new sdk.Zernio({ apiKey: key, baseURL: address })
+}
 
 /** Certainly without effect: it said no, or was never reached. */
 function isRefusal(cause: unknown): boolean {
-  if (cause instanceof ZernioApiError) return cause.statusCode >= 400 && cause.statusCode < 500
+  if (cause instanceof sdk.ZernioApiError) return cause.statusCode >= 400 && cause.statusCode < 500
   return isUnreached(cause)
 }
 
@@ -96,7 +106,7 @@ function isUnreached(cause: unknown): boolean {
   return ['ECONNREFUSED', 'ENOTFOUND', 'EAI_AGAIN'].includes(String(inner?.code))
 }
 
-const isConflict = (cause: unknown) => cause instanceof ZernioApiError && cause.statusCode === 409
+const isConflict = (cause: unknown) => cause instanceof sdk.ZernioApiError && cause.statusCode === 409
 
 /** How long to wait before the same request may succeed; null when it won't. */
 function waitAfter(cause: unknown, attempt: number, isLost = false): number | null {
@@ -104,8 +114,8 @@ function waitAfter(cause: unknown, attempt: number, isLost = false): number | nu
   // Somebody who looks at the screen has waited long enough by then; a change is asked for until it is known.
   const isSlow = cause instanceof DOMException && cause.name === 'TimeoutError' && !isLost
   if (isSlow || isUnreached(cause)) return null
-  if (!(cause instanceof ZernioApiError)) return soon
-  if (cause instanceof RateLimitError) {
+  if (!(cause instanceof sdk.ZernioApiError)) return soon
+  if (cause instanceof sdk.RateLimitError) {
     // A network's own limit lasts for hours.
     if (cause.details?.quotaExhausted) return null
     const wait = cause.resetAt ? Math.max(soon, cause.resetAt.getTime() - Date.now()) : soon
@@ -125,13 +135,13 @@ const SENTENCES: Record<string, string> = {
 }
 
 function refusalOf({ key }: ZernioAccess, cause: unknown): Refusal {
-  if (!(cause instanceof ZernioApiError))
+  if (!(cause instanceof sdk.ZernioApiError))
     return new Refusal('BAD_REQUEST', 'Zernio could not be reached. Check your connection and try again.')
   const { statusCode, code } = cause
   const known = SENTENCES[code ?? '']
   if (known) return new Refusal('PRECONDITION_FAILED', known)
   if (statusCode === 401) return new Refusal('PRECONDITION_FAILED', 'Zernio does not accept this API key.')
-  if (cause instanceof RateLimitError && !cause.details?.quotaExhausted)
+  if (cause instanceof sdk.RateLimitError && !cause.details?.quotaExhausted)
     return new Refusal('TOO_MANY_REQUESTS', 'Zernio was asked too often. Try again in a minute.')
   if (statusCode >= 500)
     return new Refusal('BAD_REQUEST', 'Zernio has trouble at the moment. Try again later.')
