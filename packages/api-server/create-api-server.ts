@@ -33,6 +33,7 @@ import { receiveUpload } from './media/uploads.ts'
 import { keepObserving } from './observations/begin-check.ts'
 import { answerProof } from './own-server/answer.ts'
 import { openKey } from './own-server/key.ts'
+import { keepProducing } from './programs/keep-producing.ts'
 import { appRouter } from './router.ts'
 import { RunnerHub } from './runner/hub.ts'
 import { keepPostsCurrent } from './social/follow-posts.ts'
@@ -199,6 +200,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
         keepAdsInLine(services),
         keepObserving(services),
         keepGenerating(services),
+        keepProducing(services),
       ]
       stopClock = () => {
         for (const stop of clocks) stop()

@@ -144,6 +144,19 @@ import {
   selectCreativeRender,
   stopCreativeRun,
 } from './productions/runs.ts'
+import { listContentFormats, saveContentFormat } from './programs/formats.ts'
+import {
+  decideContentLearning,
+  listContentDecisions,
+  proposeFounderContentDecision,
+} from './programs/lessons.ts'
+import {
+  getContentProgram,
+  listContentPrograms,
+  saveContentProgram,
+  setContentProgramState,
+} from './programs/programs.ts'
+import { getContentProgramResults } from './programs/results.ts'
 import { deliverRunnerDesign, getRunnerDesignJob } from './runner/design-work.ts'
 import { getNativeRuntimes } from './runner/native-runtimes.ts'
 import { reportRunnerTurn } from './runner/report-turn.ts'
@@ -291,6 +304,17 @@ export const appRouter = router({
   cancelSocialPost,
   retrySocialPost,
   settleSocialPost,
+
+  listContentFormats,
+  saveContentFormat,
+  listContentPrograms,
+  getContentProgram,
+  saveContentProgram,
+  setContentProgramState,
+  getContentProgramResults,
+  listContentDecisions,
+  proposeFounderContentDecision,
+  decideContentLearning,
 
   listSalesRecords,
   getSalesRecord,

@@ -5,21 +5,23 @@ import { Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { type AutomationRow, configOf, IS_AUTOMATION } from './automation.ts'
 
-const NEVER = 'This schedule never comes. Choose when the agent runs.'
+const NEVER = 'This schedule never comes. Choose another one.'
 
-/** Refuses what no clock can follow. */
-export function nextRun(config: AutomationConfig, timezone: string, after: Date): string | null {
-  if (config.kind !== 'scheduled') return null
-  if (config.cronExpression.split(/\s+/).length !== 5) throw new Refusal('BAD_REQUEST', NEVER)
+/** The next time after an instant; refuses what no clock can follow. */
+export function nextTime(cronExpression: string, timezone: string, after: Date): string {
+  if (cronExpression.split(/\s+/).length !== 5) throw new Refusal('BAD_REQUEST', NEVER)
   let next: Date | null
   try {
-    next = new Cron(config.cronExpression, { timezone, paused: true }).nextRun(after)
+    next = new Cron(cronExpression, { timezone, paused: true }).nextRun(after)
   } catch {
     throw new Refusal('BAD_REQUEST', NEVER)
   }
   if (!next) throw new Refusal('BAD_REQUEST', NEVER)
   return next.toISOString()
 }
+
+export const nextRun = (config: AutomationConfig, timezone: string, after: Date): string | null =>
+  config.kind === 'scheduled' ? nextTime(config.cronExpression, timezone, after) : null
 
 export const timezoneOf = (store: Store, workspaceId: string) =>
   store.get<{ timezone: string | null }>(

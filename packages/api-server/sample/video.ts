@@ -1,31 +1,15 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
 import { newVideoScene, type VideoScene } from '@quorvane/operating-contracts'
-import { incomingFolder, keepFile } from '../media/uploads.ts'
-import { findWorkspace } from '../workspaces/workspace.ts'
 import { harbourMedia } from './harbour-clips.ts'
+import { keepMedia } from './keep-media.ts'
 import { DAY, type WorkspaceScene } from './scene.ts'
 
 /** A short film for the start of the season, ready to be exported. */
-export async function sampleVideo({
-  services: { store },
-  accountId,
-  founder,
-  clock,
-  workspaceSlug,
-}: WorkspaceScene) {
+export async function sampleVideo(stage: WorkspaceScene) {
+  const { founder, clock, workspaceSlug } = stage
   clock.minutesAgo(2 * DAY)
-  const workspace = findWorkspace(store, accountId, workspaceSlug)
-  const folder = incomingFolder(store)
-  await mkdir(folder, { recursive: true, mode: 0o700 })
   const ids: string[] = []
-  for (const { title, bytes } of await harbourMedia()) {
-    const file = join(folder, randomUUID())
-    await writeFile(file, bytes)
-    const { key, mimeType } = await keepFile(store, workspace.id, file, '')
-    ids.push((await founder.uploadMedia({ workspaceSlug, title, storageKey: key, mimeType })).id)
-  }
+  for (const file of await harbourMedia()) ids.push(await keepMedia(stage, file))
   const [dawn, berths, lights, chord] = ids as [string, string, string, string]
 
   const scene = (

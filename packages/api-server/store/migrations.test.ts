@@ -59,6 +59,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '7990926a312883e8',
     '20fd13ec88b62025',
     '918494d187e8d58e',
+    'b6e7855e7fd642ef',
   ])
 })
 

@@ -565,4 +565,32 @@ export const MIGRATIONS = [
   INSERT INTO builds (id, workspace_id, diff) SELECT id, workspace_id, diff FROM conversations WHERE diff <> '';
   ALTER TABLE conversations DROP COLUMN diff;
   `,
+  `
+  -- A programme's slots: each is a production run, and later the post of its cut. Its cadence counts from the last one.
+  CREATE TABLE content_formats (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    document TEXT NOT NULL, created_at TEXT NOT NULL
+  );
+  CREATE INDEX formats_of_workspace ON content_formats (workspace_id);
+  CREATE TABLE content_programs (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    revision INTEGER NOT NULL, state TEXT NOT NULL, document TEXT NOT NULL,
+    topic_cursor INTEGER NOT NULL DEFAULT 0, counts_from TEXT, created_at TEXT NOT NULL
+  );
+  CREATE INDEX programs_of_workspace ON content_programs (workspace_id);
+  CREATE TABLE program_slots (
+    run_id TEXT PRIMARY KEY REFERENCES creative_runs ON DELETE CASCADE,
+    workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    program_id TEXT NOT NULL REFERENCES content_programs ON DELETE CASCADE, version_id TEXT NOT NULL,
+    post_id TEXT REFERENCES social_posts ON DELETE SET NULL, refusal TEXT, created_at TEXT NOT NULL
+  );
+  CREATE INDEX slots_of_program ON program_slots (program_id);
+  CREATE INDEX slots_without_post ON program_slots (run_id) WHERE post_id IS NULL AND refusal IS NULL;
+  CREATE TABLE content_decisions (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    program_id TEXT NOT NULL REFERENCES content_programs ON DELETE CASCADE,
+    revision INTEGER NOT NULL, status TEXT NOT NULL, document TEXT NOT NULL, created_at TEXT NOT NULL
+  );
+  CREATE INDEX decisions_of_program ON content_decisions (program_id);
+  `,
 ]

@@ -9,6 +9,7 @@ import { calls, sampleAgent } from '../sample/sample-agent.ts'
 import { createCaller } from '../trpc.ts'
 import { fillOperations } from './fill-operations.ts'
 import { fillProduction } from './fill-production.ts'
+import { fillPrograms } from './fill-programs.ts'
 import { fillRest } from './fill-rest.ts'
 import { fillSocial } from './fill-social.ts'
 import { measureOf, observationOfMeasures } from './observation-config.ts'
@@ -153,6 +154,7 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
   await founder.uploadMedia({ workspaceSlug, title: marker, storageKey: key, mimeType: 'text/plain' })
   await founder.createVideoProject({ workspaceSlug, title: marker, aspectRatio: '16:9' })
   await fillProduction(services, founder, agent, { workspaceSlug, workspaceId }, marker)
+  await fillPrograms(services, founder, { workspaceSlug, workspaceId }, marker)
   return { workspaceSlug, workspaceId, missionId: sessionId }
 }
 export type Filled = Awaited<ReturnType<typeof fillWorkspace>>

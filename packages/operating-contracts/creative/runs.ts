@@ -32,6 +32,8 @@ export const creativeBrief = z.object({
   message: named(10_000),
   callToAction: words(2000),
   topic: words(2000),
+  /** How it is to be made, and what earlier videos taught. */
+  guidance: words(40_000).optional(),
   durationSeconds: z.int().min(4).max(LONGEST_PRODUCTION_SECONDS),
   criteria: z
     .array(criterion)

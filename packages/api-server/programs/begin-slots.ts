@@ -1,0 +1,70 @@
+// On its cadence, an active programme begins a production run with its next topic.
+import { nextTime, timezoneOf } from '../automations/schedule.ts'
+import type { CreativeRunState } from '../productions/records.ts'
+import { findRun, runById } from '../productions/run.ts'
+import { runRecord } from '../productions/run-record.ts'
+import { createRun, resumeRun } from '../productions/runs.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { type ProgramRow, versionOf } from './program.ts'
+import { slotBrief } from './slot-brief.ts'
+
+export function beginDueSlots(store: Store) {
+  const active = store.all<ProgramRow>(`SELECT * FROM content_programs WHERE state = 'active' ORDER BY rowid`)
+  for (const row of active)
+    try {
+      if (isDue(store, row) && !isUnderWay(store, row)) store.write(touch => beginSlot(store, touch, row))
+    } catch (cause) {
+      // One programme that can't begin must not keep the others.
+      console.error('[programs]', cause)
+    }
+}
+
+/** Counted from the last slot: what came while the server was off is due once, and by the clock that holds now. */
+function isDue(store: Store, row: ProgramRow): boolean {
+  const now = store.now().toISOString()
+  if (row.counts_from! > now) {
+    // The clock ran ahead then.
+    store.write(() => store.run('UPDATE content_programs SET counts_from = ? WHERE id = ?', now, row.id))
+    return false
+  }
+  const { cronExpression } = JSON.parse(row.document) as { cronExpression: string }
+  return nextTime(cronExpression, timezoneOf(store, row.workspace_id), new Date(row.counts_from!)) <= now
+}
+
+const UNDER_WAY: CreativeRunState[] = [
+  'planning',
+  'generating',
+  'rendering',
+  'reviewing',
+  'awaiting_approval',
+]
+
+/** Due slots wait for the one before: nobody wants a row of half-made videos that all ask for money. */
+function isUnderWay(store: Store, { id }: ProgramRow): boolean {
+  const last = store.get<{ run_id: string }>(
+    'SELECT run_id FROM program_slots WHERE program_id = ? ORDER BY rowid DESC LIMIT 1',
+    id,
+  )
+  const run = last && runById(store, last.run_id)
+  return !!run && UNDER_WAY.includes(runRecord(store, run).state)
+}
+
+function beginSlot(store: Store, touch: Touch, row: ProgramRow) {
+  const { id, workspace_id: workspaceId } = row
+  const now = store.now().toISOString()
+  const runId = createRun(store, workspaceId, { brief: slotBrief(store, row), programId: id })
+  store.insert('program_slots', {
+    run_id: runId,
+    workspace_id: workspaceId,
+    program_id: id,
+    version_id: versionOf(row),
+    created_at: now,
+  })
+  store.run(
+    'UPDATE content_programs SET topic_cursor = topic_cursor + 1, counts_from = ? WHERE id = ?',
+    now,
+    id,
+  )
+  resumeRun(store, touch, findRun(store, workspaceId, runId))
+  touch({ workspaceId, entity: 'social', id })
+}

@@ -1,0 +1,307 @@
+// A programme from its first slot to what its posts taught, with networks that really publish.
+import { randomUUID } from 'node:crypto'
+import { mkdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { uploadFolder } from '../media/uploads.ts'
+import { finishProduction } from '../sample/finish-production.ts'
+import { followPosts } from '../social/follow-posts.ts'
+import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import { startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
+import { beginDueSlots } from './begin-slots.ts'
+import { proposeCuts } from './propose-cuts.ts'
+
+const HOUR = 60 * 60_000
+const DAY = 24 * HOUR
+/** A Sunday noon. */
+const START = Date.parse('2027-03-07T12:00:00Z')
+let at: FounderAtWork
+let zernio: ZernioStandIn
+let own: { workspaceSlug: string }
+let workspaceId: string
+let clock = START
+const now = () => new Date(clock)
+
+beforeAll(async () => {
+  zernio = await startZernio({ now })
+  at = await founderAtWork({ now, zernioAddress: zernio.address })
+})
+afterAll(async () => {
+  await at.close()
+  await zernio.close()
+})
+beforeEach(async () => {
+  clock = START
+  const workspace = await at.founder.createWorkspace({ name: 'Harbour', timezone: 'UTC' })
+  workspaceId = workspace.id
+  own = { workspaceSlug: workspace.slug }
+  await at.founder.saveZernioConnection({ workspaceId, key: zernio.key })
+})
+
+type Saved = Parameters<FounderAtWork['founder']['saveContentProgram']>[0]
+async function documentOf(accountIds: string[] = ['li']): Promise<Saved['document']> {
+  const { id } = await at.founder.saveContentFormat({
+    ...own,
+    document: {
+      title: 'Walkthrough',
+      structure: 'Problem first.',
+      brandDirection: '',
+      referenceMediaIds: [],
+      tags: ['pier'],
+      criteria: [{ id: 'main-message', description: 'A berth is seen.', blocking: true }],
+    },
+  })
+  const { connectionId } = await at.founder.listSocialAccounts(own)
+  return {
+    title: 'Weekly',
+    audience: 'Harbour masters',
+    offer: 'Book a demo.',
+    objective: 'How berths fill',
+    formatIds: [id],
+    topics: ['Depth', 'Payment'],
+    destinations: accountIds.map(accountId => ({
+      connectionId: connectionId!,
+      accountId,
+      platform: 'linkedin',
+    })),
+    cronExpression: '0 9 * * 1',
+    measurementQuestion: 'Do they watch?',
+  }
+}
+async function activated(accountIds?: string[]) {
+  const draft = await at.founder.saveContentProgram({ ...own, document: await documentOf(accountIds) })
+  return at.founder.setContentProgramState({ ...own, ...seen(draft), state: 'active' })
+}
+const seen = ({ id, document }: { id: string; document: { revision: number } }) => ({
+  programId: id,
+  expectedRevision: document.revision,
+})
+/** The newest last. */
+const runsOf = async (programId: string) => {
+  const runs = await at.founder.listCreativeRuns(own)
+  const mine = runs.filter(run => run.programId === programId).reverse()
+  return Promise.all(mine.map(async ({ id }) => (await at.founder.getCreativeRun({ ...own, runId: id }))!))
+}
+/** Time passes, and the programme's clock strikes. */
+async function pass(ms: number) {
+  clock += ms
+  beginDueSlots(at.services.store)
+}
+/** A film in the library, as a device leaves it there. */
+async function film() {
+  const { store } = at.services
+  const key = randomUUID()
+  const folder = uploadFolder(store, workspaceId)
+  await mkdir(folder, { recursive: true })
+  await writeFile(join(folder, key), key)
+  const common = { workspace_id: workspaceId, mime_type: 'video/mp4', created_at: now().toISOString() }
+  store.write(() => store.insert('uploads', { ...common, key, bytes: key.length }))
+  return (await at.founder.uploadMedia({ ...own, title: 'Film', storageKey: key, mimeType: 'video/mp4' })).id
+}
+async function finish(runId: string) {
+  const mediaId = await film()
+  await at.agent.ends(runId)
+  finishProduction(at.services.store, workspaceId, runId, mediaId)
+  await proposeCuts(at.services)
+  return mediaId
+}
+const posts = async () => (await at.founder.listSocialPosts(own)).posts
+
+it('begins one run for each time of its cadence, topic after topic, and proposes the post of its cut once', async () => {
+  const { id, document } = await activated()
+  await pass(20 * HOUR)
+  expect(await runsOf(id)).toEqual([])
+  await pass(2 * HOUR)
+  await pass(HOUR)
+  const [first, ...more] = await runsOf(id)
+  expect(more).toEqual([])
+  expect(first).toMatchObject({
+    state: 'planning',
+    brief: { topic: 'Depth', callToAction: 'Book a demo.', criteria: [{ description: 'A berth is seen.' }] },
+  })
+  expect(first!.brief.guidance).toContain('Problem first.')
+
+  // It is due again three times, and waits for the run before it.
+  await pass(21 * DAY)
+  expect(await runsOf(id)).toHaveLength(1)
+  const mediaId = await finish(first!.id)
+  await proposeCuts(at.services)
+  expect(await posts()).toMatchObject([
+    {
+      status: 'awaiting_approval',
+      intent: { text: 'Depth\n\nBook a demo.', media: [{ mediaId, kind: 'video' }] },
+      destinations: [{ accountId: 'li' }],
+    },
+  ])
+  await pass(0)
+  await pass(0)
+  expect((await runsOf(id)).map(({ brief }) => brief.topic)).toEqual(['Depth', 'Payment'])
+  expect(await at.founder.getContentProgram({ ...own, id })).toMatchObject({
+    runtimeTopicCursor: 2,
+    document: { revision: document.revision, state: 'active', timezone: 'UTC' },
+  })
+})
+
+it('makes up for nothing that its clock struck while it was paused', async () => {
+  const active = await activated()
+  const paused = await at.founder.setContentProgramState({ ...own, ...seen(active), state: 'paused' })
+  await pass(14 * DAY)
+  await at.founder.setContentProgramState({ ...own, ...seen(paused), state: 'active' })
+  await pass(HOUR)
+  expect(await runsOf(active.id)).toEqual([])
+  await pass(DAY)
+  expect(await runsOf(active.id)).toHaveLength(1)
+})
+
+it('leaves to the founder what nobody may propose for them, and says so once', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  const { connectionId, revision } = await at.founder.listSocialAccounts(own)
+  await at.founder.setSocialAccounts({
+    ...own,
+    connectionId: connectionId!,
+    expectedRevision: revision!,
+    accountIds: [],
+  })
+  await finish(run!.id)
+  await proposeCuts(at.services)
+  expect(await posts()).toEqual([])
+  const { items } = await at.founder.listNotifications({ workspaceId })
+  expect(items.filter(({ route }) => route === `/growth/posts/new?runId=${run!.id}`)).toHaveLength(1)
+})
+
+it('tries again later where the networks can’t be asked', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  zernio.faults.push({ on: 'POST /v1/tools/validate', does: 500, times: 1 })
+  await finish(run!.id)
+  const before = await posts()
+  await proposeCuts(at.services)
+  await proposeCuts(at.services)
+  expect([before.length, (await posts()).length]).toEqual([0, 1])
+})
+
+it('takes lessons from organic readings of this version alone, and tells the next brief what was accepted', async () => {
+  const program = await activated()
+  const { id: programId, versionId } = program
+  const results = () => at.founder.getContentProgramResults({ ...own, programId })
+  zernio.posts.numbers.set('li', { views: 120, likes: 4 })
+  await pass(DAY)
+  const [run] = await runsOf(programId)
+  await finish(run!.id)
+  const [post] = await posts()
+  await at.founder.decideAction({
+    actionId: post!.action!.id,
+    decision: 'approve',
+    expectedActionHash: post!.action!.hash,
+  })
+  for (const later of [HOUR, HOUR, 25 * HOUR, 6 * DAY]) {
+    clock += later
+    await followPosts(at.services)
+  }
+  const { snapshots, comparisons } = await results()
+  expect(snapshots).toMatchObject([
+    { programVersionId: versionId, status: 'available', population: 'organic' },
+    { programVersionId: versionId },
+  ])
+  expect(comparisons[0]).toMatchObject({
+    definition: 'Views',
+    hasPerformancePool: false,
+    comparable: [{ metric: { value: 120 } }],
+    excluded: [{}],
+  })
+
+  const lesson = {
+    version: 1 as const,
+    title: 'Show the berth first',
+    programId,
+    programVersionId: versionId,
+    decision: 'repeat' as const,
+    evidenceIds: [snapshots[0]!.id],
+    rationale: 'They stayed.',
+    limitations: ['One post'],
+    status: 'proposed' as const,
+  }
+  const propose = (given: Partial<typeof lesson>, requestId?: string) =>
+    at.founder.proposeFounderContentDecision({ ...own, decision: { ...lesson, ...given }, requestId })
+  await expect(propose({ evidenceIds: ['another post'] })).rejects.toThrow('Cite only available organic')
+  await expect(propose({ programVersionId: 'an earlier one' })).rejects.toThrow('changed since')
+  await propose({}, 'one lesson')
+  await propose({}, 'one lesson')
+  await propose({ title: 'Never shown again' })
+  const { decisions } = await at.founder.listContentDecisions({ ...own, programId })
+  expect(decisions.map(({ document }) => document.title)).toEqual([
+    'Never shown again',
+    'Show the berth first',
+  ])
+  const decide = (index: number, status: 'accepted' | 'rejected') =>
+    at.founder.decideContentLearning({ ...own, id: decisions[index]!.id, expectedRevision: 1, status })
+  await decide(1, 'accepted')
+  await expect(decide(1, 'rejected')).rejects.toThrow('changed since')
+
+  // From here on an ad brings people, too.
+  at.services.store.write(() =>
+    at.services.store.insert('actions', {
+      id: 'boost',
+      workspace_id: workspaceId,
+      type: 'run_ad',
+      risk: 'high',
+      payload: JSON.stringify({ intent: { op: 'boost', postId: post!.id, accountId: 'li' } }),
+      action_hash: '',
+      status: 'Executed',
+      created_at: snapshots[1]!.capturedAt,
+      decided_at: snapshots[0]!.capturedAt,
+    }),
+  )
+  expect((await results()).snapshots.map(({ population }) => population)).toEqual(['boosted', 'organic'])
+  await expect(propose({ title: 'Bought' })).rejects.toThrow('Cite only available organic')
+
+  await pass(7 * DAY)
+  const { brief } = (await runsOf(programId)).at(-1)!
+  expect(brief.guidance).toContain(
+    'Repeat this approach: Show the berth first. They stayed. (Limits: One post)',
+  )
+  expect(brief.guidance).not.toContain('Never shown again')
+})
+
+it('is saved once for one intent, and its version follows what its readings test', async () => {
+  const { founder } = at
+  const document = await documentOf()
+  const save = (given: Partial<typeof document>) =>
+    founder.saveContentProgram({ ...own, document: { ...document, ...given }, requestId: 'one programme' })
+  const first = await save({})
+  await save({})
+  const renamed = await save({ title: 'Mondays', topics: ['Depth'] })
+  expect(await founder.listContentPrograms(own)).toHaveLength(1)
+  expect(renamed).toMatchObject({ id: first.id, versionId: first.versionId, document: { title: 'Mondays' } })
+  const change = (given: Partial<typeof document>, expectedRevision = renamed.document.revision) =>
+    founder.saveContentProgram({
+      ...own,
+      id: first.id,
+      expectedRevision,
+      document: { ...document, ...given },
+    })
+  await expect(change({}, 1)).rejects.toThrow('changed since')
+  await expect(change({ cronExpression: '0 9 31 2 *' })).rejects.toThrow('never comes')
+  expect((await change({ audience: 'Sailors' })).versionId).not.toBe(first.versionId)
+})
+
+it.each([
+  ['without a topic', { topics: [] }, 'List at least one topic first.'],
+  ['without an account', { destinations: [] }, 'Choose a publishing account first.'],
+  [
+    'with an account that is gone',
+    { destinations: [{ connectionId: 'gone', accountId: 'gone', platform: 'x' }] },
+    'can’t publish now',
+  ],
+])('can’t be activated %s', async (_, given, message) => {
+  const draft = await at.founder.saveContentProgram({
+    ...own,
+    document: { ...(await documentOf()), ...given },
+  })
+  await expect(
+    at.founder.setContentProgramState({ ...own, ...seen(draft), state: 'active' }),
+  ).rejects.toThrow(message)
+})

@@ -1,0 +1,67 @@
+// What a production run of a programme is asked for: the held topic, told the way of its format, and with what the
+// founder accepted as learned.
+import {
+  type ContentDecisionDocument,
+  type creativeBrief,
+  heldTopic,
+  LESSON_DECISIONS,
+} from '@quorvane/operating-contracts'
+import type { z } from 'zod'
+import type { Store } from '../store/store.ts'
+import { findFormat } from './formats.ts'
+import { editedOf, type ProgramRow } from './program.ts'
+
+const SECONDS = 15
+const LATEST_LESSONS = 10
+
+export function slotBrief(store: Store, row: ProgramRow): z.output<typeof creativeBrief> {
+  const program = editedOf(row)
+  const topic = heldTopic(program.topics, row.topic_cursor) ?? program.objective
+  const { id: formatVersionId, document: format } = findFormat(store, row.workspace_id, program.formatIds[0]!)
+  return {
+    version: 1,
+    revision: 0,
+    title: `${topic.split('\n')[0]!.slice(0, 100)} · ${program.title}`.slice(0, 160),
+    audience: program.audience,
+    // The post of the finished cut says it too.
+    message: `${topic}\n\n${program.offer}`,
+    callToAction: program.offer,
+    topic,
+    guidance: [
+      `What the video explains: ${program.objective}`,
+      `How it is built: ${format.structure}`,
+      format.brandDirection && `Brand direction: ${format.brandDirection}`,
+      format.tags.length && `Assets that fit are tagged: ${format.tags.join(', ')}`,
+      lessons(store, row.id),
+    ]
+      .filter(Boolean)
+      .join('\n\n')
+      .slice(0, 40_000),
+    durationSeconds: SECONDS,
+    criteria: format.criteria.map(criterion => ({ ...criterion, evidenceKind: 'visual' })),
+    referenceMediaIds: format.referenceMediaIds.filter(id =>
+      store.get('SELECT 1 FROM media WHERE id = ?', id),
+    ),
+    referenceHashes: {},
+    formatVersionId,
+    companySourceVersionIds: [],
+    candidateProjectIds: [],
+  }
+}
+
+/** Those of earlier versions count too: they are often why there is a new one. */
+function lessons(store: Store, programId: string): string {
+  const accepted = store
+    .all<{ document: string }>(
+      `SELECT document FROM content_decisions WHERE program_id = ? AND status = 'accepted'
+       ORDER BY rowid DESC LIMIT ${LATEST_LESSONS}`,
+      programId,
+    )
+    .map(({ document }) => JSON.parse(document) as ContentDecisionDocument)
+  if (!accepted.length) return ''
+  const lines = accepted.map(
+    ({ decision, title, rationale, limitations }) =>
+      `- ${LESSON_DECISIONS[decision]}: ${title}. ${rationale.slice(0, 2000)}${limitations.length ? ` (Limits: ${limitations.join('; ').slice(0, 500)})` : ''}`,
+  )
+  return `What earlier posts taught, the latest first:\n${lines.join('\n')}`
+}

@@ -1,0 +1,44 @@
+import { randomUUID } from 'node:crypto'
+import { newVideoDocument, newVideoScene } from '@quorvane/operating-contracts'
+import { versionOf } from '../productions/candidates.ts'
+import { accept } from '../productions/confirm-review.ts'
+import { saveReview } from '../productions/reviews.ts'
+import { briefOf, findRun } from '../productions/run.ts'
+import type { Store } from '../store/store.ts'
+import { createProject } from '../video/project.ts'
+
+/** Gives a production its accepted cut, without a device that renders it. */
+export function finishProduction(store: Store, workspaceId: string, runId: string, mediaId: string) {
+  const brief = briefOf(findRun(store, workspaceId, runId))
+  store.write(() => {
+    const document = {
+      ...newVideoDocument(brief.title, '9:16'),
+      scenes: [{ ...newVideoScene(randomUUID(), 1), mediaIds: [mediaId], selectedMediaId: mediaId }],
+    }
+    const projectId = createProject(store, workspaceId, document, runId)
+    const subjectVersionId = versionOf(projectId, document.revision)
+    store.insert('creative_renders', {
+      id: randomUUID(),
+      workspace_id: workspaceId,
+      run_id: runId,
+      project_id: projectId,
+      project_version_id: subjectVersionId,
+      document: JSON.stringify(document),
+      status: 'ready',
+      media_id: mediaId,
+      created_at: store.now().toISOString(),
+    })
+    const review = saveReview(store, workspaceId, {
+      version: 1,
+      revision: 0,
+      title: 'Review of the cut',
+      runId,
+      subjectVersionId,
+      stage: 'final',
+      inspectionReceiptIds: [],
+      findings: brief.criteria.map(({ id }) => ({ criterionId: id, verdict: 'pass', note: 'Seen.' })),
+      decision: 'satisfactory',
+    })
+    accept(store, workspaceId, review)
+  })
+}
