@@ -7,6 +7,7 @@ import { Fact, Facts } from '../../../components/Facts.tsx'
 import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
 import { Room } from '../../../components/layout/Room.tsx'
 import { TopBar } from '../../../components/layout/TopBar.tsx'
+import { PageTitle } from '../../../components/PageTitle.tsx'
 import { Failed } from '../../../components/ReadState.tsx'
 import { useCreativePolicy } from '../../../data/creative.data.ts'
 import {
@@ -41,6 +42,7 @@ export function CreativeRunRoom({ runId }: { runId: string }) {
   if (!run)
     return (
       <div className={styles.missing}>
+        <PageTitle title="Creative run" />
         <Failed
           error={error ?? 'This creative run is unavailable in this workspace.'}
           retry={retry}
