@@ -14,17 +14,19 @@ export async function paidAds(services: Services, workspaceId: string, now: Days
   const { access, profileId, accounts } = requirePublishing(services, workspaceId)
   const errors = new Set<string>()
   const payers = new Map<string, { accountId: string; adAccountId: string; currency: string }>()
-  for (const { id: accountId, status } of accounts) {
-    if (status !== 'active') continue
-    // One account without ads, or with trouble, hides no other.
-    const found = await readAdPayers(access, accountId).catch(cause => {
-      if (!(cause instanceof Refusal)) throw cause
-      errors.add(cause.message)
-      return []
-    })
-    for (const { id: adAccountId, currency } of found)
-      payers.set(adAccountId, { accountId, adAccountId, currency })
-  }
+  await Promise.all(
+    accounts.map(async ({ id: accountId, status }) => {
+      if (status !== 'active') return
+      // One account without ads, or with trouble, hides no other.
+      const found = await readAdPayers(access, accountId).catch(cause => {
+        if (!(cause instanceof Refusal)) throw cause
+        errors.add(cause.message)
+        return []
+      })
+      for (const { id: adAccountId, currency } of found)
+        payers.set(adAccountId, { accountId, adAccountId, currency })
+    }),
+  )
   const [current, previous] = await Promise.all(
     [now, before].map(days => readAds(access, { profileId, ...days })),
   )

@@ -30,6 +30,8 @@ export function noteNetworkPost(
   const isAhead = dueAt !== null && dueAt > store.now().toISOString()
   changeDeliveries(store, touch, id, delivery => {
     const there = found.destinations.find(one => one.accountId === delivery.accountId)
+    // Cancelled while the networks were being asked.
+    if (delivery.status === 'cancelled') return undefined
     // A network that has the post keeps it, whatever else is told later.
     if (!there || delivery.status === 'published')
       return there?.postUrl && !delivery.postUrl ? { postUrl: there.postUrl } : undefined

@@ -31,6 +31,6 @@ export const publishPostAction = defineAction({
     const where = `on ${platformNames(destinations)}`
     return time.kind === 'at'
       ? `Approving publishes this ${where} on ${zonedDateTime(time.at, time.timezone)}.`
-      : `Approving publishes this ${where} at once, for everyone to see.`
+      : `Approving publishes this ${where} about a minute later, for everyone to see.`
   },
 })

@@ -1,0 +1,80 @@
+// The company's accounts as the founder connects and chooses them.
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import { startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
+
+let at: FounderAtWork
+let zernio: ZernioStandIn
+beforeAll(async () => {
+  zernio = await startZernio()
+  at = await founderAtWork({ zernioAddress: zernio.address })
+})
+afterAll(() => Promise.all([at.close(), zernio.close()]))
+
+async function connected() {
+  const { id: workspaceId, slug: workspaceSlug } = await at.founder.createWorkspace({
+    name: 'Harbour',
+    timezone: 'UTC',
+  })
+  const { connectionId } = await at.founder.saveZernioConnection({ workspaceId, key: zernio.key })
+  const own = { workspaceSlug, connectionId }
+  return { own, workspaceId, state: () => at.founder.listSocialAccounts({ workspaceSlug }) }
+}
+
+it('keeps the founder’s choice while accounts come and go, and refuses one made on an old one', async () => {
+  const { own, state } = await connected()
+  const first = await state()
+  expect(first.selectedIds).toEqual(['li', 'x', 'ig'])
+  const choose = (expectedRevision: number | null, accountIds: string[]) =>
+    at.founder.setSocialAccounts({ ...own, expectedRevision: expectedRevision!, accountIds })
+  await choose(first.revision, ['li'])
+  await expect(choose(first.revision, ['x'])).rejects.toThrow('changed since you opened it')
+  await expect(choose((await state()).revision, ['somebody’s'])).rejects.toThrow('not found')
+
+  const { url } = await at.founder.startSocialConnect({ ...own, platform: 'tiktok' })
+  await fetch(url)
+  await at.founder.refreshSocialAccounts(own)
+  expect(await state()).toMatchObject({ selectedIds: ['li', 'tiktok-4'] })
+  zernio.accounts.accounts.pop()
+  await at.founder.refreshSocialAccounts(own)
+  expect(await state()).toMatchObject({ selectedIds: ['li'] })
+})
+
+it('lets the founder choose among several profiles, and makes one where there is none', async () => {
+  zernio.accounts.profiles.push({ _id: 'other', name: 'Another company' })
+  const { own, state } = await connected()
+  expect(await state()).toMatchObject({ connected: true, profileId: null, accounts: [] })
+  await expect(at.founder.refreshSocialAccounts(own)).rejects.toThrow('Choose a Zernio profile')
+  await expect(at.founder.setSocialProfile({ ...own, profileId: 'nobody’s' })).rejects.toThrow('not found')
+  await at.founder.setSocialProfile({ ...own, profileId: 'other' })
+  expect(await state()).toMatchObject({ profileId: 'other', accounts: [{}, {}, {}] })
+
+  zernio.accounts.profiles = []
+  const fresh = await connected()
+  expect(zernio.accounts.profiles).toMatchObject([{ name: 'Harbour' }])
+  expect((await fresh.state()).profileId).toBe('profile-1')
+})
+
+it('keeps the key out of records, logs and errors', async () => {
+  const log = vi.spyOn(console, 'error')
+  const { own, workspaceId } = await connected()
+  zernio.faults.push({ on: 'GET', does: 400, body: { error: `The key ${zernio.key} is not allowed here.` } })
+  await at.founder.checkZernioConnection({ workspaceId })
+  const told = await at.founder.refreshSocialAccounts(own).catch((cause: Error) => cause.message)
+  expect(told).toContain('not allowed here')
+  const { folder } = at.services.store
+  const files = await Promise.all(
+    (await readdir(folder, { recursive: true, withFileTypes: true }))
+      .filter(entry => entry.isFile())
+      .map(entry => readFile(join(entry.parentPath, entry.name), 'latin1')),
+  )
+  const said = JSON.stringify([
+    told,
+    log.mock.calls,
+    await at.founder.listConnectedIntegrations({ workspaceId }),
+  ])
+  for (const text of [...files, said]) expect(text.includes(zernio.key)).toBe(false)
+  log.mockRestore()
+})
