@@ -6,11 +6,13 @@ import { dressHosts } from './bridge/dress-hosts.ts'
 import { activate, screenHosts } from './bridge/hosts.ts'
 import { reportPageStatus } from './bridge/page-status.ts'
 import { answerFrame, applyTheme, tellFrames } from './bridge/page-theme.ts'
+import { inkPhonesSoon } from './bridge/phone-ink.ts'
 import { followPointer, namePick, setSelectMode } from './bridge/select-mode.ts'
 
 function start(): void {
   dressHosts()
   tellFrames()
+  inkPhonesSoon()
   // By the second frame the screens have painted.
   requestAnimationFrame(() => requestAnimationFrame(reportPageStatus))
 }

@@ -1,6 +1,7 @@
 // The phone marks of a single screen's document. Their ink follows whatever the screen shows under each of them.
 import type { DeviceChrome } from '../chrome/device-chrome.ts'
 import { DARK_INK, LIGHT_INK } from '../chrome/measures.ts'
+import { channelsOf, inkFor } from './ink.ts'
 import { drawPhoneMarks } from './phone-marks.ts'
 
 interface Ink {
@@ -72,30 +73,6 @@ function inkAt(x: number, y: number, chrome: Element): Ink {
     gathered.alpha += weight
   }
   const white = 255 * (1 - gathered.alpha)
-  const luminance =
-    0.2126 * linear(gathered.red + white) +
-    0.7152 * linear(gathered.green + white) +
-    0.0722 * linear(gathered.blue + white)
-  return { color: luminance < 0.179 ? LIGHT_INK : DARK_INK, outlined: false }
-}
-
-function linear(channel: number): number {
-  const value = channel / 255
-  return value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4
-}
-
-let pixel: CanvasRenderingContext2D | null | undefined
-
-/** Any colour the engine can compute, as red, green, blue and alpha. */
-function channelsOf(color: string): [number, number, number, number] | undefined {
-  if (pixel === undefined) {
-    const canvas = document.createElement('canvas')
-    canvas.width = canvas.height = 1
-    pixel = canvas.getContext('2d', { willReadFrequently: true })
-  }
-  if (!pixel) return undefined
-  pixel.clearRect(0, 0, 1, 1)
-  pixel.fillStyle = color
-  pixel.fillRect(0, 0, 1, 1)
-  return [...pixel.getImageData(0, 0, 1, 1).data] as [number, number, number, number]
+  const ground = [gathered.red + white, gathered.green + white, gathered.blue + white] as const
+  return { color: inkFor(ground), outlined: false }
 }

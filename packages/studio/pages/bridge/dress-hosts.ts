@@ -18,6 +18,7 @@ function dress(host: HTMLElement, inside: ParentNode, chrome: DeviceChrome): voi
   const overlay = document.createElement(CHROME_TAG)
   overlay.setAttribute('aria-hidden', 'true')
   overlay.style.cssText = `position:absolute;inset:0;pointer-events:none;z-index:${IN_FRONT}`
+  overlay.toggleAttribute('data-auto-ink', chrome.platform !== 'browser' && chrome.appearance === 'auto')
   const shadow = overlay.attachShadow({ mode: 'open' })
   inside.append(overlay)
   if (chrome.platform === 'browser') drawBrowserBar(shadow, chrome.title ?? '', chrome.appearance, 'absolute')

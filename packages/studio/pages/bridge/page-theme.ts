@@ -1,5 +1,6 @@
 // The theme of the page, for its hosts and for the screens that it shows in frames, which see no style of the page.
 import { screenHosts } from './hosts.ts'
+import { inkPhonesSoon } from './phone-ink.ts'
 
 const frameIn = (host: HTMLElement) => host.querySelector('iframe')?.contentWindow
 
@@ -21,6 +22,7 @@ export function applyTheme(mode: unknown): void {
   root.style.colorScheme = mode
   for (const host of screenHosts()) host.dataset.theme = mode
   tellFrames()
+  inkPhonesSoon()
 }
 
 /** A screen's frame asks once it can listen. */

@@ -28,7 +28,10 @@ export function useDesignScreen(snapshot: StudioSnapshot, refresh: () => Promise
     [origin, pages, visiblePage, mode],
   )
   const picking = usePicking(`${projectId} ${view.kind === 'feature' ? view.documentKey : ''}`)
-  const [zoom, setZoom] = useState(1)
+  // Each page has a zoom of its own: the one of a large board would make a single page a speck.
+  const zoomed = view.kind === 'page' ? `${projectId} ${view.page?.id}` : 'board'
+  const [zooms, setZooms] = useState<Record<string, number>>({})
+  const setZoom = useCallback((next: number) => setZooms(all => ({ ...all, [zoomed]: next })), [zoomed])
   const [drawer, setDrawer] = useState<'history' | 'theme' | null>(null)
 
   /** Where the founder writes to the designer. */
@@ -44,7 +47,9 @@ export function useDesignScreen(snapshot: StudioSnapshot, refresh: () => Promise
     ...picking,
     view,
     documentRevision: `${pageSignature(pages, snapshot.theme.revision)} ${liveRevision}`,
-    zoom,
+    zoom: zooms[zoomed] ?? 1,
+    /** Nobody has chosen its zoom yet. */
+    isFitted: zooms[zoomed] === undefined,
     setZoom,
     /** What lies over the right side; one at a time. */
     drawer,

@@ -38,6 +38,18 @@ export const attachmentFromFile = (file: File, mediaType: string) =>
     reader.readAsDataURL(new Blob([file], { type: mediaType }))
   })
 
+/** Two batches may have been read at once, each of which alone had room. */
+export function joinFiles(held: readonly StudioAttachment[], added: readonly StudioAttachment[]) {
+  const attachments = [...held]
+  const problems = new Set<string>()
+  for (const file of added) {
+    const problem = attachmentProblem({ name: file.name, size: 0 }, file.mediaType, attachments)
+    if (problem) problems.add(problem)
+    else attachments.push(file)
+  }
+  return { attachments, problem: [...problems].join(' ') || null }
+}
+
 /** What of a batch may travel with those already held, and a sentence for each file that may not. */
 export async function takeFiles(
   files: readonly File[],

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { attachmentProblem, takeFiles } from './attachments.ts'
+import { attachmentProblem, joinFiles, takeFiles } from './attachments.ts'
 import { studioConversationText } from './conversation-text.ts'
 import { formatDurationMs, withoutLegacyCost } from './message-text.ts'
 import {
@@ -56,6 +56,14 @@ test('drops only a cost at the very end', () => {
 })
 
 const held = (count: number, mediaType = 'image/png') => Array.from({ length: count }, () => ({ mediaType }))
+
+test('two batches that are read at once don’t pass the limit together', () => {
+  const image = (name: string) => ({ name, mediaType: 'image/png', dataUrl: '' })
+  const ten = Array.from({ length: 10 }, (_, n) => image(`a${n}`))
+  const joined = joinFiles(ten, ten)
+  expect(joined.attachments).toHaveLength(12)
+  expect(joined.problem).toBe('Up to 12 images per message.')
+})
 
 test('a batch counts what it has taken, and its content names the decided type', async () => {
   const shot = (name: string) => new File(['x'], name, { type: 'image/png' })

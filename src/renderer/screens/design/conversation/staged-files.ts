@@ -1,6 +1,6 @@
 import type { StudioAttachment } from '@shared/studio/generation.ts'
 import { useCallback, useState } from 'react'
-import { takeFiles } from './attachments.ts'
+import { joinFiles, takeFiles } from './attachments.ts'
 
 const NONE: StudioAttachment[] = []
 
@@ -28,7 +28,10 @@ export function useStagedFiles(projectId: string | null, isLocked: () => boolean
     async add(files: readonly File[]) {
       if (isLocked() || files.length === 0) return
       const { added, problem } = await takeFiles(files, attachments)
-      change(now => ({ attachments: [...now.attachments, ...added], error: problem }))
+      change(now => {
+        const joined = joinFiles(now.attachments, added)
+        return { attachments: joined.attachments, error: problem ?? joined.problem }
+      })
     },
   }
 }

@@ -82,7 +82,14 @@ function Page({ screen, documents }: { screen: DesignScreen; documents: Document
   }
   const { width, height } = page
   return (
-    <PannablePreviewFrame width={width} height={height} zoom={zoom} bridgeId={page.id} onZoom={setZoom}>
+    <PannablePreviewFrame
+      width={width}
+      height={height}
+      zoom={zoom}
+      bridgeId={page.id}
+      fits={screen.isFitted}
+      onZoom={setZoom}
+    >
       <CanvasFrame {...frame} style={{ width, height, scale: zoom, transformOrigin: '0 0' }} />
     </PannablePreviewFrame>
   )

@@ -1,7 +1,18 @@
-import { type PointerEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
+import {
+  type PointerEvent,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { isCanvasWheelIntent } from '../canvas/messages.ts'
 import { type Wheel, wheelSteps, wheelZoom } from './page-zoom.ts'
 import styles from './pages.module.css'
+
+/** Around a fitted page, both sides together. */
+const ROOM = 96
 
 interface Props {
   width: number
@@ -9,12 +20,14 @@ interface Props {
   zoom: number
   /** Names the framed page in its messages. */
   bridgeId: string
+  /** It is shown whole at first. */
+  fits: boolean
   onZoom(zoom: number): void
   children: ReactNode
 }
 
 /** Holds a page narrower than the view, which can be dragged and zoomed. Its pan never goes through React. */
-export function PannablePreviewFrame({ width, height, zoom, bridgeId, onZoom, children }: Props) {
+export function PannablePreviewFrame({ width, height, zoom, bridgeId, fits, onZoom, children }: Props) {
   const view = useRef<HTMLDivElement>(null)
   const box = useRef<HTMLDivElement>(null)
   const pan = useRef({ x: 0, y: 0 })
@@ -47,6 +60,13 @@ export function PannablePreviewFrame({ width, height, zoom, bridgeId, onZoom, ch
       window.removeEventListener('message', hear)
     }
   }, [bridgeId])
+
+  const fit = useEffectEvent(() => {
+    const { clientWidth, clientHeight } = view.current!
+    const scale = Math.min(1, (clientWidth - ROOM) / width, (clientHeight - ROOM) / height)
+    if (fits && clientWidth && scale < 1) onZoom(wheelZoom(scale, 0))
+  })
+  useLayoutEffect(() => fit(), [])
 
   const end = () => {
     drag.current = null

@@ -16,9 +16,19 @@ import styles from './projects.module.css'
 const waitBefore = (locked: boolean, doing: string) =>
   locked ? `Wait for the design turn to prepare before ${doing}` : undefined
 
+/** What is said of one project goes when another one is open or its next turn begins. */
+function useNote({ project, generation }: DesignScreen) {
+  const [note, setNote] = useState<{ text: string; projectId?: string; turn: string | null } | null>(null)
+  const turn = generation.requestId
+  const tell: Tell = (text, projectId = project?.id) =>
+    setNote(text === null ? null : { text, projectId, turn })
+  const isOfNow = note?.projectId === project?.id && (note?.turn === turn || !generation.busy)
+  return [note && isOfNow ? note.text : null, tell] as const
+}
+
 export function ProjectControls({ screen }: { screen: DesignScreen }) {
   const { project, snapshot, locked } = screen
-  const [note, setNote] = useState<string | null>(null)
+  const [note, setNote] = useNote(screen)
   const importDesign = useImportDesign(screen, setNote)
   useImportedCanvases(screen, setNote)
   return (
@@ -149,7 +159,7 @@ const Alert = ({ children }: { children: string }) => (
   </span>
 )
 
-type Tell = (note: string | null) => void
+type Tell = (note: string | null, projectId?: string) => void
 
 function NewProject({ screen, tell }: { screen: DesignScreen; tell: Tell }) {
   const [naming, setNaming] = useState(false)

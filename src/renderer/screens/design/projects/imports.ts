@@ -5,7 +5,7 @@ import { bridge } from '../studio/bridge.ts'
 import { useShown } from '../studio/shown.ts'
 import { canvasesNote, importNote, UNREAD_CANVASES } from './project-options.ts'
 
-type Tell = (note: string | null) => void
+type Tell = (note: string | null, projectId?: string) => void
 
 export function useImportDesign(screen: DesignScreen, tell: Tell) {
   const [importing, setImporting] = useState(false)
@@ -21,14 +21,14 @@ export function useImportDesign(screen: DesignScreen, tell: Tell) {
       if (!shown.current || 'cancelled' in result) return
       if (!result.ok) return tell(result.error || 'Import failed')
       const note = importNote(result)
-      tell(note)
+      tell(note, result.projectId)
       await screen.refresh()
       if (!shown.current) return
       screen.openProject(result.projectId)
       const { name, designRulesMarkdown } = result
       if (designRulesMarkdown)
         await fileDocument(`Design Rules — ${name}`, designRulesMarkdown, ['design']).catch(() =>
-          tell(`${note} · design-doc filing failed`),
+          tell(`${note} · design-doc filing failed`, result.projectId),
         )
     } catch {
       tell('Import failed')
@@ -47,14 +47,14 @@ export function useImportedCanvases({ project, refresh }: DesignScreen, tell: Te
   const projectId = project?.id
   const pending = project?.canvasesPending ?? 0
   const read = useEffectEvent(async (id: string) => {
-    tell('Reading imported canvases…')
+    tell('Reading imported canvases…', id)
     try {
       const result = await bridge().decomposeImport(id)
       if (!result.ok) decomposedProjects.delete(id)
-      tell(canvasesNote(result))
+      tell(canvasesNote(result), id)
     } catch {
       decomposedProjects.delete(id)
-      tell(UNREAD_CANVASES)
+      tell(UNREAD_CANVASES, id)
     }
     await refresh()
   })
