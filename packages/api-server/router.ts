@@ -71,6 +71,15 @@ import { listWorkspaceDiscussions } from './discussions/list-discussions.ts'
 import { startWorkspaceDiscussion } from './discussions/start-discussion.ts'
 import { updateWorkspaceDiscussion } from './discussions/update-discussion.ts'
 import { callRunnerTool } from './host-tools/call-host-tool.ts'
+import {
+  discardInboxReply,
+  saveInboxDraft,
+  sendInboxPrivateReply,
+  sendInboxReply,
+} from './inbox/answer-thread.ts'
+import { getInboxThread } from './inbox/get-thread.ts'
+import { listInbox } from './inbox/list-inbox.ts'
+import { attachInboxLead, hideInboxComment, makeInboxCase, setInboxThreadState } from './inbox/sort-thread.ts'
 import { closeMission, resolveMission } from './initiatives/close-mission.ts'
 import { getDiscussionHandoff } from './initiatives/discussion-handoff.ts'
 import { getMission } from './initiatives/get-mission.ts'
@@ -168,12 +177,15 @@ import {
   listSessionCommands,
   runSessionCommand,
 } from './runner/session-commands.ts'
+import { getLeadChannels } from './sales/lead-channels.ts'
 import { moveSalesLead } from './sales/move-lead.ts'
 import { getSalesRecord, listSalesRecords, saveSalesRecord } from './sales/sales.ts'
 import { getSalesChat, sendSalesMessage, stopSalesRun } from './sales/sales-agent.ts'
-import { sendSalesDraftEmail } from './sales/send-draft.ts'
+import { sendSalesDraftEmail, sendSalesDraftMessage } from './sales/send-draft.ts'
 import { syncSalesReplies } from './sales/sync-replies.ts'
 import { cancelSocialPost, retrySocialPost, settleSocialPost } from './social/change-post.ts'
+import { listChannelResults } from './social/list-channels.ts'
+import { listOutsidePosts } from './social/list-outside-posts.ts'
 import { getSocialPost, listSocialPosts } from './social/list-posts.ts'
 import { listSocialResults } from './social/list-results.ts'
 import { proposeSocialPost } from './social/propose-post.ts'
@@ -299,6 +311,18 @@ export const appRouter = router({
   saveZernioConnection,
   listSocialPosts,
   listSocialResults,
+  listOutsidePosts,
+  listChannelResults,
+  listInbox,
+  getInboxThread,
+  saveInboxDraft,
+  sendInboxReply,
+  sendInboxPrivateReply,
+  discardInboxReply,
+  setInboxThreadState,
+  hideInboxComment,
+  attachInboxLead,
+  makeInboxCase,
   getSocialPost,
   proposeSocialPost,
   cancelSocialPost,
@@ -321,6 +345,8 @@ export const appRouter = router({
   saveSalesRecord,
   moveSalesLead,
   sendSalesDraftEmail,
+  sendSalesDraftMessage,
+  getLeadChannels,
   syncSalesReplies,
   getSalesChat,
   sendSalesMessage,

@@ -3,6 +3,7 @@ import { buildStarter } from '../builds/build-starter.ts'
 import { operationRunner } from '../business-operations/operation-runner.ts'
 import { caseActor } from '../cases/case-actor.ts'
 import { videoGenerator } from '../creative/generate-video.ts'
+import { networkAnswerer } from '../inbox/network-answerer.ts'
 import { ruleChanger } from '../operating-documents/rule-changer.ts'
 import { runAllower } from '../productions/allowance.ts'
 import { leadMessenger } from '../sales/lead-messenger.ts'
@@ -19,6 +20,7 @@ export const EXECUTORS: Executor[] = [
   operationRunner,
   caseActor,
   leadMessenger,
+  networkAnswerer,
   postPublisher,
   adRunner,
   videoGenerator,

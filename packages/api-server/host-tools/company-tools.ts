@@ -8,6 +8,7 @@ import {
   proposeOperationTool,
 } from '../business-operations/operation-tools.ts'
 import { readCases } from '../cases/read-cases-tool.ts'
+import { draftReplyTool, readInboxTool } from '../inbox/inbox-tools.ts'
 import { readMetricsTool } from '../insights/read-metrics-tool.ts'
 import { proposeRuleChange } from '../operating-documents/propose-rule-change-tool.ts'
 import { readSales } from '../sales/read-sales-tool.ts'
@@ -26,4 +27,6 @@ export const COMPANY_TOOLS: AgentTool[] = [
   proposeOperationTool,
   readPostsTool,
   proposePostTool,
+  readInboxTool,
+  draftReplyTool,
 ]

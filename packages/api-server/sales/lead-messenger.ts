@@ -1,19 +1,35 @@
 // Sends a lead's message and brings the lead in line: the message joins its history, or stays a draft.
-import { addDays, leadMessageAction, type SalesActivity, type SalesLead } from '@quorvane/operating-contracts'
+import {
+  addDays,
+  leadMessageAction,
+  type SalesActivity,
+  type SalesLead,
+  socialPlatformName,
+} from '@quorvane/operating-contracts'
+import type { z } from 'zod'
 import { todayOf } from '../automations/schedule.ts'
-import { executor } from '../decisions/executor.ts'
+import type { ActionRow } from '../decisions/action-row.ts'
+import { executor, type Settlement } from '../decisions/executor.ts'
 import { requireSettled } from '../decisions/under-way.ts'
 import { mailboxAccess, openMailbox } from '../integrations/gmail-connection.ts'
+import { sendMessage } from '../integrations/zernio/inbox.ts'
+import { startConversation } from '../integrations/zernio/lead-messages.ts'
+import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
+import { requirePublishing } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
 import { findLead, pipelineOf, writeSalesRecord } from './sales-record.ts'
+
+export type Letter = z.output<typeof leadMessageAction.payload>['letter']
+type DirectMessage = Extract<Letter, { platform: string }>
 
 const placeOf = (leadId: string) => `/sales/${encodeURIComponent(leadId)}`
 
 export const leadMessenger = executor(leadMessageAction, {
   place: ({ leadId }) => placeOf(leadId),
-  check({ services, action }, { leadId }) {
-    mailboxAccess(services, action.workspace_id)
+  check({ services, action }, { leadId, letter }) {
+    if ('platform' in letter) requirePublishing(services, action.workspace_id)
+    else mailboxAccess(services, action.workspace_id)
     requireSettled(
       services.store,
       action.workspace_id,
@@ -24,6 +40,7 @@ export const leadMessenger = executor(leadMessageAction, {
   },
 
   async outside({ services, action }, { letter }) {
+    if ('platform' in letter) return sendDirectly(services, action, letter)
     const mailbox = await openMailbox(services, action.workspace_id)
     try {
       await mailbox.send(letter)
@@ -42,16 +59,16 @@ export const leadMessenger = executor(leadMessageAction, {
     const draft = lead.activities.find(({ id }) => id === draftId)
     const change = (next: SalesLead) => writeSalesRecord(store, touch, row, next)
     if (state === 'succeeded') {
-      const { subject, text, messageId } = letter
       const at = String(draft?.sendingSince ?? store.now().toISOString())
       change(
         afterSending(store, action.workspace_id, lead, {
           id: draftId,
           kind: 'sent',
-          subject,
-          text,
+          text: letter.text,
           at,
-          messageId,
+          ...('platform' in letter
+            ? { platform: letter.platform }
+            : { subject: letter.subject, messageId: letter.messageId }),
         }),
       )
     } else if (state === 'failed') change(marked(lead, draftId, NOT_SENT))
@@ -61,6 +78,24 @@ export const leadMessenger = executor(leadMessageAction, {
     }
   },
 })
+
+async function sendDirectly(
+  services: Means,
+  action: ActionRow,
+  { platform, accountId, conversationId, to, text }: DirectMessage,
+): Promise<Settlement> {
+  const { access } = requirePublishing(services, action.workspace_id)
+  const sent = conversationId
+    ? await sendMessage(access, { conversationId, accountId, text, requestKey: action.id })
+    : await startConversation(access, { accountId, handle: to, text })
+  if (sent.state === 'done') return { state: 'succeeded', summary: 'The message was sent.' }
+  if (sent.state === 'refused') return { state: 'failed', summary: sent.reason }
+  const name = socialPlatformName(platform)
+  return {
+    state: 'unconfirmed',
+    summary: `${name} did not confirm the message. Look into your messages there, then say here what you found.`,
+  }
+}
 
 interface Sending {
   /** Since when the draft may have gone out. */

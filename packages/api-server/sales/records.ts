@@ -65,6 +65,14 @@ export interface SalesEmailCapability {
   sender: string | null
 }
 
+/** A network on which a lead may be written to. */
+export interface LeadChannel {
+  channel: string
+  open: boolean
+  /** Why it is closed, or what to expect of it. */
+  reason: string | null
+}
+
 export interface SalesOverview {
   pipeline: SalesPipeline
   audiences: { id: string; document: SalesAudience }[]

@@ -1,4 +1,4 @@
-import type { PostIntent, SocialAccount } from '@quorvane/operating-contracts'
+import type { InsightPeriod, PostIntent, SocialAccount } from '@quorvane/operating-contracts'
 
 export type { SocialProfile } from '../integrations/zernio/accounts.ts'
 
@@ -91,6 +91,32 @@ export interface SocialResultRow {
   /** As a multiple of what comparable posts earned; none while there is no verdict. */
   versusPool: number | null
   readings: PostReading[]
+}
+
+/** A post on one of the company's accounts that wasn't made here. */
+export interface OutsidePost {
+  id: string
+  text: string
+  mediaKind: SocialPost['mediaKind']
+  platform: string
+  accountLabel: string
+  postUrl: string | null
+  publishedAt: string
+  /** When its numbers were read. */
+  observedAt: string
+  metrics: PostMetric[]
+}
+
+/** What each channel brought, by the company's own metrics. */
+export interface ChannelResults {
+  /** "none": no metric tells channels apart. "unavailable": `note` says why. */
+  state: 'none' | 'unavailable' | 'available'
+  period: InsightPeriod
+  note: string | null
+  metrics: { id: string; label: string; format: string; currency: string | null; unit: string | null }[]
+  channels: { key: string; label: string; values: Record<string, number | null> }[]
+  /** In whole cents, by the key of a channel; none when no ads ran. */
+  spend: { currency: string; byChannel: Record<string, number> } | null
 }
 
 export interface PostIssue {

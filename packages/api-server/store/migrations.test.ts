@@ -60,6 +60,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '20fd13ec88b62025',
     '918494d187e8d58e',
     'b6e7855e7fd642ef',
+    '271df392ae5e1fd5',
   ])
 })
 

@@ -593,4 +593,21 @@ export const MIGRATIONS = [
   );
   CREATE INDEX decisions_of_program ON content_decisions (program_id);
   `,
+  `
+  CREATE TABLE inbox_threads (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    kind TEXT NOT NULL, account_id TEXT NOT NULL, external_id TEXT NOT NULL,
+    listed TEXT NOT NULL, words TEXT NOT NULL, done_at TEXT,
+    draft TEXT, draft_revision INTEGER NOT NULL DEFAULT 0, suggestion TEXT,
+    lead_id TEXT REFERENCES sales_records ON DELETE SET NULL,
+    case_id TEXT REFERENCES cases ON DELETE SET NULL, created_at TEXT NOT NULL
+  );
+  CREATE UNIQUE INDEX place_of_thread ON inbox_threads (workspace_id, account_id, kind, external_id);
+  CREATE INDEX threads_of_lead ON inbox_threads (lead_id);
+  CREATE INDEX threads_of_case ON inbox_threads (case_id);
+  CREATE TABLE last_answers (
+    workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    subject TEXT NOT NULL, answer TEXT NOT NULL, PRIMARY KEY (workspace_id, subject)
+  );
+  `,
 ]

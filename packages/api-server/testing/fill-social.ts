@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import type { Services } from '../context.ts'
+import { keepThread } from '../inbox/read-networks.ts'
 import { seal } from '../integrations/secrets.ts'
 import { keepPost } from '../social/propose-post.ts'
 import { keepAccounts } from '../social/publishing.ts'
+import { keepAnswer } from '../store/last-answer.ts'
 import type { Touch } from '../store/store.ts'
 
 /** A connected publishing service, out of reach, with a post that waits and the numbers of one that went out. */
@@ -44,6 +46,16 @@ export function fillSocial(services: Services, touch: Touch, workspaceId: string
       },
     },
   )
+  const place = { accountId: marker, externalId: marker }
+  const listed = { platform: 'x', accountLabel: marker, who: marker, text: marker, at, isUnread: true }
+  const said = { id: marker, direction: 'in' as const, senderName: marker, createdAt: at, text: marker }
+  keepThread(store, workspaceId, {
+    ...place,
+    kind: 'conversation',
+    listed,
+    words: { kind: 'conversation', messages: [said] },
+  })
+  keepAnswer(store, workspaceId, 'outside posts', [{ text: marker }])
   store.insert('post_readings', {
     post_id: postId,
     account_id: marker,

@@ -1,6 +1,7 @@
 // Whoever adds a type of action lists it here.
 export { caseAction } from './act-on-case.ts'
 export { allowRunAction } from './allow-creative-run.ts'
+export { answerAction } from './answer-on-network.ts'
 export { approvePlanAction } from './approve-initiative-plan.ts'
 export { changePlanAction } from './change-initiative-plan.ts'
 export { operationAction } from './execute-workspace-mcp.ts'

@@ -1,6 +1,26 @@
 import { z } from 'zod'
 import { defineAction, recordOf, wordsOf } from './action-definition.ts'
 
+const email = z.object({
+  to: z.string(),
+  subject: z.string(),
+  text: z.string(),
+  /** The letter that it goes on from. */
+  answers: z.string().nullable(),
+  /** Its own id, by which its answers name it. */
+  messageId: z.string(),
+})
+
+const directMessage = z.object({
+  to: z.string(),
+  text: z.string(),
+  platform: z.string(),
+  /** The company's account that writes. */
+  accountId: z.string(),
+  /** None where the first word is ours. */
+  conversationId: z.string().nullable(),
+})
+
 /** Sent at the founder's own press, so it never waits in the queue. */
 export const leadMessageAction = defineAction({
   type: 'send_lead_message',
@@ -10,15 +30,7 @@ export const leadMessageAction = defineAction({
     leadId: z.string(),
     /** The draft among the lead's activities. */
     draftId: z.string(),
-    letter: z.object({
-      to: z.string(),
-      subject: z.string(),
-      text: z.string(),
-      /** The letter that it goes on from. */
-      answers: z.string().nullable(),
-      /** Its own id, by which its answers name it. */
-      messageId: z.string(),
-    }),
+    letter: z.union([email, directMessage]),
   }),
   title: ({ letter }) => `Message — ${wordsOf(recordOf(letter).to) ?? 'a lead'}`,
   effect: ({ letter: { to } }) => `Approving sends this message to ${to}.`,

@@ -6,7 +6,7 @@ import { answersTo, useRefresh } from './refresh.ts'
 import { staleAfter } from './stale-reads.ts'
 
 /** Where what came of an approved action may stand. */
-const PLACES = ['action', 'case', 'sales', 'social'] as const
+const PLACES = ['action', 'case', 'sales', 'social', 'inbox'] as const
 
 /** What `Unconfirmed` needs to settle an execution whose answer got lost. */
 export function useSettlement(executionId: string) {

@@ -7,6 +7,7 @@ import { PageTitle } from '../../components/PageTitle.tsx'
 import { Failed } from '../../components/ReadState.tsx'
 import { Tabs } from '../../components/Tabs.tsx'
 import { SessionComposer } from '../../conversation/start/SessionComposer.tsx'
+import { useInbox } from '../../data/inbox.data.ts'
 import { useMissionActions } from '../../data/initiatives.data.ts'
 import { useSocialAccounts, useSocialPostActions, useSocialPosts } from '../../data/social.data.ts'
 import { useWorkspaceSettings } from '../../data/workspace-settings.data.ts'
@@ -47,6 +48,7 @@ export function Growth() {
   const { posts, timezone, loading, error, retry } = useSocialPosts()
   const { state: accounts } = useSocialAccounts()
   const actions = useSocialPostActions()
+  const { waiting } = useInbox(tab === 'today' || tab === 'inbox')
   const workspaceId = useWorkspace()?.workspaceId
 
   const now = Date.now()
@@ -84,7 +86,7 @@ export function Growth() {
           tabs={GROWTH_TABS.map(value => ({
             value,
             label: TAB_LABELS[value],
-            count: value === 'today' ? today.approve.length : 0,
+            count: value === 'today' ? today.approve.length : value === 'inbox' ? waiting : 0,
           }))}
           onChange={next => show('tab', next === 'today' ? null : next)}
         />

@@ -2,6 +2,7 @@ import type { ActionKind } from '@quorvane/operating-contracts'
 import type { FC } from 'react'
 import { AdCard } from './AdCard.tsx'
 import { AllowanceCard } from './AllowanceCard.tsx'
+import { AnswerCard } from './AnswerCard.tsx'
 import { BuildCard } from './BuildCard.tsx'
 import { CaseCard } from './CaseCard.tsx'
 import type { CardProps } from './card-props.ts'
@@ -23,6 +24,7 @@ export const CARDS: { [Kind in ActionKind]: FC<CardProps<Kind>> } = {
   update_operating_document: RuleChangeCard,
   act_on_case: CaseCard,
   send_lead_message: LeadMessageCard,
+  answer_on_network: AnswerCard,
   publish_social_post: PostCard,
   run_ad: AdCard,
   generate_media: VideoCard,

@@ -1,0 +1,131 @@
+// What the founder answered from here. Networks show an answer late, or confirm it only by showing it.
+import { answerAction, type OperationExecutionState } from '@quorvane/operating-contracts'
+import type { z } from 'zod'
+import type { NetworkComment } from '../integrations/zernio/inbox.ts'
+import type { Store } from '../store/store.ts'
+import { everyComment, type Words } from './thread.ts'
+
+export type AnswerPayload = z.output<typeof answerAction.payload>
+
+export interface Answer extends AnswerPayload {
+  actionId: string
+  executionId: string
+  state: OperationExecutionState
+  /** When it was first sent. */
+  at: string
+}
+
+/** By thread, the oldest first; each with the latest try. */
+export function answersSince(store: Store, workspaceId: string, since = ''): Map<string, Answer[]> {
+  const rows = store.all<{
+    id: string
+    payload: string
+    at: string
+    executionId: string
+    state: Answer['state']
+  }>(
+    `SELECT a.id, a.payload, a.created_at AS at, e.id AS executionId, e.state
+     FROM actions a JOIN executions e ON e.rowid = (SELECT max(rowid) FROM executions WHERE action_id = a.id)
+     WHERE a.workspace_id = ? AND a.type = ? AND a.created_at >= ? ORDER BY a.rowid`,
+    workspaceId,
+    answerAction.type,
+    since,
+  )
+  const answers = rows.map(
+    ({ id, payload, ...row }): Answer => ({
+      ...(JSON.parse(payload) as AnswerPayload),
+      ...row,
+      actionId: id,
+    }),
+  )
+  const byThread = new Map<string, Answer[]>()
+  for (const answer of answers)
+    byThread.set(answer.threadId, [...(byThread.get(answer.threadId) ?? []), answer])
+  return byThread
+}
+
+export const isOpen = ({ state }: Pick<Answer, 'state'>) =>
+  state === 'queued' || state === 'running' || state === 'unconfirmed'
+
+/** The public reply of which nobody knows yet whether it stands there. */
+export const openReply = (answers: readonly Answer[]) =>
+  answers.find(one => one.goesTo.kind !== 'private' && isOpen(one))
+
+/** Networks take one private reply for each comment. */
+export const hasAnsweredPrivately = (answers: readonly Answer[], commentId: string) =>
+  answers.some(
+    ({ goesTo, state }) => goesTo.kind === 'private' && goesTo.commentId === commentId && state !== 'failed',
+  )
+
+const KEY_MS = 23 * 60 * 60 * 1000
+/** For a day, the same reply asked for again is still known as the same. */
+export const canRepeat = ({ state, at }: Answer, now: Date) =>
+  state === 'unconfirmed' && now.getTime() - Date.parse(at) < KEY_MS
+
+const CLOCKS_MS = 2 * 60 * 1000
+const same = (one: string, other: string) => one.trim() === other.trim()
+
+/** Whether a thread as its network tells it holds this answer. */
+export function stands({ text, at }: Answer, words: Words): boolean {
+  const isSince = (moment: string | null) =>
+    moment !== null && Date.parse(moment) >= Date.parse(at) - CLOCKS_MS
+  if (words.kind === 'conversation')
+    return words.messages.some(
+      one => one.direction === 'out' && same(one.text, text) && isSince(one.createdAt),
+    )
+  return (
+    words.kind === 'comments' &&
+    everyComment(words.comments).some(one => one.own && same(one.text, text) && isSince(one.createdAt))
+  )
+}
+
+/** How long comments are told as they were before. */
+export const LATE_MS = 15 * 60 * 1000
+
+/** A thread with the answers that were delivered and that its network doesn't show yet. */
+export function withAnswers(words: Words, answers: readonly Answer[], now: Date): Words {
+  const late = answers.filter(
+    one =>
+      one.state === 'succeeded' &&
+      one.goesTo.kind !== 'private' &&
+      now.getTime() - Date.parse(one.at) < LATE_MS &&
+      !stands(one, words),
+  )
+  if (words.kind === 'conversation')
+    return {
+      ...words,
+      messages: [
+        ...words.messages,
+        ...late.map(({ actionId, text, at }) => ({
+          id: actionId,
+          direction: 'out' as const,
+          senderName: '',
+          createdAt: at,
+          text,
+        })),
+      ],
+    }
+  return words.kind === 'comments' ? { ...words, comments: late.reduce(withReply, words.comments) } : words
+}
+
+function withReply(comments: NetworkComment[], { actionId, text, at, goesTo }: Answer): NetworkComment[] {
+  const commentId = goesTo.kind === 'comments' ? goesTo.commentId : null
+  const reply: NetworkComment = {
+    id: actionId,
+    own: true,
+    authorName: '',
+    authorHandle: '',
+    createdAt: at,
+    hidden: false,
+    text,
+    canReply: false,
+    canHide: false,
+    replies: [],
+  }
+  if (!commentId) return [...comments, reply]
+  const under = (one: NetworkComment): NetworkComment =>
+    one.id === commentId
+      ? { ...one, replies: [...one.replies, reply] }
+      : { ...one, replies: one.replies.map(under) }
+  return comments.map(under)
+}

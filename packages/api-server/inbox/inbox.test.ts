@@ -1,0 +1,202 @@
+// An inbox against networks that really answer: what the founder writes stands there once, or is shown as unconfirmed.
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { calls } from '../sample/sample-agent.ts'
+import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import type { Fault } from '../testing/zernio/answers.ts'
+import { fillNetworks } from '../testing/zernio/fill-networks.ts'
+import { startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
+import type { InboxKind } from './records.ts'
+
+const HOUR = 60 * 60_000
+let at: FounderAtWork
+let zernio: ZernioStandIn
+let own: { workspaceSlug: string }
+let clock = 0
+const now = () => new Date(Date.now() + clock)
+
+let port = 0
+beforeAll(async () => {
+  const first = await startZernio()
+  at = await founderAtWork({ now, zernioAddress: first.address })
+  port = Number(new URL(first.address).port)
+  await first.close()
+})
+afterAll(() => at.close())
+
+beforeEach(async () => {
+  clock = 0
+  zernio = await startZernio({ now, port })
+  fillNetworks(zernio)
+  const workspace = await at.founder.createWorkspace({ name: 'Harbour', timezone: 'UTC' })
+  own = { workspaceSlug: workspace.slug }
+  await at.founder.saveZernioConnection({ workspaceId: workspace.id, key: zernio.key })
+  return () => zernio.close()
+})
+
+const list = () => at.founder.listInbox(own)
+const itemOf = async (kind: InboxKind) => (await list()).items.find(item => item.kind === kind)!
+async function open(kind: InboxKind) {
+  const { threadId } = await itemOf(kind)
+  const read = () => at.founder.getInboxThread({ ...own, thread: { threadId } })
+  const reply = async (text: string, target: string | null = null) =>
+    at.founder.sendInboxReply({
+      ...own,
+      input: { threadId, text, target, expectedRevision: (await read()).thread.draftRevision },
+    })
+  return { threadId, read, reply }
+}
+const messages = () => zernio.inbox.conversations[0]!.messages.filter(one => one.direction === 'outgoing')
+const comments = () =>
+  zernio.inbox.commentedPosts[0]!.comments.flatMap(one => [one, ...(one.replies ?? [])]).filter(
+    one => one.from.isOwner,
+  )
+const ANSWERS = {
+  conversation: ['POST /v1/inbox/conversations', messages],
+  comments: ['POST /v1/inbox/comments', comments],
+} as const
+
+it('lists who waits, the newest first, and hides nothing behind an account that fails', async () => {
+  const { items, waiting, accounts, errors } = await list()
+  expect(items.map(item => [item.kind, item.waiting])).toEqual([
+    ['conversation', true],
+    ['comments', true],
+    ['mention', false],
+  ])
+  expect([waiting, accounts.length, errors]).toEqual([2, 3, []])
+  zernio.inbox.failing.set('ig', 'Sign in again.')
+  const later = await list()
+  expect(later.errors).toEqual(['@ig: Sign in again.'])
+  expect(later.items).toEqual(items)
+  zernio.faults.push({ on: 'GET /v1/inbox', does: 500 })
+  expect(await list()).toMatchObject({
+    items,
+    errors: ['Zernio has trouble at the moment. Try again later.'],
+  })
+})
+
+it.each(
+  (['conversation', 'comments'] as const).flatMap(kind =>
+    (['lost', 'dropped', 429, 503] as const).map(does => ({ kind, does })),
+  ),
+)('answers $kind once when the first answer is $does', async ({ kind, does }) => {
+  const [on, sent] = ANSWERS[kind]
+  const { read, reply } = await open(kind)
+  zernio.faults.push({ on, does, times: 1 })
+  expect(await reply('Yes, at the north pier.')).toMatchObject({ status: 'sent' })
+  expect(sent()).toHaveLength(1)
+  expect((await read()).thread).toMatchObject({ draft: null, sending: null })
+  expect((await itemOf(kind)).waiting).toBe(false)
+})
+
+it.each(['conversation', 'comments'] as const)(
+  'keeps an unconfirmed reply to %s until the founder sends it again, as the same one',
+  async kind => {
+    const [on, sent] = ANSWERS[kind]
+    const { threadId, read, reply } = await open(kind)
+    const fault: Fault = { on, does: 'dropped' }
+    zernio.faults.push(fault)
+    expect(await reply('Yes.')).toMatchObject({ status: 'unconfirmed' })
+    expect((await read()).thread).toMatchObject({
+      draft: { text: 'Yes.' },
+      sending: { isUnderWay: false, canRepeat: true },
+    })
+    // Being refused now doesn't tell what became of the first try.
+    fault.does = 403
+    expect(await reply('Yes.')).toMatchObject({ status: 'unconfirmed' })
+    expect(sent()).toHaveLength(0)
+    zernio.faults.length = 0
+    expect(await reply('Something else')).toMatchObject({ status: 'sent' })
+    expect(sent()).toMatchObject([{ message: 'Yes.' }])
+    expect((await read()).thread).toMatchObject({ draft: null, sending: null })
+    expect(threadId).toBeTruthy()
+  },
+)
+
+it('finds an unconfirmed reply where it stands, and otherwise lets the founder discard it', async () => {
+  const { threadId, read, reply } = await open('conversation')
+  zernio.faults.push({ on: 'POST /v1/inbox/conversations', does: 'lost' })
+  expect(await reply('Yes.')).toMatchObject({ status: 'unconfirmed' })
+  expect((await read()).thread).toMatchObject({ draft: null, sending: null })
+  zernio.faults[0]!.does = 'dropped'
+  await reply('And in June too.')
+  clock = 24 * HOUR
+  expect((await read()).thread.sending).toMatchObject({ canRepeat: false })
+  await expect(reply('And in June too.')).rejects.toThrow('too old')
+  await at.founder.discardInboxReply({ ...own, input: { threadId } })
+  expect((await read()).thread).toMatchObject({ draft: null, sending: null })
+  expect(messages()).toHaveLength(1)
+})
+
+it('answers a comment privately once, and repeats nothing that may have arrived', async () => {
+  const { threadId, read } = await open('comments')
+  const answer = () =>
+    at.founder.sendInboxPrivateReply({ ...own, input: { threadId, commentId: 'c1', text: 'Call us.' } })
+  zernio.faults.push({ on: 'POST /v1/inbox/comments/instagram-post-1/c1', does: 403, times: 1 })
+  expect(await answer()).toMatchObject({ status: 'refused' })
+  zernio.faults.push({ on: 'POST /v1/inbox/comments/instagram-post-1/c1', does: 'lost', times: 1 })
+  expect(await answer()).toMatchObject({ status: 'unconfirmed' })
+  expect(await read()).toMatchObject({
+    unconfirmed: [{ to: 'Per Holm', text: 'Call us.' }],
+    comments: [{ canPrivateReply: false }],
+  })
+  await expect(answer()).rejects.toThrow('privately any more')
+  expect(zernio.inbox.privateReplies).toHaveLength(1)
+})
+
+it('says what a network won’t take before anyone writes', async () => {
+  expect((await (await open('mention')).read()).limit).toContain('LinkedIn takes no answer to a mention')
+  const { read, reply } = await open('conversation')
+  expect((await read()).limit).toBeNull()
+  clock = 24 * HOUR
+  expect((await read()).limit).toBe('Instagram takes an answer only within a day of their last message.')
+  await expect(reply('Late')).rejects.toThrow('within a day')
+})
+
+it('keeps the founder’s draft from agents, and from an older window', async () => {
+  const { threadId, read } = await open('comments')
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Answer' })
+  const draft = (text: string) =>
+    at.agent.reports(
+      sessionId,
+      calls('draft_inbox_reply', { threadId, text, commentId: 'c1', suggested: 'lead' }),
+    )
+  await draft('There is room.')
+  const { thread } = await read()
+  expect(thread).toMatchObject({ draft: { text: 'There is room.', target: 'c1' }, suggested: 'lead' })
+  const save = (expectedRevision: number) =>
+    at.founder.saveInboxDraft({ ...own, input: { threadId, text: 'Mine ', target: null, expectedRevision } })
+  await save(thread.draftRevision)
+  await expect(save(thread.draftRevision)).rejects.toThrow('changed since')
+  await expect(draft('Theirs')).rejects.toThrow('writing this reply')
+  expect((await read()).thread.draft).toEqual({ text: 'Mine ', target: null })
+})
+
+it('is done until somebody writes again', async () => {
+  const { threadId, read } = await open('conversation')
+  await at.founder.setInboxThreadState({ ...own, input: { threadId, state: 'done' } })
+  expect((await read()).thread.state).toBe('done')
+  expect((await itemOf('conversation')).waiting).toBe(false)
+  clock = HOUR
+  const [first] = zernio.inbox.conversations[0]!.messages
+  zernio.inbox.conversations[0]!.messages.push({ ...first!, id: 'm2', createdAt: now().toISOString() })
+  expect((await itemOf('conversation')).waiting).toBe(true)
+  expect((await read()).thread.state).toBe('open')
+})
+
+it('makes one lead and one case of a thread, and hides a comment', async () => {
+  const { threadId, read } = await open('comments')
+  const input = { threadId }
+  for (const _ of [1, 2]) {
+    await at.founder.attachInboxLead({ ...own, input })
+    await at.founder.makeInboxCase({ ...own, input })
+  }
+  await at.founder.hideInboxComment({ ...own, input: { threadId, commentId: 'c1' } })
+  const { thread, comments } = await read()
+  expect(comments).toMatchObject([{ hidden: true }])
+  const { leads } = await at.founder.listSalesRecords(own)
+  expect(leads).toMatchObject([{ id: thread.leadId, title: 'Per Holm', source: { label: 'Instagram' } }])
+  expect(await at.founder.getCase({ caseId: thread.caseId! })).toMatchObject({
+    customerRef: 'Per Holm',
+    messages: [{ content: 'Per Holm: Is there room for two boats side by side?' }],
+  })
+})

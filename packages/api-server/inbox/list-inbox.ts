@@ -1,0 +1,56 @@
+import { publishingOf } from '../social/publishing.ts'
+import { inWorkspace } from '../trpc.ts'
+import { type Answer, answersSince, LATE_MS, withAnswers } from './answers.ts'
+import { readInbox, sentenceOf } from './read-networks.ts'
+import type { InboxItem, InboxList } from './records.ts'
+import { isWaiting, lastWord, listedOf, type ThreadRow, threadsOf, wordsOf } from './thread.ts'
+
+const MOST = 400
+
+/** Asks the networks at this moment. */
+export const listInbox = inWorkspace.query(async ({ ctx }): Promise<InboxList> => {
+  const { store, workspace } = ctx
+  const connected = publishingOf(store, workspace.id) !== null
+  const errors = connected ? await readInbox(ctx, workspace.id).catch(cause => [sentenceOf(cause)]) : []
+  const now = store.now()
+  const answers = answersSince(store, workspace.id, new Date(now.getTime() - LATE_MS).toISOString())
+  // The founder may have chosen other accounts meanwhile.
+  const publishing = publishingOf(store, workspace.id)
+  const items = threadsOf(store, workspace.id)
+    .filter(row => !publishing || publishing.selectedIds.includes(row.account_id))
+    .map(row => itemOf(row, answers.get(row.id) ?? [], now))
+    .sort((one, other) => Date.parse(other.at) - Date.parse(one.at))
+    .slice(0, MOST)
+  const accounts = new Map(
+    items.map(({ accountId: id, platform, accountLabel: label }) => [id, { id, platform, label }]),
+  )
+  for (const { id, platform, label } of publishing?.accounts ?? [])
+    if (publishing!.selectedIds.includes(id)) accounts.set(id, { id, platform, label })
+  return {
+    items,
+    accounts: [...accounts.values()],
+    errors,
+    waiting: items.filter(({ waiting }) => waiting).length,
+    connected,
+  }
+})
+
+function itemOf(row: ThreadRow, answers: readonly Answer[], now: Date): InboxItem {
+  const listed = listedOf(row)
+  const last = lastWord(listed, withAnswers(wordsOf(row), answers, now))
+  const isUnderPost = row.kind === 'comments'
+  return {
+    threadId: row.id,
+    kind: row.kind,
+    accountId: row.account_id,
+    accountLabel: listed.accountLabel,
+    platform: listed.platform,
+    title: isUnderPost ? listed.text || 'A post without text' : listed.who || 'Somebody',
+    preview: last.isOurs ? `You: ${last.text}` : isUnderPost ? `${last.who}: ${last.text}` : last.text,
+    at: last.at,
+    waiting: isWaiting(row, listed, last),
+    hasDraft: row.draft !== null,
+    leadId: row.lead_id,
+    caseId: row.case_id,
+  }
+}

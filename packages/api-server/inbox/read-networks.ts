@@ -1,0 +1,166 @@
+// Brings the threads on record in line with what the networks tell. One account that fails hides no other.
+import { randomUUID } from 'node:crypto'
+import type { SocialAccount } from '@quorvane/operating-contracts'
+import {
+  type Gathered,
+  readCommentedPosts,
+  readComments,
+  readConversations,
+  readMentions,
+  readMessages,
+} from '../integrations/zernio/inbox.ts'
+import type { Means } from '../means.ts'
+import { Refusal } from '../refusal.ts'
+import { type OpenPublishing, requirePublishing } from '../social/publishing.ts'
+import type { Store } from '../store/store.ts'
+import type { InboxKind } from './records.ts'
+import { type Listed, listedOf, type ThreadRow, type Words } from './thread.ts'
+
+export interface ThreadPlace {
+  kind: InboxKind
+  accountId: string
+  externalId: string
+}
+export type Found = ThreadPlace & { listed: Listed; words?: Words }
+
+export const threadAt = (store: Store, workspaceId: string, { kind, accountId, externalId }: ThreadPlace) =>
+  store.get<ThreadRow>(
+    'SELECT * FROM inbox_threads WHERE workspace_id = ? AND account_id = ? AND kind = ? AND external_id = ?',
+    workspaceId,
+    accountId,
+    kind,
+    externalId,
+  )
+
+/** What is said in a thread comes along only when it was read too. */
+export function keepThread(store: Store, workspaceId: string, { listed, words, ...place }: Found): string {
+  const known = threadAt(store, workspaceId, place)
+  const id = known?.id ?? randomUUID()
+  if (!known)
+    store.insert('inbox_threads', {
+      id,
+      workspace_id: workspaceId,
+      kind: place.kind,
+      account_id: place.accountId,
+      external_id: place.externalId,
+      listed: '',
+      words: '[]',
+      created_at: store.now().toISOString(),
+    })
+  store.run('UPDATE inbox_threads SET listed = ? WHERE id = ?', JSON.stringify(listed), id)
+  if (words && words.kind !== 'mention')
+    store.run(
+      'UPDATE inbox_threads SET words = ? WHERE id = ?',
+      JSON.stringify(words.kind === 'conversation' ? words.messages : words.comments),
+      id,
+    )
+  return id
+}
+
+/** Reads every list anew; answers what could not be read. */
+export async function readInbox(services: Means, workspaceId: string): Promise<string[]> {
+  const publishing = requirePublishing(services, workspaceId)
+  const { access, profileId } = publishing
+  const errors = new Set<string>()
+  const all = async <Row extends { accountId: string }>(
+    read: Promise<Gathered<Row>>,
+    tell: (row: Row, account: SocialAccount) => Found,
+  ): Promise<Found[]> => {
+    const { rows, errors: faults } = await read.catch(cause => ({ rows: [], errors: [sentenceOf(cause)] }))
+    for (const fault of faults) errors.add(fault)
+    return rows.flatMap(row => {
+      const account = chosenAccount(publishing, row.accountId)
+      return account ? [tell(row, account)] : []
+    })
+  }
+  const place = { profileId }
+  const found = await Promise.all([
+    all(readConversations(access, place), ({ id, participant, preview, at, isUnread }, account) => ({
+      kind: 'conversation',
+      accountId: account.id,
+      externalId: id,
+      listed: { ...of(account), who: participant, text: preview, at, isUnread },
+    })),
+    all(readCommentedPosts(access, place), ({ id, text, at, commentCount }, account) => ({
+      kind: 'comments',
+      accountId: account.id,
+      externalId: id,
+      listed: { ...of(account), who: '', text, at, commentCount },
+    })),
+    all(readMentions(access, place), ({ id, author, text, at, url }, account) => ({
+      kind: 'mention',
+      accountId: account.id,
+      externalId: id,
+      listed: { ...of(account), who: author, text, at, url },
+    })),
+  ])
+  const threads = await withComments(services, workspaceId, publishing, found.flat(), errors)
+  services.store.write(() => {
+    for (const thread of threads) keepThread(services.store, workspaceId, thread)
+  })
+  return [...errors]
+}
+
+const of = ({ platform, label }: SocialAccount) => ({ platform, accountLabel: label })
+
+/** Only what arrives on the accounts that the company publishes to. */
+export const chosenAccount = ({ accounts, selectedIds }: OpenPublishing, accountId: string) =>
+  accounts.find(({ id }) => id === accountId && selectedIds.includes(id))
+
+/** More posts at once would use up what the service allows in a minute; the next look goes on with the others. */
+const MOST_POSTS = 15
+
+/** The list of posts doesn't say who commented last, so those with new comments are read. */
+async function withComments(
+  { store }: Means,
+  workspaceId: string,
+  { access }: OpenPublishing,
+  found: Found[],
+  errors: Set<string>,
+): Promise<Found[]> {
+  const isChanged = (thread: Found) => {
+    const known = thread.kind === 'comments' && threadAt(store, workspaceId, thread)
+    return (
+      thread.kind === 'comments' && (!known || listedOf(known).commentCount !== thread.listed.commentCount)
+    )
+  }
+  const changed = found
+    .filter(isChanged)
+    .sort((one, other) => Date.parse(other.listed.at) - Date.parse(one.listed.at))
+  const read = new Map<Found, Words>()
+  await Promise.all(
+    changed.slice(0, MOST_POSTS).map(async thread => {
+      try {
+        const { accountId, externalId: postId } = thread
+        read.set(thread, { kind: 'comments', comments: await readComments(access, { postId, accountId }) })
+      } catch (cause) {
+        errors.add(sentenceOf(cause))
+      }
+    }),
+  )
+  // What wasn't read stays as it was, so that it counts as changed the next time.
+  return found.flatMap(thread => {
+    const words = read.get(thread)
+    return words ? [{ ...thread, words }] : changed.includes(thread) ? [] : [thread]
+  })
+}
+
+/** Reads what is said in one thread. */
+export async function readWords(
+  { access }: OpenPublishing,
+  { kind, accountId, externalId }: ThreadPlace,
+): Promise<Words> {
+  switch (kind) {
+    case 'conversation':
+      return { kind, messages: await readMessages(access, { conversationId: externalId, accountId }) }
+    case 'comments':
+      return { kind, comments: await readComments(access, { postId: externalId, accountId }) }
+    case 'mention':
+      return { kind }
+  }
+}
+
+export function sentenceOf(cause: unknown): string {
+  if (cause instanceof Refusal) return cause.message
+  throw cause
+}

@@ -1,0 +1,148 @@
+// What the founder makes of a thread besides an answer.
+import { randomUUID } from 'node:crypto'
+import { emptySalesLead, type SalesLead, socialPlatformName } from '@quorvane/operating-contracts'
+import { z } from 'zod'
+import { todayOf } from '../automations/schedule.ts'
+import { receiveCase } from '../cases/receive-case.ts'
+import { hideComment } from '../integrations/zernio/inbox.ts'
+import { Refusal } from '../refusal.ts'
+import { findLead, writeSalesRecord } from '../sales/sales-record.ts'
+import { requirePublishing } from '../social/publishing.ts'
+import { idOf, madeId } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
+import { cut } from '../text.ts'
+import { inWorkspace } from '../trpc.ts'
+import {
+  changeThread,
+  everyComment,
+  findThread,
+  lastWord,
+  listedOf,
+  nameOf,
+  type ThreadRow,
+  wordsOf,
+} from './thread.ts'
+
+const threadId = idOf('inbox_threads')
+
+export const setInboxThreadState = inWorkspace
+  .input(z.object({ input: z.object({ threadId, state: z.enum(['open', 'done']) }) }))
+  .mutation(({ ctx: { store, workspace }, input: { input } }): void =>
+    store.write(touch => {
+      const row = findThread(store, workspace.id, input.threadId)
+      // The clocks of networks may be ahead of ours.
+      const { at } = lastWord(listedOf(row), wordsOf(row))
+      const until = new Date(Math.max(Date.parse(at), store.now().getTime()))
+      changeThread(store, touch, row, { done_at: input.state === 'open' ? null : until.toISOString() })
+    }),
+  )
+
+/** Nothing is undone by hiding twice, so a lost answer is simply asked for again. */
+export const hideInboxComment = inWorkspace
+  .input(z.object({ input: z.object({ threadId, commentId: madeId }) }))
+  .mutation(async ({ ctx, input: { input } }): Promise<void> => {
+    const { store, workspace } = ctx
+    const row = findThread(store, workspace.id, input.threadId)
+    const { access } = requirePublishing(ctx, workspace.id)
+    const place = { postId: row.external_id, commentId: input.commentId, accountId: row.account_id }
+    const sent = await hideComment(access, place)
+    if (sent.state !== 'done')
+      throw new Refusal(
+        'BAD_REQUEST',
+        sent.state === 'refused' ? sent.reason : 'The network did not confirm it. Try again.',
+      )
+    store.write(touch => touch({ workspaceId: workspace.id, entity: 'inbox', id: row.id }))
+  })
+
+/** Without a lead, one is made of whoever wrote. */
+export const attachInboxLead = inWorkspace
+  .input(
+    z.object({
+      input: z.object({
+        threadId,
+        leadId: idOf('sales_records').optional(),
+        /** Who of those that commented; the last one when left out. */
+        commentId: madeId.optional(),
+      }),
+    }),
+  )
+  .mutation(({ ctx: { store, workspace }, input: { input } }): void =>
+    store.write(touch => {
+      const row = findThread(store, workspace.id, input.threadId)
+      if (input.leadId) findLead(store, workspace.id, input.leadId)
+      else if (row.lead_id) return
+      const place = { id: randomUUID(), workspace_id: workspace.id, kind: 'lead' as const }
+      const lead_id =
+        input.leadId ?? writeSalesRecord(store, touch, place, leadFrom(store, row, input.commentId)).id
+      changeThread(store, touch, row, { lead_id })
+    }),
+  )
+
+function leadFrom(store: Store, row: ThreadRow, commentId?: string): SalesLead {
+  const at = store.now().toISOString()
+  const { platform, url } = listedOf(row)
+  const { name, handle, text } = writerOf(row, commentId)
+  return {
+    ...emptySalesLead(at, todayOf(store, row.workspace_id)),
+    title: cut(name, 200) || 'Somebody',
+    contactName: cut(name, 200),
+    source: { label: socialPlatformName(platform), url: url ?? '' },
+    handles: handle ? [{ platform, handle }] : [],
+    activities: [
+      { id: randomUUID(), kind: 'note', at, text: `Wrote on ${socialPlatformName(platform)}: ${text}` },
+    ],
+  }
+}
+
+/** Who wrote to the company, and their latest words. */
+function writerOf(row: ThreadRow, commentId?: string): { name: string; handle: string; text: string } {
+  const listed = listedOf(row)
+  const words = wordsOf(row)
+  if (words.kind === 'conversation') {
+    const last = words.messages.findLast(({ direction }) => direction === 'in')
+    return { name: listed.who || last?.senderName || '', handle: '', text: last?.text ?? listed.text }
+  }
+  if (words.kind === 'mention') return { name: listed.who, handle: '', text: listed.text }
+  const theirs = everyComment(words.comments).filter(({ own }) => !own)
+  const newest = theirs.toSorted(
+    (one, other) => Date.parse(one.createdAt ?? '') - Date.parse(other.createdAt ?? ''),
+  )
+  const comment = theirs.find(({ id }) => id === commentId) ?? newest.at(-1)
+  if (!comment) throw new Refusal('BAD_REQUEST', 'Nobody has commented here.')
+  return { name: nameOf(comment), handle: comment.authorHandle, text: comment.text }
+}
+
+export const makeInboxCase = inWorkspace
+  .input(z.object({ input: z.object({ threadId }) }))
+  .mutation(({ ctx: { store, workspace }, input: { input } }): void =>
+    store.write(touch => {
+      const row = findThread(store, workspace.id, input.threadId)
+      if (row.case_id) return
+      const { platform, text } = listedOf(row)
+      const { name } = writerOf(row)
+      const case_id = receiveCase(store, touch, workspace.id, {
+        title: cut(text, 200) || `${name} on ${socialPlatformName(platform)}`,
+        customerRef: name,
+        topic: socialPlatformName(platform),
+        messages: saidIn(row),
+      })
+      changeThread(store, touch, row, { case_id })
+    }),
+  )
+
+function saidIn(row: ThreadRow): { author: string; content: string; at: string }[] {
+  const listed = listedOf(row)
+  const words = wordsOf(row)
+  const said = (isOurs: boolean, content: string, at: string) => ({
+    author: isOurs ? 'support' : 'customer',
+    content,
+    at,
+  })
+  if (words.kind === 'mention' || (words.kind === 'conversation' && !words.messages.length))
+    return [said(false, listed.text, listed.at)]
+  if (words.kind === 'conversation')
+    return words.messages.map(one => said(one.direction === 'out', one.text, one.createdAt))
+  return everyComment(words.comments)
+    .map(one => said(one.own, one.own ? one.text : `${nameOf(one)}: ${one.text}`, one.createdAt ?? listed.at))
+    .sort((one, other) => Date.parse(one.at) - Date.parse(other.at))
+}

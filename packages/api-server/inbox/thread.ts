@@ -1,0 +1,140 @@
+// A thread is kept as its network last told it, so that the inbox also opens where no network can be reached. Its
+// draft, and what the founder made of it, are known here alone.
+import type { DirectMessage, NetworkComment } from '../integrations/zernio/inbox.ts'
+import { notFound } from '../refusal.ts'
+import type { Store, Touch } from '../store/store.ts'
+import type { InboxDraft, InboxKind } from './records.ts'
+
+export interface ThreadRow {
+  id: string
+  workspace_id: string
+  kind: InboxKind
+  account_id: string
+  /** The network's own id of the conversation, post or mention. */
+  external_id: string
+  listed: string
+  /** Messages or comments; nothing more is to be read of a mention. */
+  words: string
+  done_at: string | null
+  draft: string | null
+  draft_revision: number
+  suggestion: string | null
+  lead_id: string | null
+  case_id: string | null
+  created_at: string
+}
+
+/** As a list of the network tells it. */
+export interface Listed {
+  platform: string
+  accountLabel: string
+  /** Nobody for the comments under a post. */
+  who: string
+  /** The last message, the post, or the mention. */
+  text: string
+  at: string
+  isUnread?: boolean
+  commentCount?: number
+  url?: string | null
+}
+
+export type Words =
+  | { kind: 'conversation'; messages: DirectMessage[] }
+  | { kind: 'comments'; comments: NetworkComment[] }
+  | { kind: 'mention' }
+
+export interface KeptDraft extends InboxDraft {
+  by: 'founder' | 'agent'
+}
+
+export interface Suggestion {
+  suggested: string | null
+  why: string | null
+}
+
+export const listedOf = (row: ThreadRow) => JSON.parse(row.listed) as Listed
+export const draftOf = (row: ThreadRow) => (row.draft ? (JSON.parse(row.draft) as KeptDraft) : null)
+
+export function wordsOf({ kind, words }: Pick<ThreadRow, 'kind' | 'words'>): Words {
+  const given = JSON.parse(words)
+  if (kind === 'conversation') return { kind, messages: given }
+  return kind === 'comments' ? { kind, comments: given } : { kind }
+}
+
+export const everyComment = (comments: readonly NetworkComment[]): NetworkComment[] =>
+  comments.flatMap(comment => [comment, ...everyComment(comment.replies)])
+
+export function findThread(store: Store, workspaceId: string, id: string): ThreadRow {
+  const row = store.get<ThreadRow>(
+    'SELECT * FROM inbox_threads WHERE workspace_id = ? AND id = ?',
+    workspaceId,
+    id,
+  )
+  if (!row) throw notFound('thread')
+  return row
+}
+
+export const threadsOf = (store: Store, workspaceId: string) =>
+  store.all<ThreadRow>('SELECT * FROM inbox_threads WHERE workspace_id = ?', workspaceId)
+
+interface LastWord {
+  at: string
+  who: string
+  text: string
+  isOurs: boolean
+}
+
+/** What was said last, and by whom. */
+export function lastWord(listed: Listed, words: Words): LastWord {
+  const { at, who, text } = listed
+  if (words.kind === 'conversation') {
+    const last = words.messages.at(-1)
+    return last && Date.parse(last.createdAt) >= Date.parse(at)
+      ? { at: last.createdAt, who, text: last.text, isOurs: last.direction === 'out' }
+      : { at, who, text, isOurs: false }
+  }
+  if (words.kind === 'mention') return { at, who, text, isOurs: false }
+  const [newest] = everyComment(words.comments)
+    .filter(one => one.createdAt)
+    .sort((one, other) => Date.parse(other.createdAt!) - Date.parse(one.createdAt!))
+  return newest
+    ? { at: newest.createdAt!, who: nameOf(newest), text: newest.text, isOurs: newest.own }
+    : { at, who, text, isOurs: true }
+}
+
+export const nameOf = ({ authorName, authorHandle }: Pick<NetworkComment, 'authorName' | 'authorHandle'>) =>
+  authorName || authorHandle
+
+/** Whoever writes again opens a thread that was done. */
+export const isDone = ({ done_at }: ThreadRow, { at, isOurs }: LastWord) =>
+  done_at !== null && (isOurs || Date.parse(at) <= Date.parse(done_at))
+
+/** Nobody can answer a mention, so none waits for it. */
+export const isWaiting = (row: ThreadRow, listed: Listed, last: LastWord) =>
+  !isDone(row, last) &&
+  !last.isOurs &&
+  (row.kind === 'comments' || (row.kind === 'conversation' && listed.isUnread === true))
+
+export function changeThread(
+  store: Store,
+  touch: Touch,
+  { id, workspace_id }: ThreadRow,
+  change: Partial<
+    Pick<ThreadRow, 'done_at' | 'draft' | 'draft_revision' | 'suggestion' | 'lead_id' | 'case_id'>
+  >,
+) {
+  const columns = Object.keys(change) as (keyof typeof change)[]
+  store.run(
+    `UPDATE inbox_threads SET ${columns.map(column => `${column} = ?`).join(', ')} WHERE id = ?`,
+    ...columns.map(column => change[column] ?? null),
+    id,
+  )
+  touch({ workspaceId: workspace_id, entity: 'inbox', id })
+}
+
+/** Another draft takes the place of the one that was seen. */
+export const putDraft = (store: Store, touch: Touch, row: ThreadRow, draft: KeptDraft | null) =>
+  changeThread(store, touch, row, {
+    draft: draft?.text ? JSON.stringify(draft) : null,
+    draft_revision: row.draft_revision + 1,
+  })

@@ -1,0 +1,81 @@
+import { emptySalesLead, type SalesLead } from '@quorvane/operating-contracts'
+import { beforeEach, expect, it } from 'vitest'
+import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import type { Fault } from '../testing/zernio/answers.ts'
+import { fillNetworks } from '../testing/zernio/fill-networks.ts'
+import { startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
+
+let at: FounderAtWork
+let zernio: ZernioStandIn
+let own: { workspaceSlug: string }
+beforeEach(async () => {
+  zernio = await startZernio()
+  fillNetworks(zernio)
+  at = await founderAtWork({ zernioAddress: zernio.address })
+  own = { workspaceSlug: at.workspaceSlug }
+  await at.founder.saveZernioConnection({ workspaceId: at.workspace.id, key: zernio.key })
+  return () => Promise.all([at.close(), zernio.close()])
+})
+
+async function leadOn(handles: Record<string, string>) {
+  const now = new Date().toISOString()
+  const { id } = await at.founder.saveSalesRecord({
+    ...own,
+    document: {
+      ...emptySalesLead(now),
+      title: 'Ada',
+      handles: Object.entries(handles).map(([platform, handle]) => ({ platform, handle })),
+      activities: [{ id: 'd1', kind: 'draft' as const, text: 'Shall I show you?', at: now }],
+    },
+  })
+  const read = async () =>
+    (await at.founder.getSalesRecord({ ...own, recordId: id })).record.document as SalesLead
+  const send = async (platform: string) =>
+    at.founder.sendSalesDraftMessage({
+      ...own,
+      input: { recordId: id, activityId: 'd1', expectedRevision: (await read()).revision, platform },
+    })
+  return { id, read, send }
+}
+
+it('says of each network whether the lead can be written to there', async () => {
+  const { id } = await leadOn({ x: '@ada', instagram: 'karin.lind', facebook: 'ada', linkedin: 'ada' })
+  const { channels } = await at.founder.getLeadChannels({ ...own, recordId: id })
+  expect(channels.map(({ channel, open }) => [channel, open])).toEqual([
+    ['x', true],
+    ['instagram', true],
+    ['facebook', false],
+    ['linkedin', false],
+  ])
+  expect(channels.filter(({ open }) => !open).every(({ reason }) => reason)).toBe(true)
+})
+
+it('reaches somebody who wrote without telling their handle', async () => {
+  const { items } = await at.founder.listInbox(own)
+  const { threadId } = items.find(({ kind }) => kind === 'conversation')!
+  const { id } = await leadOn({})
+  await at.founder.attachInboxLead({ ...own, input: { threadId, leadId: id } })
+  const { channels } = await at.founder.getLeadChannels({ ...own, recordId: id })
+  expect(channels).toEqual([{ channel: 'instagram', open: true, reason: null }])
+})
+
+it.each<[Fault['does'] | null, number, RegExp | null]>([
+  [null, 1, null],
+  ['lost', 1, /did not confirm/],
+  ['dropped', 0, /did not confirm/],
+  [422, 0, /refused|takes no/],
+])('starts a conversation once at most when the answer is %s', async (does, sent, refusal) => {
+  const { read, send } = await leadOn({ x: 'ada' })
+  if (does) zernio.faults.push({ on: 'POST /v1/inbox/conversations', does, times: 1 })
+  if (refusal) await expect(send('x')).rejects.toThrow(refusal)
+  else await send('x')
+  expect(zernio.inbox.conversations.slice(1)).toHaveLength(sent)
+  const [message] = (await read()).activities
+  if (!refusal) expect(message).toMatchObject({ kind: 'sent', platform: 'x' })
+  else expect(message).toMatchObject({ kind: 'draft' })
+  // Only the founder can say what became of it.
+  if (refusal?.source.includes('confirm')) {
+    await expect(send('x')).rejects.toThrow('Say first what you found')
+    expect(zernio.inbox.conversations.slice(1)).toHaveLength(sent)
+  }
+})

@@ -1,0 +1,86 @@
+import type { InboxComment } from '@quorvane/api-server'
+import { Button } from '../../../components/Button.tsx'
+import { TextArea } from '../../../components/fields/TextField.tsx'
+import { ownDrafts, useOwnDraft } from '../../../data/drafts/own-drafts.ts'
+import type { InboxActions } from '../../../data/inbox.data.ts'
+import { formatDateTime } from '../../../lib/dates.ts'
+import { authorOf } from './inbox.model.ts'
+import styles from './inbox.module.css'
+
+interface CommentProps {
+  threadId: string
+  comment: InboxComment
+  actions: InboxActions
+  onAnswer(commentId: string): void
+}
+
+/** Its box is open as long as there is one. */
+const asides = ownDrafts<string>('qv:inbox-private-reply')
+
+/** One comment with the replies to it. */
+export function Comment({ comment, ...shared }: CommentProps) {
+  const { threadId, actions, onAnswer } = shared
+  const { id, own, createdAt, hidden, text, canHide, canPrivateReply, canReply, replies } = comment
+  const aside = useOwnDraft(asides, `${threadId} ${id}`)
+  const { busy } = actions
+  async function answerPrivately() {
+    const sent = aside.capture()
+    if (await actions.privateReply(id, aside.value!.trim())) sent.clearIfUnchanged()
+  }
+  return (
+    <article>
+      <header>
+        <b>{authorOf(comment)}</b>
+        {createdAt && <time dateTime={createdAt}>{formatDateTime(createdAt)}</time>}
+        {hidden && <span>Hidden</span>}
+      </header>
+      <p>{text}</p>
+      {!own && (
+        <div className={styles.acts}>
+          {canHide && !hidden && (
+            <Button size="small" variant="quiet" disabled={busy} onClick={() => actions.hide(id)}>
+              Hide
+            </Button>
+          )}
+          {canPrivateReply && (
+            <Button
+              size="small"
+              variant="quiet"
+              disabled={busy}
+              aria-expanded={aside.value !== null}
+              onClick={() => aside.write(aside.value === null ? '' : null)}
+            >
+              Private reply
+            </Button>
+          )}
+          {canReply && (
+            <Button size="small" variant="quiet" disabled={busy} onClick={() => onAnswer(id)}>
+              Reply
+            </Button>
+          )}
+        </div>
+      )}
+      {canPrivateReply && aside.value !== null && (
+        <div className={styles.aside}>
+          <TextArea
+            label="Private reply"
+            hint="The network takes one for each comment."
+            value={aside.value}
+            readOnly={busy}
+            onChange={event => aside.write(event.target.value)}
+          />
+          <Button disabled={busy || !aside.value.trim()} onClick={() => void answerPrivately()}>
+            Send privately
+          </Button>
+        </div>
+      )}
+      {replies.length > 0 && (
+        <div className={styles.replies}>
+          {replies.map(reply => (
+            <Comment key={reply.id} comment={reply} {...shared} />
+          ))}
+        </div>
+      )}
+    </article>
+  )
+}

@@ -1,0 +1,49 @@
+// The field of a reply. It follows the saved draft until the founder writes; then their words stay, whatever arrives.
+import type { InboxThreadView } from '@quorvane/api-server'
+import { ownDrafts, useOwnDraft } from '../../../data/drafts/own-drafts.ts'
+import type { InboxActions } from '../../../data/inbox.data.ts'
+
+interface Written {
+  text: string
+  target: string | null
+  /** The saved draft that they began from. */
+  base: string
+}
+const replies = ownDrafts<Written>('qv:inbox-reply')
+const NOTHING = { text: '', target: null }
+
+export function useReply({ thread }: InboxThreadView, actions: InboxActions) {
+  const own = useOwnDraft(replies, thread.id)
+  const saved = thread.draft ?? NOTHING
+  // What is going out is the saved draft.
+  const written = thread.sending ? null : own.value
+  const { text, target } = written ?? saved
+  const isNewer = !!written && !!saved.text && ![written.base, written.text].includes(saved.text)
+
+  function write(words: Partial<Pick<Written, 'text' | 'target'>>) {
+    const next = { text, target, ...words }
+    if (next.text === saved.text && next.target === saved.target) own.clear()
+    else own.write({ ...next, base: written?.base ?? saved.text })
+  }
+  return {
+    text,
+    target,
+    write: (text: string) => write({ text }),
+    /** Answers a comment, or the post itself. */
+    answer: (target: string | null) => write({ target }),
+    /** A draft that arrived while the founder wrote; its words come with whom they answer. */
+    takeNewer: isNewer ? () => own.clear() : null,
+    async save() {
+      if (!written || isNewer) return
+      const kept = own.capture()
+      if (await actions.saveDraft({ text, target, expectedRevision: thread.draftRevision }))
+        kept.clearIfUnchanged()
+    },
+    async send() {
+      const sent = own.capture()
+      if (await actions.send({ text: text.trim(), target, expectedRevision: thread.draftRevision }))
+        sent.clearIfUnchanged()
+    },
+  }
+}
+export type ReplyDraft = ReturnType<typeof useReply>
