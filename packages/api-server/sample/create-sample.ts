@@ -12,6 +12,7 @@ import { sampleBuilds } from './builds.ts'
 import { sampleGenerations } from './creative.ts'
 import { sampleCustomers } from './customers.ts'
 import { sampleDecisions } from './decisions.ts'
+import { sampleInbox } from './inbox.ts'
 import { sampleInitiatives } from './initiatives.ts'
 import { sampleMetrics } from './metrics.ts'
 import { sampleObservations } from './observations.ts'
@@ -40,6 +41,7 @@ export async function createSample(services: Services, clock: SampleClock) {
       await sampleObservations({ ...scene, workspaceSlug }, await sampleMetrics({ ...scene, workspaceSlug }))
       await sampleCustomers({ ...scene, workspaceSlug })
       await samplePosts({ ...scene, workspaceSlug })
+      await sampleInbox({ ...scene, workspaceSlug })
       await sampleProductWork({ ...scene, workspaceSlug })
       await sampleVideo({ ...scene, workspaceSlug })
       await sampleGenerations({ ...scene, workspaceSlug })

@@ -1,4 +1,10 @@
-import type { MediaRecord, SocialPost, SocialProfile, SocialResultRow } from '@quorvane/api-server'
+import type {
+  MediaRecord,
+  OutsidePost,
+  SocialPost,
+  SocialProfile,
+  SocialResultRow,
+} from '@quorvane/api-server'
 import type { SocialPlatform } from '@quorvane/operating-contracts'
 import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
 import { type ApiInputs, useTRPC, useTRPCClient } from '../lib/api.ts'
@@ -11,6 +17,7 @@ import { useRefresh } from './refresh.ts'
 const NO_POSTS: SocialPost[] = []
 const NO_PROFILES: SocialProfile[] = []
 const NO_RESULTS: SocialResultRow[] = []
+const NO_OUTSIDE: OutsidePost[] = []
 const NO_ASSETS: MediaRecord[] = []
 
 const useOwnWorkspace = () => {
@@ -86,6 +93,25 @@ export function useSocialPost(postId: string) {
 export function useSocialResults() {
   const read = useQuery(useTRPC().listSocialResults.queryOptions(useOwnWorkspace()))
   return { rows: read.data?.rows ?? NO_RESULTS, ...loadState(read) }
+}
+
+/** Both ask others at this moment, so an answer is good for a while. */
+const FIVE_MINUTES = 300_000
+
+/** Posts on the company's accounts that weren't made here. */
+export function useOutsidePosts() {
+  const read = useQuery(
+    useTRPC().listOutsidePosts.queryOptions(useOwnWorkspace(), { retry: false, staleTime: FIVE_MINUTES }),
+  )
+  return { rows: read.data?.outside ?? NO_OUTSIDE, error: read.data?.outsideError ?? loadState(read).error }
+}
+
+/** What each channel brought, by the company's own metrics. */
+export function useChannelResults() {
+  const read = useQuery(
+    useTRPC().listChannelResults.queryOptions(useOwnWorkspace(), { retry: false, staleTime: FIVE_MINUTES }),
+  )
+  return { results: read.data ?? null, error: loadState(read).error }
 }
 
 /** The images and videos that a post can carry. */

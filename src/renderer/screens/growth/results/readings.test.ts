@@ -1,5 +1,6 @@
-import type { PostReading, SocialResultRow } from '@quorvane/api-server'
+import type { ChannelResults, PostReading, SocialResultRow } from '@quorvane/api-server'
 import { expect, test } from 'vitest'
+import { channelMoney } from './channel-money.ts'
 import { metricLine, poolChip, resultRows } from './readings.ts'
 
 const reading = (ageDays: number, given: Partial<PostReading> = {}): PostReading => ({
@@ -37,3 +38,26 @@ test.each([
   [2, '2.0× pool'],
   [null, null],
 ])('writes %s times its pool as %s', (given, told) => expect(poolChip(given)).toBe(told))
+
+test('tells what one of the counted things cost on a channel that had ads', () => {
+  const results = {
+    metrics: [
+      { id: 'revenue', label: 'Revenue', format: 'currency' },
+      { id: 'signups', label: 'Signups', format: 'count' },
+    ],
+    channels: [
+      { key: 'li', label: 'LinkedIn', values: { signups: 8 } },
+      { key: 'x', label: 'X', values: { signups: 0 } },
+      { key: 'mail', label: 'Newsletter', values: { signups: 3 } },
+    ],
+    spend: { currency: 'EUR', byChannel: { li: 1004, x: 500 } },
+  } as unknown as ChannelResults
+  const { costLabel, byChannel } = channelMoney(results)!
+  expect(costLabel).toBe('Cost per signup')
+  expect([...byChannel.values()]).toEqual([
+    { spend: '€10.04', cost: '€1.26' },
+    { spend: '€5.00', cost: null },
+    { spend: null, cost: null },
+  ])
+  expect(channelMoney({ ...results, spend: null })).toBeNull()
+})
