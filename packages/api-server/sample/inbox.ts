@@ -208,14 +208,14 @@ const channels = (now: Date): ChannelResults => ({
   period: completedDays(28, now, 'Europe/Copenhagen'),
   note: null,
   metrics: [
-    { id: 'enquiries', label: 'Enquiries', format: 'count', currency: null, unit: null },
+    { id: 'leads', label: 'Leads', format: 'count', currency: null, unit: null },
     { id: 'contracts', label: 'New contracts', format: 'count', currency: null, unit: null },
   ],
   channels: [
-    { key: 'facebook', label: 'Facebook', values: { enquiries: 31, contracts: 2 } },
-    { key: 'linkedin', label: 'LinkedIn', values: { enquiries: 24, contracts: 5 } },
-    { key: 'search', label: 'Search', values: { enquiries: 18, contracts: 3 } },
-    { key: 'x', label: 'X', values: { enquiries: 3, contracts: null } },
+    { key: 'facebook', label: 'Facebook', values: { leads: 31, contracts: 2 } },
+    { key: 'linkedin', label: 'LinkedIn', values: { leads: 24, contracts: 5 } },
+    { key: 'search', label: 'Search', values: { leads: 18, contracts: 3 } },
+    { key: 'x', label: 'X', values: { leads: 3, contracts: null } },
   ],
   spend: null,
 })

@@ -87,7 +87,7 @@ const Verdict = ({ row }: { row: ResultRow }) => {
       <>
         <Chip tone={isWorthBoosting(row) ? 'ok' : 'dim'}>{verdict}</Chip>
         {isWorthBoosting(row) && (
-          <Link to={boostPath(row)} className={styles.link}>
+          <Link to={boostPath(row)} className={styles.boost}>
             Boost
           </Link>
         )}
