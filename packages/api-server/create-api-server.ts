@@ -27,6 +27,7 @@ import { FAL } from './integrations/fal/ask-fal.ts'
 import { GMAIL } from './integrations/gmail-connection.ts'
 import { LINEAR_ADDRESS } from './integrations/linear/ask-linear.ts'
 import { ZERNIO_ADDRESS } from './integrations/zernio/ask-zernio.ts'
+import { keepAccountsChecked } from './integrations/zernio-connection.ts'
 import { dropOrphanedFiles } from './media/orphaned-files.ts'
 import { serveLogo, serveMedia } from './media/serve-media.ts'
 import { receiveUpload } from './media/uploads.ts'
@@ -196,6 +197,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
         keepTime(store, options.mailBrief && briefPost(store, options.mailBrief)),
         keepCasesCurrent(services),
         keepDispatching(services),
+        keepAccountsChecked(services),
         keepPostsCurrent(services),
         keepAdsInLine(services),
         keepObserving(services),

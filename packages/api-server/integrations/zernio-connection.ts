@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { canonicalJson, sha256 } from '../decisions/action-hash.ts'
+import { lookOften } from '../look-often.ts'
 import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import { keepAccounts, publishingOf } from '../social/publishing.ts'
@@ -92,7 +93,7 @@ export const checkZernioConnection = inWorkspaceById.mutation(async ({ ctx }): P
   return zernioRecord(find())
 })
 
-export const checkZernio = (services: Means, workspace: Owner, row: ConnectionRow) =>
+const checkZernio = (services: Means, workspace: Owner, row: ConnectionRow) =>
   checkAgain(services, row, async () => {
     const key = secretOf(services, row)!
     const found = await look(services, workspace, key)
@@ -100,6 +101,23 @@ export const checkZernio = (services: Means, workspace: Owner, row: ConnectionRo
     if (isUnchanged(services.store, row)) keep(services, workspace.id, key, found)
     return { at: services.store.now().toISOString(), error: null }
   })
+
+const CHECK_MS = 60 * 60 * 1000
+
+/** Networks sign accounts out without a word: who wants to publish must know it before. */
+export const keepAccountsChecked = (services: Means) =>
+  lookOften({ everySeconds: 300, name: 'social accounts' }, () => checkAccounts(services))
+
+export async function checkAccounts(services: Means) {
+  const { store } = services
+  const old = store.all<ConnectionRow & { name: string }>(
+    `SELECT c.*, w.name FROM connections c JOIN workspaces w ON w.id = c.workspace_id
+     WHERE c.kind = ? AND json_extract(c.last_check, '$.at') < ?`,
+    KIND,
+    new Date(store.now().getTime() - CHECK_MS).toISOString(),
+  )
+  for (const row of old) await checkZernio(services, { id: row.workspace_id, name: row.name }, row)
+}
 
 export const removeZernioConnection = inWorkspaceById.mutation(({ ctx }): void =>
   removeConnection(ctx, findConnection(ctx.store, ctx.workspace.id, KIND)),

@@ -2,14 +2,19 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { checkAccounts } from '../integrations/zernio-connection.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
 
 let at: FounderAtWork
+let ahead = 0
 let zernio: ZernioStandIn
 beforeAll(async () => {
   zernio = await startZernio()
-  at = await founderAtWork({ zernioAddress: zernio.address })
+  at = await founderAtWork({
+    zernioAddress: zernio.address,
+    now: () => new Date(Date.now() + ahead),
+  })
 })
 afterAll(() => Promise.all([at.close(), zernio.close()]))
 
@@ -40,6 +45,17 @@ it('keeps the founder’s choice while accounts come and go, and refuses one mad
   zernio.accounts.accounts.pop()
   await at.founder.refreshSocialAccounts(own)
   expect(await state()).toMatchObject({ selectedIds: ['li'] })
+})
+
+it('notices by itself that a network signed an account out', async () => {
+  const { state } = await connected()
+  zernio.accounts.accounts[0]!.isActive = false
+  await checkAccounts(at.services)
+  expect((await state()).accounts[0]?.status).toBe('active')
+  ahead = 2 * 60 * 60 * 1000
+  await checkAccounts(at.services)
+  expect((await state()).accounts[0]?.status).toBe('disconnected')
+  zernio.accounts.accounts[0]!.isActive = true
 })
 
 it('lets the founder choose among several profiles, and makes one where there is none', async () => {

@@ -2,6 +2,11 @@ import { openAsBlob } from 'node:fs'
 import { Refusal } from '../../refusal.ts'
 import { readZernio, type ZernioAccess } from './ask-zernio.ts'
 
+/** Networks tell a file's kind by its name. */
+const ENDINGS: Record<string, string> = { 'image/jpeg': 'jpg', 'video/quicktime': 'mov' }
+const named = (name: string, type: string) =>
+  /\.\w{3,4}$/.test(name) ? name : `${name}.${ENDINGS[type] ?? type.split('/')[1]}`
+
 const UPLOAD_MS = 30 * 60_000
 
 /** Gives a file to the service, and answers the address under which networks fetch it. Nobody sees it by that. */
@@ -15,7 +20,7 @@ export async function uploadFile(
     (zernio, attempt) =>
       zernio.media.getMediaPresignedUrl({
         ...attempt,
-        body: { filename: name, contentType: type as 'image/png', size: file.size },
+        body: { filename: named(name, type), contentType: type as 'image/png', size: file.size },
       }),
     answer => ({ uploadUrl: new URL(answer.uploadUrl!).href, publicUrl: new URL(answer.publicUrl!).href }),
   )
