@@ -9,11 +9,11 @@ import { currentRun } from '../turns/current-run.ts'
 import { FOLDER_GONE } from '../turns/run.ts'
 import { buildStatus, IS_OPEN, LATEST_RUN } from './build-status.ts'
 import { waitsFor } from './may-begin.ts'
+import { BUILDS, type BuildRow, buildById, workingDiff } from './own-record.ts'
 import type { BuildAgent, BuildSessionRecord, BuildSessionSummary } from './records.ts'
-import { workingDiff } from './working-diff.ts'
 
 type SummaryRow = Pick<
-  ConversationRow,
+  BuildRow,
   | 'id'
   | 'title'
   | 'objective'
@@ -26,15 +26,15 @@ type SummaryRow = Pick<
 > & { initiative_title: string | null; initiative_objective: string | null; run_status: RunStatus | null }
 
 /** Without the diffs, which may be large and which no list shows. */
-const BUILDS = `SELECT b.id, b.title, b.objective,
-    ifnull(b.build_working_directory, b.working_directory) AS working_directory, b.engine, b.completed_at, b.cancelled_at, b.updated_at,
+const SUMMARIES = `SELECT b.id, b.title, b.objective,
+    ifnull(b.build_working_directory, b.working_directory) AS working_directory, b.engine, own.completed_at, own.cancelled_at, b.updated_at,
     b.initiative_id, i.title AS initiative_title, i.objective AS initiative_objective, ${LATEST_RUN}
-  FROM conversations b LEFT JOIN conversations i ON i.id = b.initiative_id WHERE b.kind = 'build'`
+  FROM ${BUILDS} LEFT JOIN conversations i ON i.id = b.initiative_id`
 
 export const listBuilds = (store: Store, workspaceId: string, completed: boolean): BuildSessionSummary[] =>
   store
     .all<SummaryRow>(
-      `${BUILDS} AND b.workspace_id = ? AND (${IS_OPEN}) = ? ORDER BY b.changed DESC`,
+      `${SUMMARIES} WHERE b.workspace_id = ? AND (${IS_OPEN}) = ? ORDER BY b.changed DESC`,
       workspaceId,
       completed ? 0 : 1,
     )
@@ -63,14 +63,14 @@ export function buildRecord(store: Store, row: ConversationRow): BuildSessionRec
   const run = currentRun(store, id)
   const design = linksOf(store, id).find(link => link.kind === 'design')
   return {
-    ...buildSummary(store.get<SummaryRow>(`${BUILDS} AND b.id = ?`, id)!),
+    ...buildSummary(store.get<SummaryRow>(`${SUMMARIES} WHERE b.id = ?`, id)!),
     objective: row.objective,
     runStatus: run?.status ?? null,
     runFailure:
       run?.status === 'Failed'
         ? { message: run.errorMessage ?? '', at: run.finishedAt, needsFolder: needsFolder(store, run.id) }
         : null,
-    waitsFor: waitsFor(store, row),
+    waitsFor: waitsFor(store, buildById(store, id)),
     engineOptions: { model: row.model, effort: row.effort },
     messages: messagesOf(store, id),
     events: eventsOf(store, id),

@@ -11,6 +11,7 @@ import { inConversation, inWorkspace } from '../trpc.ts'
 import { lockedTask } from '../work/plan.ts'
 import { beginFreeBuilds } from './begin-free-builds.ts'
 import { buildRecord, listBuilds } from './build-record.ts'
+import { buildById, endBuild } from './own-record.ts'
 import { finishTask, reopenTask } from './settle-task.ts'
 import { startBuild } from './start-build.ts'
 
@@ -63,16 +64,14 @@ export const updateBuildSession = inBuild
   .input(z.object({ completed: z.boolean().optional(), model: model.optional(), effort: effort.nullish() }))
   .mutation(({ ctx: { store, conversation }, input }): void =>
     store.write(touch => {
+      if (input.completed !== undefined)
+        endBuild(store, conversation.id, input.completed ? 'completed' : null)
       changeConversation(store, conversation, {
-        ...(input.completed !== undefined && {
-          completed_at: input.completed ? store.now().toISOString() : null,
-          cancelled_at: null,
-        }),
         ...(input.model && { model: chooseModel(conversation.engine, input.model).model }),
         ...(input.effort !== undefined && { effort: input.effort }),
       })
       if (input.completed !== undefined)
-        (input.completed ? finishTask : reopenTask)(store, touch, conversation)
+        (input.completed ? finishTask : reopenTask)(store, touch, buildById(store, conversation.id))
       if (input.completed !== undefined && conversation.initiative_id)
         beginFreeBuilds(store, touch, conversation.initiative_id)
     }),

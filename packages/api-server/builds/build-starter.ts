@@ -5,6 +5,7 @@ import { Refusal } from '../refusal.ts'
 import { requireWanted } from '../work/plan.ts'
 import { documentOf, findWorkRow } from '../work/work-rows.ts'
 import { mayBegin, waitsFor } from './may-begin.ts'
+import { buildById } from './own-record.ts'
 import { startBuild } from './start-build.ts'
 
 export const buildStarter = executor(startBuildAction, {
@@ -30,7 +31,7 @@ export const buildStarter = executor(startBuildAction, {
       workingDirectory: workingDirectory ?? undefined,
       mustRun: true,
     })
-    const build = conversationById(services.store, id)
+    const build = buildById(services.store, id)
     if (mayBegin(services.store, build)) return 'The Build has started.'
     const before = waitsFor(services.store, build)
     return before.length

@@ -1,21 +1,18 @@
-import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
+import { nameOf } from '../conversations/conversation.ts'
 import type { RunStatus } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import { lastReply } from '../turns/last-reply.ts'
 import { tasksToBuild } from '../work/plan.ts'
 import { buildStatus, LATEST_RUN } from './build-status.ts'
 import { planChangeWaits, waitsFor } from './may-begin.ts'
+import { BUILD, BUILDS, type BuildRow } from './own-record.ts'
 import type { BuildAgent, InitiativeBuild } from './records.ts'
 
-type Row = Pick<
-  ConversationRow,
-  'id' | 'title' | 'objective' | 'task_id' | 'completed_at' | 'cancelled_at' | 'activity'
-> & { run_status: RunStatus | null }
+type Row = BuildRow & { run_status: RunStatus | null }
 
 export function initiativeBuilds(store: Store, missionId: string): InitiativeBuild[] {
   const builds = store.all<Row>(
-    `SELECT b.id, b.title, b.objective, b.task_id, b.completed_at, b.cancelled_at, b.activity, ${LATEST_RUN}
-     FROM conversations b WHERE b.initiative_id = ? ORDER BY b.rowid`,
+    `SELECT ${BUILD}, ${LATEST_RUN} FROM ${BUILDS} WHERE b.initiative_id = ? ORDER BY b.rowid`,
     missionId,
   )
   const isHeld = planChangeWaits(store, missionId)

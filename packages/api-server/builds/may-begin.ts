@@ -1,6 +1,7 @@
 // When a Build may take its turn. One that may not keeps what it was told, and begins by itself once it is free.
 import type { ConversationRow } from '../conversations/conversation.ts'
 import type { Store } from '../store/store.ts'
+import { buildById, type OwnRecord } from './own-record.ts'
 
 /** Nothing is built on a plan that the founder is asked to change. */
 export const planChangeWaits = (store: Store, initiativeId: string) =>
@@ -15,19 +16,14 @@ export const unfinishedBefore = (store: Store, taskId: string) =>
     `SELECT json_extract(needed.document, '$.title') AS title
      FROM work_items t JOIN json_each(t.document, '$.dependencyIds') named JOIN work_items needed ON needed.id = named.value
      WHERE t.id = ? AND needed.workspace_id = t.workspace_id AND needed.status NOT IN ('done', 'cancelled')
-       AND NOT EXISTS (SELECT 1 FROM conversations b WHERE b.task_id = needed.id AND b.completed_at IS NOT NULL)`,
+       AND NOT EXISTS (SELECT 1 FROM builds own WHERE own.task_id = needed.id AND own.completed_at IS NOT NULL)`,
     taskId,
   )
 
 /** What a Build that has never begun waits for. */
 export function waitsFor(
   store: Store,
-  {
-    id,
-    task_id,
-    completed_at,
-    cancelled_at,
-  }: Pick<ConversationRow, 'id' | 'task_id' | 'completed_at' | 'cancelled_at'>,
+  { id, task_id, completed_at, cancelled_at }: OwnRecord & { id: string },
 ): string[] {
   if (!task_id || completed_at || cancelled_at || hasBegun(store, id)) return []
   return unfinishedBefore(store, task_id).map(task => task.title)
@@ -35,11 +31,12 @@ export function waitsFor(
 
 const hasBegun = (store: Store, id: string) => !!store.get('SELECT 1 FROM runs WHERE conversation_id = ?', id)
 
-type Talk = Pick<ConversationRow, 'id' | 'initiative_id' | 'task_id'>
+type Talk = Pick<ConversationRow, 'id' | 'initiative_id'>
 
-export function mayBegin(store: Store, { id, initiative_id, task_id }: Talk): boolean {
+export function mayBegin(store: Store, { id, initiative_id }: Talk): boolean {
   if (!initiative_id) return true
   if (planChangeWaits(store, initiative_id)) return false
+  const { task_id } = buildById(store, id)
   // Once begun, a Build answers its founder whatever became of the other tasks.
   return hasBegun(store, id) || !task_id || !unfinishedBefore(store, task_id).length
 }

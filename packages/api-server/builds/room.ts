@@ -9,6 +9,7 @@ import { saveGoal } from '../work/save-goal-tool.ts'
 import { saveTask } from '../work/save-task-tool.ts'
 import { build } from './instructions.ts'
 import { mayBegin } from './may-begin.ts'
+import { endBuild } from './own-record.ts'
 import { taskSituation } from './situation.ts'
 import { tellInitiative } from './tell-initiative.ts'
 
@@ -30,5 +31,6 @@ export const buildRoom: Room = {
     readCases,
   ],
   mayBegin,
+  reopen: (store, { id }) => endBuild(store, id, null),
   finished: tellInitiative,
 }

@@ -1,10 +1,10 @@
 // The founder settles a Build, and with it the task of the plan that it was started for.
-import type { ConversationRow } from '../conversations/conversation.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { tasksToBuild } from '../work/plan.ts'
 import { saveWork } from '../work/save-work.ts'
+import type { BuildRow } from './own-record.ts'
 
-type Build = Pick<ConversationRow, 'workspace_id' | 'task_id'>
+type Build = Pick<BuildRow, 'workspace_id' | 'task_id'>
 
 /** What was accepted counts in the plan, and what waited for it may begin. */
 export function finishTask(store: Store, touch: Touch, { workspace_id: workspaceId, task_id }: Build) {

@@ -1,6 +1,7 @@
 import { conversationById, nameOf } from '../conversations/conversation.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
 import { tasksToBuild } from '../work/plan.ts'
+import { buildById } from './own-record.ts'
 
 const FIELDS = ['description', 'outcome', 'acceptanceCriteria'] as const
 const LABELS = { description: 'What', outcome: 'Outcome', acceptanceCriteria: 'Done when' }
@@ -9,7 +10,8 @@ const LABELS = { description: 'What', outcome: 'Outcome', acceptanceCriteria: 'D
 export const taskSituation: GivenSource = (store, conversation) => {
   if (!conversation.initiative_id) return null
   const initiative = conversationById(store, conversation.initiative_id)
-  const tasks = conversation.task_id ? tasksToBuild(store, conversation.task_id).slice(0, 100) : []
+  const { task_id } = buildById(store, conversation.id)
+  const tasks = task_id ? tasksToBuild(store, task_id).slice(0, 100) : []
   const described = tasks.map(task =>
     [
       `## ${task.title} (task ${task.id}, ${task.status})`,

@@ -9,6 +9,7 @@ import { Refusal } from '../refusal.ts'
 import { hindrance } from '../runner/hindrance.ts'
 import type { Touch } from '../store/store.ts'
 import { mayBegin } from './may-begin.ts'
+import { openRecord } from './own-record.ts'
 
 export interface NewBuild {
   workspaceId: string
@@ -44,6 +45,7 @@ export function startBuild({ store, runners }: Means, touch: Touch, build: NewBu
     stage: 'Executing',
     workingDirectory: folder,
     initiativeId: initiative?.id,
+    prepare: id => openRecord(store, id, build.workspaceId, build.taskId),
   })
   if (initiative) {
     const title = nameOf(build)

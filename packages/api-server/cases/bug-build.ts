@@ -75,7 +75,7 @@ export function buildBug(
     throw cause
   }
   const build = store.get<{ id: string }>(
-    'SELECT id FROM conversations WHERE task_id = ? ORDER BY rowid DESC LIMIT 1',
+    'SELECT id FROM builds WHERE task_id = ? ORDER BY rowid DESC LIMIT 1',
     item.id,
   )!
   addLink(store, conversation, { kind: 'build', ref: build.id, title })

@@ -11,15 +11,7 @@ import type { ConversationRow } from './conversation.ts'
 type Changed = Partial<
   Pick<
     ConversationRow,
-    | 'engine'
-    | 'model'
-    | 'effort'
-    | 'device'
-    | 'build_working_directory'
-    | 'completed_at'
-    | 'cancelled_at'
-    | 'agent_session'
-    | 'forgotten'
+    'engine' | 'model' | 'effort' | 'device' | 'build_working_directory' | 'agent_session' | 'forgotten'
   >
 >
 

@@ -26,16 +26,14 @@ export interface ConversationRow {
   /** The agent no longer knows what was said before this message (its rowid). */
   forgotten: number
   intake_completed_at: string | null
+  /** What it works for. */
   initiative_id: string | null
-  task_id: string | null
   /** What it is a run of. */
   automation_id: string | null
   /** The customer's case that the run is about. */
   case_id: string | null
   /** The lead or audience that it is about; the pipeline for the talk about all audiences. */
   sales_record_id: string | null
-  completed_at: string | null
-  cancelled_at: string | null
   activity: string
   created_at: string
   updated_at: string

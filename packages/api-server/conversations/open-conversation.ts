@@ -18,9 +18,8 @@ export interface NewConversation {
   model?: string
   effort?: string | null
   workingDirectory?: string | null
-  /** The initiative that it works for, and the task. */
+  /** The initiative that it works for. */
   initiativeId?: string
-  taskId?: string | null
 }
 
 /** Saves the conversation; nobody has spoken in it yet. */
@@ -38,7 +37,6 @@ export function createConversation(store: Store, conversation: NewConversation):
     effort: conversation.effort,
     working_directory: conversation.workingDirectory || null,
     initiative_id: conversation.initiativeId,
-    task_id: conversation.taskId,
     created_at: at,
     updated_at: at,
   })
@@ -56,9 +54,12 @@ export function openConversation(
     foreword?: string
     /** Nobody answers yet. */
     silent?: boolean | undefined
+    /** Writes what belongs to its kind before anyone speaks. */
+    prepare?(id: string): void
   },
 ): string {
   const id = createConversation(store, conversation)
+  conversation.prepare?.(id)
   const { userId, objective, mediaIds, workspaceId, workingDirectory, foreword, silent } = conversation
   if (workingDirectory) rememberWorkingDirectory(store, touch, workspaceId, workingDirectory)
   if (foreword) saveWords(store, conversationById(store, id), { userId: null, content: foreword })

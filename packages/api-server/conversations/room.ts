@@ -34,6 +34,8 @@ export interface Room {
 
   /** Whether a turn may begin now. What is said meanwhile waits; whoever lifts the hindrance starts the turn. */
   mayBegin?(store: Store, conversation: ConversationRow): boolean
+  /** The founder speaks again where the work had ended. */
+  reopen?(store: Store, conversation: ConversationRow): void
   /** A device took up a turn, or the turn ended. */
   turnChanged?(touch: Touch, conversation: ConversationRow): void
   /** Whether the turn came to the end that its agent reports. */

@@ -9,6 +9,7 @@ import { inConversation } from '../trpc.ts'
 import { speak } from '../turns/speak.ts'
 import { isClosed } from './conversation.ts'
 import { takeBack } from './queue.ts'
+import { roomOf } from './room.ts'
 
 /** Speaks to any conversation; a new message reopens a closed initiative and a Build that ended. */
 export const steerMission = inConversation
@@ -18,11 +19,7 @@ export const steerMission = inConversation
       once(store, conversation.workspace_id, 'steerMission', input, () => {
         requireSameDevice(runners, account.id, conversation)
         requireMedia(store, conversation.workspace_id, input.mediaIds)
-        if (conversation.completed_at || conversation.cancelled_at)
-          store.run(
-            'UPDATE conversations SET completed_at = NULL, cancelled_at = NULL WHERE id = ?',
-            conversation.id,
-          )
+        roomOf(conversation.kind).reopen?.(store, conversation)
         if (isClosed(conversation))
           store.run(`UPDATE conversations SET stage = 'Reopened' WHERE id = ?`, conversation.id)
         const { content, mediaIds } = input

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { IS_OPEN, LATEST_STATUS } from '../builds/build-status.ts'
+import { BUILD, BUILDS, type BuildRow, endBuild } from '../builds/own-record.ts'
 import { finishTask } from '../builds/settle-task.ts'
 import { type ConversationRow, conversationById, isClosed } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
@@ -68,14 +69,13 @@ export const resolveMission = inConversation
   )
 
 /** A verdict on the initiative settles the Builds that only waited for the founder's review. */
-function acceptDelivered(store: Store, missionId: string): ConversationRow[] {
-  const delivered = store.all<ConversationRow>(
-    `SELECT b.* FROM conversations b WHERE b.initiative_id = ? AND ${IS_OPEN}
+function acceptDelivered(store: Store, missionId: string): BuildRow[] {
+  const delivered = store.all<BuildRow>(
+    `SELECT ${BUILD} FROM ${BUILDS} WHERE b.initiative_id = ? AND ${IS_OPEN}
          AND 'Completed' = ${LATEST_STATUS}`,
     missionId,
   )
-  for (const { id } of delivered)
-    store.run('UPDATE conversations SET completed_at = ? WHERE id = ?', store.now().toISOString(), id)
+  for (const { id } of delivered) endBuild(store, id, 'completed')
   return delivered
 }
 

@@ -1,4 +1,5 @@
 import { IS_OPEN } from '../builds/build-status.ts'
+import { BUILDS, endBuild } from '../builds/own-record.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { settle } from '../notifications/notify.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -16,9 +17,9 @@ export function endWork(store: Store, touch: Touch, conversation: ConversationRo
   const at = store.now().toISOString()
   const ids = (sql: string) => store.all<{ id: string }>(sql, id).map(row => row.id)
 
-  const builds = ids(`SELECT b.id FROM conversations b WHERE b.initiative_id = ? AND ${IS_OPEN}`)
+  const builds = ids(`SELECT b.id FROM ${BUILDS} WHERE b.initiative_id = ? AND ${IS_OPEN}`)
   const turns = [id, ...builds].flatMap(one => stopTurns(store, touch, one, 'close'))
-  store.run(`UPDATE conversations AS b SET cancelled_at = ? WHERE b.initiative_id = ? AND ${IS_OPEN}`, at, id)
+  for (const build of builds) endBuild(store, build, 'cancelled')
 
   const proposals = ids(`SELECT id FROM actions WHERE mission_id = ? AND status = 'Pending'`)
   store.run(

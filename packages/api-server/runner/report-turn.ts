@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { keepWorkingDiff } from '../builds/working-diff.ts'
+import { keepWorkingDiff } from '../builds/own-record.ts'
 import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { nextMoment } from '../conversations/moment.ts'
@@ -68,7 +68,7 @@ const TAKE: { [Kind in TurnEntry['kind']]: (reported: Reported, entry: Entry<Kin
   prompt: askFounder,
   activity: ({ store, conversation }, { agents }) =>
     change(store, 'conversations', conversation.id, { activity: JSON.stringify(agents) }),
-  diff: ({ store, conversation }, { diff }) => keepWorkingDiff(store, conversation, diff),
+  diff: ({ store, conversation }, { diff }) => keepWorkingDiff(store, conversation.id, diff),
   session: ({ store, run, conversation }, { session }) =>
     change(store, 'conversations', conversation.id, {
       agent_session: session,

@@ -61,6 +61,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '918494d187e8d58e',
     'b6e7855e7fd642ef',
     '271df392ae5e1fd5',
+    'c4ea47f7f632e900',
   ])
 })
 
@@ -117,7 +118,7 @@ it('tells the Builds that ended with their initiative from those that were compl
      ${build('done', `'Completed', NULL`)} ${build('stopped', `'Stopped', 'stopped by close'`)} ${build('never begun', null)}`,
   )
   const store = new Store(folder, () => new Date())
-  expect(store.all('SELECT id, completed_at, cancelled_at FROM conversations ORDER BY rowid')).toEqual([
+  expect(store.all('SELECT id, completed_at, cancelled_at FROM builds ORDER BY rowid')).toEqual([
     { id: 'done', completed_at: '2026', cancelled_at: null },
     { id: 'stopped', completed_at: null, cancelled_at: '2026' },
     { id: 'never begun', completed_at: null, cancelled_at: '2026' },

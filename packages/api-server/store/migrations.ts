@@ -610,4 +610,18 @@ export const MIGRATIONS = [
     subject TEXT NOT NULL, answer TEXT NOT NULL, PRIMARY KEY (workspace_id, subject)
   );
   `,
+  `
+  -- A Build's task and its end belong to its own record, which every Build has from now on.
+  ALTER TABLE builds ADD COLUMN task_id TEXT;
+  ALTER TABLE builds ADD COLUMN completed_at TEXT;
+  ALTER TABLE builds ADD COLUMN cancelled_at TEXT;
+  INSERT OR IGNORE INTO builds (id, workspace_id, diff)
+    SELECT id, workspace_id, '' FROM conversations WHERE kind = 'build' ORDER BY rowid;
+  UPDATE builds SET (task_id, completed_at, cancelled_at) =
+    (SELECT task_id, completed_at, cancelled_at FROM conversations c WHERE c.id = builds.id);
+  CREATE INDEX builds_of_task ON builds (task_id) WHERE task_id IS NOT NULL;
+  ALTER TABLE conversations DROP COLUMN task_id;
+  ALTER TABLE conversations DROP COLUMN completed_at;
+  ALTER TABLE conversations DROP COLUMN cancelled_at;
+  `,
 ]

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { emptySalesLead } from '@quorvane/operating-contracts'
 import { accountFor } from '../auth/sessions.ts'
-import { keepWorkingDiff } from '../builds/working-diff.ts'
+import { keepWorkingDiff } from '../builds/own-record.ts'
 import { receiveCase } from '../cases/receive-case.ts'
 import type { Services } from '../context.ts'
 import { appRouter } from '../router.ts'
@@ -103,7 +103,7 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
     expectedWorkflowRevision: 1,
     draft: { kind: 'send_reply', content: marker },
   })
-  await founder.startBuildSession({ workspaceSlug, objective: marker })
+  const { sessionId: buildId } = await founder.startBuildSession({ workspaceSlug, objective: marker })
   await founder.startWorkspaceSetup({ workspaceSlug })
   const { automations } = await founder.listAutomations({ workspaceSlug })
   await founder.runAutomation({
@@ -148,7 +148,7 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
     })
     fillOperations(services, workspaceId, marker)
     fillRest(store, workspaceId, sessionId, marker)
-    keepWorkingDiff(store, { id: sessionId, workspace_id: workspaceId }, marker)
+    keepWorkingDiff(store, buildId, marker)
   })
   store.write(touch => fillSocial(services, touch, workspaceId, marker))
   await founder.uploadMedia({ workspaceSlug, title: marker, storageKey: key, mimeType: 'text/plain' })

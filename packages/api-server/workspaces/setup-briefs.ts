@@ -74,7 +74,8 @@ const STATUS: Record<BuildStatus, string> = {
 export const setupBuilds = (store: Store, conversationId: string): WorkspaceSetup['builds'] =>
   store
     .all<{ id: string; title: string } & Parameters<typeof buildStatus>[0]>(
-      `SELECT b.id, l.title, b.completed_at, b.cancelled_at, ${LATEST_RUN} FROM links l JOIN conversations b ON b.id = l.ref
+      `SELECT own.id, l.title, own.completed_at, own.cancelled_at, ${LATEST_RUN} FROM links l JOIN conversations b ON b.id = l.ref
+         JOIN builds own ON own.id = b.id
        WHERE l.conversation_id = ? AND l.kind = '${BUILD}' ORDER BY l.rowid`,
       conversationId,
     )

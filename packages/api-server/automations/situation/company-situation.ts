@@ -1,4 +1,5 @@
 import { IS_OPEN } from '../../builds/build-status.ts'
+import { BUILDS } from '../../builds/own-record.ts'
 import { nameOf } from '../../conversations/conversation.ts'
 import { missionBoard } from '../../initiatives/board.ts'
 import type { MissionSummary } from '../../initiatives/records.ts'
@@ -27,8 +28,8 @@ export const companySituation: GivenSource = (store, { workspace_id }) => {
     at: string
   }>(
     `SELECT b.title, b.objective, r.status, ifnull(r.finished_at, r.created_at) AS at
-     FROM conversations b JOIN runs r ON r.rowid = (SELECT max(rowid) FROM runs WHERE conversation_id = b.id)
-     WHERE b.workspace_id = ? AND b.kind = 'build' AND ${IS_OPEN} ORDER BY b.changed DESC LIMIT ${LISTED}`,
+     FROM ${BUILDS} JOIN runs r ON r.rowid = (SELECT max(rowid) FROM runs WHERE conversation_id = b.id)
+     WHERE b.workspace_id = ? AND ${IS_OPEN} ORDER BY b.changed DESC LIMIT ${LISTED}`,
     workspace_id,
   )
   const sections = [
