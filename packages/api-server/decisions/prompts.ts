@@ -1,5 +1,5 @@
 import { nameOf } from '../conversations/conversation.ts'
-import { roomOf } from '../conversations/room.ts'
+import { roomOf, routeOf } from '../conversations/room.ts'
 import type { JsonObject } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import type { RunPromptRecord } from './records.ts'
@@ -20,12 +20,15 @@ type Row = PromptRow & {
   conversation_kind: string
   title: string | null
   objective: string
+  automation_id: string | null
+  sales_record_id: string | null
   initiative_id: string | null
   initiative_title: string | null
   initiative_objective: string | null
 }
 
 const OPEN = `SELECT p.*, c.kind AS conversation_kind, c.title, c.objective, c.initiative_id,
+    c.automation_id, c.sales_record_id,
     i.title AS initiative_title, i.objective AS initiative_objective
   FROM prompts p JOIN conversations c ON c.id = p.conversation_id
     LEFT JOIN conversations i ON i.id = c.initiative_id
@@ -48,6 +51,13 @@ const record = (row: Row): RunPromptRecord => {
     request: { input: JSON.parse(row.input) as JsonObject },
     createdAt: row.created_at,
     ...(row.conversation_kind === 'build' && { build: own }),
+    ...(!mission &&
+      row.conversation_kind !== 'build' && {
+        room: {
+          title: own.title,
+          route: routeOf({ ...row, id: row.conversation_id, kind: row.conversation_kind }),
+        },
+      }),
     ...(mission && { missionId: mission.id, missionTitle: mission.title }),
   }
 }

@@ -69,6 +69,8 @@ export interface RunPromptRecord {
   build?: { id: string; title: string }
   missionId?: string
   missionTitle?: string
+  /** Where an agent asks that works by itself, as an automation does. */
+  room?: { title: string; route: string }
 }
 
 export interface DesignReviewRow {

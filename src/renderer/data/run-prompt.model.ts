@@ -22,6 +22,7 @@ export interface RunPrompt {
   more: string | null
   questions: PromptQuestion[]
   build?: RunPromptRecord['build']
+  room?: RunPromptRecord['room']
   missionId?: string | null
   missionTitle?: string | null
 }
@@ -84,6 +85,7 @@ export function mapRunPrompt(row: RunPromptRecord): RunPrompt {
     ...asked,
     questions,
     ...(row.build && { build: row.build }),
+    ...(row.room && { room: row.room }),
     ...('missionId' in row && { missionId: row.missionId, missionTitle: row.missionTitle ?? null }),
   }
 }

@@ -119,6 +119,14 @@ function OpenRoom({
         <div className={styles.foot}>
           <p className={styles.status} data-active={active ? '' : undefined}>
             {active ? active.transcript.activity : 'Run saved'}
+            {active?.status === 'Waiting' && (
+              <>
+                {' '}
+                <Link to="/decisions" className={styles.link}>
+                  Answer under Decisions →
+                </Link>
+              </>
+            )}
           </p>
           <RoomComposer
             bare

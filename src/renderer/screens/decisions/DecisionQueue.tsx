@@ -145,7 +145,13 @@ export function DecisionQueue({ scope, leads = false }: DecisionQueueProps) {
 }
 
 /** The work in which the agent asks. */
-const PromptOrigin = ({ prompt: { build, missionTitle } }: { prompt: RunPrompt }) => {
+const PromptOrigin = ({ prompt: { build, missionTitle, room } }: { prompt: RunPrompt }) => {
+  if (room)
+    return (
+      <p>
+        <Link to={room.route}>{room.title}</Link>
+      </p>
+    )
   const titles = [build?.title, missionTitle].filter(Boolean)
   return titles.length > 0 && <p>{titles.join(' · ')}</p>
 }
