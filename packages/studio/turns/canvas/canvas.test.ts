@@ -148,6 +148,20 @@ describe('a document for the canvas', () => {
     await expect(studio.readPage(id, 'page:shop')).rejects.toThrow('Workspace page not found')
   })
 
+  test('of an imported page changes with its stylesheets', async () => {
+    const { studio, project, store } = openStudio()
+    const { id, write } = await project({
+      'Home.html': '<link rel="stylesheet" href="a.css">',
+      'a.css': 'a{}',
+    })
+    store.writeSet({ ...store.requireSet(id), origin: 'import' })
+    const entry = (await studio.snapshot()).pages[id]![0]!.id
+    const before = await studio.readPage(id, entry)
+    expect(await studio.readPage(id, entry)).toBe(before)
+    write({ 'a.css': 'a{color:red}' })
+    expect(await studio.readPage(id, entry)).not.toBe(before)
+  })
+
   test('wears the theme of the workspace, unless the project recreates a product', async () => {
     const { studio, project, store, workspace } = openStudio()
     const { id } = await project(FILES)

@@ -1,10 +1,14 @@
 // The documents that the canvas shows: of the working tree where it has them, else of the accepted checkpoint.
+import { readFileSync } from 'node:fs'
 import { screenPresentation } from '@shared/studio/screen.ts'
 import { buildWorkspaceCanvasDocument } from '../../canvas-documents/secure-document.ts'
 import { presentDeviceDocument } from '../../chrome/device-document.ts'
+import { insertFirstInHead } from '../../html/tags.ts'
 import { buildCanvasPageDocument } from '../../page-document/checkpoint-documents.ts'
+import { sources } from '../../theme/reliance.ts'
 import type { ThemeRuntime } from '../../theme/runtime.ts'
 import { readAcceptedWorkspacePageDocument } from '../../workspace/checkpoints/reads.ts'
+import { sha256 } from '../../workspace/files/hashed.ts'
 import { readWorkspaceProjection } from '../../workspace/pages/page-list.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { createLiveDocuments, NO_PAGE_DOCUMENT, NO_SCREEN } from '../live/live-documents.ts'
@@ -20,6 +24,12 @@ async function unlessAbsent(document: Promise<string>): Promise<string | undefin
     if (error instanceof Error && [NO_PAGE_DOCUMENT, NO_SCREEN].includes(error.message)) return undefined
     throw error
   }
+}
+
+/** An imported page only names its stylesheets: without this it would stay the same text, and not be shown anew. */
+function stylesMark(tree: string): string {
+  const styles = sources(tree).filter(file => file.endsWith('.css'))
+  return `<meta name="quorvane-styles" content="${sha256(styles.map(file => readFileSync(file, 'utf8')).join('\0'))}">`
 }
 
 export function createPageReader(
@@ -67,6 +77,13 @@ export function createPageReader(
 
   return async (projectId, pageId) => {
     const read = isPageKey(pageId) ? readPageDocument : readScreen
-    return buildWorkspaceCanvasDocument(await read(projectId, pageId), themeFor(projectId), projectId)
+    const document = buildWorkspaceCanvasDocument(
+      await read(projectId, pageId),
+      themeFor(projectId),
+      projectId,
+    )
+    return store.readSet(projectId)?.origin === 'import'
+      ? insertFirstInHead(document, stylesMark(store.workspacePath(projectId)))
+      : document
   }
 }
