@@ -3,16 +3,13 @@
 import { type CaseCommand, caseAction } from '@quorvane/operating-contracts'
 import { executor, type Settlement } from '../decisions/executor.ts'
 import { requireSettled } from '../decisions/under-way.ts'
-import { askOnce } from '../integrations/tool-server/ask-once.ts'
-import { urlOf } from '../integrations/tool-server/company-server.ts'
 import type { SourceConversation } from '../integrations/tool-server/support-tools.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { type CaseRow, findCase } from './case.ts'
 import { addCaseEvent } from './case-events.ts'
-import { readConversation } from './read-source.ts'
+import { sourceOfCase, withSupportSource } from './known-sources.ts'
 import { keepConversation, revisionOf } from './receive-case.ts'
-import { connectionOfCase, type OpenSource, withSupportSource } from './support-source.ts'
 
 const placeOf = (caseId: string) => `/operations?case=${caseId}`
 
@@ -25,14 +22,13 @@ export const caseActor = executor(caseAction, {
     const { store } = services
     const { command } = toolInput
     const row = findCase(store, action.workspace_id, toolInput.caseId)
-    const connection = connectionOfCase(store, row)
-    const place = { workspaceId: row.workspace_id, source: urlOf(connection) }
+    const known = sourceOfCase(store, row)
+    const place = { workspaceId: row.workspace_id, source: known.address }
     const keep = (conversation: SourceConversation) =>
       store.write(touch => keepConversation(store, touch, place, conversation, { wakes: true }))
-    return withSupportSource(services, connection, async source => {
+    return withSupportSource(services, known, async source => {
       const id = row.external_id!
-      const { tool, given } = callOf(source, id, command)
-      const before = await readConversation(source, id)
+      const before = await source.conversation(id)
       if (revisionOf(before) !== toolInput.sourceRevision) {
         keep(before)
         throw new Refusal(
@@ -40,13 +36,13 @@ export const caseActor = executor(caseAction, {
           'The conversation changed in the support source, so nothing was sent. Read it again.',
         )
       }
-      const reply = await askOnce(source.server, tool, given, executionId)
+      const reply = await source.carryOut(before, command, executionId)
       if (reply?.status === 'rejected')
         return {
           state: 'failed',
           summary: `The support source refused.${reply.message ? ` It says: ${reply.message}` : ''}`,
         }
-      const after = await readConversation(source, id).catch(() => null)
+      const after = await source.conversation(id).catch(() => null)
       if (after) keep(after)
       if (reply || (after && hasHappened(command, before, after))) return { state: 'succeeded', summary: '' }
       return {
@@ -74,7 +70,7 @@ export const caseActor = executor(caseAction, {
 
 /** Nothing is asked of a source while it may still be doing the last thing. */
 export function requireActionable(store: Store, row: CaseRow) {
-  connectionOfCase(store, row)
+  sourceOfCase(store, row)
   requireSettled(
     store,
     row.workspace_id,
@@ -82,17 +78,6 @@ export function requireActionable(store: Store, row: CaseRow) {
     ({ toolInput }) => toolInput.caseId === row.id,
     placeOf(row.id),
   )
-}
-
-function callOf({ tools }: OpenSource, conversation: string, command: CaseCommand) {
-  if (command.kind === 'send_reply' && tools.reply)
-    return { tool: tools.reply.tool, given: { conversation, content: command.content } }
-  if (
-    command.kind === 'set_status' &&
-    tools.setStatus?.statuses.some(({ value }) => value === command.status)
-  )
-    return { tool: tools.setStatus.tool, given: { conversation, status: command.status } }
-  throw new Refusal('PRECONDITION_FAILED', 'The support source does not offer this any more.')
 }
 
 function hasHappened(command: CaseCommand, before: SourceConversation, after: SourceConversation): boolean {

@@ -2,8 +2,8 @@ import { z } from 'zod'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import { findCase } from './case.ts'
+import { sourceOfCase, unavailableSince, withSupportSource } from './known-sources.ts'
 import type { CaseCapabilities } from './records.ts'
-import { connectionOfCase, unavailableSince, withSupportSource } from './support-source.ts'
 
 const unavailable = (reason: string): CaseCapabilities => ({
   available: false,
@@ -20,14 +20,10 @@ export const getCaseCapabilities = inWorkspace
     if (!row.source) return unavailable('This case did not come from a support source.')
     if (unavailableSince(ctx.store, row))
       return unavailable('The support source of this case is not connected.')
-    return withSupportSource(
-      ctx,
-      connectionOfCase(ctx.store, row),
-      async ({ tools: { reply, setStatus } }) => ({
-        available: Boolean(reply ?? setStatus),
-        reason: reply || setStatus ? '' : 'This source only lets its conversations be read.',
-        statuses: setStatus?.statuses ?? [],
-        reply: { supported: Boolean(reply), maxLength: reply?.maxLength ?? 5000 },
-      }),
-    )
+    return withSupportSource(ctx, sourceOfCase(ctx.store, row), async ({ can: { reply, statuses } }) => ({
+      available: Boolean(reply || statuses.length),
+      reason: reply || statuses.length ? '' : 'This source only lets its conversations be read.',
+      statuses,
+      reply: { supported: Boolean(reply), maxLength: reply?.maxLength ?? 5000 },
+    }))
   })

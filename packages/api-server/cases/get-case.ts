@@ -7,9 +7,9 @@ import type { Store } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
 import { findOwnCase, messagesOfCase } from './case.ts'
 import { eventsOfCase } from './case-events.ts'
+import { unavailableSince } from './known-sources.ts'
 import { identityOf } from './list-cases.ts'
 import type { CaseActionLink, CaseRecord, TriageDigest } from './records.ts'
-import { unavailableSince } from './support-source.ts'
 
 /** By its id alone, as its room is opened. */
 export const getCase = signedIn

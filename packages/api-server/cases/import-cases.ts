@@ -1,12 +1,10 @@
 // Customers' conversations come in page by page. The cursor is kept with each page, so an import that was stopped or
 // failed goes on where it was.
 import type { Services } from '../context.ts'
-import { urlOf } from '../integrations/tool-server/company-server.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
-import { readConversations } from './read-source.ts'
+import { type KnownSource, withSupportSource } from './known-sources.ts'
 import { keepConversation } from './receive-case.ts'
-import { supportConnectionOf, withSupportSource } from './support-source.ts'
 
 export interface ImportRow {
   cursor: string | null
@@ -50,21 +48,28 @@ export interface ImportedPage {
   skipped: boolean
 }
 
-/** By workspace: two readers with one cursor would bring the same page twice. */
+/** A mailbox holds more than customers' letters, so nothing is read from it before the founder says so. */
+export const isInUse = (store: Store, workspaceId: string, { kind, address }: KnownSource) =>
+  kind === 'company-mcp' || importOf(store, workspaceId, address) !== undefined
+
+/** By workspace and source: two readers with one cursor would bring the same page twice. */
 const underWay = new Set<string>()
 
-export async function importPage(services: Services, workspaceId: string): Promise<ImportedPage> {
+export async function importPage(
+  services: Services,
+  workspaceId: string,
+  known: KnownSource,
+): Promise<ImportedPage> {
   const { store } = services
-  const connection = supportConnectionOf(store, workspaceId)
-  if (!connection) throw new Refusal('PRECONDITION_FAILED', 'No support source is connected.')
-  if (underWay.has(workspaceId)) return { imported: 0, more: true, skipped: true }
-  underWay.add(workspaceId)
-  const place = { workspaceId, source: urlOf(connection) }
+  if (!isInUse(store, workspaceId, known))
+    throw new Refusal('PRECONDITION_FAILED', 'This mailbox is not used for customers’ cases.')
+  const place = { workspaceId, source: known.address }
+  const lock = `${workspaceId} ${known.address}`
+  if (underWay.has(lock)) return { imported: 0, more: true, skipped: true }
+  underWay.add(lock)
   const earlier = importOf(store, workspaceId, place.source)
   try {
-    const page = await withSupportSource(services, connection, source =>
-      readConversations(source, earlier?.cursor ? { cursor: earlier.cursor } : {}),
-    )
+    const page = await withSupportSource(services, known, source => source.page(earlier?.cursor ?? null))
     if (page.more && (!page.cursor || page.cursor === earlier?.cursor))
       throw new Refusal('BAD_REQUEST', 'The support source names no next page, so the import can’t go on.')
     return store.write(touch => {
@@ -91,6 +96,6 @@ export async function importPage(services: Services, workspaceId: string): Promi
       })
     throw cause
   } finally {
-    underWay.delete(workspaceId)
+    underWay.delete(lock)
   }
 }

@@ -1,11 +1,10 @@
 // What changes without the founder: customers write in the support source, and waiting cases come due.
 import type { Services } from '../context.ts'
-import { urlOf } from '../integrations/tool-server/company-server.ts'
 import { lookOften } from '../look-often.ts'
 import { Refusal } from '../refusal.ts'
 import type { CaseRow } from './case.ts'
-import { importOf, importPage } from './import-cases.ts'
-import { supportConnectionOf } from './support-source.ts'
+import { importOf, importPage, isInUse } from './import-cases.ts'
+import { type KnownSource, supportSourcesOf } from './known-sources.ts'
 import { wakeSupport } from './wake-support.ts'
 
 /** A source that turns its pages in a circle must not keep the server busy for ever. */
@@ -26,20 +25,29 @@ export function beginCheckBacks({ store }: Services) {
 
 async function importNews(services: Services, isStopped: () => boolean) {
   const { store } = services
-  for (const { id } of store.all<{ id: string }>(
-    `SELECT DISTINCT workspace_id AS id FROM connections WHERE kind = 'company-mcp'`,
-  )) {
-    const connection = supportConnectionOf(store, id)
-    if (!connection || importOf(store, id, urlOf(connection))?.paused) continue
-    try {
-      for (let pages = 0; pages < MOST_PAGES && !isStopped(); pages++) {
-        const { more, skipped } = await importPage(services, id)
-        if (!more || skipped) break
-      }
-    } catch (cause) {
-      // The founder reads in the inbox why it failed.
-      if (!(cause instanceof Refusal) && !isStopped()) console.error('[cases]', cause)
+  const workspaces = store.all<{ id: string }>(
+    `SELECT DISTINCT workspace_id AS id FROM connections WHERE kind IN ('company-mcp', 'gmail')`,
+  )
+  for (const { id } of workspaces)
+    for (const source of supportSourcesOf(store, id))
+      if (isInUse(store, id, source) && !importOf(store, id, source.address)?.paused)
+        await importAll(services, id, source, isStopped)
+}
+
+async function importAll(
+  services: Services,
+  workspaceId: string,
+  source: KnownSource,
+  isStopped: () => boolean,
+) {
+  try {
+    for (let pages = 0; pages < MOST_PAGES && !isStopped(); pages++) {
+      const { more, skipped } = await importPage(services, workspaceId, source)
+      if (!more || skipped) break
     }
+  } catch (cause) {
+    // The founder reads in the inbox why it failed.
+    if (!(cause instanceof Refusal) && !isStopped()) console.error('[cases]', cause)
   }
 }
 

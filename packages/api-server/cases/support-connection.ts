@@ -1,35 +1,37 @@
 import { z } from 'zod'
-import { findConnection } from '../integrations/connection.ts'
-import { lastCheck, urlOf } from '../integrations/tool-server/company-server.ts'
-import { Refusal } from '../refusal.ts'
+import { mailboxOf } from '../integrations/gmail-connection.ts'
+import { notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
-import { type ImportedPage, importOf, importPage, saveImport } from './import-cases.ts'
+import { type ImportedPage, importOf, importPage, isInUse, saveImport } from './import-cases.ts'
+import { supportSourcesOf } from './known-sources.ts'
 import type { CxConnection } from './records.ts'
-import { supportConnectionOf } from './support-source.ts'
 
-const source = z.enum(['company-mcp', 'gmail'])
+const kind = z.enum(['company-mcp', 'gmail'])
 
 /** Without a source, whatever the company uses. */
 export const getCxConnection = inWorkspace
-  .input(z.object({ source: source.optional() }))
+  .input(z.object({ source: kind.optional() }))
   .query(({ ctx: { store, workspace }, input }): CxConnection | null => {
-    // No mailbox can be connected here yet.
-    const connection = input.source === 'gmail' ? undefined : supportConnectionOf(store, workspace.id)
-    if (!connection) return null
-    const url = urlOf(connection)
-    const state = importOf(store, workspace.id, url)
+    const source = supportSourcesOf(store, workspace.id).find(one =>
+      input.source ? one.kind === input.source : isInUse(store, workspace.id, one),
+    )
+    if (!source) return null
+    const { connection, address } = source
+    const state = importOf(store, workspace.id, address)
     const { imported } = store.get<{ imported: number }>(
       'SELECT count(*) AS imported FROM cases WHERE workspace_id = ? AND source = ?',
       workspace.id,
-      url,
+      address,
     )!
+    const email = source.kind === 'gmail' ? mailboxOf(connection) : null
     return {
       id: connection.id,
-      status: lastCheck(connection).error ? 'Failed' : 'Active',
+      status: (JSON.parse(connection.last_check) as { error: string | null }).error ? 'Failed' : 'Active',
       importedCases: imported,
+      ...(email && { mailbox: email, sender: { email } }),
       sync: {
-        paused: state?.paused === 1,
+        paused: state ? state.paused === 1 : !isInUse(store, workspace.id, source),
         ...(state?.is_part_way && { cursor: state.cursor }),
         initialScanDone: state?.initial_scan_done === 1,
         lastCompletedAt: state?.last_completed_at ?? null,
@@ -39,13 +41,12 @@ export const getCxConnection = inWorkspace
   })
 
 export const configureCxConnection = inWorkspace
-  .input(z.object({ configuration: z.object({ source, paused: z.boolean() }) }))
+  .input(z.object({ configuration: z.object({ source: kind, paused: z.boolean() }) }))
   .mutation(({ ctx: { store, workspace }, input: { configuration } }): void => {
-    const connection = supportConnectionOf(store, workspace.id)
-    if (configuration.source === 'gmail' || !connection)
-      throw new Refusal('PRECONDITION_FAILED', 'No such support source is connected.')
+    const source = supportSourcesOf(store, workspace.id).find(one => one.kind === configuration.source)
+    if (!source) throw new Refusal('PRECONDITION_FAILED', 'No such support source is connected.')
     store.write(touch => {
-      const place = { workspaceId: workspace.id, source: urlOf(connection) }
+      const place = { workspaceId: workspace.id, source: source.address }
       saveImport(store, place, { paused: configuration.paused ? 1 : 0 })
       touch({ workspaceId: workspace.id, entity: 'case' })
     })
@@ -55,6 +56,9 @@ export const configureCxConnection = inWorkspace
 export const syncCxConnection = inWorkspace
   .input(z.object({ connectionId: idOf('connections') }))
   .mutation(({ ctx, input }): Promise<ImportedPage> => {
-    findConnection(ctx.store, ctx.workspace.id, 'company-mcp', input.connectionId)
-    return importPage(ctx, ctx.workspace.id)
+    const source = supportSourcesOf(ctx.store, ctx.workspace.id).find(
+      ({ connection }) => connection.id === input.connectionId,
+    )
+    if (!source) throw notFound('connection')
+    return importPage(ctx, ctx.workspace.id, source)
   })

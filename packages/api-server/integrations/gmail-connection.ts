@@ -22,7 +22,8 @@ export const GMAIL = { outbox: 'smtps://smtp.gmail.com:465', inbox: 'imaps://ima
 
 const KIND = 'gmail'
 
-const senderOf = ({ configuration }: ConnectionRow) => (JSON.parse(configuration) as { email: string }).email
+export const mailboxOf = ({ configuration }: ConnectionRow) =>
+  (JSON.parse(configuration) as { email: string }).email
 
 function gmailRecord(row: ConnectionRow): GmailConnection {
   const lastCheck = JSON.parse(row.last_check)
@@ -30,7 +31,7 @@ function gmailRecord(row: ConnectionRow): GmailConnection {
     provider: KIND,
     state: lastCheck.error ? 'failed' : 'ready',
     connectionId: row.id,
-    metadata: { email: senderOf(row), lastCheck },
+    metadata: { email: mailboxOf(row), lastCheck },
   }
 }
 
@@ -101,7 +102,7 @@ export const checkGmailConnection = inWorkspaceById.mutation(async ({ ctx }): Pr
   const find = () => findConnection(ctx.store, ctx.workspace.id, KIND)
   const row = find()
   await checkAgain(ctx, row, async () => {
-    await signIn(await transportOf(ctx, senderOf(row), secretOf(ctx, row)!))
+    await signIn(await transportOf(ctx, mailboxOf(row), secretOf(ctx, row)!))
     return { at: ctx.store.now().toISOString(), error: null }
   })
   return gmailRecord(find())
@@ -127,7 +128,7 @@ export function mailboxAccess(services: Means, workspaceId: string) {
   const [row] = connectionsOf(services.store, workspaceId, KIND)
   if (!row)
     throw new Refusal('PRECONDITION_FAILED', 'Gmail is not connected. Connect it in the settings first.')
-  return { user: senderOf(row), pass: secretOf(services, row)! }
+  return { user: mailboxOf(row), pass: secretOf(services, row)! }
 }
 
 /** Signs in to the mailbox first, so that what fails until then surely sent nothing. */

@@ -1,4 +1,4 @@
-// Finds what certain people wrote to the founder. Nothing in the mailbox changes, also not what counts as read.
+// Reads the founder's mailbox, and finds what certain people wrote. Nothing in it changes, also not what counts as read.
 import { ImapFlow } from 'imapflow'
 import PostalMime from 'postal-mime'
 import type { Means } from '../means.ts'
@@ -23,15 +23,21 @@ export interface ReceivedLetter {
 }
 
 /** Attachments come after the words, and nobody reads longer ones. */
-const LONGEST = 300_000
+export const LONGEST = 300_000
 const MOST_AT_ONCE = 20
 
-/** The letters of each correspondent, in their order, the oldest first. */
-export async function readLetters(
+export interface Mailbox {
+  address: string
+  /** What fails here is told as a refusal. */
+  read<Found>(look: (client: ImapFlow) => Promise<Found>): Promise<Found>
+}
+
+/** The whole of Gmail's letters, open to be read only. */
+export async function withMailbox<Result>(
   services: Means,
   workspaceId: string,
-  correspondents: readonly Correspondent[],
-): Promise<ReceivedLetter[][]> {
+  work: (mailbox: Mailbox) => Promise<Result>,
+): Promise<Result> {
   const { user, pass } = mailboxAccess(services, workspaceId)
   const { hostname, port, protocol } = new URL(services.gmail.inbox)
   const client = new ImapFlow({
@@ -43,21 +49,38 @@ export async function readLetters(
   })
   // It also tells of what the call under way fails with.
   client.on('error', () => {})
+  const mailbox: Mailbox = { address: user, read: look => look(client).catch(refuse) }
   try {
-    await client.connect()
-    const all = (await client.list()).find(box => box.specialUse === '\\All')
-    await client.mailboxOpen(all?.path ?? 'INBOX', { readOnly: true })
-    const letters: ReceivedLetter[][] = []
-    for (const one of correspondents) letters.push(await lettersOf(client, one))
-    return letters
-  } catch (cause) {
-    if ((cause as { authenticationFailed?: boolean }).authenticationFailed)
-      throw new Refusal('PRECONDITION_FAILED', 'Gmail refused the app password. Connect the mailbox again.')
-    throw new Refusal('CONFLICT', 'Gmail could not be read. Try again in a while.')
+    await mailbox.read(async () => {
+      await client.connect()
+      const all = (await client.list()).find(box => box.specialUse === '\\All')
+      await client.mailboxOpen(all?.path ?? 'INBOX', { readOnly: true })
+    })
+    return await work(mailbox)
   } finally {
     client.close()
   }
 }
+
+function refuse(cause: unknown): never {
+  if ((cause as { authenticationFailed?: boolean }).authenticationFailed)
+    throw new Refusal('PRECONDITION_FAILED', 'Gmail refused the app password. Connect the mailbox again.')
+  throw new Refusal('CONFLICT', 'Gmail could not be read. Try again in a while.')
+}
+
+/** The letters of each correspondent, in their order, the oldest first. */
+export const readLetters = (
+  services: Means,
+  workspaceId: string,
+  correspondents: readonly Correspondent[],
+): Promise<ReceivedLetter[][]> =>
+  withMailbox(services, workspaceId, mailbox =>
+    mailbox.read(async client => {
+      const letters: ReceivedLetter[][] = []
+      for (const one of correspondents) letters.push(await lettersOf(client, one))
+      return letters
+    }),
+  )
 
 async function lettersOf(client: ImapFlow, { address, since, known }: Correspondent) {
   const dayBefore = new Date(Date.parse(since) - 86_400_000)
@@ -79,7 +102,7 @@ async function lettersOf(client: ImapFlow, { address, since, known }: Correspond
     letters.push({
       messageId: envelope.messageId,
       subject: (envelope.subject ?? '').slice(0, 300),
-      text: await wordsOf(whole?.source),
+      text: (await wordsOf(whole?.source)) || UNREADABLE,
       at,
     })
   }
@@ -89,10 +112,11 @@ async function lettersOf(client: ImapFlow, { address, since, known }: Correspond
 /** One letter that can't be read must not keep the others from the founder. */
 const UNREADABLE = 'This answer can’t be shown here. Read it in your mailbox.'
 
-async function wordsOf(source: Buffer | undefined): Promise<string> {
+/** Without what it quotes; empty when nobody can read it. */
+export async function wordsOf(source: Buffer | undefined): Promise<string> {
   const letter = await PostalMime.parse(source ?? '').catch(() => null)
   const text = letter?.text?.trim() || letterText(letter?.html ?? '')
-  return withoutQuote(text) || UNREADABLE
+  return withoutQuote(text)
 }
 
 /**

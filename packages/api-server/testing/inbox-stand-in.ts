@@ -1,4 +1,5 @@
-// As much of a mailbox as reading letters needs: every search finds all of them, as a loose server would.
+// As much of Gmail's mailbox as reading letters needs. Only threads and numbers narrow a search: it finds what any
+// sender wrote on any day, as a loose server would.
 import { type AddressInfo, createServer, type Socket } from 'node:net'
 
 export interface StoredLetter {
@@ -8,6 +9,11 @@ export interface StoredLetter {
   text: string
   /** Its headers and parts, where it isn't plain text. */
   source?: string
+  subject?: string
+  thread?: string
+  /** Lines that tell a machine's letter. */
+  headers?: string
+  isDraft?: boolean
 }
 
 export async function startInbox(password: string) {
@@ -17,7 +23,7 @@ export async function startInbox(password: string) {
   const server = createServer(socket => {
     sockets.add(socket)
     socket.on('error', () => {})
-    socket.write('* OK [CAPABILITY IMAP4rev1] Ready\r\n')
+    socket.write('* OK [CAPABILITY IMAP4rev1 X-GM-EXT-1] Ready\r\n')
     let rest = ''
     socket.on('data', data => {
       const lines = (rest + data).split('\r\n')
@@ -35,14 +41,39 @@ export async function startInbox(password: string) {
     if (/^LOGIN/.test(command) && !command.includes(password))
       return ['TAG NO [AUTHENTICATIONFAILED] Invalid credentials']
     const ok = 'TAG OK Done'
-    if (/^CAPABILITY/.test(command)) return ['* CAPABILITY IMAP4rev1', ok]
+    if (/^CAPABILITY/.test(command)) return ['* CAPABILITY IMAP4rev1 X-GM-EXT-1', ok]
     if (/^(LIST|LSUB) "" "?\*/.test(command)) return ['* LIST (\\HasNoChildren) "/" INBOX', ok]
     if (/^(SELECT|EXAMINE)/.test(command))
-      return [`* ${letters.length} EXISTS`, '* OK [UIDVALIDITY 1] Valid', 'TAG OK [READ-ONLY] Done']
-    if (/^UID SEARCH/.test(command)) return [`* SEARCH ${letters.map((_, at) => at + 1).join(' ')}`, ok]
+      return [
+        `* ${letters.length} EXISTS`,
+        '* OK [UIDVALIDITY 1] Valid',
+        `* OK [UIDNEXT ${letters.length + 1}] Next`,
+        'TAG OK [READ-ONLY] Done',
+      ]
+    if (/^UID SEARCH/.test(command)) return [`* SEARCH ${found(command).join(' ')}`, ok]
     const asked = /^UID FETCH (\S+) /.exec(command)?.[1]
-    return asked ? [...letters.flatMap((letter, at) => fetched(letter, at + 1, command, asked)), ok] : [ok]
+    if (!asked) return [ok]
+    return [...numbersIn(asked).flatMap(uid => fetched(letters[uid - 1]!, uid, command)), ok]
   }
+
+  const numbersIn = (ranges: string) =>
+    letters
+      .map((_, at) => at + 1)
+      .filter(uid =>
+        ranges.split(',').some(range => {
+          const [from, to = from] = range.split(':').map(end => (end === '*' ? letters.length : Number(end)))
+          // A range goes both ways, so "9:*" finds the last letter also when there are only three.
+          return uid >= Math.min(from!, to!) && uid <= Math.max(from!, to!)
+        }),
+      )
+
+  function found(command: string): number[] {
+    const thread = /X-GM-THRID "?(\d+)/.exec(command)?.[1]
+    return numbersIn(/ UID (\S+)/.exec(command.slice(3))?.[1] ?? '1:*').filter(
+      uid => !thread || letters[uid - 1]!.thread === thread,
+    )
+  }
+
   return {
     letters,
     commands,
@@ -54,22 +85,29 @@ export async function startInbox(password: string) {
   }
 }
 
-function fetched(
-  { from, messageId, at, text, source: whole }: StoredLetter,
-  uid: number,
-  command: string,
-  asked: string,
-) {
+function fetched(letter: StoredLetter, uid: number, command: string) {
+  const {
+    from,
+    messageId,
+    at,
+    text,
+    source: whole,
+    subject = 'Re: Berths',
+    thread = '1',
+    headers = '',
+  } = letter
   if (command.includes('ENVELOPE')) {
     const [name, host] = from.split('@')
     const person = `((NIL NIL "${name}" "${host}"))`
-    const envelope = `(NIL "Re: Berths" ${person} ${person} ${person} NIL NIL NIL NIL "${messageId}")`
+    const envelope = `(NIL "${subject}" ${person} ${person} ${person} NIL NIL NIL NIL "${messageId}")`
     const [day, time] = at.toISOString().split(/[T.]/) as [string, string]
     const month = at.toLocaleString('en-US', { month: 'short', timeZone: 'UTC' })
     const date = `${day.slice(8)}-${month}-${day.slice(0, 4)} ${time} +0000`
-    return [`* ${uid} FETCH (UID ${uid} INTERNALDATE "${date}" ENVELOPE ${envelope})`]
+    const flags = letter.isDraft ? '\\Draft' : ''
+    return [
+      `* ${uid} FETCH (UID ${uid} FLAGS (${flags}) X-GM-THRID ${thread} INTERNALDATE "${date}" ENVELOPE ${envelope} BODY[HEADER] {${headers.length}}\r\n${headers})`,
+    ]
   }
-  if (asked !== String(uid)) return []
   const source =
     whole ??
     `From: ${from}\r\nContent-Type: text/plain; charset=utf-8\r\n\r\n${text.replaceAll('\n', '\r\n')}`

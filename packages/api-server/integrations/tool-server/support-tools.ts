@@ -76,3 +76,4 @@ export const pageSchema = z.object({
   cursor: z.string().max(2000).nullish(),
   more: z.boolean().default(false),
 })
+export type ConversationPage = z.output<typeof pageSchema>

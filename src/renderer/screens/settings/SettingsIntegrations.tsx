@@ -85,7 +85,7 @@ export function SettingsIntegrations() {
         <ListRow
           {...row('gmail')}
           lead={<Mail size={16} aria-hidden="true" />}
-          detail="Your address, for drafts to leads"
+          detail="Your address, for leads and customers"
           cells={[readiness(gmail)]}
         />
         <ListRow

@@ -73,7 +73,7 @@ function Connected({ connection, onEdit }: { connection: CompanyMcpConnection; o
           </Button>
         </Setting>
         <LastCheck last={lastCheck} onCheck={checkToolServer} fallback="The server could not be checked." />
-        <SupportSetting />
+        <SupportSetting source="company-mcp" />
         <Setting
           label="Metrics"
           note={

@@ -12,15 +12,16 @@ import { Disconnect } from './Disconnect.tsx'
 import { useConnectionChanges } from './integrations.data.ts'
 import styles from './integrations.module.css'
 import { LastCheck } from './LastCheck.tsx'
+import { SupportSetting } from './SupportSetting.tsx'
 
-/** The mailbox from which drafts to leads are sent. */
+/** The mailbox from which drafts to leads are sent, and to which customers may write. */
 export function GmailDetail() {
   const read = useConnectedIntegration('gmail')
   return (
     <ConnectionDetail
       {...read}
       connect="Connect Gmail"
-      why="Send your drafts to leads from your own address, and find their replies. Each goes out only when you press Send."
+      why="Send your drafts to leads from your own address, and find their replies. Customers’ letters can become cases. Nothing goes out before you press Send."
       connected={(connection, edit) => <Connected connection={connection} onEdit={edit} />}
       dialog={close => <MailboxDialog email={read.connection?.metadata.email ?? ''} onClose={close} />}
     />
@@ -40,10 +41,11 @@ function Connected({ connection, onEdit }: { connection: GmailConnection; onEdit
           </Button>
         </Setting>
         <LastCheck last={metadata.lastCheck} onCheck={checkGmail} fallback="Gmail could not be checked." />
+        <SupportSetting source="gmail" />
       </SettingList>
       <Disconnect
         name="Gmail"
-        description="Its app password is deleted here. Drafts stay with their leads, and nothing changes in your mailbox."
+        description="Its app password is deleted here. Drafts stay with their leads, cases stay here, and nothing changes in your mailbox."
         onDisconnect={removeGmail}
         fallback="Gmail could not be disconnected."
       />

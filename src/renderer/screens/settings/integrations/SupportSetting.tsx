@@ -5,34 +5,36 @@ import { counted } from '../../../lib/counted.ts'
 import { formatDateTime } from '../../../lib/dates.ts'
 import { useAttempt } from '../attempt.ts'
 
-/** Customers' conversations, where the tool server offers them. */
-export function SupportSetting() {
-  const { data: connection } = useCxConnection('company-mcp')
+/** Customers' conversations, where a source has them. */
+export function SupportSetting({ source }: { source: 'company-mcp' | 'gmail' }) {
+  const { data: connection } = useCxConnection(source)
   const { configure } = useCxMutations()
   const { attempt, busy, failure } = useAttempt()
   if (!connection) return null
   const { importedCases, sync } = connection
   const { paused, lastCompletedAt, lastError } = sync
+  const isUnused = source === 'gmail' && paused && !lastCompletedAt && !importedCases
   const state = paused
     ? 'not brought in by itself while paused'
     : lastCompletedAt && `last brought in ${formatDateTime(lastCompletedAt)}`
   return (
     <Setting
       label="Customers’ cases"
-      note={[counted(importedCases, 'case'), state].filter(Boolean).join(' · ')}
+      note={
+        isUnused
+          ? 'Letters that customers write to this mailbox can become cases, from the last 30 days on. Newsletters and what you began yourself stay out.'
+          : [counted(importedCases, 'case'), state].filter(Boolean).join(' · ')
+      }
       failure={failure ?? lastError}
     >
       <Button
         size="small"
         busy={busy}
         onClick={() =>
-          void attempt(
-            () => configure({ source: 'company-mcp', paused: !paused }),
-            'The source could not be changed.',
-          )
+          void attempt(() => configure({ source, paused: !paused }), 'The source could not be changed.')
         }
       >
-        {paused ? 'Resume' : 'Pause'}
+        {isUnused ? 'Bring in cases' : paused ? 'Resume' : 'Pause'}
       </Button>
     </Setting>
   )

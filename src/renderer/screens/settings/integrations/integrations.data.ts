@@ -47,6 +47,8 @@ export function useConnectionChanges() {
         trpc.listCreativeLibrary,
         trpc.listSocialAccounts,
         trpc.getInsights,
+        trpc.getCxConnection,
+        trpc.getCase,
         trpc.listSalesRecords,
         trpc.getSalesRecord,
       ].map(read => queryClient.invalidateQueries(read.pathFilter())),

@@ -1,0 +1,66 @@
+// The systems in which customers write to the company: its own tool server, and the founder's mailbox.
+import { type ConnectionRow, connectionsOf } from '../integrations/connection.ts'
+import { mailboxOf } from '../integrations/gmail-connection.ts'
+import { lastCheck, urlOf } from '../integrations/tool-server/company-server.ts'
+import type { Means } from '../means.ts'
+import { Refusal } from '../refusal.ts'
+import type { Store } from '../store/store.ts'
+import type { CaseRow } from './case.ts'
+import type { SupportSource } from './support-source.ts'
+import { withToolServerSource } from './tool-server-source.ts'
+
+/** A connection by which cases come, or could come. */
+export interface KnownSource {
+  kind: 'company-mcp' | 'gmail'
+  connection: ConnectionRow
+  /** Cases name it, so that they outlive the connection. */
+  address: string
+}
+
+/** The tool server goes first where both are connected. */
+export function supportSourcesOf(store: Store, workspaceId: string): KnownSource[] {
+  const [server] = connectionsOf(store, workspaceId, 'company-mcp')
+  const [mailbox] = connectionsOf(store, workspaceId, 'gmail')
+  return [
+    ...(server && lastCheck(server).capabilities.includes('support')
+      ? [{ kind: 'company-mcp' as const, connection: server, address: urlOf(server) }]
+      : []),
+    ...(mailbox
+      ? [{ kind: 'gmail' as const, connection: mailbox, address: `mailto:${mailboxOf(mailbox)}` }]
+      : []),
+  ]
+}
+
+const sourceOf = (store: Store, row: CaseRow) =>
+  supportSourcesOf(store, row.workspace_id).find(({ address }) => address === row.source)
+
+/** Since when a case's source can't be reached; null while it can. */
+export function unavailableSince(store: Store, row: CaseRow): string | null {
+  const source = sourceOf(store, row)
+  if (!source) return row.synced_at ?? row.updated_at
+  const check = JSON.parse(source.connection.last_check) as { at: string; error: string | null }
+  return check.error ? check.at : null
+}
+
+/** The source that a case came from, as long as it is connected. */
+export function sourceOfCase(store: Store, row: CaseRow): KnownSource {
+  const source = sourceOf(store, row)
+  if (source) return source
+  throw new Refusal(
+    'PRECONDITION_FAILED',
+    row.source
+      ? 'The support source of this case is not connected.'
+      : 'This case did not come from a support source.',
+  )
+}
+
+export async function withSupportSource<Result>(
+  services: Means,
+  { kind, connection }: KnownSource,
+  work: (source: SupportSource) => Promise<Result>,
+): Promise<Result> {
+  if (kind === 'company-mcp') return withToolServerSource(services, connection, work)
+  // Loaded with the first look into a mailbox: no start should wait for it.
+  const { withMailboxSource } = await import('./mailbox-source.ts')
+  return withMailboxSource(services, connection, work)
+}

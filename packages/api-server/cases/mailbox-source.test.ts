@@ -1,0 +1,197 @@
+// Customers who write to the founder's mailbox: their letters become cases, and approved answers join the thread.
+import { buffer } from 'node:stream/consumers'
+import PostalMime, { type Email } from 'postal-mime'
+import { SMTPServer } from 'smtp-server'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import { type StoredLetter, startInbox } from '../testing/inbox-stand-in.ts'
+
+const now = new Date('2026-03-10T12:00:00Z')
+const sent: Email[] = []
+let refusal: Error | null = null
+let inbox: Awaited<ReturnType<typeof startInbox>>
+let at: FounderAtWork
+let own: { workspaceSlug: string }
+let connectionId: string
+
+const outbox = new SMTPServer({
+  hideSTARTTLS: true,
+  allowInsecureAuth: true,
+  onAuth: (_, __, done) => done(null, { user: 'ada' }),
+  onData: (stream, _, done) =>
+    void buffer(stream).then(async data => {
+      const letter = await PostalMime.parse(data)
+      if (refusal) return done(refusal)
+      sent.push(letter)
+      done()
+    }),
+})
+
+beforeAll(async () => {
+  inbox = await startInbox('abcd')
+  await new Promise<void>(done => outbox.listen(0, '127.0.0.1', done))
+  const { port } = outbox.server.address() as { port: number }
+  const gmail = { outbox: `smtp://127.0.0.1:${port}`, inbox: inbox.address }
+  at = await founderAtWork({ now: () => now, gmail })
+})
+afterAll(async () => {
+  await at.close()
+  await inbox.close()
+  await new Promise<void>(done => outbox.close(done))
+})
+
+beforeEach(async () => {
+  inbox.letters.length = 0
+  sent.length = 0
+  refusal = null
+  const { id: workspaceId, slug } = await at.founder.createWorkspace({ name: 'Harbour', timezone: 'UTC' })
+  own = { workspaceSlug: slug }
+  const saved = await at.founder.saveGmailConnection({
+    workspaceId,
+    email: 'ada@harbour.example',
+    password: 'abcd',
+  })
+  connectionId = saved.connectionId
+})
+
+const use = (paused = false) =>
+  at.founder.configureCxConnection({ ...own, configuration: { source: 'gmail', paused } })
+const sync = () => at.founder.syncCxConnection({ ...own, connectionId })
+const listed = async (filter: 'open' | 'resolved' = 'open') =>
+  (await at.founder.listCases({ ...own, filter })).items
+
+let count = 0
+const comes = (thread: string, from: string, text: string, more: Partial<StoredLetter> = {}) => {
+  count++
+  const written = new Date(now.getTime() - 3_600_000 + count * 1000)
+  inbox.letters.push({
+    thread,
+    from,
+    text,
+    messageId: `<${count}@x>`,
+    at: written,
+    subject: 'Berths',
+    ...more,
+  })
+}
+
+async function answer(content: string) {
+  const caseId = (await listed())[0]!.id
+  const { work } = await at.founder.getCase({ caseId })
+  const draft = await at.founder.updateCaseDraft({
+    ...own,
+    caseId,
+    expectedWorkflowRevision: work.revision,
+    draft: { kind: 'send_reply', content },
+  })
+  const { id: actionId, actionHash } = await at.founder.proposeCaseAction({
+    ...own,
+    caseId,
+    expectedWorkflowRevision: draft.workflowRevision,
+    draftEventId: draft.draftEventId,
+    kind: 'send_reply',
+  })
+  return {
+    caseId,
+    approve: async () =>
+      (await at.founder.decideAction({ actionId, decision: 'approve', expectedActionHash: actionHash }))
+        .dispatch,
+  }
+}
+
+it('reads nothing before the founder says that customers write there', async () => {
+  comes('1', 'ann@example.com', 'Is a berth free?')
+  await expect(sync()).rejects.toThrow('not used for customers')
+  expect(await at.founder.getCxConnection(own)).toBeNull()
+  expect(await at.founder.getCxConnection({ ...own, source: 'gmail' })).toMatchObject({
+    mailbox: 'ada@harbour.example',
+    sync: { paused: true },
+  })
+  await use()
+  expect(await at.founder.getCxConnection(own)).toMatchObject({ id: connectionId, sync: { paused: false } })
+  expect(await sync()).toEqual({ imported: 1, more: false, skipped: false })
+})
+
+it.each<[string, () => void]>([
+  ['a newsletter', () => comes('1', 'jo@shop.example', 'Sale', { headers: 'List-Unsubscribe: <x>\r\n\r\n' })],
+  ['a receipt', () => comes('1', 'no-reply@shop.example', 'Paid')],
+  [
+    'an automatic answer',
+    () => comes('1', 'jo@x.example', 'Away', { headers: 'Auto-Submitted: auto-replied\r\n\r\n' }),
+  ],
+  [
+    'what the founder began',
+    () => {
+      comes('1', 'ada@harbour.example', 'Can I show you a berth?')
+      comes('1', 'lead@example.com', 'Yes!')
+    },
+  ],
+  ['a colleague’s letter', () => comes('1', 'bo@harbour.example', 'Lunch?')],
+  ['a draft', () => comes('1', 'ann@example.com', 'Never sent', { isDraft: true })],
+])('makes no case of %s', async (_, arrive) => {
+  await use()
+  arrive()
+  comes('2', 'ann@example.com', 'Is a berth free?')
+  await sync()
+  expect((await listed()).map(({ customerRef }) => customerRef)).toEqual(['ann@example.com'])
+})
+
+it('keeps whole threads, goes on after what it has seen, and opens a closed case for a new letter', async () => {
+  await use()
+  comes('1', 'ann@example.com', 'Is a berth free?')
+  comes('1', 'bo@harbour.example', 'Which week?')
+  for (let more = 3; more <= 12; more++) comes(String(more), 'ann@example.com', `Question ${more}`)
+  for (let more = 0; more < 45; more++) comes('99', 'no-reply@shop.example', 'Paid')
+  expect(await sync()).toEqual({ imported: 11, more: true, skipped: false })
+  expect(await sync()).toEqual({ imported: 0, more: false, skipped: false })
+  expect(await sync()).toEqual({ imported: 0, more: false, skipped: false })
+  const { id: caseId } = (await listed()).find(({ sources }) => sources[0]!.messages.length === 2)!
+  expect(await at.founder.getCase({ caseId })).toMatchObject({
+    messages: [
+      { author: 'customer', content: 'Is a berth free?' },
+      { author: 'support', content: 'Which week?' },
+    ],
+  })
+  await at.founder.resolveCase({ ...own, caseId })
+  comes('7', 'ann@example.com', 'Anybody there?')
+  await sync()
+  expect(await listed('resolved')).toHaveLength(1)
+  comes('1', 'ann@example.com', 'The second.')
+  expect(await sync()).toMatchObject({ imported: 1 })
+  expect(await listed('resolved')).toEqual([])
+})
+
+it('sends exactly the approved answer into the thread, to who wrote', async () => {
+  await use()
+  comes('1', 'ann@example.com', 'Is a berth free?', { messageId: '<question@x>' })
+  await sync()
+  const { caseId, approve } = await answer('Yes, from Monday.')
+  expect(await at.founder.getCaseCapabilities({ ...own, caseId })).toMatchObject({
+    available: true,
+    statuses: [],
+    reply: { supported: true },
+  })
+  expect(await approve()).toMatchObject({ status: 'Executed' })
+  expect(sent).toMatchObject([
+    { subject: 'Re: Berths', inReplyTo: '<question@x>', to: [{ address: 'ann@example.com' }] },
+  ])
+  expect(sent[0]!.text?.trim()).toBe('Yes, from Monday.')
+})
+
+it('sends nothing when the customer wrote again, and says why Gmail refused', async () => {
+  await use()
+  comes('1', 'ann@example.com', 'Is a berth free?')
+  await sync()
+  const { approve } = await answer('Yes.')
+  comes('1', 'ann@example.com', 'Never mind.')
+  expect(await approve()).toMatchObject({
+    status: 'Failed',
+    resultSummary: expect.stringContaining('nothing was sent'),
+  })
+  refusal = Object.assign(new Error('Over quota'), { responseCode: 550 })
+  expect(await (await answer('All right.')).approve()).toMatchObject({
+    status: 'Failed',
+    resultSummary: expect.stringContaining('Over quota'),
+  })
+  expect(sent).toEqual([])
+})

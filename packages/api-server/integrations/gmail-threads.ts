@@ -1,0 +1,117 @@
+// Customers' conversations in the founder's mailbox, each as the whole thread that Gmail makes of it.
+import type { FetchMessageObject, ImapFlow } from 'imapflow'
+import { LONGEST, type Mailbox, wordsOf } from './gmail-inbox.ts'
+import type { ConversationPage, SourceConversation } from './tool-server/support-tools.ts'
+
+/** How much of the past comes in when a mailbox is first read. */
+const DAYS_BACK = 30
+const LETTERS_A_PAGE = 50
+const LONGEST_THREAD = 100
+
+const HEAD = {
+  envelope: true,
+  internalDate: true,
+  flags: true,
+  labels: true,
+  threadId: true,
+  headers: ['list-id', 'list-unsubscribe', 'precedence', 'auto-submitted'],
+}
+
+/** The cursor is the last letter that was looked at; the mailbox says when it has numbered them anew. */
+export const threadsSince = (mailbox: Mailbox, cursor: string | null, now: Date): Promise<ConversationPage> =>
+  mailbox.read(async client => {
+    const { uidValidity, uidNext } = client.mailbox || { uidValidity: 0n, uidNext: 1 }
+    const [numbering, seen] = cursor?.split(':') ?? []
+    const last = numbering === String(uidValidity) ? Number(seen) : null
+    const wanted =
+      last === null ? { since: new Date(now.getTime() - DAYS_BACK * 86_400_000) } : { uid: `${last + 1}:*` }
+    // "*" is the newest letter, also when it was seen before.
+    const found = ((await client.search(wanted, { uid: true })) || [])
+      .filter(uid => uid > (last ?? 0))
+      .sort((a, b) => a - b)
+    const page = found.slice(0, LETTERS_A_PAGE)
+    const letters = page.length ? await client.fetchAll(page, HEAD, { uid: true }) : []
+    const threads = new Set(
+      letters.flatMap(letter => (isAutomatic(letter) || isDraft(letter) ? [] : (letter.threadId ?? []))),
+    )
+    const conversations: SourceConversation[] = []
+    for (const id of threads) {
+      const thread = await readThread(client, mailbox.address, id)
+      if (thread?.isCustomers) conversations.push(thread.conversation)
+    }
+    const more = found.length > page.length
+    const reached = page.at(-1) ?? last ?? Math.max(0, uidNext - 1)
+    return { conversations, cursor: `${uidValidity}:${reached}`, more }
+  })
+
+export const threadOf = (mailbox: Mailbox, id: string): Promise<SourceConversation | null> =>
+  mailbox.read(async client => (await readThread(client, mailbox.address, id))?.conversation ?? null)
+
+async function readThread(client: ImapFlow, own: string, id: string) {
+  const uids = (await client.search({ threadId: id }, { uid: true })) || []
+  if (!uids.length) return null
+  const heads = (await client.fetchAll(uids, HEAD, { uid: true }))
+    .filter(letter => !isDraft(letter))
+    .sort((a, b) => timeOf(a) - timeOf(b) || a.uid - b.uid)
+  const [first] = heads
+  // Automatic letters, such as "out of office", answer nobody and ask for nothing.
+  const letters = heads.filter(letter => !isAutomatic(letter)).slice(-LONGEST_THREAD)
+  const latest = letters.findLast(letter => !isOwn(letter, own))
+  if (!first || !latest) return null
+  // What the founder began is no request for support, and what a machine began is a newsletter.
+  const isCustomers = !isOwn(first, own) && !isAutomatic(first)
+  const sources = new Map(
+    (
+      await client.fetchAll(
+        letters.map(({ uid }) => uid),
+        { source: { maxLength: LONGEST } },
+        { uid: true },
+      )
+    ).map(({ uid, source }) => [uid, source]),
+  )
+  const messages: SourceConversation['messages'] = []
+  for (const letter of letters)
+    messages.push({
+      id: letter.envelope?.messageId || letter.emailId || String(letter.uid),
+      author: isOwn(letter, own) ? 'support' : 'customer',
+      content:
+        (await wordsOf(sources.get(letter.uid))) || 'This letter can’t be shown here. Read it in Gmail.',
+      at: new Date(timeOf(letter)).toISOString(),
+    })
+  const subject = (first.envelope?.subject ?? '').slice(0, 500)
+  return {
+    isCustomers,
+    conversation: { id, subject, customer: answerAddress(latest), topic: 'Email', status: null, messages },
+  }
+}
+
+const timeOf = ({ internalDate }: FetchMessageObject) => new Date(internalDate ?? 0).getTime()
+
+const isDraft = ({ flags, labels }: FetchMessageObject) =>
+  Boolean(flags?.has('\\Draft') || labels?.has('\\Draft') || labels?.has('\\Drafts'))
+
+const writerOf = ({ envelope }: FetchMessageObject) => envelope?.from?.[0]?.address?.toLowerCase() ?? ''
+
+/** Where its writer wants answers: a form on a website sends in its own name. */
+const answerAddress = (letter: FetchMessageObject) =>
+  letter.envelope?.replyTo?.[0]?.address?.toLowerCase() || writerOf(letter)
+
+const domainOf = (address: string) => address.slice(address.lastIndexOf('@') + 1)
+const EVERYBODYS = new Set(['gmail.com', 'googlemail.com'])
+
+/** Also what a colleague wrote, or the founder by another of the company's addresses. */
+function isOwn(letter: FetchMessageObject, own: string): boolean {
+  const [writer, answers] = [writerOf(letter), answerAddress(letter)]
+  const domain = domainOf(own.toLowerCase())
+  const isOurs = (address: string) =>
+    address === own.toLowerCase() || (!EVERYBODYS.has(domain) && domainOf(address) === domain)
+  return Boolean(letter.labels?.has('\\Sent')) || (isOurs(writer) && isOurs(answers))
+}
+
+const MACHINE = /^(no-?reply|do-?not-?reply|mailer-daemon|postmaster|bounces?|newsletter|notifications?)\b/
+const MACHINE_HEADERS =
+  /^(list-id|list-unsubscribe):|^precedence:\s*(bulk|list|junk)|^auto-submitted:\s*(?!no\b)\S/im
+
+const isAutomatic = (letter: FetchMessageObject) =>
+  MACHINE.test(answerAddress(letter).replace(/[._]/g, '-')) ||
+  MACHINE_HEADERS.test(letter.headers?.toString() ?? '')
