@@ -34,10 +34,10 @@ module.exports = {
     },
     {
       name: 'renderer-rooms',
-      comment: 'The renderer takes shared records, the contracts and, from the server, types alone.',
+      comment: 'The renderer takes shared records, the contracts, the code of cuts and, from the server, types alone.',
       severity: 'error',
       from: { path: '^src/renderer/', pathNot: TEST },
-      to: { path: '^(src/(main|preload)|packages/(?!operating-contracts/|api-server/))' },
+      to: { path: '^(src/(main|preload)|packages/(?!operating-contracts/|video-cut/|api-server/))' },
     },
     {
       name: 'renderer-server-types-only',
@@ -48,7 +48,7 @@ module.exports = {
     {
       name: 'renderer-has-no-node',
       severity: 'error',
-      from: { path: '^src/(renderer|preload|shared)/', pathNot: TEST },
+      from: { path: '^(src/(renderer|preload|shared)|packages/video-cut)/', pathNot: TEST },
       to: { dependencyTypes: ['core'] },
     },
     {

@@ -14,6 +14,10 @@ export async function buildRooms({ outdir, packaged }) {
   const [main] = await Promise.all([
     bundleForNode({ entries: { main: 'src/main/main.ts' }, outdir: path.join(outdir, 'main'), define }),
     bundleForPage({ entries: { bridge: 'src/preload/bridge.ts' }, outdir: path.join(outdir, 'preload') }),
+    bundleForPage({
+      entries: { video: 'packages/video-cut/page/page.ts' },
+      outdir: path.join(outdir, 'pages'),
+    }),
     vite.build({
       configFile: path.join(root, 'vite.config.ts'),
       logLevel: 'warn',

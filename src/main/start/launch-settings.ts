@@ -41,6 +41,7 @@ export function resolveDesktopAssetPaths(mainScript: string) {
   const beside = (place: string) => fileURLToPath(new URL(place, mainScript))
   return {
     bridgeScript: beside('../preload/bridge.js'),
+    videoScript: beside('../pages/video.js'),
     rendererPage: beside('../renderer/index.html'),
     resources: beside('../resources'),
   }

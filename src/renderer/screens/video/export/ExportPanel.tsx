@@ -1,9 +1,9 @@
+import type { VideoExportProgress } from '@quorvane/video-cut'
 import { Button } from '../../../components/Button.tsx'
 import { Section } from '../../../components/Section.tsx'
 import { downloadVideoFile } from '../../../lib/save-file.ts'
 import { VideoPlayer } from '../player/VideoPlayer.tsx'
 import styles from './ExportPanel.module.css'
-import type { VideoExportProgress } from './export-cut.ts'
 import type { ExportedCut } from './use-export.ts'
 
 const PHASES = {

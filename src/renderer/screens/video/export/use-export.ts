@@ -1,6 +1,6 @@
 import type { VideoDocument } from '@quorvane/operating-contracts'
+import { exportVideoCut, type VideoExportProgress, type VideoExportResult } from '@quorvane/video-cut'
 import { useEffect, useRef, useState } from 'react'
-import { exportVideoCut, type VideoExportProgress, type VideoExportResult } from './export-cut.ts'
 import { loadVideoMedia } from './media-files.ts'
 
 export interface ExportedCut extends VideoExportResult {

@@ -1,9 +1,8 @@
 import type { AspectRatio } from '@quorvane/operating-contracts'
+import { captionPainter, videoDimensions } from '@quorvane/video-cut'
 import { Pause, Play, RotateCcw } from 'lucide-react'
 import { type CSSProperties, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import { IconButton } from '../../../components/Button.tsx'
-import { captionPainter } from '../cut/caption.ts'
-import { videoDimensions } from '../cut/frame.ts'
 import { useClip } from './use-clip.ts'
 import styles from './VideoPlayer.module.css'
 

@@ -1,5 +1,5 @@
+import { resolveMediaDuration } from '@quorvane/video-cut'
 import { useEffect, useRef, useState } from 'react'
-import { resolveMediaDuration } from '../cut/media-duration.ts'
 
 interface Trim {
   start?: number

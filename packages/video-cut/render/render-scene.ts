@@ -1,6 +1,9 @@
 import type { TimelineScene } from '../cut/timeline.ts'
 import { waitFor } from '../cut/waits.ts'
 
+/** The machine was too busy for an even recording: another try may well succeed. */
+export class PlaybackInterrupted extends Error {}
+
 const FRAME_MS = 1000 / 30
 const LONGEST_GAP_MS = 250
 const LONGEST_STALL_MS = 1_500
@@ -40,16 +43,21 @@ export async function renderScene(
           const now = performance.now()
           const position = video.currentTime
           if (now - ticked > LONGEST_GAP_MS)
-            throw new Error('Video rendering was interrupted. Keep the studio open while exporting.')
+            throw new PlaybackInterrupted(
+              'Video rendering was interrupted. Keep the studio open while exporting.',
+            )
           ticked = now
           if (position > seen + 0.001) {
             seen = position
             movedAt = now
           }
-          if (now - movedAt > LONGEST_STALL_MS) throw new Error(`Playback stalled for ${scene.title}.`)
+          if (now - movedAt > LONGEST_STALL_MS)
+            throw new PlaybackInterrupted(`Playback stalled for ${scene.title}.`)
           const played = position - trimStart
           if (Math.abs((now - began) / 1000 - played) > LARGEST_DRIFT)
-            throw new Error('Video playback was interrupted. Keep the studio open while exporting.')
+            throw new PlaybackInterrupted(
+              'Video playback was interrupted. Keep the studio open while exporting.',
+            )
           draw()
           progress(Math.min(end, start + played))
           if (position >= trimEnd - 0.001) return done()

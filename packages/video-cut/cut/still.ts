@@ -1,0 +1,53 @@
+import { waitFor } from './waits.ts'
+
+const PATIENCE_MS = 5_000
+const NO_PICTURE = 'This clip shows no picture.'
+
+/** Sets a source or a position, and waits for its event. */
+export const pictureReady = (
+  video: HTMLVideoElement,
+  event: 'loadeddata' | 'seeked',
+  begin: () => void,
+  signal?: AbortSignal,
+) =>
+  waitFor<void>({
+    signal,
+    timeout: PATIENCE_MS,
+    late: NO_PICTURE,
+    begin({ done, failed, on }) {
+      on(video, [event], done)
+      on(video, ['error'], () => failed(new Error(NO_PICTURE)))
+      begin()
+    },
+  })
+
+/** Draws one picture of a clip, as high as the canvas's width makes it. */
+export async function drawStill(canvas: HTMLCanvasElement, src: string, at: number, signal: AbortSignal) {
+  const video = document.createElement('video')
+  video.muted = true
+  video.preload = 'auto'
+  try {
+    await pictureReady(
+      video,
+      'loadeddata',
+      () => {
+        video.src = src
+      },
+      signal,
+    )
+    if (at > 0)
+      await pictureReady(
+        video,
+        'seeked',
+        () => {
+          video.currentTime = at
+        },
+        signal,
+      )
+    canvas.height = Math.round((canvas.width * video.videoHeight) / video.videoWidth) || canvas.height
+    canvas.getContext('2d')?.drawImage(video, 0, 0, canvas.width, canvas.height)
+  } finally {
+    video.removeAttribute('src')
+    video.load()
+  }
+}
