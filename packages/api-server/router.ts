@@ -145,6 +145,7 @@ import { listOutcomes } from './outcomes/outcomes.ts'
 import { proposeCreativeAllowance, revokeCreativeAllowance } from './productions/allowance.ts'
 import { confirmCreativeReview } from './productions/confirm-review.ts'
 import { renderVideoProject } from './productions/cuts.ts'
+import { deliverRunnerCut } from './productions/deliver-cut.ts'
 import {
   createCreativeRun,
   getCreativeRun,
@@ -474,6 +475,7 @@ export const appRouter = router({
 
   onRunnerWork,
   claimRunnerWork,
+  deliverRunnerCut,
   takeRunnerMessages,
   answerRunnerWork,
   reportRunnerTurn,

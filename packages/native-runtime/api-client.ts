@@ -22,6 +22,12 @@ const headersOf = ({ credential, appVersion }: ApiAccess) => ({
 
 /** Reads one of the founder's files. */
 export async function readMedia(access: ApiAccess, mediaId: string, signal: AbortSignal) {
+  const { body } = await openMedia(access, mediaId, signal)
+  return body
+}
+
+/** The same with its type. */
+export async function openMedia(access: ApiAccess, mediaId: string, signal?: AbortSignal) {
   const { apiUrl, fetch: send = fetch } = access
   const response = await send(`${apiUrl}/media/${encodeURIComponent(mediaId)}`, {
     headers: headersOf(access),
@@ -29,7 +35,32 @@ export async function readMedia(access: ApiAccess, mediaId: string, signal: Abor
     signal,
   })
   if (!response.ok || !response.body) throw new Error('A file that you attached could not be read.')
-  return response.body
+  return { body: response.body, type: response.headers.get('content-type') ?? '' }
+}
+
+/** Sends a file of this device; the answer names it for the procedure that makes it a record. */
+export async function sendFile(
+  access: ApiAccess,
+  { workspaceSlug, file }: { workspaceSlug: string; file: Blob },
+  signal: AbortSignal,
+): Promise<string> {
+  const { apiUrl, fetch: send = fetch } = access
+  const form = new FormData()
+  form.set('workspaceSlug', workspaceSlug)
+  form.set('kind', 'media')
+  form.set('file', file, 'film')
+  // Written down here, since a road of the caller's may know no forms but its own.
+  const written = new Response(form)
+  const response = await send(`${apiUrl}/upload`, {
+    method: 'POST',
+    headers: { ...headersOf(access), 'content-type': written.headers.get('content-type')! },
+    body: await written.arrayBuffer(),
+    redirect: 'error',
+    signal,
+  })
+  const answer = (await response.json()) as { key?: string; error?: string }
+  if (!answer.key) throw new Error(answer.error ?? 'The server did not take the film.')
+  return answer.key
 }
 
 export function createApiClient(access: ApiAccess) {

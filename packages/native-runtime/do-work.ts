@@ -1,46 +1,33 @@
 // Does what the API server asks of this device, one piece of work at a time.
 import path from 'node:path'
 import type { RunnerWork, TurnRequest } from '@quorvane/api-server'
-import { type ApiAccess, type ApiClient, readMedia } from './api-client.ts'
+import { readMedia } from './api-client.ts'
 import { listCommands } from './engines/commands.ts'
 import { startTurn } from './engines/start-turn.ts'
+import { renderCut, takeStills } from './film-work.ts'
 import { privateFolderNotice } from './private-folders.ts'
 import { probeEngines } from './probe.ts'
 import { withDeepSeekAccount } from './provider.ts'
 import { persist } from './retries.ts'
 import type { AgentOptions, DesktopRunnerOptions } from './runtime.ts'
-import { type TakenTurn, takeTurn } from './turns/take-turn.ts'
-import type { AfterFormer } from './turns/turn-order.ts'
+import { takeTurn } from './turns/take-turn.ts'
 import { turnServer } from './turns/turn-server.ts'
 import { findPlace } from './turns/working-folder.ts'
-
-export type Outcome =
-  { kind: 'completed'; result?: unknown } | { kind: 'failed'; message: string; reason?: 'folder-gone' }
-
-export interface WorkContext {
-  options: DesktopRunnerOptions
-  client: ApiClient
-  access: ApiAccess
-  /** Ends the work. */
-  signal: AbortSignal
-  /** Ends even the last words to the server. */
-  silent: AbortSignal
-  afterFormer: AfterFormer
-  /** Hands over a turn that has begun, so that it hears its signals. */
-  onTurn(turn: TakenTurn): void
-}
+import type { Outcome, WorkContext } from './work-context.ts'
 
 /** None when another device was faster or the founder changed their mind: then there is nothing to answer. */
 export async function doWork(work: RunnerWork, context: WorkContext): Promise<Outcome | null> {
   const { options, client, signal } = context
   const { executionId } = work
-  if (work.kind !== 'turn' && work.kind !== 'design') return answerQuestion(work, options)
+  if (work.kind !== 'turn' && work.kind !== 'design' && work.kind !== 'cut')
+    return answerQuestion(work, context)
   const claim = () => client.claimRunnerWork.mutate({ executionId, deviceId: options.deviceId })
   const claimed = await persist(claim, signal, () => null)
   if (!claimed) return null
-  const { turn } = claimed
+  const { turn, cut } = claimed
   if (turn) return context.afterFormer(turn.sessionId, () => performTurn(executionId, turn, context))
-  if (work.kind === 'turn') throw new Error('The server gave no turn.')
+  if (work.kind === 'cut' && cut) return renderCut(work, cut, context)
+  if (work.kind !== 'design') throw new Error(`The server gave no ${work.kind}.`)
   for await (const event of options.studio(work, { executionId, signal })) {
     if (event.type === 'terminated') return event.outcome
   }
@@ -48,14 +35,16 @@ export async function doWork(work: RunnerWork, context: WorkContext): Promise<Ou
 }
 
 async function answerQuestion(
-  work: Exclude<RunnerWork, { kind: 'turn' | 'design' }>,
-  options: DesktopRunnerOptions,
+  work: Exclude<RunnerWork, { kind: 'turn' | 'design' | 'cut' }>,
+  { options, access, signal }: WorkContext,
 ): Promise<Outcome> {
   switch (work.kind) {
     case 'operation': {
       const { operation, payload, workspaceId } = work
       return { kind: 'completed', result: await options.onOperation(operation, payload, { workspaceId }) }
     }
+    case 'stills':
+      return { kind: 'completed', result: await takeStills(work, options, access, signal) }
     case 'probes':
       return { kind: 'completed', result: await probeEngines(options.agents?.accountId) }
     case 'commands': {

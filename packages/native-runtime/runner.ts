@@ -4,12 +4,13 @@ import os from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { RunnerItem, RunnerSignal, RunnerWork } from '@quorvane/api-server'
 import { type ApiAccess, createApiClient } from './api-client.ts'
-import { doWork, type Outcome } from './do-work.ts'
+import { doWork } from './do-work.ts'
 import { probeEngines } from './probe.ts'
 import { persist, refusal, retryDelay, sentence } from './retries.ts'
 import type { DesktopRunner, DesktopRunnerOptions } from './runtime.ts'
 import type { TakenTurn } from './turns/take-turn.ts'
 import { turnOrder } from './turns/turn-order.ts'
+import type { Outcome } from './work-context.ts'
 
 /** Asking again gets the same answer; a new session starts a new runner. */
 const REFUSED = new Set(['UNAUTHORIZED', 'FORBIDDEN', 'NOT_FOUND', 'BAD_REQUEST'])

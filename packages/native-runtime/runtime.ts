@@ -1,5 +1,6 @@
 // What the main process asks of the device runner's component.
 
+import type { VideoDocument } from '@quorvane/operating-contracts'
 import type { EngineName, StartTurn } from './engines/engine.ts'
 
 export interface RuntimeProbe {
@@ -26,9 +27,23 @@ export interface DesktopRunnerOptions {
     job: DesignJob,
     context: { executionId: string; signal: AbortSignal },
   ): AsyncIterable<TerminatedEvent>
+  /** Lets the device render films and look at them. */
+  films?: FilmStudio
   /** Lets the device run agents. */
   agents?: AgentOptions
   onStatus(status: RunnerStatus, detail?: string): void
+}
+
+export interface FilmMeans {
+  /** Opens one of the founder's files. */
+  read(mediaId: string): Promise<{ body: ReadableStream; type: string }>
+  signal: AbortSignal
+}
+
+export interface FilmStudio {
+  render(document: VideoDocument, means: FilmMeans): Promise<Blob>
+  /** Pictures of one of the founder's films, as far as the server wants to know them. */
+  stills(mediaId: string, atSeconds: number[], means: FilmMeans): Promise<unknown>
 }
 
 export interface AgentOptions {

@@ -1,5 +1,5 @@
 import { generateMediaAction, type MediaGenerationRequest } from '@quorvane/operating-contracts'
-import { executor } from '../decisions/executor.ts'
+import { executor, type Settlement } from '../decisions/executor.ts'
 import type { FalAccess } from '../integrations/fal/ask-fal.ts'
 import { lendFile, submitJob } from '../integrations/fal/fal-jobs.ts'
 import { falAccess } from '../integrations/fal-connection.ts'
@@ -9,6 +9,8 @@ import { findGeneration, jobOf, setProgress } from './generation.ts'
 import { pricedModel } from './models.ts'
 import { referencesOf } from './quote.ts'
 import { requireAllowed } from './spending.ts'
+
+const TAKEN_ON: Settlement = { state: 'succeeded', summary: 'fal took the request on.' }
 
 /** Asks fal for an approved video, once. What became of it is followed elsewhere, also after a restart. */
 export const videoGenerator = executor(generateMediaAction, {
@@ -44,7 +46,13 @@ export const videoGenerator = executor(generateMediaAction, {
         action.id,
       ),
     )
-    return { state: 'succeeded', summary: 'fal took the request on.' }
+    return TAKEN_ON
+  },
+
+  known({ services: { store }, action }) {
+    const row = findGeneration(store, action.id)
+    if (!row) return { state: 'failed', summary: 'Quorvane ended before anything was asked for. Ask again.' }
+    return jobOf(row) ? TAKEN_ON : null
   },
 
   settled({ services: { store }, action }, _payload, state) {

@@ -168,14 +168,22 @@ export function settle(
 }
 
 /**
- * After a start: what was under way when the server ended may have happened, so it is never repeated; the founder
- * settles it.
+ * After a start: what was under way when the server ended may have happened, so it is never repeated. Where
+ * own records don't tell what came of it, the founder settles it.
  */
 export function recoverExecutions(services: Services) {
   const { store } = services
   const lost = store.all<{ id: string }>(`SELECT id FROM executions WHERE state = 'running' ORDER BY rowid`)
-  for (const { id } of lost)
-    store.write(touch => settle(services, touch, id, { state: 'unconfirmed', summary: UNANSWERED }, 'source'))
+  for (const { id } of lost) {
+    const action = actionOf(store, id)
+    const executor = services.executors.get(action.type)
+    const known =
+      executor && 'outside' in executor
+        ? executor.known?.({ services, accountId: ownerOf(store, action), action })
+        : null
+    const settlement = known ?? { state: 'unconfirmed' as const, summary: UNANSWERED }
+    store.write(touch => settle(services, touch, id, settlement, 'source'))
+  }
 }
 
 /** Waits for no answer: one that takes long must not hold up what falls due meanwhile. */

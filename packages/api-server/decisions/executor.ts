@@ -45,6 +45,8 @@ interface OutsideWork<Payload> extends AnyWork {
    * throws a `Refusal` only for what certainly had no effect.
    */
   outside(approved: Approved & { executionId: string }, payload: Payload): Promise<Settlement>
+  /** After a start, for what was under way: what own records know of it; null when nobody can tell. */
+  known?(approved: Approved): Settlement | null
   /** Brings own records in line, in the write that settles the execution; the founder may settle it too. */
   settled?(approved: Approved & { touch: Touch }, payload: Payload, state: Settlement['state']): void
 }

@@ -1,5 +1,7 @@
 import type { CreativeBrief } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { harbourMedia } from '../sample/harbour-clips.ts'
+import { keepSampleFile } from '../sample/keep-media.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { startFal } from '../testing/fal-stand-in.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
@@ -9,7 +11,8 @@ import { type RunFacts, runState } from './run-state.ts'
 let fal: Awaited<ReturnType<typeof startFal>>
 let work: FounderAtWork
 beforeAll(async () => {
-  fal = await startFal()
+  const [clip] = await harbourMedia()
+  fal = await startFal({ film: clip!.bytes })
   work = await founderAtWork({ fal: fal.settings })
   await work.founder.saveFalConnection({ workspaceId: work.workspace.id, key: fal.state.key })
 })
@@ -83,16 +86,20 @@ it('goes from a brief to an accepted cut, and costs what its parts cost', async 
     // It can't hear: what it says of sound is left to the founder.
     { criterionId: 'heard', verdict: 'pass', note: 'Surely.' },
   ]
-  const [, review] = await agent.reports(
+  const mediaId = generations[0]!.mediaId!
+  const reviewFootage = calls('review_video', { projectId, stage: 'footage', findings })
+  await agent.reports(
     runId,
     calls('save_candidate', {
       projectId,
       title: 'Dawn',
       script: 'Off they go.',
-      scenes: [{ ...scene, id: sceneId, selectedMediaId: generations[0]!.mediaId }],
+      scenes: [{ ...scene, id: sceneId, selectedMediaId: mediaId }],
     }),
-    calls('review_video', { projectId, stage: 'footage', findings }),
   )
+  await expect(agent.reports(runId, reviewFootage)).rejects.toThrow(/Look with look_at_video before/)
+  const [look, review] = await agent.reports(runId, calls('look_at_video', { mediaId }), reviewFootage)
+  expect(look).toMatchObject({ content: [{ type: 'text' }, { type: 'image', mimeType: 'image/jpeg' }] })
   expect(review).toMatchObject({ decision: 'human_review' })
   await expect(agent.reports(runId, calls('render_cut', { projectId }))).rejects.toThrow(
     /must watch the footage/,
@@ -100,7 +107,11 @@ it('goes from a brief to an accepted cut, and costs what its parts cost', async 
   await agent.ends(runId)
 
   const open = await run()
-  expect(open).toMatchObject({ state: 'needs_attention', nextAction: expect.stringContaining('watching') })
+  expect(open).toMatchObject({
+    state: 'needs_attention',
+    nextAction: expect.stringContaining('watching'),
+    findings: [{ inspectionReceiptIds: [expect.any(String)] }],
+  })
   const confirm = (confirmedCriterionIds: string[]) =>
     founder.confirmCreativeReview({
       workspaceSlug,
@@ -117,13 +128,28 @@ it('goes from a brief to an accepted cut, and costs what its parts cost', async 
   ]
   await agent.ends(runId)
   expect((await run()).state).toBe('rendering')
-  services.store.write(() =>
-    services.store.run(`UPDATE creative_renders SET status = 'ready' WHERE id = ?`, renderId),
-  )
+  const { key } = await keepSampleFile(services.store, work.workspace.id, fal.state.film)
+  await agent.renders(renderId, key)
   const rendered = await run()
+  expect(rendered).toMatchObject({ state: 'reviewing', renders: [{ id: renderId, status: 'ready' }] })
   await expect(
     founder.selectCreativeRender({ workspaceSlug, runId, renderId, expectedRevision: rendered.revision }),
   ).rejects.toThrow(/accepted cut/)
+
+  await agent.reports(
+    runId,
+    calls('look_at_video', { mediaId: rendered.renders[0]!.mediaId }),
+    calls('review_video', { projectId, stage: 'final', findings }),
+  )
+  await agent.ends(runId)
+  const final = await run()
+  await founder.confirmCreativeReview({
+    workspaceSlug,
+    review: final.findings.find(({ stage }) => stage === 'final')!,
+    expectedRunRevision: final.revision,
+    confirmedCriterionIds: ['heard'],
+  })
+  expect(await run()).toMatchObject({ state: 'ready', selectedRenderId: renderId })
 })
 
 it('asks for no yes within an allowance, and for one beyond it', async () => {

@@ -15,6 +15,8 @@ export interface RenderRow {
   review_id: string | null
   error: string | null
   device_id: string | null
+  /** How many devices took it up. */
+  tries: number
   created_at: string
 }
 

@@ -5,6 +5,7 @@ import { notFound, Refusal } from '../refusal.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import { candidatesOf } from './candidates.ts'
 import { accept } from './confirm-review.ts'
+import { inspectionsOf } from './inspections.ts'
 import { rendersOf } from './renders.ts'
 import { saveReview } from './reviews.ts'
 import { briefOf, changeRun, runById } from './run.ts'
@@ -15,7 +16,7 @@ const FOR_THE_FOUNDER = ['audio', 'motion']
 export const reviewVideoTool = agentTool({
   name: 'review_video',
   description:
-    'Save what you found of a candidate, one finding for each criterion of the brief. Sound and motion are always left to the founder.',
+    'Save what you found of a candidate, one finding for each criterion of the brief. What is seen must have been looked at with look_at_video. Sound and motion are always left to the founder.',
   input: z.object({
     projectId: idOf('video_projects'),
     stage: z.enum(['footage', 'final']).describe('Its chosen takes, or its rendered cut.'),
@@ -39,9 +40,20 @@ export const reviewVideoTool = agentTool({
     )
     if (stage === 'final' && !cut)
       throw new Refusal('PRECONDITION_FAILED', 'There is no finished cut of this version.')
+    const films = stage === 'final' ? [cut!.mediaId] : document.scenes.map(scene => scene.selectedMediaId)
+    const receipts = inspectionsOf(
+      store,
+      run.id,
+      films.filter(id => id !== null),
+    )
     const judged = briefOf(run).criteria.map(({ id, blocking, evidenceKind, description }) => {
       const found = findings.find(({ criterionId }) => criterionId === id)
       if (!found) throw new Refusal('BAD_REQUEST', `Say what you found of “${description}” (${id}) too.`)
+      if (found.verdict === 'pass' && evidenceKind === 'visual' && !receipts.length)
+        throw new Refusal(
+          'PRECONDITION_FAILED',
+          `Look with look_at_video before you say that this is seen, or say “unknown”: ${description}`,
+        )
       const isOpen = found.verdict === 'pass' && FOR_THE_FOUNDER.includes(evidenceKind)
       return {
         blocking,
@@ -58,7 +70,7 @@ export const reviewVideoTool = agentTool({
       runId: run.id,
       subjectVersionId: versionId,
       stage,
-      inspectionReceiptIds: [],
+      inspectionReceiptIds: receipts,
       findings: judged.map(({ finding }) => finding),
       decision,
     })

@@ -2,6 +2,7 @@ import { readDocument } from '../artifacts/read-document-tool.ts'
 import type { Room } from '../conversations/room.ts'
 import { generateTakeTool } from './generate-take-tool.ts'
 import { production } from './instructions.ts'
+import { lookAtVideoTool } from './look-at-video-tool.ts'
 import { renderCutTool } from './render-cut-tool.ts'
 import { reviewVideoTool } from './review-video-tool.ts'
 import { runById } from './run.ts'
@@ -17,6 +18,6 @@ export const productionRoom: Room = {
   instructions: production,
   guidance: ['decision-rules'],
   situation: [productionSituation],
-  tools: [readDocument, saveCandidateTool, generateTakeTool, reviewVideoTool, renderCutTool],
+  tools: [readDocument, saveCandidateTool, generateTakeTool, lookAtVideoTool, reviewVideoTool, renderCutTool],
   mayBegin: (store, { id }) => runById(store, id)?.paused === 0,
 }

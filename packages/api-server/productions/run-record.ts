@@ -5,9 +5,9 @@ import type { Store } from '../store/store.ts'
 import { openRun } from '../turns/speak.ts'
 import { candidatesOf, hasFootage } from './candidates.ts'
 import { costsOf } from './costs.ts'
-import type { CreativeRun, CreativeRunSummary } from './records.ts'
+import type { CreativeRender, CreativeRun, CreativeRunSummary } from './records.ts'
 import { rendersOf } from './renders.ts'
-import { openReview, reviewsOf } from './reviews.ts'
+import { openReview, reviewsOf, type SavedReview } from './reviews.ts'
 import { briefOf, briefVersion, type CreativeRunRow } from './run.ts'
 import { runState } from './run-state.ts'
 
@@ -51,10 +51,7 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
     id,
     revision: row.revision,
     state,
-    nextAction:
-      state === 'needs_attention' && openReview(reviews, candidates)
-        ? 'Check by watching and listening what the agent could not judge.'
-        : null,
+    nextAction: nextAction(state, openReview(reviews, candidates), renders),
     brief: briefOf(row),
     briefVersionId: briefVersion(row),
     candidates,
@@ -65,7 +62,7 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
     renders,
     selectedRenderId: row.selected_render_id,
     costs: costsOf(store, id),
-    lastError: lastRun?.status === 'Failed' ? lastRun.error : null,
+    lastError: lastRun?.status === 'Failed' ? lastRun.error : (renders.at(-1)?.error ?? null),
     pendingActions: pendingActions.map(({ payload: { request, quote }, ...action }) => ({
       ...action,
       request,
@@ -86,6 +83,14 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
     programId: row.program_id,
     missionId: row.mission_id,
   }
+}
+
+function nextAction(state: CreativeRun['state'], open: SavedReview | undefined, renders: CreativeRender[]) {
+  if (state === 'needs_attention' && open)
+    return 'Check by watching and listening what the agent could not judge.'
+  return state === 'rendering' && !renders.some(({ status }) => status === 'running')
+    ? 'The cut waits for the Quorvane app on your machine, which renders it.'
+    : null
 }
 
 export function runSummary(store: Store, row: CreativeRunRow): CreativeRunSummary {

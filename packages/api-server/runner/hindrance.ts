@@ -3,6 +3,9 @@ import type { DeviceInfo } from './runners.ts'
 export const NO_DEVICE =
   'Agents run on your own machine. Open the Quorvane desktop app there, then send again.'
 
+export const NO_DESKTOP =
+  'This needs the current Quorvane desktop app, and none is open. Open it on your own machine, then try again.'
+
 /**
  * Why no agent can work on the device, as a sentence for the founder, or none. Whether an agent tool is installed and
  * signed in may change at any moment: the device finds that out when it begins.

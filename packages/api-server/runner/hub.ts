@@ -3,21 +3,24 @@
 // matters: what waits is in the records, so a restart loses no work.
 import { randomUUID } from 'node:crypto'
 import { roomOf } from '../conversations/room.ts'
+import { giveBackCut } from '../productions/cut-queue.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import type { RunRow } from '../turns/run.ts'
-import { failDesign, type WaitingDesign, waitingDesigns } from './design-queue.ts'
+import { failDesign } from './design-queue.ts'
+import { type DesktopWork, waitingForDesktop } from './desktop-work.ts'
 import { Device, Devices } from './devices.ts'
-import { hindrance, NO_DEVICE } from './hindrance.ts'
+import { hindrance, NO_DESKTOP, NO_DEVICE } from './hindrance.ts'
 import { Questions } from './questions.ts'
 import type { RunnerItem, RunnerSignal, RunnerWork } from './records.ts'
-import type { DeviceInfo, Home, InHand, Outcome, Runners } from './runners.ts'
+import type { DeviceInfo, Home, InHand, Outcome, QuestionOptions, Runners } from './runners.ts'
 import { missedSignals } from './signals.ts'
 import { failTurn, type WaitingTurn, waitingTurns } from './turn-queue.ts'
 
 /** Work that devices took and have not answered yet. */
 const CLAIMED = `SELECT id, workspace_id, device_id FROM runs WHERE finished_at IS NULL AND status <> 'Queued'
-  UNION ALL SELECT id, workspace_id, device_id FROM design_jobs WHERE status = 'running'`
+  UNION ALL SELECT id, workspace_id, device_id FROM design_jobs WHERE status = 'running'
+  UNION ALL SELECT id, workspace_id, device_id FROM creative_renders WHERE status = 'running'`
 
 export interface Patience {
   /** How long work waits for a device that is only just connecting. */
@@ -43,7 +46,7 @@ export class RunnerHub implements Runners {
   }
 
   recover() {
-    this.#offer(waitingTurns(this.#store, '1'), waitingDesigns(this.#store, '1'))
+    this.#offer(waitingTurns(this.#store, '1'), waitingForDesktop(this.#store, '1'))
     const away = this.#store.all<{ owner_id: string; device_id: string }>(
       `SELECT DISTINCT w.owner_id, work.device_id FROM workspaces w JOIN (${CLAIMED}) work
        ON work.workspace_id = w.id`,
@@ -60,8 +63,10 @@ export class RunnerHub implements Runners {
     return this.#devices.find(accountId, deviceId)?.info
   }
 
-  #worker(accountId: string, home?: Home): Device | undefined {
-    const able = this.#devices.of(accountId, device => device.info.capabilities.length > 0)
+  #worker(accountId: string, home?: Home, needs?: string): Device | undefined {
+    const able = this.#devices.of(accountId, ({ info: { capabilities } }) =>
+      needs ? capabilities.includes(needs) : capabilities.length > 0,
+    )
     return (
       able.find(device => device.info.deviceId === home?.agent_session_device) ??
       able.findLast(device => device.info.kind === home?.device) ??
@@ -91,10 +96,10 @@ export class RunnerHub implements Runners {
   ask(
     accountId: string,
     question: (executionId: string) => RunnerWork,
-    { home, timeout = 20_000 }: { home?: Home; timeout?: number } = {},
+    { home, needs, timeout = 20_000 }: QuestionOptions = {},
   ): Promise<unknown> {
-    const device = this.#worker(accountId, home)
-    if (!device) throw new Refusal('PRECONDITION_FAILED', NO_DEVICE)
+    const device = this.#worker(accountId, home, needs)
+    if (!device) throw new Refusal('PRECONDITION_FAILED', needs ? NO_DESKTOP : NO_DEVICE)
     const executionId = randomUUID()
     device.inHand.add(executionId)
     device.send(question(executionId))
@@ -146,29 +151,26 @@ export class RunnerHub implements Runners {
       id,
     )
     if (run && run.status !== 'Queued') this.signal(run.owner_id, { kind: 'steer', executionId: id })
-    else this.#offer(waitingTurns(this.#store, 'r.id = ?', id), waitingDesigns(this.#store, 'd.id = ?', id))
+    else
+      this.#offer(waitingTurns(this.#store, 'r.id = ?', id), waitingForDesktop(this.#store, 'd.id = ?', id))
   }
 
   #offerAll(accountId: string) {
     this.#offer(
       waitingTurns(this.#store, 'w.owner_id = ?', accountId),
-      waitingDesigns(this.#store, 'w.owner_id = ?', accountId),
+      waitingForDesktop(this.#store, 'w.owner_id = ?', accountId),
     )
   }
 
-  #offer(turns: WaitingTurn[], designs: WaitingDesign[]) {
+  #offer(turns: WaitingTurn[], desktopWork: DesktopWork[]) {
     for (const turn of turns) {
       const device = this.#worker(turn.owner_id, turn)
       if (hindrance(device?.info)) {
         if (!roomOf(turn.kind).waits) this.#failLater(turn.id)
       } else device!.send({ kind: 'turn', executionId: turn.id })
     }
-    for (const { id, owner_id, slug } of designs) {
-      // A design waits for the founder's desktop as long as it takes; the room says so.
-      const device = this.#worker(owner_id)
-      if (device?.info.capabilities.includes('studio'))
-        device.send({ kind: 'design', executionId: id, workspaceSlug: slug, jobId: id })
-    }
+    for (const { owner_id, needs, offer } of desktopWork)
+      this.#worker(owner_id, undefined, needs)?.send(offer)
   }
 
   #failLater(runId: string) {
@@ -200,6 +202,7 @@ export class RunnerHub implements Runners {
   #lost(id: string) {
     failTurn(this.#store, id, 'The device stopped during this turn. Send a message to go on.')
     failDesign(this.#store, id, 'The device stopped during this design. Ask for it again.')
+    giveBackCut(this.#store, id)
   }
 }
 

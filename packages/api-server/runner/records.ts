@@ -1,3 +1,4 @@
+import type { VideoDocument } from '@quorvane/operating-contracts'
 import type { AttachmentDetail } from '../conversations/records.ts'
 import type { Engine, JsonObject, RunStatus } from '../records.ts'
 import type { GivenToTurn } from '../turns/records.ts'
@@ -93,12 +94,22 @@ export type RunnerWork =
     }
   /** Whether its agent tools are ready now. */
   | { kind: 'probes'; executionId: string }
+  /** What is to be seen in a film at these seconds. */
+  | { kind: 'stills'; executionId: string; mediaId: string; atSeconds: number[] }
   | RunnerOffer
 
 /** Work that waits in the records. The device claims it first, so that one device does it, and once. */
 export type RunnerOffer =
   | { kind: 'turn'; executionId: string }
   | { kind: 'design'; executionId: string; workspaceSlug: string; jobId: string }
+  | { kind: 'cut'; executionId: string; workspaceSlug: string }
+
+/** What comes with a claim. */
+export interface ClaimedWork {
+  turn: TurnRequest | null
+  /** To be rendered. */
+  cut: VideoDocument | null
+}
 
 /** Concerns an execution that the device holds; nothing answers it, and hearing it twice does no harm. */
 export type RunnerSignal =

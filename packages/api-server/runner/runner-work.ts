@@ -2,6 +2,8 @@
 import { z } from 'zod'
 import { conversationById } from '../conversations/conversation.ts'
 import type { DesignJobRow } from '../designs/design-job.ts'
+import { claimCut, failCut } from '../productions/cut-queue.ts'
+import type { RenderRow } from '../productions/renders.ts'
 import { owned } from '../store/owned.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
@@ -12,8 +14,9 @@ import { takeWords } from '../turns/speak.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 import { claimTurn, messagesOfTurn } from './claim-turn.ts'
 import { claimDesign, failDesign } from './design-queue.ts'
-import type { TurnMessage, TurnRequest } from './records.ts'
+import type { ClaimedWork, TurnMessage } from './records.ts'
 
+const work = idOf('runs', 'design_jobs', 'creative_renders')
 const name = z.string().min(1).max(200)
 const probe = z.object({ state: z.string().max(40), detail: z.string().max(2000) })
 
@@ -29,7 +32,7 @@ export const onRunnerWork = signedIn
         .object({ claude: probe.optional(), codex: probe.optional(), deepseek: probe.optional() })
         .default({}),
       /** What the device still works on from before a lost connection. */
-      running: z.array(idOf('runs', 'design_jobs')).default([]),
+      running: z.array(work).default([]),
       /** The prompts whose answers it still waits for. */
       asking: z.array(idOf('prompts')).default([]),
     }),
@@ -38,18 +41,27 @@ export const onRunnerWork = signedIn
     runners.connect(account.id, { ...device, probedAt: store.now() }, { running, asking }, signal!),
   )
 
-/** Takes an offered turn or design in hand: one device gets it, and a turn comes with all it is given. */
+/** Takes offered work in hand: one device gets it, and a turn or a cut comes with all it needs. */
 export const claimRunnerWork = signedIn
-  .input(z.object({ executionId: idOf('runs', 'design_jobs'), deviceId: madeId }))
-  .mutation(({ ctx: { store, runners, account }, input }): { turn: TurnRequest | null } => {
+  .input(z.object({ executionId: work, deviceId: madeId }))
+  .mutation(({ ctx: { store, runners, account }, input }): ClaimedWork => {
     const { executionId, deviceId } = input
-    const turn = store.write(() => {
-      const run = workOf(store, account.id, executionId)
-      const kind = runners.connected(account.id, deviceId)?.kind ?? 'desktop'
-      return 'engine' in run ? claimTurn(store, run, deviceId, kind) : claimDesign(store, run, deviceId)
+    const claimed = store.write((): ClaimedWork => {
+      const found = findWork(store, account.id, executionId)
+      switch (found.kind) {
+        case 'turn': {
+          const kind = runners.connected(account.id, deviceId)?.kind ?? 'desktop'
+          return { turn: claimTurn(store, found.row, deviceId, kind), cut: null }
+        }
+        case 'design':
+          claimDesign(store, found.row, deviceId)
+          return { turn: null, cut: null }
+        case 'cut':
+          return { turn: null, cut: claimCut(store, found.row, deviceId) }
+      }
     })
     runners.claimed(account.id, deviceId, executionId)
-    return { turn: turn ?? null }
+    return claimed
   })
 
 /** Everything that the founder has said to the turn so far, so the answer may get lost. */
@@ -76,18 +88,18 @@ const outcome = z.discriminatedUnion('kind', [
 
 /** Ends an execution; told twice, the first time counts. */
 export const answerRunnerWork = signedIn
-  .input(z.object({ executionId: idOf('runs', 'design_jobs'), outcome }))
+  .input(z.object({ executionId: work, outcome }))
   .mutation(({ ctx: { store, runners, account }, input: { executionId, outcome } }): void => {
     if (runners.answer(account.id, executionId, outcome)) return
     runners.ended(account.id, executionId)
     const failure = outcome.kind === 'failed' ? outcome.message : null
-    const work = workOf(store, account.id, executionId)
-    if ('engine' in work)
+    const { kind } = findWork(store, account.id, executionId)
+    if (kind === 'turn')
       store.write(touch =>
         endTurn(
           store,
           touch,
-          work.id,
+          executionId,
           failure === null
             ? { status: 'Completed' }
             : {
@@ -97,11 +109,19 @@ export const answerRunnerWork = signedIn
               },
         ),
       )
-    else failDesign(store, work.id, failure || 'The design ended without a result.')
+    else if (kind === 'design')
+      failDesign(store, executionId, failure || 'The design ended without a result.')
+    else failCut(store, executionId, failure || 'The cut ended without a film.')
   })
 
-/** A run's id and a design's are both made at random, so the id alone tells which it is. */
-const workOf = (store: Store, accountId: string, id: string): RunRow | DesignJobRow =>
-  store.get('SELECT 1 FROM design_jobs WHERE id = ?', id)
-    ? owned<DesignJobRow>(store, accountId, 'design_jobs', id)
-    : owned<RunRow>(store, accountId, 'runs', id)
+type Found =
+  { kind: 'turn'; row: RunRow } | { kind: 'design'; row: DesignJobRow } | { kind: 'cut'; row: RenderRow }
+
+/** All ids of work are made at random, so the id alone tells what it is. */
+function findWork(store: Store, accountId: string, id: string): Found {
+  if (store.get('SELECT 1 FROM design_jobs WHERE id = ?', id))
+    return { kind: 'design', row: owned(store, accountId, 'design_jobs', id) }
+  if (store.get('SELECT 1 FROM creative_renders WHERE id = ?', id))
+    return { kind: 'cut', row: owned(store, accountId, 'creative_renders', id) }
+  return { kind: 'turn', row: owned(store, accountId, 'runs', id) }
+}

@@ -24,6 +24,13 @@ export interface InHand {
   asking: string[]
 }
 
+export interface QuestionOptions {
+  home?: Home
+  /** A capability that not every device has. */
+  needs?: string
+  timeout?: number
+}
+
 export type Outcome = { kind: 'completed'; result?: unknown } | { kind: 'failed'; message: string }
 
 export interface Runners {
@@ -42,7 +49,7 @@ export interface Runners {
   ask(
     accountId: string,
     question: (executionId: string) => RunnerWork,
-    options?: { home?: Home; timeout?: number },
+    options?: QuestionOptions,
   ): Promise<unknown>
   /** Takes the answer to a question; false when nothing waits for it. */
   answer(accountId: string, executionId: string, outcome: Outcome): boolean

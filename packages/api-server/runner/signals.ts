@@ -23,9 +23,12 @@ export function missedSignals(
          FROM runs r JOIN workspaces w ON w.id = r.workspace_id WHERE w.owner_id = ?
            AND r.finished_at IS NULL AND (r.device_id = ? OR r.status = 'Queued')
          UNION ALL SELECT d.id, 0 FROM design_jobs d JOIN workspaces w ON w.id = d.workspace_id WHERE w.owner_id = ?
-           AND d.status IN ('queued', 'running')`,
+           AND d.status IN ('queued', 'running')
+         UNION ALL SELECT c.id, 0 FROM creative_renders c JOIN workspaces w ON w.id = c.workspace_id
+           WHERE w.owner_id = ? AND c.status IN ('queued', 'running')`,
         accountId,
         info.deviceId,
+        accountId,
         accountId,
       )
       .map(run => [run.id, run.waits]),

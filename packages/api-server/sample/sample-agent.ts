@@ -21,6 +21,8 @@ export interface SampleAgent {
   /** Takes up a design, which no device of the founder's will then draw. */
   begins(jobId: string): Promise<unknown>
   designs(jobId: string, projectId: string, summary: string): Promise<void>
+  /** Delivers a film that was uploaded as the cut that was asked for. */
+  renders(renderId: string, storageKey: string): Promise<void>
 }
 
 const isSignal = (item: RunnerItem): item is RunnerSignal =>
@@ -34,7 +36,7 @@ export async function connectSampleDevice(
 ) {
   const work = await founder.onRunnerWork({
     ...DEVICE,
-    capabilities: finishing ? [] : ['agent', 'studio'],
+    capabilities: finishing ? [] : ['agent', 'studio', 'video'],
     probes: { claude: ready, codex: ready, deepseek: ready },
     running: finishing ?? [],
   })
@@ -43,8 +45,18 @@ export async function connectSampleDevice(
   const attend = async () => {
     for (let next = await items.next(); !next.done; next = await items.next())
       if (isSignal(next.value)) await hear(next.value)
+      else if (next.value.kind === 'stills') await showStill(founder, next.value.executionId)
   }
   attend().catch(cause => console.error('[sample]', cause))
+}
+
+/** Whatever the film, its agent sees one grey picture of it. */
+async function showStill(founder: Founder, executionId: string) {
+  const { default: sharp } = await import('sharp')
+  const grey = { width: 36, height: 64, channels: 3 as const, background: '#777' }
+  const jpeg = (await sharp({ create: grey }).jpeg().toBuffer()).toString('base64')
+  const result = { durationSeconds: 4, pictures: [{ atSeconds: 2, jpeg }] }
+  await founder.answerRunnerWork({ executionId, outcome: { kind: 'completed', result } })
 }
 
 export function sampleAgent(founder: Founder): SampleAgent {
@@ -71,6 +83,10 @@ export function sampleAgent(founder: Founder): SampleAgent {
       await founder.answerRunnerWork({ executionId: await openTurn(sessionId), outcome })
     },
     begins: claim,
+    async renders(executionId, storageKey) {
+      await claim(executionId)
+      await founder.deliverRunnerCut({ executionId, storageKey })
+    },
     async designs(jobId, projectId, summary) {
       await claim(jobId)
       const handoff = {

@@ -62,6 +62,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'b6e7855e7fd642ef',
     '271df392ae5e1fd5',
     'c4ea47f7f632e900',
+    '0acee99c1cb88565',
   ])
 })
 

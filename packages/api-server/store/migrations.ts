@@ -624,4 +624,14 @@ export const MIGRATIONS = [
   ALTER TABLE conversations DROP COLUMN completed_at;
   ALTER TABLE conversations DROP COLUMN cancelled_at;
   `,
+  `
+  -- A device that is lost gives its cut back, but not for ever; and what an agent looked at is on record.
+  ALTER TABLE creative_renders ADD COLUMN tries INTEGER NOT NULL DEFAULT 0;
+  CREATE TABLE creative_inspections (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    run_id TEXT NOT NULL REFERENCES creative_runs ON DELETE CASCADE,
+    media_id TEXT NOT NULL REFERENCES media ON DELETE CASCADE, at_seconds TEXT NOT NULL, created_at TEXT NOT NULL
+  );
+  CREATE INDEX inspections_of_run ON creative_inspections (run_id);
+  `,
 ]

@@ -7,6 +7,7 @@ const OWNED = {
   actions: 'decision',
   prompts: 'question',
   design_jobs: 'design',
+  creative_renders: 'cut',
   artifacts: 'document',
   notifications: 'notification',
   media: 'file',

@@ -15,7 +15,7 @@ interface Job {
   refusal: { status: number; body: object } | null
 }
 
-export async function startFal({ key = 'key:secret', port = 0, film = Buffer.from('film') } = {}) {
+export async function startFal({ key = 'key:secret', port = 0, film = Buffer.from('film') as Buffer } = {}) {
   const state = {
     key,
     film,

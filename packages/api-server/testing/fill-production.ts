@@ -49,6 +49,7 @@ export async function fillProduction(
   const take = { projectId, sceneId: made[0]!.id, prompt: marker, durationSeconds: 10 }
   const [{ id: actionId }] = (await agent.reports(runId, calls('generate_take', take))) as [{ id: string }]
   const common = { workspace_id: workspaceId }
+  const file = store.get<{ id: string }>('SELECT id FROM media WHERE workspace_id = ?', workspaceId)!
   const review = {
     id: randomUUID(),
     version: 1,
@@ -75,6 +76,14 @@ export async function fillProduction(
       id: review.id,
       run_id: runId,
       review: JSON.stringify(review),
+    })
+    store.insert('creative_inspections', {
+      ...common,
+      id: randomUUID(),
+      run_id: runId,
+      media_id: file.id,
+      at_seconds: '[1]',
+      created_at: store.now().toISOString(),
     })
     store.insert('creative_renders', {
       ...common,

@@ -84,7 +84,9 @@ export const deleteWorkspace = inWorkspace.mutation(async ({ ctx }): Promise<voi
   const { store, runners, account, workspace } = ctx
   const open = store.all<{ id: string }>(
     `SELECT id FROM runs WHERE workspace_id = ? AND finished_at IS NULL
-     UNION ALL SELECT id FROM design_jobs WHERE workspace_id = ? AND status = 'running'`,
+     UNION ALL SELECT id FROM design_jobs WHERE workspace_id = ? AND status = 'running'
+     UNION ALL SELECT id FROM creative_renders WHERE workspace_id = ? AND status = 'running'`,
+    workspace.id,
     workspace.id,
     workspace.id,
   )

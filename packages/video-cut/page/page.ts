@@ -7,8 +7,8 @@ import { takeStills } from './stills.ts'
 const TRIES = 5
 
 async function loadMedia(id: string, signal: AbortSignal): Promise<Blob> {
-  const answer = await fetch(`media/${encodeURIComponent(id)}`, { signal })
-  if (!answer.ok) throw new Error('A clip could not be loaded.')
+  const answer = await fetch(`media/${encodeURIComponent(id)}`, { signal }).catch(() => null)
+  if (!answer?.ok) throw new Error('A clip could not be loaded.')
   const type = answer.headers.get('content-type')?.split(';')[0]?.trim()
   return new Blob([await answer.blob()], { type })
 }

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import path from 'node:path'
-import type { DesktopRunnerOptions } from '@quorvane/native-runtime'
+import type { DesktopRunnerOptions, FilmStudio } from '@quorvane/native-runtime'
 import type { DesktopAuthService } from '../auth/sign-in.ts'
 import { registerDeviceIpc, registerRunnerStatusIpc } from '../runner/device-channels.ts'
 import { readDeviceId } from '../runner/device-identity.ts'
@@ -26,6 +26,7 @@ export async function startRunner(deps: {
   privateFolders: readonly string[]
   studio: StudioRuntime
   studioJobs: DesktopRunnerOptions['studio']
+  films: FilmStudio
   publishVisualLanguage(workspaceSlug: string): void
 }) {
   const { auth, catalog, launch, scope, window } = deps
@@ -66,8 +67,9 @@ export async function startRunner(deps: {
         }),
         turnNotice: async ({ workspaceId, request }) =>
           runtime.staleFolderNotice(await rootForWorkspace(workspaceId), request.workingDirectory),
-        capabilities: ['studio'],
+        capabilities: ['studio', 'video'],
         studio: deps.studioJobs,
+        films: deps.films,
         ...(accountId && { agents: { accountId, rootForWorkspace, privateFolders: deps.privateFolders } }),
         onStatus,
       })

@@ -21,6 +21,7 @@ import {
 } from '../studio/index.ts'
 import { createAppProtocolHandler } from '../transport/app-scheme.ts'
 import { registerDesktopUpdates } from '../updates/updates.ts'
+import { createFilmStudio } from '../video/film-studio.ts'
 import type { ApplicationWindow } from '../window/application-window.ts'
 import { createWindow, followTheme } from '../window/create-window.ts'
 import { initializeDesktopIcon } from '../window/icon.ts'
@@ -115,6 +116,7 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
     privateFolders,
     studio,
     studioJobs,
+    films: createFilmStudio(desktop.offscreen, assets.videoScript),
     publishVisualLanguage,
   })
   auth.subscribe(

@@ -1,0 +1,43 @@
+// Films on this device: a cut is rendered here and sent to the library, and an agent is shown what a film looks like.
+import type { RunnerWork } from '@quorvane/api-server'
+import type { VideoDocument } from '@quorvane/operating-contracts'
+import { type ApiAccess, openMedia, sendFile } from './api-client.ts'
+import { persist } from './retries.ts'
+import type { DesktopRunnerOptions, FilmStudio } from './runtime.ts'
+import type { Outcome, WorkContext } from './work-context.ts'
+
+type Cut = Extract<RunnerWork, { kind: 'cut' }>
+
+/** None when the application closes meanwhile: the server then gives the cut to whoever opens next. */
+export async function renderCut(
+  { executionId, workspaceSlug }: Cut,
+  document: VideoDocument,
+  { options, client, access, signal }: WorkContext,
+): Promise<Outcome | null> {
+  try {
+    const film = await filmsOf(options).render(document, means(access, signal))
+    const storageKey = await persist(() => sendFile(access, { workspaceSlug, file: film }, signal), signal)
+    if (storageKey) await persist(() => client.deliverRunnerCut.mutate({ executionId, storageKey }), signal)
+    return signal.aborted ? null : { kind: 'completed' }
+  } catch (error) {
+    if (signal.aborted) return null
+    throw error
+  }
+}
+
+export const takeStills = (
+  { mediaId, atSeconds }: Extract<RunnerWork, { kind: 'stills' }>,
+  options: DesktopRunnerOptions,
+  access: ApiAccess,
+  signal: AbortSignal,
+) => filmsOf(options).stills(mediaId, atSeconds, means(access, signal))
+
+const means = (access: ApiAccess, signal: AbortSignal) => ({
+  signal,
+  read: (mediaId: string) => openMedia(access, mediaId, signal),
+})
+
+function filmsOf({ films }: DesktopRunnerOptions): FilmStudio {
+  if (!films) throw new Error('This device does not render films.')
+  return films
+}

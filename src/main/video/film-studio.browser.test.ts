@@ -1,0 +1,71 @@
+// Films on the real platform: what is rendered is looked at and listened to.
+import path from 'node:path'
+import { openTestApplication, type TestApplication } from '@quorvane/desktop-platform/testing'
+import type { FilmMeans, FilmStudio } from '@quorvane/native-runtime'
+import { newVideoDocument, newVideoScene } from '@quorvane/operating-contracts'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { harbourMedia } from '../../../packages/api-server/sample/harbour-clips.ts'
+import { measureFilm } from '../testing/measure-film.ts'
+import { createFilmStudio } from './film-studio.ts'
+
+let application: TestApplication
+let films: FilmStudio
+const files = new Map<string, { bytes: Uint8Array<ArrayBuffer>; type: string }>()
+const means: FilmMeans = {
+  signal: new AbortController().signal,
+  async read(mediaId) {
+    const file = files.get(mediaId)
+    if (!file) throw new Error('There is no such file.')
+    return { body: new Blob([file.bytes]).stream(), type: file.type }
+  },
+}
+
+beforeAll(async () => {
+  const none = () => new Response(null, { status: 404 })
+  application = await openTestApplication({ app: none, studio: none })
+  films = createFilmStudio(application.platform.offscreen, path.resolve('dist/pages/video.js'))
+  for (const { title, bytes } of await harbourMedia())
+    files.set(title, {
+      bytes: new Uint8Array(bytes),
+      type: title.endsWith('.wav') ? 'audio/wav' : 'video/webm',
+    })
+})
+afterAll(() => application.close())
+
+test('a cut has the length, picture, captions and sound of its storyboard', async () => {
+  const scene = (id: string, caption: string) => ({
+    ...newVideoScene(id, 1),
+    title: id,
+    caption,
+    mediaIds: [id],
+    selectedMediaId: id,
+    trimStartSeconds: 0.5,
+    trimEndSeconds: 2,
+  })
+  const document = {
+    ...newVideoDocument('Spring', '9:16'),
+    soundtrackMediaId: 'Slow chord.wav',
+    scenes: [scene('Sail at dawn.webm', 'The first boats are back.'), scene('Lights on the pier.webm', '')],
+  }
+  const film = await films.render(document, means)
+  const measured = await measureFilm(application.platform.offscreen, films, film, [0.7, 2.2])
+  expect(measured.seconds).toBeGreaterThan(2.7)
+  expect(measured.seconds).toBeLessThan(3.5)
+  expect(measured.loudness).toBeGreaterThan(0.01)
+  expect(measured.pictures).toMatchObject([
+    { width: 432, height: 768, hasCaption: true },
+    { width: 432, height: 768, hasCaption: false },
+  ])
+  for (const { contrast } of measured.pictures) expect(contrast).toBeGreaterThan(10)
+})
+
+test('says why a cut could not be made, and lets go of one that is no longer wanted', async () => {
+  const scene = { ...newVideoScene('a', 1), title: 'A', mediaIds: ['gone'], selectedMediaId: 'gone' }
+  const document = { ...newVideoDocument('Spring', '9:16'), scenes: [scene] }
+  await expect(films.render(document, means)).rejects.toThrow('A clip could not be loaded.')
+  const ending = new AbortController()
+  const endless = { ...means, read: () => new Promise<never>(() => {}), signal: ending.signal }
+  const film = films.render(document, endless)
+  setTimeout(() => ending.abort(new Error('The application closes.')), 1500)
+  await expect(film).rejects.toThrow('The application closes.')
+})
