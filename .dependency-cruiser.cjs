@@ -34,7 +34,8 @@ module.exports = {
     },
     {
       name: 'renderer-rooms',
-      comment: 'The renderer takes shared records, the contracts, the code of cuts and, from the server, types alone.',
+      comment:
+        'The renderer takes shared records, the contracts, the code of cuts and, from the server, types alone.',
       severity: 'error',
       from: { path: '^src/renderer/', pathNot: TEST },
       to: { path: '^(src/(main|preload)|packages/(?!operating-contracts/|video-cut/|api-server/))' },

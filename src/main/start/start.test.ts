@@ -310,7 +310,7 @@ describe('the runner', () => {
     expect(await turnNotice({ workspaceId: 'ws_north', request: { workingDirectory: 'x' } })).toBe(
       `${root} x`,
     )
-    expect(capabilities).toEqual(['studio'])
+    expect(capabilities).toEqual(['studio', 'video'])
   })
 })
 
