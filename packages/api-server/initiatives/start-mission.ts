@@ -42,6 +42,7 @@ export const startMission = inWorkspace
         const links = originLinks(store, workspace.id, input)
         const sessionId = openConversation(store, touch, {
           ...input,
+          title: links.find(({ kind }) => kind === HANDOFF)?.title,
           workspaceId: workspace.id,
           userId: account.id,
           kind: input.surface ?? 'initiative',

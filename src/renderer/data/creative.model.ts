@@ -22,8 +22,7 @@ export const creativeGenerationActive = (state: string) => STATES[state]?.active
 
 /** A state that this version doesn't know reads as it is called. */
 export const generationLabel = (state: string) => STATES[state]?.label ?? state
-export const generationTone = (state: string): Tone =>
-  STATES[state]?.tone ?? (creativeGenerationActive(state) ? 'amb' : 'mut')
+export const generationTone = (state: string): Tone => STATES[state]?.tone ?? 'mut'
 
 export const modeLabels: Record<GenerationMode, string> = {
   'text-to-video': 'Text to video',

@@ -145,7 +145,8 @@ function authorOf({ engineOptions, run }: MissionRecord): MissionAuthor | undefi
   return { engine, model, ...(engineOptions.effort && { effort: engineOptions.effort }) }
 }
 
-function nextStep({ contract, contractApprovedAt }: MissionRecord): string {
+function nextStep({ contract, contractApprovedAt, stage }: MissionRecord): string {
+  if (isClosed(stage)) return ''
   if (contract?.target) return `Contract target: ${contract.target}`
   return contractApprovedAt ? '' : 'Continue planning; create the full plan when ready'
 }

@@ -42,6 +42,8 @@ export interface InitiativeCommon {
   objective: string
   outcome: string
   stage: InitiativeStage
+  /** The stage, or how it ended. */
+  standing: InitiativeStage | 'Resolved' | 'Abandoned'
   /** An age such as "4h", not a time. */
   updatedAt: string
 }
@@ -52,6 +54,7 @@ export const missionCommon = (row: MissionSummary | MissionRecord): InitiativeCo
   objective: row.objective,
   outcome: row.outcome ?? '',
   stage: stageToBoard(row.stage),
+  standing: row.stage === 'Resolved' || row.stage === 'Abandoned' ? row.stage : stageToBoard(row.stage),
   updatedAt: age(row.updatedAt),
 })
 
@@ -68,6 +71,10 @@ export interface BoardMission extends InitiativeCommon {
   lastReply: string | null
   artifacts: { id: string; title: string; kind: string }[]
   pendingApprovals: number
+  /** Its newest design, when that waits for a look. */
+  pendingDesigns: number
+  /** Its latest turn broke off. */
+  failed: boolean
   nonGoals: string[]
   graph: GraphEvent[]
   decisions: MissionDecision[]
@@ -95,6 +102,8 @@ export function mapBoardMission(row: MissionSummary): BoardMission {
     lastReply: row.lastReply,
     artifacts: row.links.map(cardArtifact),
     pendingApprovals: row.pendingDecisions,
+    pendingDesigns: row.designJobs[0]?.status === 'review' ? 1 : 0,
+    failed: turn === 'Failed',
     nonGoals: [],
     graph: [],
     decisions: [],

@@ -1,4 +1,4 @@
-import type { ReactNode, Ref } from 'react'
+import type { CSSProperties, ReactNode, Ref } from 'react'
 import styles from './Room.module.css'
 
 export interface RoomProps {
@@ -12,6 +12,8 @@ export interface RoomProps {
   foot?: ReactNode
   /** A `Drawer` while one is open. */
   drawer?: ReactNode
+  /** How wide a drawer is that stands beside the conversation, where the window has room for both. */
+  beside?: number
   children?: ReactNode
 }
 
@@ -23,11 +25,16 @@ export const Room = ({
   stream,
   foot,
   drawer,
+  beside = 0,
   children,
 }: RoomProps) => (
   <div className={styles.room}>
     {bar}
-    <div className={styles.floor}>
+    <div
+      className={styles.floor}
+      data-beside={beside ? '' : undefined}
+      style={{ '--beside': `${beside}px` } as CSSProperties}
+    >
       {stream ?? (
         <section ref={streamRef} aria-label={streamLabel} tabIndex={-1} className={styles.stream}>
           <div className={styles.column}>{children}</div>
@@ -59,7 +66,8 @@ export interface EditorProps {
 export const Editor = ({ bar, notices, side, parts, children }: EditorProps) => (
   <div className={styles.room}>
     {bar}
-    <div className={styles.page}>
+    {/* biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must scroll by keyboard */}
+    <div tabIndex={0} className={styles.page}>
       {notices && <div className={styles.notices}>{notices}</div>}
       <div className={styles.editor} data-side={side ? '' : undefined} data-parts={parts ? '' : undefined}>
         {parts && <div className={styles.parts}>{parts}</div>}

@@ -109,6 +109,8 @@ function Heading<Row>({
   sort,
   onSort,
 }: { column: TableColumn<Row> } & Pick<TableProps<Row>, 'sort' | 'onSort'>) {
+  // Above the buttons of each row.
+  if (!column.title) return <td />
   const sorted = sort.key === column.key
   const Arrow = sort.direction === 1 ? ArrowUp : ArrowDown
   return (

@@ -15,7 +15,7 @@ export const QueuedMessages = ({ queued, onWithdraw, withdrawing = false }: Queu
     <ul aria-label="Queued messages" className={styles.queued}>
       {queued.map(({ id, content }) => (
         <li key={id}>
-          <Chip tone="amb">Queued</Chip>
+          <Chip>Queued</Chip>
           <span className={styles.waiting} title={content}>
             {content}
           </span>

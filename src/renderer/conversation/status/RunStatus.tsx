@@ -4,9 +4,9 @@ import type { Tone } from '../../lib/tone.ts'
 import { type RunStatusKind, runStatusKind } from './run-status.ts'
 import styles from './status.module.css'
 
-const LOOK: Record<RunStatusKind, { Icon: LucideIcon; tone: Tone }> = {
+const LOOK: Record<RunStatusKind, { Icon: LucideIcon; tone: Tone | 'work' }> = {
   success: { Icon: CircleCheck, tone: 'ok' },
-  running: { Icon: LoaderCircle, tone: 'amb' },
+  running: { Icon: LoaderCircle, tone: 'work' },
   pending: { Icon: Clock, tone: 'amb' },
   failed: { Icon: CircleX, tone: 'crit' },
   stopped: { Icon: CircleMinus, tone: 'dim' },

@@ -44,6 +44,8 @@ export interface StreamProps<Row> {
   place?: string
   /** The row to bring to the top, once, as soon as it is there. */
   target?: string | null
+  /** Another one asks for the same target again. */
+  visit?: string
   label?: string
   className?: string
   ref?: Ref<StreamHandle>
@@ -71,6 +73,7 @@ function Rows<Row>({
   after,
   place: name,
   target = null,
+  visit = '',
   keeps,
   pane,
   ref,
@@ -167,14 +170,15 @@ function Rows<Row>({
 
   const shown = useRef<string | null>(null)
   useLayoutEffect(() => {
-    if (target === shown.current) return
+    const wanted = target && `${visit} ${target}`
+    if (wanted === shown.current) return
     const index = target === null ? -1 : rows.findIndex(row => keyOf(row) === target)
     if (target !== null && index < 0) return
-    shown.current = target
+    shown.current = wanted
     if (index < 0) return
     following.current = false
     list.scrollToIndex(index, { align: 'start' })
-  }, [target, rows, keyOf, list])
+  }, [target, visit, rows, keyOf, list])
 
   const height = list.getTotalSize()
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever came is the occasion

@@ -28,7 +28,8 @@ export function CaseThread({ record: { messages, source }, notice, error, retry 
     if (area) area.scrollTop = area.scrollHeight
   }, [messages.length])
   return (
-    <div ref={thread} className={styles.thread}>
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must scroll by keyboard
+    <div ref={thread} tabIndex={0} className={styles.thread}>
       {error && (
         <Failed
           error={`${error.replace(/\.$/, '')}. Cached case data is still shown.`}

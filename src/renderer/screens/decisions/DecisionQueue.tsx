@@ -1,17 +1,15 @@
 // Everything that waits for the founder, each with exactly what an approval covers.
-import { useRef, useState } from 'react'
 import { Link } from 'react-router'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Empty, Failed } from '../../components/ReadState.tsx'
 import { PromptCard } from '../../conversation/prompts/PromptCard.tsx'
-import type { QueueDesign, QueueItem } from '../../data/decision-queue.model.ts'
+import type { QueueDesign } from '../../data/decision-queue.model.ts'
 import { useDecisionQueue, useRunPromptActions } from '../../data/decisions.data.ts'
 import type { RunPrompt } from '../../data/run-prompt.model.ts'
-import { useKeys } from '../../lib/keys.ts'
-import { ActionRow, type ActionRowProps, APPROVE, isReviewed } from './ActionRow.tsx'
+import { ActionRow } from './ActionRow.tsx'
 import styles from './queue.module.css'
 import { inScope, isNarrow, type QueueScope } from './queue-scope.ts'
-import { useRefusedReturn } from './refused-return.ts'
+import { useQueueWalk } from './queue-walk.ts'
 
 export interface DecisionQueueProps {
   scope?: QueueScope
@@ -22,76 +20,12 @@ export interface DecisionQueueProps {
 export function DecisionQueue({ scope, leads = false }: DecisionQueueProps) {
   const queue = useDecisionQueue()
   const answers = useRunPromptActions()
-  const panel = useRef<HTMLElement>(null)
-  const [focusedId, setFocusedId] = useState<string | null>(null)
-  const [rejecting, setRejecting] = useState<string | null>(null)
 
   const shows = inScope(scope)
   const actions = queue.pending.filter(shows.action)
   const prompts = queue.prompts.filter(shows.prompt)
   const designs = queue.designs.filter(shows.design)
-  const at = actions.findIndex(({ id }) => id === focusedId)
-  const focused = actions[at] ?? (leads ? actions[0] : undefined)
-
-  const rowOf = (id: string) => panel.current?.querySelector<HTMLElement>(`#action-${CSS.escape(id)}`)
-
-  /** With the keyboard's place, so that Enter can't press a button of the row before. */
-  function focus(item: QueueItem | undefined) {
-    setFocusedId(item?.id ?? null)
-    const row = item && rowOf(item.id)
-    row?.focus({ preventScroll: true })
-    row?.scrollIntoView({ block: 'nearest' })
-  }
-  function move(step: number) {
-    if (!actions.length) return false
-    const from = at < 0 ? 0 : at + step
-    focus(actions[Math.min(Math.max(from, 0), actions.length - 1)])
-  }
-  /** Whoever works through the queue goes on with its neighbour. */
-  function leave(id: string) {
-    setRejecting(null)
-    if (id !== focused?.id) return
-    const index = actions.indexOf(focused)
-    focus(actions[index + 1] ?? actions[index - 1])
-    waitHere()
-  }
-  const waitHere = useRefusedReturn(queue.refused, ({ actionId, decision }) => {
-    focus(actions.find(({ id }) => id === actionId))
-    if (decision === 'reject') setRejecting(actionId)
-  })
-  const decisions: ActionRowProps['decisions'] = {
-    deciding: queue.deciding,
-    refused: queue.refused,
-    approve(id, hash) {
-      queue.approve(id, hash)
-      leave(id)
-    },
-    reject(id, reason) {
-      queue.reject(id, reason)
-      leave(id)
-    },
-    later(id) {
-      queue.later(id)
-      leave(id)
-    },
-  }
-  useKeys({
-    j: () => move(1),
-    k: () => move(-1),
-    a() {
-      if (!focused || focused.blockedBy || isReviewed(focused)) return false
-      rowOf(focused.id)?.querySelector<HTMLElement>(`[${APPROVE}]`)?.focus()
-    },
-    r() {
-      if (!focused || isReviewed(focused)) return false
-      setRejecting(focused.id)
-    },
-    l() {
-      // What is put off doesn't come back in this window, so it takes a row that the founder went to.
-      if (at < 0) return false
-      decisions.later(actions[at]!.id)
-    },
-  })
+  const { panel, rowProps } = useQueueWalk(queue, actions, leads)
 
   const count = actions.length + prompts.length + designs.length
   if (isNarrow(scope) && (queue.loading || (!count && !queue.loadError))) return null
@@ -121,13 +55,7 @@ export function DecisionQueue({ scope, leads = false }: DecisionQueueProps) {
         <ul className={styles.rows}>
           {actions.map(item => (
             <li key={item.id}>
-              <ActionRow
-                item={item}
-                focused={item.id === focused?.id}
-                rejecting={rejecting === item.id}
-                setRejecting={open => setRejecting(open ? item.id : null)}
-                decisions={decisions}
-              />
+              <ActionRow {...rowProps(item)} />
             </li>
           ))}
         </ul>

@@ -117,7 +117,7 @@ export function LibraryList({ library, operating, drafts, current, follows, onOp
               mark: archived ? (
                 <Chip>Archived</Chip>
               ) : (
-                scope !== 'baseline' && <Chip tone="amb">{OPERATING_SCOPE_LABELS.get(scope)}</Chip>
+                scope !== 'baseline' && <Chip>{OPERATING_SCOPE_LABELS.get(scope)}</Chip>
               ),
             })),
             'operating',

@@ -136,7 +136,7 @@ export function OperatingView({ slug }: { slug: OperatingSlug }) {
             )
           }
         >
-          <Chip tone={scope === 'baseline' ? 'mut' : 'amb'}>{label}</Chip>
+          <Chip tone={scope === 'baseline' ? 'dim' : 'mut'}>{label}</Chip>
           {archived && <Chip>Archived</Chip>}
         </TopBar>
       }

@@ -28,7 +28,7 @@ export function ObservationEntry({ record }: { record: ObservationRecord }) {
           <Link to={`/observe/${id}`}>{config.name}</Link>
         </h2>
         <Verdict overall={latestCheck?.overall} />
-        {currentRun && <Chip tone="amb">{displayCase(currentRun.status)}</Chip>}
+        {currentRun && <Chip>{displayCase(currentRun.status)}</Chip>}
         <span className={styles.dim}>
           {measures.length} measures · {displayCase(status)}
         </span>

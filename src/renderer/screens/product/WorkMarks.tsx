@@ -6,7 +6,7 @@ import styles from './Product.module.css'
 export const titleOf = ({ document }: WorkItem) => document.title || 'Untitled work'
 
 export const KindMark = ({ item }: { item: WorkItem }) =>
-  item.document.kind === 'opportunity' && <Chip tone="amb">Opportunity</Chip>
+  item.document.kind === 'opportunity' && <Chip>Opportunity</Chip>
 
 /** Only what is more pressing than usual. */
 export function PriorityMark({ item }: { item: WorkItem }) {

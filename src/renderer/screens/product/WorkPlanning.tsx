@@ -105,7 +105,8 @@ export function WorkPlanning({ editor }: { editor: WorkEditorState }) {
 
       <Section label="Dependencies">
         {candidates.length === 0 && <p className={styles.quiet}>No other work can be linked yet.</p>}
-        <div className={styles.dependencies}>
+        {/* Locked boxes take no focus that would scroll them. */}
+        <div tabIndex={locked ? 0 : undefined} className={styles.dependencies}>
           {candidates.map(each => (
             <CheckField
               key={each.id}

@@ -68,7 +68,8 @@ export function ArtifactView() {
         <Chip>{humanize(artifact.type)}</Chip>
         <span className={styles.saved}>{formatDateTime(artifact.updatedAt)}</span>
       </TopBar>
-      <div className={styles.page}>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must scroll by keyboard */}
+      <div tabIndex={0} className={styles.page}>
         <Body artifact={artifact} version={version} onLatest={() => show(null)} />
       </div>
     </div>

@@ -89,14 +89,16 @@ function Row({ m }: { m: BoardMission }) {
   return (
     <Link to={`/initiatives/${encodeURIComponent(m.id)}`} data-stop="" tabIndex={-1} className={styles.row}>
       <span className={styles.words}>
-        <b title={m.title}>{m.title}</b>
-        {why && (
-          <span title={why} className={styles.purpose}>
-            {why}
-          </span>
-        )}
+        <span className={styles.line}>
+          <b title={m.title}>{m.title}</b>
+          {why && (
+            <span title={why} className={styles.purpose}>
+              {why}
+            </span>
+          )}
+        </span>
         <span className={styles.meta}>
-          <span>{m.stage}</span>
+          <span>{m.standing}</span>
           {tasks && (
             <span className={styles.tasks}>
               <progress aria-label="Plan tasks done" max={tasks.total} value={tasks.done} />
@@ -104,12 +106,12 @@ function Row({ m }: { m: BoardMission }) {
             </span>
           )}
           {m.runningBuilds > 0 && <span>{counted(m.runningBuilds, 'Build')} running</span>}
+          {m.lastReply && (
+            <span title={m.lastReply} className={styles.reply}>
+              {m.lastReply}
+            </span>
+          )}
         </span>
-        {m.lastReply && (
-          <span title={m.lastReply} className={styles.reply}>
-            {m.lastReply}
-          </span>
-        )}
       </span>
       <span className={styles.state}>
         {m.working ? <WorkingPill /> : <span className={styles.activity}>{m.activity}</span>}

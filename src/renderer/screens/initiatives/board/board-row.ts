@@ -3,14 +3,15 @@ import type { Tone } from '../../../lib/tone.ts'
 
 /** What waits for the founder, in the order in which it should be done. */
 export function needs(mission: BoardMission): { label: string; tone: Tone }[] {
-  const { pendingApprovals, pendingPromptCount, taskProgress } = mission
+  const { pendingApprovals, pendingPromptCount, pendingDesigns, taskProgress, failed } = mission
   const waits: [number, string, Tone][] = [
     [pendingApprovals, 'to approve', 'amb'],
     [pendingPromptCount, 'to answer', 'amb'],
-    [taskProgress?.waiting ?? 0, 'to review', 'amb'],
+    [(taskProgress?.waiting ?? 0) + pendingDesigns, 'to review', 'amb'],
     [taskProgress?.blocked ?? 0, 'blocked', 'crit'],
   ]
-  return waits.flatMap(([count, what, tone]) => (count > 0 ? { label: `${count} ${what}`, tone } : []))
+  const chips = waits.flatMap(([count, what, tone]) => (count > 0 ? { label: `${count} ${what}`, tone } : []))
+  return failed ? [...chips, { label: 'Failed', tone: 'crit' }] : chips
 }
 
 export const needsFounder = (mission: BoardMission) =>

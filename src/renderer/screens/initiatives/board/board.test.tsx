@@ -47,6 +47,18 @@ it('keeps closed initiatives in a view of their own', async () => {
   expect(screen.getByRole('link', { name: /Done/ })).toBeVisible()
 })
 
+it('shows broken turns, waiting designs and how an initiative ended', async () => {
+  const first = board([
+    { title: 'Broken', latestRun: { status: 'Failed', errorMessage: null } as never },
+    { title: 'Drawn', designJobs: [{ jobId: 'j', status: 'review', title: 'Map' }] as never },
+  ])
+  expect(await screen.findByRole('link', { name: /Broken.*Failed/ })).toBeVisible()
+  expect(screen.getByRole('link', { name: /Drawn.*1 to review/ })).toBeVisible()
+  first.unmount()
+  board([{ title: 'Given up', stage: 'Abandoned' }], '/initiatives?view=closed')
+  expect(await screen.findByRole('link', { name: /Given up.*Abandoned/ })).toBeVisible()
+})
+
 it('hands a measurement on to the form', async () => {
   const { address } = board([], '/initiatives?measurement=s1&intent=experiment&metric=m')
   await expect.poll(address).toBe('/initiatives/new?measurement=s1&intent=experiment&metric=m')

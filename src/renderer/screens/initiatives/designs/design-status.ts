@@ -3,7 +3,7 @@ import type { Tone } from '../../../lib/tone.ts'
 
 const STATUS: Record<DesignStatus, { label: string; tone: Tone }> = {
   queued: { label: 'Queued', tone: 'dim' },
-  running: { label: 'Designing', tone: 'amb' },
+  running: { label: 'Designing', tone: 'mut' },
   review: { label: 'Awaiting your review', tone: 'amb' },
   approved: { label: 'Approved', tone: 'ok' },
   failed: { label: 'Failed', tone: 'crit' },

@@ -4,6 +4,7 @@ import { Button } from '../../../components/Button.tsx'
 import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
 import { useUnfolded } from '../../../conversation/stream/unfolded.ts'
 import { useArtifact } from '../artifacts.data.ts'
+import { useInRoom } from '../room/in-room.ts'
 import type { PlanReading } from '../room/overlays.ts'
 import { PlanExcerpt, ReadWhole } from './PlanExcerpt.tsx'
 import styles from './plan.module.css'
@@ -22,13 +23,23 @@ export const PlanDrafts = ({ artifactIds, onRead }: { artifactIds: string[]; onR
 
 function PlanDraftCard({ artifactId, onRead }: { artifactId: string; onRead: OnRead }) {
   const { artifact } = useArtifact(artifactId)
+  const { decisions } = useInRoom().mission
+  // What was written after the approval is a draft again.
+  const approved = decisions.some(
+    ({ kind, status, at }) =>
+      kind === 'approve_initiative_plan' &&
+      (status === 'Approved' || status === 'Executed') &&
+      artifact &&
+      Date.parse(artifact.updatedAt) <= Date.parse(at),
+  )
+  const name = approved ? 'Approved plan' : 'Plan draft'
   const [open, toggle] = useUnfolded(`draft ${artifactId}`, true)
   const body = useId()
   const read = () => onRead({ artifactId })
   return (
-    <section aria-label={`Plan draft: ${artifact?.title ?? 'loading'}`} className={styles.card}>
+    <section aria-label={`${name}: ${artifact?.title ?? 'loading'}`} className={styles.card}>
       <header className={styles.head}>
-        <b>Plan draft</b>
+        <b>{name}</b>
         <span title={artifact?.title}>
           {artifact?.title ?? <LoadingIndicator compact label="Loading plan…" />}
         </span>

@@ -1,5 +1,5 @@
 import { memo, type RefObject, useEffect, useRef, useState } from 'react'
-import { useSearchParams } from 'react-router'
+import { useLocation, useSearchParams } from 'react-router'
 import { useDismiss } from '../../../components/dismiss.ts'
 import { Room } from '../../../components/layout/Room.tsx'
 import type { StreamHandle } from '../../../conversation/stream/Stream.tsx'
@@ -14,7 +14,7 @@ import { Confirmation, type Confirmed } from './Confirmation.tsx'
 import { useDesignApproval } from './design-approval.ts'
 import { latestDesignJobs } from './design-jobs.ts'
 import { attentionCount, type Panel, panelsOf, reviewTarget } from './drawer/panels.ts'
-import { RoomDrawer } from './drawer/RoomDrawer.tsx'
+import { DRAWER_WIDTH, RoomDrawer } from './drawer/RoomDrawer.tsx'
 import { useVerdict } from './drawer/verdict.ts'
 import { type InRoom, InRoomProvider } from './in-room.ts'
 import { type Overlay, useOverlay } from './overlays.ts'
@@ -41,27 +41,37 @@ export const InitiativeRoom = memo(function InitiativeRoom({
   const bar = useRef<HTMLDivElement>(null)
 
   const review = useSearchParams()[0].get('review')
+  // Whoever follows the same link again means it again.
+  const visit = useLocation().key
   const handled = useRef<string | null>(null)
   const { begin } = verdict
   useEffect(() => {
-    if (!review || handled.current === review) return
+    if (!review || handled.current === visit) return
     const target = reviewTarget(review, mission)
     if (!target) return
-    handled.current = review
+    handled.current = visit
     if ('buildId' in target) return openers.openBuild(target.buildId)
     if (target.verdict) begin()
     setOverlay({ kind: 'panel', panel: target.panel })
   })
 
   const panels = panelsOf(mission)
-  const waiting = queue.pending.filter(item => item.missionId === mission.id)
+  // What the founder put off still waits.
+  const waiting = queue.all.filter(({ id, missionId }) => missionId === mission.id && !queue.decided.has(id))
   const count = attentionCount(mission, waiting.length)
   const panel = overlay?.kind === 'panel' ? overlay.panel : null
   const shownPanel = panel && (panel === 'Needs attention' || panels.includes(panel)) ? panel : null
   const attentionOpen = shownPanel === 'Needs attention'
   const close = () => setOverlay(null)
   const openPanel = (next: Panel) => setOverlay({ kind: 'panel', panel: next })
-  useDismiss(shownPanel !== null, [bar], close)
+  // Only after the press: on wide windows the room moves as the drawer goes, and what was pressed with it.
+  useDismiss(shownPanel !== null, [bar], () =>
+    window.addEventListener(
+      'mouseup',
+      () => setTimeout(() => setOverlay(now => (now?.kind === 'panel' ? null : now))),
+      { once: true },
+    ),
+  )
 
   const room: InRoom = { mission, queue, actions, closeout, ...openers }
   return (
@@ -91,9 +101,11 @@ export const InitiativeRoom = memo(function InitiativeRoom({
           <RoomStream
             ref={streamRef}
             target={review?.startsWith('build-') ? review.replace('-', ' ') : null}
+            visit={visit}
           />
         }
         foot={<RoomFoot inputRef={input} />}
+        beside={shownPanel ? DRAWER_WIDTH : 0}
         drawer={
           shownPanel ? (
             <RoomDrawer

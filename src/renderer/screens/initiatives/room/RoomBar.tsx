@@ -64,7 +64,7 @@ export function RoomBar(props: RoomBarProps) {
               label="Details"
               data-tooltip="Details"
               aria-expanded={detailsOpen}
-              aria-controls="initiative-details"
+              aria-controls={detailsOpen ? 'initiative-details' : undefined}
               onClick={onDetails}
             >
               <PanelRight aria-hidden="true" />
@@ -73,12 +73,12 @@ export function RoomBar(props: RoomBarProps) {
         }
       >
         {mission.runStatus === 'Running' && <WorkingPill since={mission.lastActivityAt} onStop={stop} />}
-        {!inDiscussion && <Chip>{mission.stage}</Chip>}
+        {!inDiscussion && <Chip>{mission.standing}</Chip>}
         {(count > 0 || attentionOpen) && (
           <button
             type="button"
             aria-pressed={attentionOpen}
-            aria-controls="initiative-details"
+            aria-controls={detailsOpen ? 'initiative-details' : undefined}
             onClick={onAttention}
             className={styles.attention}
           >

@@ -41,7 +41,15 @@ function estimate(entry: StreamEntry): number {
 }
 
 /** The conversation, and in it everything that the initiative brought. */
-export function RoomStream({ target, ref }: { target: string | null; ref: Ref<StreamHandle> }) {
+export function RoomStream({
+  target,
+  visit,
+  ref,
+}: {
+  target: string | null
+  visit: string
+  ref: Ref<StreamHandle>
+}) {
   const { mission, queue } = useInRoom()
   const mine = queue.all.filter(item => item.missionId === mission.id)
   const planWaits = mine.some(({ action }) => action.type === 'approve_initiative_plan')
@@ -56,6 +64,7 @@ export function RoomStream({ target, ref }: { target: string | null; ref: Ref<St
       keeps={isWrittenIn}
       Row={Entry}
       target={target}
+      visit={visit}
       after={<AfterLast waiting={mine} />}
     />
   )

@@ -270,6 +270,21 @@ it('gives a refused decision back where it was made, with the keyboard', async (
   expect(back).toHaveFocus()
 })
 
+it('goes through waiting actions by key, and counts on what was put off', async () => {
+  const { user } = await openRoom(
+    {},
+    { listDecisionQueue: ['a1', 'a2'].map(id => actionRecord({ id, missionId: 'm1' })) },
+    '?review=attention',
+  )
+  await screen.findAllByRole('article')
+  await user.keyboard('jj')
+  expect(screen.getAllByRole('article')[1]).toHaveFocus()
+  await user.keyboard('l')
+  expect(await screen.findByText('1 decision put off for later')).toBeVisible()
+  expect(screen.getAllByRole('article')).toHaveLength(1)
+  expect(button('2 need attention')).toBeVisible()
+})
+
 const design = missionLink({
   ref: 'j1',
   kind: 'design_request',

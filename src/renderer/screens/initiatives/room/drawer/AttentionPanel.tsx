@@ -1,9 +1,9 @@
-import { useState } from 'react'
 import { Button } from '../../../../components/Button.tsx'
 import { PromptCard } from '../../../../conversation/prompts/PromptCard.tsx'
 import type { QueueItem } from '../../../../data/decision-queue.model.ts'
 import { useRunPromptActions } from '../../../../data/decisions.data.ts'
-import { ActionRow, PlanChanges, useRefusedReturn } from '../../../decisions/embed.ts'
+import { counted } from '../../../../lib/counted.ts'
+import { ActionRow, PlanChanges, useQueueWalk } from '../../../decisions/embed.ts'
 import { useInRoom } from '../in-room.ts'
 import { DesignTiles } from './DesignTiles.tsx'
 import styles from './drawer.module.css'
@@ -13,14 +13,15 @@ import { blockedTasks } from './panels.ts'
 export function AttentionPanel({ decisions, count }: { decisions: readonly QueueItem[]; count: number }) {
   const { mission, queue, openBuild } = useInRoom()
   const { answer, deciding } = useRunPromptActions()
-  const [rejecting, setRejecting] = useState<string | null>(null)
-  useRefusedReturn(queue.refused, ({ actionId, decision }) => {
-    document.getElementById(`action-${actionId}`)?.focus()
-    if (decision === 'reject') setRejecting(actionId)
-  })
+  const shown = decisions.filter(item => queue.pending.includes(item))
+  const putOff = decisions.length - shown.length
+  const { panel, rowProps } = useQueueWalk(
+    queue,
+    shown.filter(({ action }) => action.type !== 'change_initiative_plan'),
+  )
   const blocked = blockedTasks(mission)
   return (
-    <>
+    <section ref={panel} aria-label="Waiting" className={styles.waiting}>
       {queue.error && (
         <p role="alert" className={styles.error}>
           {queue.error}
@@ -37,21 +38,16 @@ export function AttentionPanel({ decisions, count }: { decisions: readonly Queue
           <PromptCard prompt={prompt} deciding={deciding} onDecide={given => answer(prompt.id, given)} />
         </div>
       ))}
-      {decisions.map(item =>
+      {shown.map(item =>
         item.action.type === 'change_initiative_plan' ? (
           <div key={item.id} id={`action-${item.id}`}>
             <PlanChanges items={[item]} queue={queue} />
           </div>
         ) : (
-          <ActionRow
-            key={item.id}
-            item={item}
-            rejecting={rejecting === item.id}
-            setRejecting={open => setRejecting(open ? item.id : null)}
-            decisions={queue}
-          />
+          <ActionRow key={item.id} {...rowProps(item)} />
         ),
       )}
+      {putOff > 0 && <p className={styles.nothing}>{counted(putOff, 'decision')} put off for later</p>}
       {blocked.length > 0 && (
         <section id="initiative-blockers" aria-label="Blocked Build tasks" className={styles.tile}>
           <h3>Blocked Build tasks</h3>
@@ -67,7 +63,7 @@ export function AttentionPanel({ decisions, count }: { decisions: readonly Queue
       )}
       <DesignTiles panel="Needs attention" />
       {count === 0 && <p className={styles.nothing}>✓ Nothing needs your attention.</p>}
-    </>
+    </section>
   )
 }
 

@@ -12,7 +12,6 @@ import {
 } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { useArrowGroup } from '../../../../components/arrow-group.ts'
-import { IconButton } from '../../../../components/Button.tsx'
 import { Drawer } from '../../../../components/layout/Drawer.tsx'
 import { ConversationGoalsPanel } from '../../../../conversation/goals/ConversationGoalsPanel.tsx'
 import { useConversationGoals } from '../../../../conversation/goals/conversation-goals.ts'
@@ -47,6 +46,8 @@ const ICONS: Record<Panel, LucideIcon> = {
   Decisions: GitPullRequest,
 }
 
+export const DRAWER_WIDTH = 440
+
 export interface RoomDrawerProps {
   panel: Panel
   /** The tabs. */
@@ -71,7 +72,7 @@ export function RoomDrawer(props: RoomDrawerProps) {
   const inDiscussion = isDiscussion(mission.surface)
   const content = useAnchor(review)
   return (
-    <Drawer label={panel} closeLabel="Close details" width={440} onClose={onClose}>
+    <Drawer label={panel} closeLabel="Close details" width={DRAWER_WIDTH} onClose={onClose}>
       <div id="initiative-details" className={styles.drawer}>
         <nav
           aria-label={inDiscussion ? 'Company discussion details' : 'Initiative details'}
@@ -81,18 +82,18 @@ export function RoomDrawer(props: RoomDrawerProps) {
           {panels.map(name => {
             const Icon = ICONS[name]
             return (
-              <IconButton
+              <button
                 key={name}
-                label={name}
+                type="button"
                 data-stop=""
-                data-tooltip={name}
                 tabIndex={-1}
                 aria-pressed={name === panel}
                 className={name === 'Needs attention' ? styles.urgent : undefined}
                 onClick={() => onPanel(name)}
               >
                 <Icon aria-hidden="true" />
-              </IconButton>
+                {name}
+              </button>
             )
           })}
         </nav>

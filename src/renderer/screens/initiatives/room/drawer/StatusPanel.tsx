@@ -15,7 +15,7 @@ export function StatusPanel({ onArchive }: { onArchive(): void }) {
     <>
       <DesignTiles panel="Status" />
       <p>
-        {inDiscussion ? 'Company discussion' : mission.stage}
+        {inDiscussion ? 'Company discussion' : mission.standing}
         {running && ' · Running'}
       </p>
       {builds.length > 0 && (
