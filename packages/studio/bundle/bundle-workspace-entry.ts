@@ -37,7 +37,7 @@ export async function bundleWorkspaceEntry(input: BundleInput): Promise<Workspac
   const policy = makeModulePolicy(workspaceRoot, sourcePath, input.stampSource === true)
   const baseHref = baseHrefOf(policy)
   if (isHtml) {
-    const html = input.stampSource ? guardPageLoops(policy.entrySource) : policy.entrySource
+    const html = guardPageLoops(policy.entrySource)
     refuseInPageCompiler(sourcePath, html)
     const canvas = input.canvasMode ? injectCanvasMode(html, input.canvasMode) : html
     const document = withHtmlScreenSupport(normalizeHtmlDocument(canvas, baseHref))

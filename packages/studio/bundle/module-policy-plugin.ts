@@ -14,7 +14,7 @@ import {
 import type { ModulePolicy } from './module-policy.ts'
 import { isForbiddenSpecifier, resolveModule, trustedPackageOf } from './resolve-module.ts'
 import { isInside } from './source-path.ts'
-import { stamped } from './source-stamp.ts'
+import { runnable } from './source-stamp.ts'
 
 const ENTRY = 'quorvane-entry'
 const ICONS = 'quorvane-lucide'
@@ -87,8 +87,11 @@ function loadModule(build: BuildInProgress, { path: file, namespace }: OnLoadArg
       ? { ...module, contents: readFileSync(file) }
       : { ...module, contents: recordAsset(build, file), loader: 'text' }
   }
-  if (policy.stampSource && isScriptEntry(file) && !file.split(path.sep).includes('node_modules'))
-    return { ...module, contents: stamped(policy.workspaceRoot, file, readFileSync(file, 'utf8')) }
+  if (isScriptEntry(file) && !file.split(path.sep).includes('node_modules'))
+    return {
+      ...module,
+      contents: runnable(policy.workspaceRoot, file, readFileSync(file, 'utf8'), policy.stampSource),
+    }
   return undefined
 }
 

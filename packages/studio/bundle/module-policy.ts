@@ -7,7 +7,7 @@ import { WorkspaceBundleError } from './bundle-error.ts'
 import { MAX_FILE_BYTES } from './module-kinds.ts'
 import { isSelfMounted, prepareModuleSource } from './module-source.ts'
 import { assertNoWorkspaceSymlinks, isInside, validateSourcePath, workspaceRoots } from './source-path.ts'
-import { stamped } from './source-stamp.ts'
+import { runnable } from './source-stamp.ts'
 import { trustedPackageRoots } from './trusted-packages.ts'
 
 export interface ModulePolicy {
@@ -44,10 +44,7 @@ export function makeModulePolicy(
     workspaceRealRoot,
     trustedRoots: trustedPackageRoots(),
     entryPath,
-    entrySource: prepareModuleSource(
-      sourcePath,
-      stampSource ? stamped(absoluteRoot, entryPath, source) : source,
-    ),
+    entrySource: prepareModuleSource(sourcePath, runnable(absoluteRoot, entryPath, source, stampSource)),
     virtualSource: isSelfMounted(source)
       ? `import ${JSON.stringify(`./${sourcePath}`)}`
       : mountModule(`./${sourcePath}`),

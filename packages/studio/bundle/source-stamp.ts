@@ -36,10 +36,10 @@ export function stampJsxSource(code: string, relativePath: string): string {
   return stamped + code.slice(copied)
 }
 
-/** A module as the live canvas runs it. */
-export function stamped(workspaceRoot: string, file: string, source: string): string {
+/** A module as documents run it; only the live canvas wants to know what drew an element. */
+export function runnable(workspaceRoot: string, file: string, source: string, stamp: boolean): string {
   if (!isScriptEntry(file)) return source
   const guarded = guardLoops(source, file)
-  if (!isComponentModule(file)) return guarded
+  if (!stamp || !isComponentModule(file)) return guarded
   return stampJsxSource(guarded, path.relative(workspaceRoot, file).split(path.sep).join('/'))
 }

@@ -13,7 +13,7 @@ import {
   validateSourcePath,
   workspaceRoots,
 } from '../bundle/source-path.ts'
-import { stamped } from '../bundle/source-stamp.ts'
+import { runnable } from '../bundle/source-stamp.ts'
 import { trustedPackageRoots } from '../bundle/trusted-packages.ts'
 import { deviceChromeMetrics } from '../chrome/device-chrome.ts'
 import { presentDeviceDocument } from '../chrome/device-document.ts'
@@ -149,7 +149,7 @@ function readScreenModule(
     id,
     sourcePath,
     file,
-    source: prepareModuleSource(sourcePath, stamp ? stamped(root, file, raw) : raw),
+    source: prepareModuleSource(sourcePath, runnable(root, file, raw, stamp)),
     darkMode,
   }
 }

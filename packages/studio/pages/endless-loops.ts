@@ -1,6 +1,6 @@
 // A screen whose loop never ends would take every other screen of its page with it, and the next version as well: all
 // frames of the canvas share one thread. Each loop of a screen's source asks here whether it may go on.
-const LONGEST_MS = 1000
+const LONGEST_MS = Number(document.currentScript?.dataset.longestLoop ?? 1000)
 /** To ask for the time costs more than most loops do. */
 const TURNS_BETWEEN = 64
 

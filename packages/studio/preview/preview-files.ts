@@ -6,8 +6,13 @@ import { pathToFileURL } from 'node:url'
 import { MIME_TYPES, responseForCommittedAsset } from '../canvas-documents/answers.ts'
 import { buildWorkspaceCanvasDocument } from '../canvas-documents/secure-document.ts'
 import { projectOrigin } from '../canvas-documents/studio-address.ts'
+import { insertFirstInHead } from '../html/tags.ts'
+import { ENDLESS_LOOPS_SCRIPT } from '../page-scripts/built.ts'
 import { safeFilesystem } from '../workspace/files/safe-filesystem.ts'
 import type { CommittedProject } from './preview.ts'
+
+/** Longer than on the canvas: many previews share the machine, and a slow screen isn't an endless one. */
+const LOOPS_END = `<script data-longest-loop="2000">${ENDLESS_LOOPS_SCRIPT}</script>`
 
 interface PreviewFiles {
   /** Where the document is loaded. */
@@ -37,7 +42,10 @@ export function previewFiles(input: {
   return {
     loaded: () => [...loaded],
     documentUrl: `${own}.quorvane/preview.html`,
-    document: buildWorkspaceCanvasDocument(document, null, project?.id ?? setId),
+    document: insertFirstInHead(
+      buildWorkspaceCanvasDocument(document, null, project?.id ?? setId),
+      LOOPS_END,
+    ),
     fromPage: text => (files ? text.replaceAll(own, files) : text),
     answer(url) {
       if (project && url.startsWith(`${projectOrigin(project.id)}/`))

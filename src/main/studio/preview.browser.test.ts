@@ -244,11 +244,23 @@ describe('a hostile screen', () => {
     expect(reached).toEqual([])
   })
 
-  test('that loops for ever is a failure with a sentence, and holds up no other', async () => {
+  test.each([
+    ['page', script('for (;;) {}')],
+    ['component', 'export default function Screen() { while (true) {} }'],
+    ['module of a component', `import { all } from '../endless.ts'; export default () => all()`],
+  ])('whose loop never ends is told so, without a wait for the page: a %s', async (_, source) => {
+    fs.writeFileSync(path.join(workspaceRoot, 'endless.ts'), 'export const all = () => { for (;;); }')
+    const { ok, consoleErrors } = await preview(source, { vision: true })
+    expect(ok).toBe(false)
+    expect(consoleErrors.map(({ message }) => message).join()).toContain('A loop of this screen never ends')
+    expect(consoleErrors.filter(({ message }) => message.startsWith('Load failed'))).toEqual([])
+  })
+
+  test('that never rests is a failure with a sentence, and holds up no other', async () => {
     const sound = preview('export default () => <p>sound</p>')
     const loops = [
-      'for (;;) {}',
-      'setTimeout(() => { for (;;) {} })',
+      'eval("for (;;) {}")',
+      'setTimeout("for (;;) {}")',
       'const again = () => Promise.resolve().then(again); again()',
     ].map(code => preview(script(code), { vision: true }, impatient))
     for (const { ok, consoleErrors } of await Promise.all(loops)) {

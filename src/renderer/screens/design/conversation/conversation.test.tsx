@@ -176,8 +176,9 @@ test('answers the author’s questions as one message, and keeps answers until i
   expect(screen.queryByRole('button', { name: 'Remove l.png' })).toBeNull()
 })
 
-test('says that the designer is at work on another project, and keeps the words', async () => {
-  const generate = vi.fn(() => new Promise<GenerationResult>(() => {}))
+test('says as long as the designer is at work on another project, and keeps the words', async () => {
+  let settle: (result: GenerationResult) => void = () => {}
+  const generate = vi.fn(() => new Promise<GenerationResult>(done => (settle = done)))
   const { user } = openDesign({
     snapshot: { projects: [projectNamed('set-a', { name: 'Tea' }), projectNamed('set-b', { name: 'Cake' })] },
     studio: { generate },
@@ -192,6 +193,9 @@ test('says that the designer is at work on another project, and keeps the words'
   expect(await screen.findByText(/The designer is still at work on Tea/)).toBeVisible()
   expect(await box()).toHaveValue('A bakery')
   expect(generate).toHaveBeenCalledOnce()
+  await act(async () => settle({ ok: true }))
+  expect(screen.queryByText(/The designer is still at work/)).toBeNull()
+  expect(await box()).toHaveValue('A bakery')
 })
 
 test('names an agent tool that is missing on this device', async () => {

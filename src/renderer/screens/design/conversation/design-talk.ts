@@ -54,10 +54,13 @@ export function useDesignTalk(screen: DesignScreen) {
     selections: StudioSelection[] = [],
   ) {
     if (!projectId || screen.isLocked() || (!text && attachments.length === 0)) return
-    const runningIn = generation.runningIn()
-    if (runningIn && runningIn !== projectId) {
-      const name = snapshot.projects.find(({ id }) => id === runningIn)?.name ?? 'another project'
-      return files.setError(`The designer is still at work on ${name}. Wait for that turn, or stop it there.`)
+    const running = generation.running()
+    if (running && running.projectId !== projectId) {
+      const name = snapshot.projects.find(({ id }) => id === running.projectId)?.name ?? 'another project'
+      const refusal = `The designer is still at work on ${name}. Wait for that turn, or stop it there.`
+      files.setError(refusal)
+      void running.settled.catch(() => {}).then(() => files.dropError(refusal))
+      return
     }
     const number = ++submission.current
     const before = now.current

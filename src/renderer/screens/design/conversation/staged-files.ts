@@ -20,6 +20,11 @@ export function useStagedFiles(projectId: string | null, isLocked: () => boolean
     attachments,
     error: current.error,
     setError: useCallback((error: string | null) => change(() => ({ error })), [change]),
+    /** For a reason that has gone; what was said since stays. */
+    dropError: useCallback(
+      (gone: string) => change(({ error }) => ({ error: error === gone ? null : error })),
+      [change],
+    ),
     drop: useCallback(
       (gone: readonly StudioAttachment[]) =>
         change(now => ({ attachments: now.attachments.filter(one => !gone.includes(one)) })),

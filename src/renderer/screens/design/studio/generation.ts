@@ -68,8 +68,8 @@ export function useGeneration(onCommitted: () => void, projectId: string | null)
     [],
   )
 
-  /** The project of the turn that this screen started; it can start no other before that has settled. */
-  const runningIn = useCallback(() => inFlight.current?.projectId ?? null, [])
+  /** The turn that this screen started; it can start no other before that has settled. */
+  const running = useCallback(() => inFlight.current, [])
 
   const { requestId } = state
   const busy = state.workspacePhase !== null
@@ -88,7 +88,7 @@ export function useGeneration(onCommitted: () => void, projectId: string | null)
     }
   }, [projectId, requestId, busy])
 
-  return { ...state, busy, run, cancel, runningIn }
+  return { ...state, busy, run, cancel, running }
 }
 
 export type Generation = ReturnType<typeof useGeneration>
