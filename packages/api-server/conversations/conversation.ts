@@ -25,7 +25,6 @@ export interface ConversationRow {
   agent_session_device: string | null
   /** The agent no longer knows what was said before this message (its rowid). */
   forgotten: number
-  intake_completed_at: string | null
   /** What it works for. */
   initiative_id: string | null
   /** What it is a run of. */

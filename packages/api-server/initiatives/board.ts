@@ -19,10 +19,10 @@ type BoardRow = Omit<MissionSummary, 'latestRun' | 'links' | 'designJobs' | 'sur
 export function missionBoard(store: Store, workspaceId: string): MissionSummary[] {
   const rows = store.all<BoardRow>(
     `SELECT c.id, c.title, c.objective, c.outcome, c.stage, c.created_at AS createdAt, c.updated_at AS updatedAt,
-       c.summary, c.kind, c.intake_completed_at AS intakeCompletedAt, r.status AS runStatus, r.error AS runError,
+       c.summary, c.kind, i.completed_at AS intakeCompletedAt, r.status AS runStatus, r.error AS runError,
        (SELECT substr(m.content, 1, 300) FROM messages m WHERE m.conversation_id = c.id AND m.role = 'Agent'
          ORDER BY m.rowid DESC LIMIT 1) AS lastReply
-     FROM conversations c LEFT JOIN runs r ON r.rowid =
+     FROM conversations c LEFT JOIN completed_intakes i ON i.id = c.id LEFT JOIN runs r ON r.rowid =
        (SELECT rowid FROM runs WHERE conversation_id = c.id ORDER BY rowid DESC LIMIT 1)
      WHERE c.workspace_id = ? AND c.kind IN (SELECT value FROM json_each(?)) ORDER BY c.changed DESC`,
     workspaceId,

@@ -9,6 +9,7 @@ import { ledgerOf } from '../decisions/actions.ts'
 import { openPromptsOf } from '../decisions/prompts.ts'
 import type { Store } from '../store/store.ts'
 import { currentRun } from '../turns/current-run.ts'
+import { intakeCompletedAt } from '../workspaces/intake.ts'
 import { initiativeOf } from './own-record.ts'
 import type { ClosingReview, MissionRecord } from './records.ts'
 import { setupItems } from './setup-items.ts'
@@ -39,15 +40,15 @@ export function missionRecord(store: Store, row: ConversationRow): MissionRecord
     builds: initiativeBuilds(store, row.id),
     setup: setupItems(store, row.id),
     closingReview: own.closing_review ? (JSON.parse(own.closing_review) as ClosingReview) : null,
-    engineOptions: engineOptions(row),
+    engineOptions: engineOptions(store, row),
   }
 }
 
-const engineOptions = (row: ConversationRow): EngineOptions => ({
+const engineOptions = (store: Store, row: ConversationRow): EngineOptions => ({
   model: row.model,
   effort: row.effort,
   surface: surfaceOf(row.kind),
-  intakeCompletedAt: row.intake_completed_at,
+  intakeCompletedAt: intakeCompletedAt(store, row.id),
   workingDirectory: row.working_directory,
   buildWorkingDirectory: row.build_working_directory,
 })

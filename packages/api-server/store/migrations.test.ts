@@ -63,6 +63,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '271df392ae5e1fd5',
     'c4ea47f7f632e900',
     '0acee99c1cb88565',
+    '70c7f65bfc65deef',
   ])
 })
 

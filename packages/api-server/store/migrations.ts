@@ -634,4 +634,14 @@ export const MIGRATIONS = [
   );
   CREATE INDEX inspections_of_run ON creative_inspections (run_id);
   `,
+  `
+  CREATE TABLE completed_intakes (
+    id TEXT PRIMARY KEY REFERENCES conversations ON DELETE CASCADE,
+    workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE, completed_at TEXT NOT NULL
+  );
+  CREATE INDEX intakes_of_workspace ON completed_intakes (workspace_id);
+  INSERT INTO completed_intakes (id, workspace_id, completed_at)
+    SELECT id, workspace_id, intake_completed_at FROM conversations WHERE intake_completed_at IS NOT NULL;
+  ALTER TABLE conversations DROP COLUMN intake_completed_at;
+  `,
 ]

@@ -7,6 +7,7 @@ import type { Services } from '../context.ts'
 import { appRouter } from '../router.ts'
 import { calls, sampleAgent } from '../sample/sample-agent.ts'
 import { createCaller } from '../trpc.ts'
+import { completeIntake } from '../workspaces/intake.ts'
 import { fillOperations } from './fill-operations.ts'
 import { fillProduction } from './fill-production.ts'
 import { fillPrograms } from './fill-programs.ts'
@@ -149,6 +150,7 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
     fillOperations(services, workspaceId, marker)
     fillRest(store, workspaceId, sessionId, marker)
     keepWorkingDiff(store, buildId, marker)
+    completeIntake(store, { id: sessionId, workspace_id: workspaceId })
   })
   store.write(touch => fillSocial(services, touch, workspaceId, marker))
   await founder.uploadMedia({ workspaceSlug, title: marker, storageKey: key, mimeType: 'text/plain' })

@@ -5,6 +5,7 @@ import { Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
+import { completeIntake } from './intake.ts'
 
 /** Opens the whole workspace, and ends the intake that may still be open; the first completion counts. */
 export function completeWorkspaceSetup(store: Store, touch: Touch, workspaceId: string) {
@@ -16,11 +17,12 @@ export function completeWorkspaceSetup(store: Store, touch: Touch, workspaceId: 
   )
   const intakes = store.all<ConversationRow>(
     `SELECT * FROM conversations
-     WHERE workspace_id = ? AND kind = 'setup' AND stage <> 'Abandoned' AND intake_completed_at IS NULL`,
+     WHERE workspace_id = ? AND kind = 'setup' AND stage <> 'Abandoned'
+       AND id NOT IN (SELECT id FROM completed_intakes)`,
     workspaceId,
   )
   for (const intake of intakes) {
-    store.run('UPDATE conversations SET intake_completed_at = ? WHERE id = ?', at, intake.id)
+    completeIntake(store, intake)
     touchConversation(store, touch, intake)
   }
   touch({ workspaceId, entity: 'workspace', id: workspaceId })

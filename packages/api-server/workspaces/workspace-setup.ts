@@ -8,6 +8,7 @@ import { once, requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
+import { intakeCompletedAt } from './intake.ts'
 import type { WorkspaceSetup } from './records.ts'
 import { setupBriefs, setupBuilds } from './setup-briefs.ts'
 import { rememberWorkingDirectory, workingDirectoriesOf } from './working-directories.ts'
@@ -52,7 +53,7 @@ export const startWorkspaceSetup = inWorkspace
     return store.write(touch => {
       for (const folder of workingDirectories) rememberWorkingDirectory(store, touch, workspace.id, folder)
       const open = intakes(store, workspace.id).find(
-        intake => !intake.intake_completed_at && !isClosed(intake),
+        intake => !intakeCompletedAt(store, intake.id) && !isClosed(intake),
       )
       if (open) return { sessionId: open.id }
       const objective = [
@@ -73,7 +74,7 @@ export const restartWorkspaceSetup = inWorkspace
     if (intake.kind !== 'setup')
       throw new Refusal('BAD_REQUEST', 'Only the setup conversation can be restarted.')
     // Its document is what every agent works by now; another window may still offer this.
-    if (intake.intake_completed_at)
+    if (intakeCompletedAt(store, intake.id))
       throw new Refusal(
         'CONFLICT',
         'This setup is finished. What is known of the company is changed in the Library.',
