@@ -23,6 +23,7 @@ import { doorPath, enterByDoor } from './http/door.ts'
 import { blocked, requestOrigin } from './http/origin-rule.ts'
 import { serveRenderer } from './http/renderer-files.ts'
 import { tokenOf } from './http/session-token.ts'
+import { keepMeasured } from './insights/measure.ts'
 import { FAL } from './integrations/fal/ask-fal.ts'
 import { GMAIL } from './integrations/gmail-connection.ts'
 import { LINEAR_ADDRESS } from './integrations/linear/ask-linear.ts'
@@ -203,6 +204,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
         keepObserving(services),
         keepGenerating(services),
         keepProducing(services),
+        keepMeasured(services),
       ]
       stopClock = () => {
         for (const stop of clocks) stop()

@@ -60,7 +60,7 @@ function openServer() {
     const file = join(folder, 'records.sqlite')
     return serveWithoutRecords(
       place,
-      `${why}\nNothing was changed: they lie in ${file}. Put a whole copy in their place, then start Quorvane again.`,
+      `${why}\nNothing was changed: ${existsSync(file) ? 'they lie in' : 'they belong in'} ${file}. Put a whole copy there, or move the folder away to begin anew, then start Quorvane again.`,
     )
   }
 }

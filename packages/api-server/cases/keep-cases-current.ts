@@ -1,5 +1,6 @@
 // What changes without the founder: customers write in the support source, and waiting cases come due.
 import type { Services } from '../context.ts'
+import { workspacesWith } from '../integrations/connection.ts'
 import { lookOften } from '../look-often.ts'
 import { Refusal } from '../refusal.ts'
 import type { CaseRow } from './case.ts'
@@ -25,10 +26,7 @@ export function beginCheckBacks({ store }: Services) {
 
 async function importNews(services: Services, isStopped: () => boolean) {
   const { store } = services
-  const workspaces = store.all<{ id: string }>(
-    `SELECT DISTINCT workspace_id AS id FROM connections WHERE kind IN ('company-mcp', 'gmail')`,
-  )
-  for (const { id } of workspaces)
+  for (const id of workspacesWith(store, 'company-mcp', 'gmail'))
     for (const source of supportSourcesOf(store, id))
       if (isInUse(store, id, source) && !importOf(store, id, source.address)?.paused)
         await importAll(services, id, source, isStopped)

@@ -4,6 +4,7 @@ import { METRICS } from '../integrations/tool-server/metric-tools.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { founderAtWork } from '../testing/founder-at-work.ts'
 import { startToolServer } from '../testing/tool-server.ts'
+import { keepMeasured } from './measure.ts'
 
 const revenue = {
   id: 'revenue',
@@ -118,7 +119,7 @@ it('keeps the company’s latest measurement through filters and failures, and c
       token: desk.token,
     })
     expect(lastCheck.faults).toEqual([
-      { tool: 'read', fault: expect.stringMatching(/^revenue\.goodDirection: /) },
+      { tool: 'read', metric: 'revenue', fault: expect.stringMatching(/^revenue\.goodDirection: /) },
     ])
     const read = (filters = {}) => {
       const period = periodOf({ from: '2026-03-02', to: '2026-03-08' }, 'UTC')
@@ -159,6 +160,13 @@ it('keeps the company’s latest measurement through filters and failures, and c
     ])
     expect(await latest()).toEqual({ value: 350, days: 7, saved: 3 })
     expect((await at.founder.getCompanyMcpConnection(place))!.lastCheck.faults).toHaveLength(1)
+
+    // The server's clock asks as well: home shows the numbers of a day on which nobody opens Metrics.
+    today = '2026-03-12T08:00:00Z'
+    perDay = 60
+    const stop = keepMeasured(at.services)
+    await expect.poll(latest).toEqual({ value: 420, days: 7, saved: 4 })
+    stop()
   } finally {
     await at.close()
     await desk.close()

@@ -8,6 +8,8 @@ import {
 } from '@quorvane/operating-contracts'
 import { timezoneOf } from '../automations/schedule.ts'
 import type { Services } from '../context.ts'
+import { workspacesWith } from '../integrations/connection.ts'
+import { lookOften } from '../look-often.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
@@ -36,19 +38,32 @@ export async function measure(
   return store.write(touch => saveSnapshot(store, touch, workspaceId, captured))
 }
 
+export const catchUpInsights = inWorkspace.mutation(({ ctx }) => catchUpOnce(ctx, ctx.workspace.id))
+
+/** By the clock as well: home shows these numbers, and nobody may have opened Metrics. */
+export const keepMeasured = (services: Services) =>
+  lookOften({ everySeconds: 900, name: 'metrics' }, async isStopped => {
+    for (const id of workspacesWith(services.store, 'company-mcp')) {
+      if (isStopped()) return
+      await catchUpOnce(services, id).catch(cause => {
+        // Metrics says why it failed.
+        if (!(cause instanceof Refusal) && !isStopped()) console.error('[metrics]', cause)
+      })
+    }
+  })
+
 const catchingUp = new WeakMap<Store, Map<string, Promise<void>>>()
 
 /** Whoever asks while the source is being read waits for the same answer. */
-export const catchUpInsights = inWorkspace.mutation(({ ctx }): Promise<void> => {
-  const underWay = catchingUp.get(ctx.store) ?? new Map<string, Promise<void>>()
-  catchingUp.set(ctx.store, underWay)
-  const { id } = ctx.workspace
+function catchUpOnce(services: Services, id: string): Promise<void> {
+  const underWay = catchingUp.get(services.store) ?? new Map<string, Promise<void>>()
+  catchingUp.set(services.store, underWay)
   const known = underWay.get(id)
   if (known) return known
-  const begun = catchUp(ctx, id).finally(() => underWay.delete(id))
+  const begun = catchUp(services, id).finally(() => underWay.delete(id))
   underWay.set(id, begun)
   return begun
-})
+}
 
 /** Reads as many days as the latest measurement has, up to yesterday. */
 async function catchUp(services: Services, workspaceId: string): Promise<void> {

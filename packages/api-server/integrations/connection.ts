@@ -28,6 +28,14 @@ export const connectionsOf = (store: Store, workspaceId: string, kind: Connectio
     kind,
   )
 
+export const workspacesWith = (store: Store, ...kinds: ConnectionRow['kind'][]) =>
+  store
+    .all<{ id: string }>(
+      'SELECT DISTINCT workspace_id AS id FROM connections WHERE kind IN (SELECT value FROM json_each(?))',
+      JSON.stringify(kinds),
+    )
+    .map(({ id }) => id)
+
 /** Without an id, the first one of its kind. */
 export function findConnection(
   store: Store,

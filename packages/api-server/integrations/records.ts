@@ -22,8 +22,8 @@ export interface ToolServerCheck extends Check {
   capabilities: ('operations' | 'support' | 'metrics')[]
   /** The titles of the operations that it offers. */
   operations: string[]
-  /** Tools that offer an operation whose contract doesn't hold, for whoever develops the server. */
-  faults: { tool: string; fault: string }[]
+  /** Offers and answers whose contract doesn't hold, for whoever develops the server; `metric` when it is only that one. */
+  faults: { tool: string; fault: string; metric?: string }[]
 }
 
 export interface CompanyMcpConnection {

@@ -87,13 +87,14 @@ it('stops on SIGTERM with everything in place', async () => {
 it.each([
   ['is empty', ''],
   ['is damaged', 'no records'],
+  ['is missing', null],
 ])('says in the window that the file of the records %s, and leaves it alone', async (_, content) => {
   const records = join(folder, 'records.sqlite')
-  await writeFile(records, content)
+  await (content === null ? rm(records) : writeFile(records, content))
   const address = await startServer()
   const answer = await fetch(`${address}/api/auth/get-session`)
   expect([answer.status, await answer.json()]).toEqual([503, { message: expect.stringContaining(records) }])
-  expect(await readFile(records, 'utf8')).toBe(content)
+  expect(await readFile(records, 'utf8').catch(() => null)).toBe(content)
   child!.kill('SIGTERM')
   await once(child!, 'exit')
 })

@@ -1,6 +1,6 @@
 // All records live in one SQLite file. A change and the events that announce it are one transaction, flushed
 // before the caller hears of success, so an answered write survives a crash and is always in the stream.
-import { mkdirSync, statSync } from 'node:fs'
+import { existsSync, mkdirSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import Database from 'better-sqlite3'
 import { keyFile } from '../own-server/key.ts'
@@ -12,10 +12,17 @@ export type { Touch, Touched }
 
 const sizeOf = (file: string) => statSync(file, { throwIfNoEntry: false })?.size
 
-/** SQLite takes an emptied file for a new one, and a company with all its records would seem never to have been. */
+/**
+ * SQLite takes an emptied or missing file for a new one, and a company with all its records would seem never to have
+ * been. What was written last may lie beside a missing file, and SQLite would delete that as well.
+ */
 function requireWhole(file: string) {
-  const wasOpened = sizeOf(keyFile(dirname(file)))
-  if (sizeOf(file) === 0 && !sizeOf(`${file}-wal`) && wasOpened) throw new Error('The file is empty.')
+  const size = sizeOf(file)
+  const folder = dirname(file)
+  const unmerged = sizeOf(`${file}-wal`)
+  const wasOpened = [keyFile(folder), join(folder, 'files')].some(existsSync)
+  if (size === undefined && (wasOpened || unmerged)) throw new Error('The file of the records is missing.')
+  if (size === 0 && !unmerged && wasOpened) throw new Error('The file is empty.')
   return file
 }
 

@@ -55,8 +55,10 @@ describe('saving', () => {
         document: { ...emptyWorkDocument(), title },
       })
     const { id } = await again('Berth')
+    expect(await again('Berth')).toMatchObject({ id, document: { revision: 1 } })
     const saved = await again('Berths')
     expect(saved).toMatchObject({ id, document: { title: 'Berths', revision: 2 } })
+    await save(id, 2, { ...saved.document, title: 'Free berths' })
     expect(await refused(again('Late'))).toMatch(/^This changed since/)
   })
 

@@ -4,8 +4,8 @@ import { z } from 'zod'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { notFound } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
-import { once } from '../store/once.ts'
-import { idOf, madeId } from '../store/record-id.ts'
+import { type Made, once, requestId, takeBackAnswers } from '../store/once.ts'
+import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { WorkItem } from './records.ts'
 import { saveWork } from './save-work.ts'
@@ -29,20 +29,26 @@ export const saveWorkItem = inWorkspace
     z.object({
       recordId: idOf('work_items').optional(),
       expectedRevision: seenRevision.optional(),
-      /** Of new work: it names the item, so one that is saved again with other words stays one. */
-      requestId: madeId.optional(),
+      requestId,
       document: workDocument,
     }),
   )
   .mutation(
-    ({ ctx: { store, workspace }, input: { recordId, expectedRevision, requestId, document } }): WorkItem =>
+    ({ ctx: { store, workspace }, input }): WorkItem =>
       store.write(touch => {
-        const id = recordId ?? once(store, workspace.id, 'saveWorkItem', { requestId }, randomUUID)
-        const row = findWorkRow(store, workspace.id, id)
-        if (recordId && !row) throw notFound('work item')
-        if (row) requireCurrent(documentOf(row).revision, recordId ? expectedRevision : 1)
-        if (document.missionId) findConversationIn(store, workspace, document.missionId)
-        saveWork(store, touch, { workspaceId: workspace.id, id, fields: document })
+        const { id } = once(store, workspace.id, 'saveWorkItem', input, (): Made => {
+          const { recordId, expectedRevision, document } = input
+          const seen = recordId
+            ? { id: recordId, revision: expectedRevision }
+            : takeBackAnswers<Made>(store, workspace.id, 'saveWorkItem', input).at(-1)
+          const row = seen && findWorkRow(store, workspace.id, seen.id)
+          if (seen && !row) throw notFound('work item')
+          if (row) requireCurrent(documentOf(row).revision, seen.revision)
+          if (document.missionId) findConversationIn(store, workspace, document.missionId)
+          const id = seen?.id ?? randomUUID()
+          const { revision } = saveWork(store, touch, { workspaceId: workspace.id, id, fields: document })
+          return { id, revision }
+        })
         return workItem(findWorkRow(store, workspace.id, id)!)
       }),
   )

@@ -29,7 +29,13 @@ export function companyServerRecord(row: ConnectionRow): CompanyMcpConnection {
     hasToken: row.secret !== null,
     lastCheck: {
       ...check,
-      faults: [...check.faults, ...answerFaults.map(({ tool, fault }) => ({ tool, fault }))],
+      faults: [
+        ...check.faults,
+        ...answerFaults.map(({ metricId, ...fault }) => ({
+          ...fault,
+          ...(metricId && { metric: metricId }),
+        })),
+      ],
     },
   }
 }

@@ -24,7 +24,12 @@ export function metricToolOf(tools: Tool[]): { metrics: MetricTool | null; fault
   for (const { name: tool, _meta } of tools) {
     const offer = _meta?.[METRICS]
     if (offer === undefined) continue
-    const told = (fault: string) => void faults.push({ tool: tool.slice(0, 64), fault: fault.slice(0, 300) })
+    const told = (fault: string, metric?: string) =>
+      void faults.push({
+        tool: tool.slice(0, 64),
+        fault: fault.slice(0, 300),
+        ...(metric && { metric: metric.slice(0, 100) }),
+      })
     const listed = (offer as { metrics?: unknown } | null)?.metrics
     if (found) told('Another tool offers metrics already.')
     else if (!Array.isArray(listed) || !listed.length) told('metrics: must be a list of at least one metric')
@@ -32,13 +37,14 @@ export function metricToolOf(tools: Tool[]): { metrics: MetricTool | null; fault
       if (listed.length > MOST_METRICS) told(`metrics: only the first ${MOST_METRICS} are used`)
       const metrics = listed.slice(0, MOST_METRICS).flatMap((one, at) => {
         const id = (one as { id?: unknown } | null)?.id
-        return valuesIn(metricDefinition, [one], typeof id === 'string' && id ? id : `metrics.${at}`, told)
+        const name = typeof id === 'string' && id ? id : `metrics.${at}`
+        return valuesIn(metricDefinition, [one], name, fault => told(fault, name))
       })
       const ids = metrics.map(({ id }) => id)
       for (const [at, { id, format, currency }] of metrics.entries()) {
-        if (ids.indexOf(id) < at) told(`${id}: stands in the list twice`)
+        if (ids.indexOf(id) < at) told(`${id}: stands in the list twice`, id)
         // Such amounts are shown as plain numbers.
-        if (format === 'currency' && !currency) told(`${id}.currency: must be a code such as EUR`)
+        if (format === 'currency' && !currency) told(`${id}.currency: must be a code such as EUR`, id)
       }
       const distinct = metrics.filter(({ id }, at) => ids.indexOf(id) === at)
       if (distinct.length) found = { tool, metrics: distinct }

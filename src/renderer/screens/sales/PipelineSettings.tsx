@@ -1,4 +1,4 @@
-import type { SalesPipeline, SalesPipelineDocument } from '@quorvane/api-server'
+import type { SalesPipeline } from '@quorvane/api-server'
 import { SYSTEM_REASONS, SYSTEM_STAGES } from '@quorvane/operating-contracts'
 import { ArrowDown, ArrowUp } from 'lucide-react'
 import { useState } from 'react'
@@ -10,9 +10,12 @@ import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Editor } from '../../components/layout/Room.tsx'
 import { TopBar } from '../../components/layout/TopBar.tsx'
 import { Failed } from '../../components/ReadState.tsx'
+import { RevisionConflict } from '../../components/RevisionConflict.tsx'
 import { SaveState } from '../../components/SaveState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
+import { compared } from '../../data/drafts/compared.ts'
+import { recordDrafts, useRecordEditor } from '../../data/drafts/record-editor.ts'
 import { useSales, useSalesActions } from '../../data/sales.data.ts'
 import { counted } from '../../lib/counted.ts'
 import styles from './Pipeline.module.css'
@@ -21,6 +24,7 @@ import { movedStage, type PipelineDraft, pipelineDraft, toPipeline, withStage } 
 import type { Lead } from './sales-view.ts'
 
 const BACK = { to: '/sales', label: 'Back to Sales Studio' }
+const drafts = recordDrafts<PipelineDraft>('qv:sales-pipeline')
 const MOST = { stages: 12, reasons: 20, waits: 5, fields: 8 }
 
 export function PipelineSettings() {
@@ -38,33 +42,29 @@ export function PipelineSettings() {
 }
 
 function PipelineEditor({ stored, leads }: { stored: SalesPipeline; leads: readonly Lead[] }) {
-  const { save: send, saving, error } = useSalesActions()
-  const [edited, setEdited] = useState<PipelineDraft | null>(null)
-  const [refusal, setRefusal] = useState<string | null>(null)
+  const actions = useSalesActions()
   const [removing, setRemoving] = useState<{ id: string; name: string } | null>(null)
-  // The read that follows a save may take a moment.
-  const [saved, setSaved] = useState(stored.document)
-  const latest = saved.revision > stored.document.revision ? saved : stored.document
-  const draft = edited ?? pipelineDraft(latest)
+  const asTyped = ({ id, document }: SalesPipeline) => ({ id, document: pipelineDraft(document) })
+  const record = asTyped(stored)
+  const editor = useRecordEditor({
+    drafts,
+    draftId: stored.id,
+    record,
+    start: record.document,
+    fallback: 'The pipeline could not be saved.',
+    async save(draft) {
+      const document = toPipeline(draft)
+      if (typeof document === 'string') throw new Error(document)
+      const saved = await actions.save({
+        recordId: stored.id,
+        expectedRevision: document.revision,
+        document,
+      })
+      return asTyped(saved as SalesPipeline)
+    },
+  })
+  const { document: draft, change, isDirty, saving, error, newer } = editor
   const { stages, lostReasons, waits, fields } = draft
-  const change = (parts: Partial<PipelineDraft>) => {
-    setRefusal(null)
-    setEdited({ ...draft, ...parts })
-  }
-
-  async function save() {
-    const document = toPipeline(draft)
-    if (typeof document === 'string') return setRefusal(document)
-    try {
-      const answer = await send({ recordId: stored.id, expectedRevision: document.revision, document })
-      const next = answer.document as SalesPipelineDocument
-      setSaved(next)
-      // What was typed while it was being saved is kept, on top of what is stored now.
-      setEdited(now => (now === edited ? null : now && { ...now, revision: next.revision }))
-    } catch {
-      // The reason stands above the form; the edits stay.
-    }
-  }
 
   return (
     <Editor
@@ -74,13 +74,20 @@ function PipelineEditor({ stored, leads }: { stored: SalesPipeline; leads: reado
           title="Pipeline"
           right={
             <>
-              {edited && !saving && <SaveState state="unsaved" />}
+              {isDirty && !saving && (
+                <>
+                  <SaveState state="unsaved" />
+                  <Button variant="quiet" onClick={editor.discard}>
+                    Discard changes
+                  </Button>
+                </>
+              )}
               <Button
                 variant="primary"
-                disabled={!edited}
+                disabled={!isDirty || newer !== null}
                 busy={saving}
                 busyLabel="Saving…"
-                onClick={() => void save()}
+                onClick={() => void editor.save()}
               >
                 Save
               </Button>
@@ -88,7 +95,21 @@ function PipelineEditor({ stored, leads }: { stored: SalesPipeline; leads: reado
           }
         />
       }
-      notices={(refusal ?? error) && <Failed error={(refusal ?? error)!} />}
+      notices={
+        <>
+          {error && <Failed error={error} />}
+          {newer && (
+            <RevisionConflict
+              {...compared(newer)}
+              busy={saving}
+              onKeepMine={editor.keepMine}
+              onTakeTheirs={editor.takeLatest}
+            >
+              The pipeline changed while you were editing. Your changes are still here.
+            </RevisionConflict>
+          )}
+        </>
+      }
     >
       <Section label="Stages">
         {stages.map((stage, at) => {

@@ -284,6 +284,18 @@ test('the won stage stays last, and half a goal is refused', async () => {
   expect(screen.getByRole('alert')).toHaveTextContent('A goal needs a label and a target.')
 })
 
+test('edits of the pipeline survive leaving it, until they are discarded', async () => {
+  const first = open('/sales/pipeline', salesLeadSummary())
+  const name = () => screen.findByRole('textbox', { name: 'Stage 4 name' })
+  await first.user.type(await name(), ' call')
+  const typed = (await name()).getAttribute('value')
+  first.unmount()
+  const { user } = open('/sales/pipeline', salesLeadSummary())
+  expect(await name()).toHaveValue(typed)
+  await user.click(screen.getByRole('button', { name: 'Discard changes' }))
+  expect(await name()).not.toHaveValue(typed)
+})
+
 test('replies are looked for once a visit, and a lost mailbox leads to its settings', async () => {
   const mailbox = { sendAvailable: true, syncAvailable: true, reason: null, sender: 'ada@example.com' }
   const { called, user } = renderScreen(

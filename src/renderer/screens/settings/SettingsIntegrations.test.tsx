@@ -45,6 +45,18 @@ test('the address opens a detail, and a key that names none opens none', async (
   expect(address()).toBe('/settings/integrations')
 })
 
+test('one wrong metric of a tool is named, and its tool isn’t called unusable', async () => {
+  const fault = { tool: 'read', metric: 'revenue', fault: 'revenue.goodDirection: is none of up, down' }
+  const lastCheck = { ...toolServer.lastCheck, faults: [fault] }
+  renderScreen(
+    <SettingsIntegrations />,
+    { ...connected, getCompanyMcpConnection: { ...toolServer, lastCheck } },
+    at('company-mcp'),
+  )
+  expect(await screen.findByText('Problem with a metric: revenue')).toBeVisible()
+  expect(screen.queryByText(/unusable contract/)).toBeNull()
+})
+
 test('a tool server says how it stands, and keeps its token only for its address', async () => {
   const { user, called } = renderScreen(
     <SettingsIntegrations />,

@@ -4,11 +4,11 @@ import { Button } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
 import { Setting, SettingList } from '../../../components/layout/SettingList.tsx'
 import { Section } from '../../../components/Section.tsx'
-import { counted } from '../../../lib/counted.ts'
 import { useOperationProposals } from '../business-operations/operations.data.ts'
 import { ServerOperations } from '../business-operations/ServerOperations.tsx'
 import { ConnectionDetail } from './ConnectionDetail.tsx'
 import { Disconnect } from './Disconnect.tsx'
+import { faultsSummary } from './faults-summary.ts'
 import { useCompanyMcpConnection, useConnectionChanges } from './integrations.data.ts'
 import styles from './integrations.module.css'
 import { LastCheck } from './LastCheck.tsx'
@@ -96,10 +96,7 @@ function Connected({ connection, onEdit }: { connection: CompanyMcpConnection; o
       )}
       {lastCheck.faults.length > 0 && (
         <details className={styles.faults}>
-          <summary>
-            {counted(new Set(lastCheck.faults.map(({ tool }) => tool)).size, 'tool')} with an unusable
-            contract
-          </summary>
+          <summary>{faultsSummary(lastCheck.faults)}</summary>
           <dl>
             {lastCheck.faults.map(({ tool, fault }) => (
               <div key={`${tool} ${fault}`}>

@@ -1,0 +1,17 @@
+import type { CompanyMcpConnection } from '@quorvane/api-server'
+import { counted } from '../../../lib/counted.ts'
+
+const MOST_NAMED = 3
+
+/** A tool with one wrong metric still reads the others: then only that metric is named. */
+export function faultsSummary(faults: CompanyMcpConnection['lastCheck']['faults']): string {
+  const tools = new Set(faults.filter(({ metric }) => !metric).map(({ tool }) => tool)).size
+  const metrics = [...new Set(faults.flatMap(({ metric }) => metric ?? []))]
+  const named = metrics.length > MOST_NAMED ? counted(metrics.length, 'metric') : metrics.join(', ')
+  return [
+    tools && `${counted(tools, 'tool')} with an unusable contract`,
+    named && `Problem with ${metrics.length === 1 ? 'a metric' : 'metrics'}: ${named}`,
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}
