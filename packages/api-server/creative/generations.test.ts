@@ -174,4 +174,10 @@ it('goes on after the server was killed: nothing is lost, and nothing paid twice
   fal.state.finish()
   await until(async () => (await generation(id)).state === 'succeeded', 'the film')
   expect(fal.state.jobs).toHaveLength(1)
+  // Its own records know that fal took it on, so nobody has to look there.
+  const { state } = server.server.services.store.get<{ state: string }>(
+    'SELECT state FROM executions WHERE action_id = ?',
+    id,
+  )!
+  expect(state).toBe('succeeded')
 })

@@ -26,6 +26,8 @@ export async function startFal({ key = 'key:secret', port = 0, film = Buffer.fro
     expired: false,
     /** The heads of everything that was asked, to see where the key went. */
     asked: [] as { path: string; authorized: boolean }[],
+    /** Hears of each request before it is answered. */
+    async hear(_asked: string) {},
     finish(refusal: Job['refusal'] = null) {
       for (const job of state.jobs) Object.assign(job, { state: 'COMPLETED', refusal })
     },
@@ -35,6 +37,7 @@ export async function startFal({ key = 'key:secret', port = 0, film = Buffer.fro
     const authorized = request.headers.authorization === `Key ${state.key}`
     state.asked.push({ path: pathname, authorized: request.headers.authorization !== undefined })
     const body = await buffer(request)
+    await state.hear(`${request.method} ${pathname}`)
     const answer = (status: number, value: object) => {
       response.writeHead(status, { 'content-type': 'application/json' })
       response.end(JSON.stringify(value))

@@ -7,14 +7,20 @@ import { startTestServer } from '../../api-server/testing/test-server.ts'
 import { startDevice } from './start-device.ts'
 import { startTestAgents } from './test-agents.ts'
 
-export async function founderWithAgents() {
+interface Surroundings {
+  server?: Parameters<typeof startTestServer>[0]
+  /** What the device can do besides taking turns. */
+  device?: Parameters<typeof startDevice>[1]
+}
+
+export async function founderWithAgents(more: Surroundings = {}) {
   const agents = await startTestAgents()
   vi.stubEnv('PATH', agents.searchPath)
   vi.stubEnv('HOME', agents.home)
   const root = await mkdtemp(path.join(tmpdir(), 'quorvane-whole-'))
-  const server = await startTestServer({ runnerGraceMs: 20_000 })
+  const server = await startTestServer({ runnerGraceMs: 20_000, ...more.server })
   const founder = await server.founder('ada@example.com')
-  const runner = startDevice({ apiUrl: server.address, sessionToken: founder.token, root })
+  const runner = startDevice({ apiUrl: server.address, sessionToken: founder.token, root }, more.device)
   return {
     agents,
     server,
