@@ -31,7 +31,7 @@ export function findProgram(store: Store, workspaceId: string, id: string): Prog
     id,
     workspaceId,
   )
-  if (!row) throw notFound('programme')
+  if (!row) throw notFound('program')
   return row
 }
 

@@ -45,7 +45,7 @@ export const saveContentProgram = inWorkspace
         if (known) {
           requireCurrent(known.revision, seen.revision)
           if (known.state === 'active' || known.state === 'ended')
-            throw new Refusal('CONFLICT', 'Only a draft or a paused programme can be changed.')
+            throw new Refusal('CONFLICT', 'Only a draft or a paused program can be changed.')
         }
         for (const formatId of document.formatIds) findFormat(store, workspace.id, formatId)
         nextTime(document.cronExpression, timezoneOf(store, workspace.id), store.now())
@@ -95,7 +95,7 @@ export const setContentProgramState = inWorkspace
         if (row.state === state) return programRecord(store, row)
         requireCurrent(row.revision, expectedRevision)
         if (!LEADS_TO[row.state].includes(state))
-          throw new Refusal('CONFLICT', `This programme is ${row.state}, so it can’t be ${state}.`)
+          throw new Refusal('CONFLICT', `This program is ${row.state}, so it can’t be ${state}.`)
         if (state === 'active') requireReady(store, row)
         store.run(
           'UPDATE content_programs SET state = ?, revision = revision + 1, counts_from = ? WHERE id = ?',

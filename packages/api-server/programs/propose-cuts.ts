@@ -91,7 +91,7 @@ function draftOf(store: Store, row: ProgramRow, run: CreativeRun, mediaId: strin
       }
     }),
     time: { kind: 'on_approval' },
-    reason: `The programme “${title}” produced it.`,
+    reason: `The program “${title}” produced it.`,
   }
 }
 

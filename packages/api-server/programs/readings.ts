@@ -54,7 +54,7 @@ export function readingsOf(
 }
 
 function readingOf(row: ReadingRow): ProgramReading {
-  const { intent } = JSON.parse(row.payload) as PostPayload
+  const { intent, labels } = JSON.parse(row.payload) as PostPayload
   const delivery = (JSON.parse(row.deliveries) as Delivery[]).find(one => one.accountId === row.account_id)
   const metrics = JSON.parse(row.metrics) as PostMetric[]
   return {
@@ -63,6 +63,7 @@ function readingOf(row: ReadingRow): ProgramReading {
     programVersionId: row.version_id,
     platform: intent.destinations.find(one => one.accountId === row.account_id)?.platform ?? '',
     accountId: row.account_id,
+    accountLabel: labels[row.account_id] ?? row.account_id,
     capturedAt: row.captured_at,
     ageDays: delivery?.publishedAt ? ageInDays(delivery.publishedAt, row.captured_at) : row.day,
     status: metrics.length ? 'available' : 'unavailable',

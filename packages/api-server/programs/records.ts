@@ -23,6 +23,7 @@ export interface ProgramSnapshot {
   programVersionId: string
   platform: string
   accountId: string
+  accountLabel: string
   capturedAt: string
   status: 'available' | 'unavailable'
   /** "boosted" where an ad brought some of the people. */
@@ -36,6 +37,7 @@ export interface ComparisonGroup {
   programVersionId: string
   platform: string
   accountId: string
+  accountLabel: string
   metricId: string
   definitionId: string
   definition: string

@@ -52,11 +52,12 @@ export function comparisonsOf(readings: readonly ProgramReading[]): ComparisonGr
         const isComparable = (one: ProgramReading) =>
           one.ageDays >= COMPARED_DAYS && one.population === 'organic' && countOf(one) !== null
         const comparable = there.filter(isComparable)
-        const { programVersionId, platform, accountId } = there[0]!
+        const { programVersionId, platform, accountId, accountLabel } = there[0]!
         return {
           programVersionId,
           platform,
           accountId,
+          accountLabel,
           metricId,
           definitionId: metricId,
           definition: labelOf(metricId),

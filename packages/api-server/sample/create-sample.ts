@@ -18,6 +18,7 @@ import { sampleMetrics } from './metrics.ts'
 import { sampleObservations } from './observations.ts'
 import { samplePosts } from './posts.ts'
 import { sampleProductWork } from './product-work.ts'
+import { samplePrograms } from './programs.ts'
 import { putInOrder } from './put-in-order.ts'
 import { connectSampleDevice, sampleAgent } from './sample-agent.ts'
 import type { SampleClock } from './sample-clock.ts'
@@ -44,6 +45,7 @@ export async function createSample(services: Services, clock: SampleClock) {
       await sampleInbox({ ...scene, workspaceSlug })
       await sampleProductWork({ ...scene, workspaceSlug })
       await sampleVideo({ ...scene, workspaceSlug })
+      await samplePrograms({ ...scene, workspaceSlug })
       await sampleGenerations({ ...scene, workspaceSlug })
       await sampleAutomations({ ...scene, workspaceSlug })
       putInOrder(store, account.id)
@@ -60,6 +62,10 @@ export async function createSample(services: Services, clock: SampleClock) {
           account.id,
         ))
           setNextRun(store, row)
+        store.run(
+          'UPDATE content_programs SET counts_from = ? WHERE counts_from IS NOT NULL',
+          store.now().toISOString(),
+        )
         for (const { id } of observations) setNextCheck(store, id)
       })
     })

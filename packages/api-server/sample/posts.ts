@@ -11,7 +11,7 @@ import { DAY, HOUR, type WorkspaceScene } from './scene.ts'
 const ACCOUNTS = { linkedin: 'Tidewater', facebook: 'Tidewater Marinas', x: '@tidewater' }
 type Platform = keyof typeof ACCOUNTS
 
-interface SamplePost {
+export interface SamplePost {
   /** What a week brought on each network, as views and likes. */
   week?: Partial<Record<Platform, [views: number, likes: number]>>
   text: string
@@ -23,6 +23,8 @@ interface SamplePost {
   waits?: true
   /** Where the network refused it. */
   refused?: Platform
+  /** The film that it carries. */
+  filmId?: string
 }
 
 const POSTS: SamplePost[] = [
@@ -89,75 +91,82 @@ const POSTS: SamplePost[] = [
 ]
 
 export async function samplePosts(scene: WorkspaceScene) {
-  const { services, accountId, founder, clock, workspaceSlug } = scene
+  const { founder, workspaceSlug } = scene
+  const board = await founder.listMissionBoard({ workspaceSlug })
+  const missionId = board.find(row => row.surface === 'growth')!.id
+  for (const post of POSTS) putPost(scene, missionId, post)
+}
+
+export function putPost(
+  { services, accountId, clock, workspaceSlug }: WorkspaceScene,
+  missionId: string | null,
+  { text, on, day, hour = 8, reason, waits, refused, week, filmId }: SamplePost,
+) {
   const { store } = services
   const workspace = findWorkspace(store, accountId, workspaceSlug)
-  const board = await founder.listMissionBoard({ workspaceSlug })
-  const place = { workspaceId: workspace.id, missionId: board.find(row => row.surface === 'growth')!.id }
-  for (const { text, on, day, hour = 8, reason = null, waits, refused, week } of POSTS) {
-    const at = new Date(Date.now() + day * DAY * 60_000)
-    at.setUTCHours(hour, 0, 0, 0)
-    const isPast = at.getTime() < Date.now()
-    clock.minutesAgo(waits ? 3 * HOUR : (isPast ? -day : 0) * DAY + 20 * HOUR)
-    store.write(touch => {
-      const postId = keepPost(services, touch, place, {
-        connectionId: 'none',
-        reason,
-        labels: ACCOUNTS,
-        intent: {
-          text,
-          media: [],
-          destinations: on.map(platform => ({ accountId: platform, platform, caption: text, settings: {} })),
-          time: { kind: 'at', at: at.toISOString(), timezone: 'Europe/Copenhagen' },
-        },
-      })
-      if (waits) return
-      const row = findPost(store, workspace.id, postId)
-      const action = store.get<ActionRow>('SELECT * FROM actions WHERE id = ?', row.action_id)!
-      settle(store, touch, workspace.id, action.id)
-      store.run(
-        'UPDATE actions SET status = ?, decided_at = ? WHERE id = ?',
-        isPast ? (refused ? 'Failed' : 'Executed') : 'Approved',
-        store.now().toISOString(),
-        action.id,
-      )
-      const executionId = queueExecution(store, action)
-      const deliveries = (JSON.parse(row.deliveries) as Delivery[]).map((delivery): Delivery => {
-        if (!isPast) return { ...delivery, status: 'scheduled' }
-        return delivery.accountId === refused
-          ? { ...delivery, status: 'failed', error: 'X was asked too often.' }
-          : { ...delivery, status: 'published', publishedAt: at.toISOString() }
-      })
-      store.run(
-        'UPDATE social_posts SET deliveries = ?, ended_at = ? WHERE id = ?',
-        JSON.stringify(deliveries),
-        isPast ? at.toISOString() : null,
-        postId,
-      )
-      const summary = refused ? 'Published on Facebook. Not published on X.' : null
-      store.run('UPDATE actions SET result_summary = ? WHERE id = ?', summary, action.id)
-      store.run(
-        `UPDATE executions SET state = 'succeeded', resolved_by = 'source', updated_at = ? WHERE id = ?`,
-        isPast ? at.toISOString() : store.now().toISOString(),
-        executionId,
-      )
-      // A third of a week's attention comes on its first day.
-      for (const [platform, [views, likes]] of Object.entries(week ?? {}))
-        for (const [age, part] of [
-          [1, 3],
-          [7, 1],
-        ] as const)
-          store.insert('post_readings', {
-            post_id: postId,
-            account_id: platform,
-            day: age,
-            workspace_id: workspace.id,
-            captured_at: new Date(at.getTime() + (age * 24 + 1) * 3_600_000).toISOString(),
-            metrics: JSON.stringify([
-              { id: 'views', status: 'available', value: Math.round(views / part) },
-              { id: 'likes', status: 'available', value: Math.round(likes / part) },
-            ]),
-          })
+  const place = { workspaceId: workspace.id, missionId }
+  const at = new Date(Date.now() + day * DAY * 60_000)
+  at.setUTCHours(hour, 0, 0, 0)
+  const isPast = at.getTime() < Date.now()
+  clock.minutesAgo(waits ? 3 * HOUR : (isPast ? -day : 0) * DAY + 20 * HOUR)
+  store.write(touch => {
+    const postId = keepPost(services, touch, place, {
+      connectionId: 'none',
+      reason: reason ?? null,
+      labels: ACCOUNTS,
+      intent: {
+        text,
+        media: filmId ? [{ mediaId: filmId, kind: 'video' }] : [],
+        destinations: on.map(platform => ({ accountId: platform, platform, caption: text, settings: {} })),
+        time: { kind: 'at', at: at.toISOString(), timezone: 'Europe/Copenhagen' },
+      },
     })
-  }
+    if (waits) return
+    const row = findPost(store, workspace.id, postId)
+    const action = store.get<ActionRow>('SELECT * FROM actions WHERE id = ?', row.action_id)!
+    settle(store, touch, workspace.id, action.id)
+    store.run(
+      'UPDATE actions SET status = ?, decided_at = ? WHERE id = ?',
+      isPast ? (refused ? 'Failed' : 'Executed') : 'Approved',
+      store.now().toISOString(),
+      action.id,
+    )
+    const executionId = queueExecution(store, action)
+    const deliveries = (JSON.parse(row.deliveries) as Delivery[]).map((delivery): Delivery => {
+      if (!isPast) return { ...delivery, status: 'scheduled' }
+      return delivery.accountId === refused
+        ? { ...delivery, status: 'failed', error: 'X was asked too often.' }
+        : { ...delivery, status: 'published', publishedAt: at.toISOString() }
+    })
+    store.run(
+      'UPDATE social_posts SET deliveries = ?, ended_at = ? WHERE id = ?',
+      JSON.stringify(deliveries),
+      isPast ? at.toISOString() : null,
+      postId,
+    )
+    const summary = refused ? 'Published on Facebook. Not published on X.' : null
+    store.run('UPDATE actions SET result_summary = ? WHERE id = ?', summary, action.id)
+    store.run(
+      `UPDATE executions SET state = 'succeeded', resolved_by = 'source', updated_at = ? WHERE id = ?`,
+      isPast ? at.toISOString() : store.now().toISOString(),
+      executionId,
+    )
+    // A third of a week's attention comes on its first day.
+    for (const [platform, [views, likes]] of Object.entries(week ?? {}))
+      for (const [age, part] of [
+        [1, 3],
+        [7, 1],
+      ] as const)
+        store.insert('post_readings', {
+          post_id: postId,
+          account_id: platform,
+          day: age,
+          workspace_id: workspace.id,
+          captured_at: new Date(at.getTime() + (age * 24 + 1) * 3_600_000).toISOString(),
+          metrics: JSON.stringify([
+            { id: 'views', status: 'available', value: Math.round(views / part) },
+            { id: 'likes', status: 'available', value: Math.round(likes / part) },
+          ]),
+        })
+  })
 }

@@ -26,7 +26,7 @@ export type ContentProgramState = (typeof PROGRAM_STATES)[number]
 
 /** What the founder edits. */
 export const contentProgram = z.object({
-  title: written(160, 'Name the programme.'),
+  title: written(160, 'Name the program.'),
   audience: written(4000, 'Say who should watch.'),
   offer: written(2000, 'Say what viewers should do next.'),
   objective: written(4000, 'Say what the video should explain.'),

@@ -13,6 +13,7 @@ import { Failed } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { useCreativeRun } from '../../data/creative-runs.data.ts'
 import { ownDrafts, useOwnDraft } from '../../data/drafts/own-drafts.ts'
+import { useContentProgram } from '../../data/programs.data.ts'
 import { useSocialAccounts, useSocialPostActions, useSocialPosts } from '../../data/social.data.ts'
 import { authClient } from '../../lib/auth-client.ts'
 import { DEVICE_ZONE } from '../../lib/dates.ts'
@@ -49,10 +50,16 @@ function Composer({ runId }: { runId: string }) {
   const isHere = useScope()
   const kept = useOwnDraft(posts, runId || 'new')
   const production = useCreativeRun(runId)
-  const untouched = (production.run && draftFromRun(production.run)) || EMPTY_DRAFT
+  const programId = production.run?.programId ?? ''
+  const series = useContentProgram(programId)
+  const { state, loading, error, retry } = useSocialAccounts()
+  const accounts = (state?.accounts ?? []).filter(
+    account => state?.selectedIds.includes(account.id) && isPublishable(account),
+  )
+  const destinations = series.program?.document.destinations
+  const untouched = (production.run && draftFromRun(production.run, destinations, accounts)) || EMPTY_DRAFT
   const [firstKey] = useState(() => crypto.randomUUID())
   const { draft, requestKey } = kept.value ?? { draft: untouched, requestKey: firstKey }
-  const { state, loading, error, retry } = useSocialAccounts()
   const { timezone: owners } = useSocialPosts()
   const { busy, propose } = useSocialPostActions()
   const [failure, setFailure] = useState<string | null>(null)
@@ -60,9 +67,6 @@ function Composer({ runId }: { runId: string }) {
   const [discarding, setDiscarding] = useState(false)
 
   const timezone = owners ?? DEVICE_ZONE
-  const accounts = (state?.accounts ?? []).filter(
-    account => state?.selectedIds.includes(account.id) && isPublishable(account),
-  )
   const missing = draftIssues(draft, accounts)
   const isEmpty = JSON.stringify(draft) === JSON.stringify(untouched)
 

@@ -96,3 +96,20 @@ test.each([
   expect(draft?.media[0]?.mediaId).toBe(expected)
   if (draft) expect(draft).toMatchObject({ text: 'Ahoy', missionId: 'm', renderId: 'cut' })
 })
+
+test('sends the film of a program to where the program publishes, as far as that can publish now', () => {
+  const run = {
+    renders: [{ id: 'cut', status: 'ready', mediaId: 'film' }],
+    selectedRenderId: 'cut',
+    brief: { message: 'Ahoy' },
+    missionId: null,
+  } as unknown as Parameters<typeof draftFromRun>[0]
+  const draft = draftFromRun(
+    run,
+    [{ accountId: 'instagram' }, { accountId: 'gone' }],
+    [account('x'), account('instagram')],
+  )
+  expect(draft?.destinations).toEqual({
+    instagram: { caption: null, settings: { isAiGenerated: false, shareToFeed: true } },
+  })
+})

@@ -26,22 +26,29 @@ export const EMPTY_DRAFT: PostDraft = {
   time: { kind: 'on_approval' },
 }
 
-/** A post of the film that a production ended with; none while it has no usable one. */
-export function draftFromRun({
-  renders,
-  selectedRenderId,
-  brief,
-  missionId,
-}: Pick<CreativeRun, 'renders' | 'selectedRenderId' | 'brief' | 'missionId'>): PostDraft | null {
+/** A post of the film that a production ended with, to where its program publishes; none while it has no usable one. */
+export function draftFromRun(
+  {
+    renders,
+    selectedRenderId,
+    brief,
+    missionId,
+  }: Pick<CreativeRun, 'renders' | 'selectedRenderId' | 'brief' | 'missionId'>,
+  program: readonly { accountId: string }[] = [],
+  accounts: readonly SocialAccount[] = [],
+): PostDraft | null {
   const cut = renders.find(({ id, status }) => id === selectedRenderId && status === 'ready')
   if (!cut?.mediaId) return null
-  return {
+  const draft: PostDraft = {
     ...EMPTY_DRAFT,
     text: brief.message,
     media: [{ mediaId: cut.mediaId, kind: 'video' }],
     renderId: cut.id,
     missionId,
   }
+  return accounts
+    .filter(({ id }) => program.some(({ accountId }) => accountId === id))
+    .reduce((filled, account) => withAccount(filled, account, true), draft)
 }
 
 /** In the accounts' own order, whatever the order in which they were chosen. */

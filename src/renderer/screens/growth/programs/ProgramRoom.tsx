@@ -1,9 +1,85 @@
-import { LaterScreen } from '../../../components/LaterScreen.tsx'
+import type { ContentProgram } from '@quorvane/api-server'
+import { useParams } from 'react-router'
+import { LinkButton } from '../../../components/Button.tsx'
+import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
+import { List } from '../../../components/list/List.tsx'
+import { ListRow } from '../../../components/list/ListRow.tsx'
+import { PageTitle } from '../../../components/PageTitle.tsx'
+import { Empty, Failed } from '../../../components/ReadState.tsx'
+import { Section } from '../../../components/Section.tsx'
+import { useCreativeRuns } from '../../../data/creative-runs.data.ts'
+import { useContentProgram, useContentPrograms } from '../../../data/programs.data.ts'
+import { displayCase } from '../../../lib/display-case.ts'
+import { ProgramEditor } from './ProgramEditor.tsx'
+import { ProgramLearning } from './ProgramLearning.tsx'
+import { ProgramResults } from './ProgramResults.tsx'
+import { ProgramSchedule } from './ProgramSchedule.tsx'
+import { useProgramEditor } from './program-form.ts'
+import styles from './programs.module.css'
 
+/** One series: when it produces what, what came of it, and what to try next. */
 export function ProgramRoom() {
+  const { programId = '' } = useParams()
+  const { program, loading, error, retry } = useContentProgram(programId)
   return (
-    <LaterScreen title="Content programme">
-      A programme of posts will be planned here; this version can’t open it yet.
-    </LaterScreen>
+    <div className={styles.room}>
+      {program ? (
+        <Program key={program.id} program={program} />
+      ) : loading ? (
+        <LoadingIndicator label="Loading content program…" />
+      ) : (
+        <Failed error={error ?? 'Program unavailable.'} retry={retry} retryLabel="Retry" />
+      )}
+    </div>
+  )
+}
+
+function Program({ program }: { program: ContentProgram }) {
+  const { id, versionId, document } = program
+  const { formats } = useContentPrograms()
+  const editor = useProgramEditor(program, formats)
+  return (
+    <>
+      <PageTitle title={document.title} right={<LinkButton to="/growth">Growth</LinkButton>} />
+      <div className={styles.columns}>
+        <div>
+          <ProgramSchedule program={program} editor={editor} />
+          <Agenda programId={id} />
+        </div>
+        <div>
+          <Section label="What this program tests">
+            <p>{document.measurementQuestion}</p>
+            <p className={styles.quiet}>Audience: {document.audience}</p>
+          </Section>
+          {(document.state === 'draft' || document.state === 'paused') && (
+            <ProgramEditor formats={formats} editor={editor} />
+          )}
+        </div>
+      </div>
+      <ProgramResults programId={id} />
+      <ProgramLearning key={versionId} program={program} />
+    </>
+  )
+}
+
+function Agenda({ programId }: { programId: string }) {
+  const { runs, loading, error, retry } = useCreativeRuns()
+  const own = runs.filter(run => run.programId === programId)
+  return (
+    <Section label="Production agenda">
+      {own.length > 0 ? (
+        <List label="Program runs">
+          {own.map(({ id, title, state }) => (
+            <ListRow key={id} to={`/video/runs/${id}`} title={title} cells={[displayCase(state)]} />
+          ))}
+        </List>
+      ) : loading ? (
+        <LoadingIndicator compact label="Loading runs…" />
+      ) : error ? (
+        <Failed error={error} retry={retry} retryLabel="Retry" />
+      ) : (
+        <Empty>No runs yet.</Empty>
+      )}
+    </Section>
   )
 }
