@@ -58,7 +58,7 @@ const buildSummary = (row: SummaryRow): BuildSessionSummary => ({
 const needsFolder = (store: Store, runId: string) =>
   !!store.get('SELECT 1 FROM runs WHERE id = ? AND exit_reason = ?', runId, FOLDER_GONE)
 
-export function buildRecord(store: Store, row: ConversationRow): BuildSessionRecord {
+export function buildRecord(store: Store, row: ConversationRow, knownUntil?: string): BuildSessionRecord {
   const { id } = row
   const run = currentRun(store, id)
   const design = linksOf(store, id).find(link => link.kind === 'design')
@@ -73,7 +73,7 @@ export function buildRecord(store: Store, row: ConversationRow): BuildSessionRec
     waitsFor: waitsFor(store, buildById(store, id)),
     engineOptions: { model: row.model, effort: row.effort },
     messages: messagesOf(store, id),
-    events: eventsOf(store, id),
+    ...eventsOf(store, id, knownUntil),
     design: design ? { id: design.ref, title: design.title ?? '' } : null,
     diff: workingDiff(store, id),
     pendingPrompts: openPromptsOf(store, id),

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { changeConversation } from '../conversations/conversation-options.ts'
+import { knownUntil } from '../conversations/known-until.ts'
 import { effort, model, startOptions, text } from '../engine-input.ts'
 import { chooseModel } from '../engine-models.ts'
 import { requireMedia } from '../media/attached.ts'
@@ -25,7 +26,9 @@ const inBuild = inConversation.use(({ ctx, next }) => {
   return next()
 })
 
-export const getBuildSession = inBuild.query(({ ctx }) => buildRecord(ctx.store, ctx.conversation))
+export const getBuildSession = inBuild
+  .input(knownUntil)
+  .query(({ ctx, input }) => buildRecord(ctx.store, ctx.conversation, input.knownUntil))
 
 export const startBuildSession = inWorkspace
   .input(

@@ -1,4 +1,4 @@
-import type { MissionEvent, MissionMessage, QueuedMessage } from '../conversations/records.ts'
+import type { MissionMessage, QueuedMessage, ToldEvents } from '../conversations/records.ts'
 import type { RunPromptRecord } from '../decisions/records.ts'
 import type { Engine, RunStatus } from '../records.ts'
 
@@ -62,7 +62,7 @@ export interface InitiativeBuild {
   agents: BuildAgent[]
 }
 
-export interface BuildSessionRecord extends BuildSessionSummary {
+export interface BuildSessionRecord extends BuildSessionSummary, ToldEvents {
   objective: string
   runStatus: RunStatus | null
   runFailure: {
@@ -75,7 +75,6 @@ export interface BuildSessionRecord extends BuildSessionSummary {
   waitsFor?: string[]
   engineOptions: { model: string | null; effort: string | null }
   messages: MissionMessage[]
-  events: MissionEvent[]
   design: { id: string; title: string } | null
   /** The working folder's uncommitted changes as unified-diff text, or empty. */
   diff: string

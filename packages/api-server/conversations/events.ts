@@ -17,11 +17,12 @@ export interface NewEvent {
 
 /** Adds a line to a conversation's stream; one that is told again with its id is completed, not doubled. */
 export function addEvent(store: Store, conversation: { id: string; workspace_id: string }, event: NewEvent) {
+  const at = nextMoment(store, conversation.id)
   store.run(
     `INSERT INTO conversation_events (id, workspace_id, conversation_id, type, title, description, tool_name,
-       resource_type, resource_id, metadata, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
+       resource_type, resource_id, metadata, created_at, told_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
      ON CONFLICT (id) DO UPDATE SET title = excluded.title, description = excluded.description,
-       metadata = excluded.metadata WHERE conversation_id = excluded.conversation_id`,
+       metadata = excluded.metadata, told_at = excluded.told_at WHERE conversation_id = excluded.conversation_id`,
     event.id ?? randomUUID(),
     conversation.workspace_id,
     conversation.id,
@@ -32,6 +33,7 @@ export function addEvent(store: Store, conversation: { id: string; workspace_id:
     event.resourceType ?? null,
     event.resourceId ?? null,
     JSON.stringify(event.type === 'tool_call' ? shownMetadata(event.metadata ?? {}) : (event.metadata ?? {})),
-    nextMoment(store, conversation.id),
+    at,
+    at,
   )
 }

@@ -25,6 +25,12 @@ export interface MissionEvent {
   metadata: JsonObject
 }
 
+export interface ToldEvents {
+  events: MissionEvent[]
+  /** How many there are in all, when `events` are only those that the reader doesn't know. */
+  eventCount?: number
+}
+
 export interface AttachmentDetail {
   id: string
   title: string

@@ -3,7 +3,7 @@ import type { JsonObject } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import { receiptsOf } from '../turns/receipt.ts'
 import { IS_TASK } from './queue.ts'
-import type { AttachmentDetail, MissionEvent, MissionMessage } from './records.ts'
+import type { AttachmentDetail, MissionEvent, MissionMessage, ToldEvents } from './records.ts'
 
 interface MessageRow {
   id: string
@@ -58,20 +58,33 @@ const attachments = (store: Store, mediaIds: string[]) =>
     JSON.stringify(mediaIds),
   )
 
-export const eventsOf = (store: Store, conversationId: string): MissionEvent[] =>
-  store
-    .all<EventRow>(
-      'SELECT * FROM conversation_events WHERE conversation_id = ? ORDER BY rowid',
-      conversationId,
-    )
-    .map(row => ({
-      id: row.id,
-      type: row.type,
-      title: row.title,
-      description: row.description,
-      createdAt: row.created_at,
-      toolName: row.tool_name,
-      resourceType: row.resource_type,
-      resourceId: row.resource_id,
-      metadata: JSON.parse(row.metadata) as JsonObject,
-    }))
+const eventOf = (row: EventRow): MissionEvent => ({
+  id: row.id,
+  type: row.type,
+  title: row.title,
+  description: row.description,
+  createdAt: row.created_at,
+  toolName: row.tool_name,
+  resourceType: row.resource_type,
+  resourceId: row.resource_id,
+  metadata: JSON.parse(row.metadata) as JsonObject,
+})
+
+/** For a screen that has what was told until `knownUntil`, the rest: a room of thousands is read again at each step. */
+export function eventsOf(store: Store, conversationId: string, knownUntil?: string): ToldEvents {
+  if (!knownUntil) {
+    const all = 'SELECT * FROM conversation_events WHERE conversation_id = ? ORDER BY rowid'
+    return { events: store.all<EventRow>(all, conversationId).map(eventOf) }
+  }
+  const { eventCount } = store.get<{ eventCount: number }>(
+    'SELECT count(*) AS eventCount FROM conversation_events WHERE conversation_id = ?',
+    conversationId,
+  )!
+  const news = store.all<EventRow>(
+    `SELECT * FROM conversation_events INDEXED BY news_of_conversation
+     WHERE conversation_id = ? AND told_at > ? ORDER BY rowid`,
+    conversationId,
+    knownUntil,
+  )
+  return { events: news.map(eventOf), eventCount }
+}

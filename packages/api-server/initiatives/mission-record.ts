@@ -14,7 +14,7 @@ import { initiativeOf } from './own-record.ts'
 import type { ClosingReview, MissionRecord } from './records.ts'
 import { setupItems } from './setup-items.ts'
 
-export function missionRecord(store: Store, row: ConversationRow): MissionRecord {
+export function missionRecord(store: Store, row: ConversationRow, knownUntil?: string): MissionRecord {
   const own = initiativeOf(store, row.id)
   const decisions = ledgerOf(store, row.id)
   return {
@@ -25,7 +25,7 @@ export function missionRecord(store: Store, row: ConversationRow): MissionRecord
     stage: row.stage,
     createdAt: row.created_at,
     updatedAt: row.updated_at,
-    events: eventsOf(store, row.id),
+    ...eventsOf(store, row.id, knownUntil),
     messages: messagesOf(store, row.id),
     run: currentRun(store, row.id),
     contract: own.contract ? (JSON.parse(own.contract) as MissionRecord['contract']) : null,

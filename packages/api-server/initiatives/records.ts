@@ -2,11 +2,11 @@ import type { InitiativeBuild } from '../builds/records.ts'
 import type {
   CurrentRun,
   EngineOptions,
-  MissionEvent,
   MissionLink,
   MissionMessage,
   QueuedMessage,
   Surface,
+  ToldEvents,
 } from '../conversations/records.ts'
 import type { LedgerAction, RunPromptRecord } from '../decisions/records.ts'
 import type { RunStatus } from '../records.ts'
@@ -71,8 +71,7 @@ export interface SetupItem {
 }
 
 /** One conversation read whole: an initiative, a discussion or the setup intake. */
-export interface MissionRecord extends MissionIdentity {
-  events: MissionEvent[]
+export interface MissionRecord extends MissionIdentity, ToldEvents {
   messages: MissionMessage[]
   run: CurrentRun | null
   contract: { target: string; closeCondition: string | null } | null

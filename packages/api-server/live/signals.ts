@@ -12,9 +12,10 @@ export const onMissionUpdate = inConversation.subscription(async function* ({
 }) {
   const { id, workspace_id } = conversation
   const from = store.changes.latest(workspace_id)
-  for await (const batch of changesFrom(store.changes, workspace_id, from, signal!))
-    if (batch.some(change => change.entity === 'resync' || change.id === id))
-      yield { changed: 'mission' as const }
+  for await (const batch of changesFrom(store.changes, workspace_id, from, signal!)) {
+    const last = batch.findLast(change => change.entity === 'resync' || change.id === id)
+    if (last) yield { changed: 'mission' as const, seq: last.seq }
+  }
 })
 
 export const onNotifications = signedIn

@@ -64,6 +64,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'c4ea47f7f632e900',
     '0acee99c1cb88565',
     '70c7f65bfc65deef',
+    'db3f50363b4260ef',
   ])
 })
 

@@ -644,4 +644,9 @@ export const MIGRATIONS = [
     SELECT id, workspace_id, intake_completed_at FROM conversations WHERE intake_completed_at IS NOT NULL;
   ALTER TABLE conversations DROP COLUMN intake_completed_at;
   `,
+  `
+  -- When an event was last told; those from before this column are older than any question for what is new.
+  ALTER TABLE conversation_events ADD COLUMN told_at TEXT NOT NULL DEFAULT '';
+  CREATE INDEX news_of_conversation ON conversation_events (conversation_id, told_at);
+  `,
 ]

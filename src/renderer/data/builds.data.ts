@@ -1,9 +1,10 @@
 import type { BuildSessionSummary } from '@quorvane/api-server'
 import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
-import { type ApiInputs, useTRPC } from '../lib/api.ts'
+import { type ApiInputs, useTRPC, useTRPCClient } from '../lib/api.ts'
 import { apiErrorMessage, isNotFound } from '../lib/errors.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { type BuildRow, mapBuildDetail, mapBuildRow } from './builds.model.ts'
+import { readTalk } from './known-events.ts'
 import { loadState } from './load-state.ts'
 import { useMissionSignals } from './mission-signals.ts'
 import { useRefresh } from './refresh.ts'
@@ -28,9 +29,18 @@ export const useBuildSessions = (completed = false) => useBuildSessionList(compl
 
 export function useBuildSession(id: string | null | undefined) {
   const trpc = useTRPC()
-  const record = useQuery(
-    trpc.getBuildSession.queryOptions(id ? { sessionId: id } : skipToken, { select: mapBuildDetail }),
-  )
+  const client = useTRPCClient()
+  const read = trpc.getBuildSession.queryOptions(id ? { sessionId: id } : skipToken)
+  const record = useQuery({
+    ...read,
+    select: mapBuildDetail,
+    queryFn: id
+      ? ({ client: cache }) =>
+          readTalk(cache.getQueryData(read.queryKey), knownUntil =>
+            client.getBuildSession.query({ sessionId: id, ...(knownUntil && { knownUntil }) }),
+          )
+      : skipToken,
+  })
   useMissionSignals(id, sessionId => trpc.getBuildSession.queryFilter({ sessionId }))
   const { loading, error, retry } = loadState(record)
   return {

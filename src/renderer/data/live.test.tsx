@@ -198,6 +198,31 @@ it('reads an open room again on each signal and after each interruption', async 
   await waitFor(() => expect(called('getMission')).toHaveLength(3))
 })
 
+it('reads an open room once for a change that both streams tell', async () => {
+  function Room() {
+    return <p>{useMission('mission-1').mission?.title}</p>
+  }
+  const { stream, called } = renderScreen(
+    <NotificationsProvider>
+      <Room />
+    </NotificationsProvider>,
+    ANSWERS,
+  )
+  await screen.findByText('Win back lapsed customers')
+  const byRoom = (seq: number) => act(() => stream('onMissionUpdate').emit({ changed: 'mission', seq }))
+  const byWorkspace = (seq: number) =>
+    act(() => stream('onWorkspaceUpdate').emit(change(`${seq}.workspace-1`, 'mission', { id: 'mission-1' })))
+  byRoom(7)
+  await waitFor(() => expect(called('getMission')).toHaveLength(2))
+  byWorkspace(7)
+  byWorkspace(8)
+  await waitFor(() => expect(called('getMission')).toHaveLength(3))
+  byRoom(8)
+  byRoom(9)
+  await waitFor(() => expect(called('getMission')).toHaveLength(4))
+  expect(called('getMission')).toHaveLength(4)
+})
+
 it('marks notifications read and shows what remains', async () => {
   let list = { items: [notification()], unreadCount: 1 }
   function Bell() {

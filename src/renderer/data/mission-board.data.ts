@@ -1,8 +1,9 @@
 import type { MissionSummary } from '@quorvane/api-server'
-import { skipToken, useQuery } from '@tanstack/react-query'
-import { useTRPC } from '../lib/api.ts'
+import { type QueryFunctionContext, skipToken, useQuery } from '@tanstack/react-query'
+import { useTRPC, useTRPCClient } from '../lib/api.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { type BoardMission, isDiscussion, mapBoardMission } from './initiatives.model.ts'
+import { readTalk } from './known-events.ts'
 import { loadState } from './load-state.ts'
 import { replaceConversation } from './unanswered-messages.ts'
 
@@ -25,12 +26,22 @@ export function useMissionBoard() {
 export const useMissions = () => useMissionBoard().missions
 
 /** The raw record, as the cache holds it for the room and the shell alike. */
-export const useMissionDetail = (id: string | null | undefined) =>
-  useQuery(
-    useTRPC().getMission.queryOptions(id ? { sessionId: id } : skipToken, {
-      structuralSharing: replaceConversation,
-    }),
-  )
+export const useMissionDetail = (id: string | null | undefined) => useQuery(useMissionRead(id))
+
+function useMissionRead(id: string | null | undefined) {
+  const client = useTRPCClient()
+  const read = useTRPC().getMission.queryOptions(id ? { sessionId: id } : skipToken, {
+    structuralSharing: replaceConversation,
+  })
+  if (!id) return read
+  return {
+    ...read,
+    queryFn: ({ client: cache }: QueryFunctionContext) =>
+      readTalk(cache.getQueryData(read.queryKey), knownUntil =>
+        client.getMission.query({ sessionId: id, ...(knownUntil && { knownUntil }) }),
+      ),
+  }
+}
 
 /** Undefined until it is known, null for an initiative or when the read failed. */
 export function useMissionSurface(id: string | null | undefined): string | null | undefined {

@@ -1,8 +1,9 @@
-import { type QueryFilters, skipToken } from '@tanstack/react-query'
+import { type QueryFilters, skipToken, useQueryClient } from '@tanstack/react-query'
 import { useSubscription } from '@trpc/tanstack-react-query'
 import { useTRPC } from '../lib/api.ts'
 import { useConnection } from './connection.ts'
 import { useRefresh } from './refresh.ts'
+import { isNews } from './told-changes.ts'
 
 /** The stream of one open room: each signal, and each reconnection, has its record read again. */
 export function useMissionSignals(
@@ -11,6 +12,7 @@ export function useMissionSignals(
 ): void {
   const trpc = useTRPC()
   const refresh = useRefresh()
+  const queryClient = useQueryClient()
   const reread = () => {
     if (sessionId) refresh(recordOf(sessionId))
   }
@@ -18,7 +20,9 @@ export function useMissionSignals(
   useSubscription(
     trpc.onMissionUpdate.subscriptionOptions(sessionId ? { sessionId } : skipToken, {
       onStarted: connection.onStarted,
-      onData: reread,
+      onData({ seq }) {
+        if (sessionId && isNews(queryClient, 'room', sessionId, seq)) reread()
+      },
     }),
   )
 }

@@ -7,6 +7,7 @@ import { useWorkspace } from '../lib/workspace.tsx'
 import { type StreamState, useConnection } from './connection.ts'
 import { answersTo, useRefresh } from './refresh.ts'
 import { staleAfter } from './stale-reads.ts'
+import { isNews } from './told-changes.ts'
 
 /**
  * Up to which change of each workspace a cache is told. The stream closes while another workspace is shown;
@@ -24,7 +25,8 @@ function appliedChanges(queryClient: QueryClient) {
 export function useWorkspaceLive(): { streamState: StreamState } {
   const trpc = useTRPC()
   const refresh = useRefresh()
-  const applied = appliedChanges(useQueryClient())
+  const queryClient = useQueryClient()
+  const applied = appliedChanges(queryClient)
   const workspaceSlug = useWorkspace()?.workspaceSlug
 
   const connection = useConnection(workspaceSlug)
@@ -46,7 +48,11 @@ export function useWorkspaceLive(): { streamState: StreamState } {
         onData({ id, data }) {
           if (workspaceSlug) applied.set(workspaceSlug, id)
           const stale = staleAfter(data)
-          refresh(...(stale === 'everything' ? [{}] : stale.map(read => answersTo(trpc, read))))
+          if (stale === 'everything') return refresh({})
+          const isTold =
+            data.id !== null && !isNews(queryClient, 'workspace', data.id, Number.parseInt(id, 10))
+          const unread = stale.filter(read => !isTold || read.input?.sessionId !== data.id)
+          refresh(...unread.map(read => answersTo(trpc, read)))
         },
       },
     ),
