@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { CanvasSection } from '@shared/studio/canvas.ts'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
-import { listWorkspaceCheckpoints } from '../workspace/checkpoints/reads.ts'
+import { listWorkspaceCheckpoints, readAcceptedWorkspaceProjections } from '../workspace/checkpoints/reads.ts'
 import { WorkspaceStore } from '../workspace/store/workspace-store.ts'
 import { temporaryFolder, writeFiles } from '../workspace/testing/project.ts'
 import { type DesignImport, importDesignExport } from './import-design-export.ts'
@@ -254,6 +254,8 @@ test('a page is added and deleted, each as one checkpoint', async () => {
     'Add page "Untitled Page"',
     'Delete page "home"',
   ])
+  expect(readdirSync(join(store.root, 'sets'))).toEqual([id])
+  expect([...readAcceptedWorkspaceProjections(store, id).values()].join()).not.toContain(store.root)
   expect(JSON.parse(checkpoints.at(-1)!.receipt)).toEqual({
     schemaVersion: 1,
     kind: 'delete-page',
@@ -279,6 +281,7 @@ test('an open draft keeps its pages, and a page that can not be committed change
   // A turn that begins while the page is built keeps its draft.
   writeFiles(store.workspacePath(id), { 'pages.json': '{"pages":[]}' })
   const adding = addImportedPage(store, id, 'c')
+  expect(readdirSync(store.workspacePath(id)).sort()).toEqual([...files, 'pages.json'].sort())
   store.beginDraft(id, 'Change it')
   await expect(adding).rejects.toThrow(refusal)
   expect(store.requireSet(id).draft?.status).toBe('editing')

@@ -1,12 +1,15 @@
-// Single pages of an imported project: each change is a checkpoint, or nothing has changed.
-import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+// Single pages of an imported project: each change is a checkpoint, or nothing has changed. Its documents are built in a
+// copy, so that the working tree changes with the head or not at all.
+import { existsSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { MEDIA } from '@shared/studio/media.ts'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { escapeHtml } from '../html/escape.ts'
 import { checkpointDocumentsForScreens } from '../page-document/checkpoint-documents.ts'
 import { registriesWithout } from '../workspace/canvases/removed-artboards.ts'
-import { commitWorkspaceUnlocked } from '../workspace/checkpoints/commit.ts'
+import { commitWorkspaceUnlocked, type TreeChanges } from '../workspace/checkpoints/commit.ts'
 import { discoverImportedScreens } from '../workspace/screens/discover.ts'
+import { withCopyOfTree } from '../workspace/store/project-folders.ts'
 import type { WorkspaceSet } from '../workspace/store/records.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
 import { DEFAULT_HEIGHT, PAGE_WIDTH } from './imported-screens.ts'
@@ -26,27 +29,35 @@ function requireNoDraft({ draft }: WorkspaceSet): void {
   if (draft) throw new Error('Finish the current design draft before organizing pages')
 }
 
-async function commitPages(
+const commitPages = (
   store: WorkspaceStore,
   setId: string,
+  changes: TreeChanges,
   instruction: string,
   receipt: Record<string, unknown>,
-): Promise<WorkspaceScreen[]> {
-  const workspaceRoot = store.workspacePath(setId)
-  const screens = discoverImportedScreens(workspaceRoot, store.requireSet(setId).screens, MEDIUM)
-  const documents = await checkpointDocumentsForScreens({ workspaceRoot, projectId: setId, screens })
-  store.withProjectManifestLock(setId, () => {
-    requireNoDraft(store.requireSet(setId))
-    commitWorkspaceUnlocked(store, setId, {
+): Promise<WorkspaceScreen[]> =>
+  withCopyOfTree(store.setPath(setId), async workspaceRoot => {
+    for (const [path, contents] of changes)
+      if (contents === null) rmSync(join(workspaceRoot, path), { force: true })
+      else writeFileSync(join(workspaceRoot, path), contents, { flag: 'wx' })
+    const screens = discoverImportedScreens(workspaceRoot, store.requireSet(setId).screens, MEDIUM)
+    const documents = await checkpointDocumentsForScreens({ workspaceRoot, projectId: setId, screens })
+    const input = {
       instruction,
       receipt: JSON.stringify({ schemaVersion: 1, ...receipt }),
-      reviewStatus: 'unreviewed',
+      reviewStatus: 'unreviewed' as const,
       screens,
       ...documents,
+    }
+    store.withProjectManifestLock(setId, () => {
+      requireNoDraft(store.requireSet(setId))
+      for (const [path, contents] of changes)
+        if (contents !== null && existsSync(store.workspacePath(setId, path)))
+          throw new Error(`Another ${path} has come meanwhile. Add the page again.`)
+      commitWorkspaceUnlocked(store, setId, input, changes)
     })
+    return screens
   })
-  return screens
-}
 
 /** A name that every system takes for a file, and that doesn't hide it. */
 const fileTitle = (name: string): string =>
@@ -66,21 +77,14 @@ export async function addImportedPage(
   const title = fileTitle(name)
   let fileName = `${title}.html`
   for (let n = 2; existsSync(store.workspacePath(setId, fileName)); n++) fileName = `${title} ${n}.html`
-  const file = store.workspacePath(setId, fileName)
-  writeFileSync(
-    file,
-    blankPage(title, path => existsSync(store.workspacePath(setId, path))),
-    { flag: 'wx' },
-  )
-  try {
-    const screens = await commitPages(store, setId, `Add page "${title}"`, { kind: 'add-page', fileName })
-    const screen = screens.find(({ sourcePath }) => sourcePath === fileName)
-    if (!screen) throw new Error('New page was not discovered')
-    return { screenId: screen.id, fileName }
-  } catch (error) {
-    rmSync(file, { force: true })
-    throw error
-  }
+  const page = blankPage(title, path => existsSync(store.workspacePath(setId, path)))
+  const screens = await commitPages(store, setId, new Map([[fileName, page]]), `Add page "${title}"`, {
+    kind: 'add-page',
+    fileName,
+  })
+  const screen = screens.find(({ sourcePath }) => sourcePath === fileName)
+  if (!screen) throw new Error('New page was not discovered')
+  return { screenId: screen.id, fileName }
 }
 
 const blankPage = (title: string, has: (path: string) => boolean): string =>
@@ -111,15 +115,9 @@ export async function deleteImportedPage(
   const shown = set.screens.filter(screen => screen.sourcePath === sourcePath)
   const registries = registriesWithout(store.workspacePath(setId), shown, new Set([sourcePath]))
   const stylesheet = sourcePath.replace(/\.(?:jsx|tsx|html?)$/i, '.css')
-  const removed = [...new Set([sourcePath, stylesheet, ...registries.keys()])]
-    .map(path => store.workspacePath(setId, path))
-    .filter(path => existsSync(path))
-    .map(path => ({ path, contents: readFileSync(path) }))
-  for (const { path } of removed) rmSync(path)
-  try {
-    await commitPages(store, setId, `Delete page "${name}"`, { kind: 'delete-page', sourcePath })
-  } catch (error) {
-    for (const { path, contents } of removed) writeFileSync(path, contents)
-    throw error
-  }
+  const removed = [sourcePath, stylesheet, ...registries.keys()]
+  await commitPages(store, setId, new Map(removed.map(path => [path, null])), `Delete page "${name}"`, {
+    kind: 'delete-page',
+    sourcePath,
+  })
 }

@@ -28,7 +28,7 @@ function namedPageOf(store: WorkspaceStore, projectId: string, entryId: string):
 }
 
 export function createPageOrganisation(store: WorkspaceStore) {
-  /** These write their files before the checkpoint that takes them in: no turn may begin between the two. */
+  /** Their checkpoint takes in the whole tree: no turn may be writing there. */
   function alone<T>(projectId: string, change: () => Promise<T>): Promise<T> {
     const tree = store.workspacePath(projectId)
     if (isProjectBusy(tree)) throw new Error('Finish the current design draft before organizing pages')

@@ -100,6 +100,27 @@ test('a turn on an import shows the author its pages, and renders only what the 
   expect(store.requireSet(id).screens).toHaveLength(3)
 })
 
+test('a turn that changes only a stylesheet gives a version to the pages that wear it', async () => {
+  const { runAuthor } = scriptedAuthor({ files: { 'css/base.css': 'p{color:blue}' } })
+  const { importDesign, store, studio } = openImport(
+    {
+      'Plain.html': '<link rel="stylesheet" href="css/plain.css"><p>Plain',
+      'Shop.html': '<link rel="stylesheet" href="css/shop.css?v=1"><p>Shop',
+      'css/plain.css': 'p{margin:0}',
+      'css/shop.css': '@import url("base.css");',
+      'css/base.css': 'p{color:red}',
+    },
+    { runAuthor },
+  )
+  await importDesign()
+  const { id } = store.listSets()[0]!
+  await studio.generate({ requestId: 'a', projectId: id, instruction: 'Make it blue' })
+  const pages = (await studio.snapshot()).pages[id]!
+  const histories = pages.map(({ name, versions }) => [name, versions.map(({ instruction }) => instruction)])
+  const first = expect.stringMatching(/import/i)
+  expect(Object.fromEntries(histories)).toEqual({ Plain: [first], Shop: [first, 'Make it blue'] })
+})
+
 test.each([
   ['a new checkout', 1440, ['UI Kit', 'Landing checkout']],
   ['a mobile start', 390, ['UI Kit', 'Mobile app']],

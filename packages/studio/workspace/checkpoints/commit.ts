@@ -6,7 +6,7 @@ import { entryAt, flushFolder, quietly, writeFlushed } from '../files/durable.ts
 import { jsonText } from '../files/json.ts'
 import { assertWorkspaceSet, type WorkspaceSet } from '../store/records.ts'
 import type { WorkspaceStore } from '../store/workspace-store.ts'
-import { scanWorkspace } from '../tree/scan.ts'
+import { byName, scanWorkspace } from '../tree/scan.ts'
 import { blobFolder, type CheckpointFile, writeBlobs } from './blobs.ts'
 import {
   checkpointFilesFromDocuments,
@@ -55,23 +55,25 @@ export function commitWorkspaceUnlocked(
   store: WorkspaceStore,
   setId: string,
   input: CommitInput,
+  treeChanges?: TreeChanges,
 ): WorkspaceCheckpoint {
   const set = store.requireSet(setId)
   settleProject(store.setPath(setId))
   const files = input.sourceDocuments
     ? checkpointFilesFromDocuments(input.sourceDocuments)
     : scanWorkspace(store.workspacePath(setId))
-  return publishCheckpoint(store, set, files, input)
+  return publishCheckpoint(store, set, files, input, treeChanges)
 }
 
 /** For a caller that holds the lock of a settled project. The tree changes with the head or not at all. */
 export function publishCheckpoint(
   store: WorkspaceStore,
   set: WorkspaceSet,
-  files: readonly CheckpointFile[],
+  filesBefore: readonly CheckpointFile[],
   input: Omit<CommitInput, 'sourceDocuments'>,
   treeChanges: TreeChanges = new Map(),
 ): WorkspaceCheckpoint {
+  const files = changedFiles(filesBefore, treeChanges)
   const setId = set.id
   const project = store.setPath(setId)
   const projections = validateProjectionDocuments(input.screens, input.projectionDocuments)
@@ -123,6 +125,17 @@ export function publishCheckpoint(
     if (set.draft) quietly(() => store.markDraftRecoverableWhileLocked(setId, 'checkpoint_publish'))
     throw error
   }
+}
+
+function changedFiles(files: readonly CheckpointFile[], changes: TreeChanges): readonly CheckpointFile[] {
+  if (!changes.size) return files
+  const written = [...changes].flatMap(([path, text]) =>
+    text === null ? [] : [[path, Buffer.from(text)] as const],
+  )
+  return [
+    ...files.filter(({ path }) => !changes.has(path)),
+    ...checkpointFilesFromDocuments(new Map(written)),
+  ].sort((a, b) => byName(a.path, b.path))
 }
 
 function newRecord(

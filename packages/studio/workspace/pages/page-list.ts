@@ -15,6 +15,7 @@ import { canonicalSemanticScreens } from '../screens/sources.ts'
 import type { WorkspaceSet } from '../store/records.ts'
 import type { WorkspaceStore } from '../store/workspace-store.ts'
 import { PAGES_FILE, parseWorkspacePages } from './page-manifest.ts'
+import { ScreenContents } from './screen-content.ts'
 import { screenEntry } from './screen-entry.ts'
 
 type HashFor = (checkpoint: WorkspaceCheckpoint) => string | undefined
@@ -23,25 +24,33 @@ type HashFor = (checkpoint: WorkspaceCheckpoint) => string | undefined
 const pageHashes = new WeakMap<WorkspaceCheckpoint, Map<string, string | undefined>>()
 
 /** Shared by the members of a named page, so that a page has one history however many screens it holds. */
-export function namedPageHash(checkpoint: WorkspaceCheckpoint, pageId: string): string | undefined {
+function namedPageHash(
+  contents: ScreenContents,
+  checkpoint: WorkspaceCheckpoint,
+  pageId: string,
+): string | undefined {
   const known = pageHashes.get(checkpoint) ?? new Map<string, string | undefined>()
   pageHashes.set(checkpoint, known)
-  if (!known.has(pageId)) known.set(pageId, hashPage(checkpoint, pageId))
+  if (!known.has(pageId)) known.set(pageId, hashPage(contents, checkpoint, pageId))
   return known.get(pageId)
 }
 
-function hashPage(checkpoint: WorkspaceCheckpoint, pageId: string): string | undefined {
+function hashPage(
+  contents: ScreenContents,
+  checkpoint: WorkspaceCheckpoint,
+  pageId: string,
+): string | undefined {
   const members = checkpoint.setManifest.screens.filter(screen => screen.page?.id === pageId)
   if (!members.length) return undefined
   return sha256(
     JSON.stringify(
-      members.map(({ id, width, height, page, device }) => ({
+      members.map(({ id, sourcePath, width, height, page, device }) => ({
         id,
         width,
         height,
         page,
         device,
-        projection: checkpoint.projections[id]?.sha256,
+        projection: contents.hashOf(checkpoint, { id, sourcePath }),
       })),
     ),
   )
@@ -127,14 +136,15 @@ export function listWorkspacePages(store: WorkspaceStore, setId: string): Worksp
   const { checkpoints, unreadable } = checkpointHistory(store, setId)
   const screens = visibleScreens(accepted.setManifest.screens)
   const colorModes = workspaceScreenColorModes(screens)
+  const contents = new ScreenContents(store, setId)
   const entries = screens.map(screen => {
-    const { id, page } = screen
+    const { page } = screen
     const hashFor: HashFor = checkpoint =>
-      page ? namedPageHash(checkpoint, page.id) : checkpoint.projections[id]?.sha256
+      page ? namedPageHash(contents, checkpoint, page.id) : contents.hashOf(checkpoint, screen)
     const versions = versionsOf(checkpoints, accepted, hashFor, page ? 'latest' : 'first')
     // The founder may have named or moved the screen since the checkpoint.
-    const current = set.screens.find(current => current.id === id) ?? screen
-    return screenEntry(screen, colorModes.get(id), current, {
+    const current = set.screens.find(current => current.id === screen.id) ?? screen
+    return screenEntry(screen, colorModes.get(screen.id), current, {
       updatedAt: pageUpdatedAt(checkpoints, accepted, hashFor),
       versions: withUnreadable(versions, unreadable),
     })

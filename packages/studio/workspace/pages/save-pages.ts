@@ -1,8 +1,7 @@
 import type { WorkspacePage } from '@shared/studio/page.ts'
 import { registriesWithout } from '../canvases/removed-artboards.ts'
 import { blobFolder, recordedFiles } from '../checkpoints/blobs.ts'
-import { publishCheckpoint, type TreeChanges } from '../checkpoints/commit.ts'
-import { checkpointFilesFromDocuments } from '../checkpoints/documents.ts'
+import { publishCheckpoint } from '../checkpoints/commit.ts'
 import { settleProject } from '../checkpoints/publication.ts'
 import { headCheckpointOf, readAcceptedWorkspaceProjections } from '../checkpoints/reads.ts'
 import { entryAt } from '../files/durable.ts'
@@ -10,7 +9,6 @@ import { readHashed } from '../files/hashed.ts'
 import { jsonText } from '../files/json.ts'
 import type { WorkspaceSet } from '../store/records.ts'
 import type { WorkspaceStore } from '../store/workspace-store.ts'
-import { byName } from '../tree/scan.ts'
 import { applyWorkspacePages } from './apply-pages.ts'
 import { PAGES_FILE, parseWorkspacePages } from './page-manifest.ts'
 
@@ -67,10 +65,6 @@ function savePagesUnlocked(
   const recorded = recordedFiles(blobFolder(store, setId), headCheckpointOf(store, set)?.files ?? {})
   for (const path of ownFiles)
     assertUnchanged(store.workspacePath(setId, path), recorded.find(file => file.path === path)?.sha256)
-  const files = [
-    ...recorded.filter(file => !treeChanges.has(file.path)),
-    ...checkpointFilesFromDocuments(writtenFiles(treeChanges)),
-  ].sort((a, b) => byName(a.path, b.path))
 
   const input = {
     instruction: 'Update design page organization',
@@ -79,11 +73,8 @@ function savePagesUnlocked(
     screens,
     projectionDocuments,
   }
-  publishCheckpoint(store, set, files, input, treeChanges)
+  publishCheckpoint(store, set, recorded, input, treeChanges)
 }
-
-const writtenFiles = (changes: TreeChanges): Map<string, Buffer> =>
-  new Map([...changes].flatMap(([path, text]) => (text === null ? [] : [[path, Buffer.from(text)]])))
 
 /** What the head checkpoint doesn't hold would be lost or taken into the history. */
 function assertUnchanged(file: string, acceptedHash: string | undefined): void {

@@ -21,7 +21,7 @@ test.concurrent.each(everyChange)(
   90_000,
 )
 
-test.each(['create', 'commit', 'restore', 'organise', 'append', 'save image'] as const)(
+test.each(['create', 'commit', 'restore', 'organise', 'replace page', 'append', 'save image'] as const)(
   'a power cut in "%s" finds contents flushed before their names, and everything before the manifest moves',
   async change => {
     const operations = await harness.ask<FileOperation[]>('logged', harness.copy(), change)

@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto'
 import * as fs from 'node:fs'
 import { join } from 'node:path'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
-import { commitWorkspace } from '../checkpoints/commit.ts'
+import { commitWorkspace, commitWorkspaceUnlocked } from '../checkpoints/commit.ts'
 import { listWorkspaceCheckpoints, validateWorkspaceCheckpoint } from '../checkpoints/reads.ts'
 import { restoreWorkspaceCheckpoint } from '../checkpoints/restore.ts'
 import { saveWorkspacePages } from '../pages/save-pages.ts'
@@ -28,15 +28,17 @@ function write(store: WorkspaceStore, id: string, files: Record<string, string>)
   }
 }
 
+const input = (instruction: string) => ({
+  instruction,
+  receipt: 'Done',
+  reviewStatus: 'passed' as const,
+  screens: [{ ...home, name: instruction }],
+  projectionDocuments: { [home.id]: `<p>${instruction}</p>` },
+  pageDocuments: { 'board:home': `<main>${instruction}</main>` },
+})
+
 export const commit = (store: WorkspaceStore, instruction: string, id = main(store)) =>
-  commitWorkspace(store, id, {
-    instruction,
-    receipt: 'Done',
-    reviewStatus: 'passed',
-    screens: [{ ...home, name: instruction }],
-    projectionDocuments: { [home.id]: `<p>${instruction}</p>` },
-    pageDocuments: { 'board:home': `<main>${instruction}</main>` },
-  })
+  commitWorkspace(store, id, input(instruction))
 
 const message = (content: string) => ({
   id: content,
@@ -71,6 +73,16 @@ function organise(store: WorkspaceStore): void {
   saveWorkspacePages(store, id, [{ id: 'blank', name: 'Blank', screens: [] }], [home.id])
 }
 
+/** Files that come and go with the commit, as pages of an import do. */
+function replacePage(store: WorkspaceStore): void {
+  const id = main(store)
+  const files = new Map([
+    ['Pricing.html', 'new'],
+    ['screens/New.tsx', null],
+  ])
+  store.withProjectManifestLock(id, () => commitWorkspaceUnlocked(store, id, input('Third'), files))
+}
+
 export const changes = {
   create: store => void store.createSet('Another'),
   commit: store => void commit(store, 'Third'),
@@ -80,6 +92,7 @@ export const changes = {
   'save image': store =>
     void store.saveConversationImages(main(store), [{ name: 'a', mediaType: 'image/png', dataUrl: PNG }]),
   organise,
+  'replace page': replacePage,
   delete: store => store.deleteSet(main(store)),
 } satisfies Record<string, (store: WorkspaceStore) => void>
 export type Change = keyof typeof changes

@@ -1,7 +1,8 @@
 // A project comes and goes by one rename of its whole folder, so that a process that ends half-way leaves either the
 // project or a folder whose name says that it may go.
 import { randomUUID } from 'node:crypto'
-import { mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { constants, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { cp } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { isUnsettled, settleProject } from '../checkpoints/publication.ts'
 import { flushFolder, quietly, writeFlushed } from '../files/durable.ts'
@@ -19,8 +20,10 @@ const UNFINISHED = /^creating-(\d+)-/
 /** In a project that is not whole yet: the number of the process that makes it. */
 const MAKER = 'maker'
 
+const unfinishedFolder = (sets: string) => join(sets, `creating-${process.pid}-${randomUUID()}`)
+
 export function createProject(sets: string, set: WorkspaceSet, isWhole = true): void {
-  const unfinished = join(sets, `creating-${process.pid}-${randomUUID()}`)
+  const unfinished = unfinishedFolder(sets)
   try {
     for (const folder of ['workspace', 'context', 'checkpoints/blobs', 'projections'])
       mkdirSync(join(unfinished, folder), { recursive: true })
@@ -38,6 +41,20 @@ export function createProject(sets: string, set: WorkspaceSet, isWhole = true): 
 }
 
 export const finishProject = (project: string): void => rmSync(join(project, MAKER), { force: true })
+
+/** Lends a copy of a project's working tree, in which a change can be tried that the tree gets with its checkpoint. */
+export async function withCopyOfTree<Result>(
+  project: string,
+  work: (copy: string) => Promise<Result>,
+): Promise<Result> {
+  const copy = unfinishedFolder(dirname(project))
+  try {
+    await cp(join(project, 'workspace'), copy, { recursive: true, mode: constants.COPYFILE_FICLONE })
+    return await work(copy)
+  } finally {
+    quietly(() => removeTree(copy))
+  }
+}
 
 /** Its maker died before the first checkpoint. */
 function isRemnant(project: string): boolean {

@@ -1,0 +1,68 @@
+// What a screen looked like at a checkpoint. A component's document holds its styles; an HTML page only names its
+// stylesheets, and would look unchanged after a change of nothing else.
+import { posix } from 'node:path'
+import type { WorkspaceScreen } from '@shared/studio/screen.ts'
+import { verifyBlob } from '../checkpoints/blobs.ts'
+import type { BlobReference, WorkspaceCheckpoint } from '../checkpoints/record.ts'
+import { quietly } from '../files/durable.ts'
+import { sha256 } from '../files/hashed.ts'
+import type { ProjectReads } from '../store/project-reads.ts'
+
+const STYLESHEET = /["'(=]\s*([^"'()=<>\s][^"'()=<>?#]*\.css)\b/gi
+
+// Neighbouring checkpoints share the references of files that are the same.
+const named = new WeakMap<BlobReference, string[]>()
+
+export class ScreenContents {
+  constructor(
+    private readonly store: ProjectReads,
+    private readonly setId: string,
+  ) {}
+
+  hashOf(
+    checkpoint: WorkspaceCheckpoint,
+    { id, sourcePath }: Pick<WorkspaceScreen, 'id' | 'sourcePath'>,
+  ): string | undefined {
+    const document = checkpoint.projections[id]?.sha256
+    if (!document || !/\.html?$/i.test(sourcePath)) return document
+    const styles = [...this.stylesheetsOf(checkpoint, sourcePath)].map(path => checkpoint.files[path]!.sha256)
+    return styles.length ? sha256([document, ...styles].join('\0')) : document
+  }
+
+  /** Also those that stylesheets import. */
+  private stylesheetsOf({ files }: WorkspaceCheckpoint, sourcePath: string): Set<string> {
+    const found = new Set<string>()
+    const follow = (path: string) => {
+      if (!Object.hasOwn(files, path)) return
+      for (const name of this.namesIn(files[path]!)) {
+        const stylesheet = posix.join(posix.dirname(path), name)
+        if (found.has(stylesheet) || !Object.hasOwn(files, stylesheet)) continue
+        found.add(stylesheet)
+        follow(stylesheet)
+      }
+    }
+    follow(sourcePath)
+    return found
+  }
+
+  private namesIn(file: BlobReference): string[] {
+    const known = named.get(file)
+    if (known) return known
+    const names: string[] = []
+    // A damaged file has a message of its own where it is needed.
+    quietly(() => {
+      const text = verifyBlob(this.store, this.setId, file).toString('utf8')
+      for (const [, name] of text.matchAll(STYLESHEET)) names.push(decoded(name!))
+    })
+    named.set(file, names)
+    return names
+  }
+}
+
+function decoded(address: string): string {
+  try {
+    return decodeURIComponent(address)
+  } catch {
+    return address
+  }
+}
