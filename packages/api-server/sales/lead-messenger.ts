@@ -100,10 +100,12 @@ async function sendDirectly(
 interface Sending {
   /** Since when the draft may have gone out. */
   sendingSince?: string | null
+  /** The network, where it isn't a letter. */
+  sendingOn?: string | null
   /** Waits for the founder to say whether it did. */
   unconfirmedExecutionId?: string | null
 }
-const NOT_SENT: Sending = { sendingSince: null, unconfirmedExecutionId: null }
+const NOT_SENT: Sending = { sendingSince: null, sendingOn: null, unconfirmedExecutionId: null }
 
 export const marked = (lead: SalesLead, activityId: string, mark: Sending): SalesLead => ({
   ...lead,

@@ -86,7 +86,15 @@ async function sendDraft(
       const approval = { actionId, decision: 'approve', expectedActionHash: actionHash } as const
       const { executionId } = decide(ctx, account.id, approval)
       const sendingSince = store.now().toISOString()
-      writeSalesRecord(store, touch, row, marked(lead, activityId, { sendingSince }))
+      writeSalesRecord(
+        store,
+        touch,
+        row,
+        marked(lead, activityId, {
+          sendingSince,
+          sendingOn: 'platform' in letter ? letter.platform : null,
+        }),
+      )
       return executionId!
     }),
   )

@@ -1,3 +1,4 @@
+import type { LeadChannel } from '@quorvane/api-server'
 import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
 import { type ApiInputs, useTRPC } from '../lib/api.ts'
 import { apiErrorMessage, isPrecondition } from '../lib/errors.ts'
@@ -26,6 +27,20 @@ export function useSalesRecord(recordId: string | null) {
   return { data: read.data, ...loadState(read) }
 }
 
+const NO_CHANNELS: LeadChannel[] = []
+
+/** Asks the networks; where that fails there is nothing to send on, and the rest of the lead goes on. */
+export function useLeadChannels(recordId: string) {
+  const workspaceSlug = useWorkspace()?.workspaceSlug
+  const read = useQuery(
+    useTRPC().getLeadChannels.queryOptions(
+      workspaceSlug && recordId ? { workspaceSlug, recordId } : skipToken,
+      { retry: false },
+    ),
+  )
+  return read.data?.channels ?? NO_CHANNELS
+}
+
 /** The talk with the sales agent about all audiences. */
 export function useSalesChat() {
   const workspaceSlug = useWorkspace()?.workspaceSlug
@@ -45,6 +60,7 @@ export function useSalesActions() {
     refresh(
       trpc.listSalesRecords.queryFilter({ workspaceSlug }),
       trpc.getSalesRecord.queryFilter({ workspaceSlug, recordId }),
+      trpc.getLeadChannels.queryFilter({ workspaceSlug, recordId }),
     )
   const save = useMutation(trpc.saveSalesRecord.mutationOptions({ onSuccess: ({ id }) => readAgain(id) }))
   const move = useMutation(trpc.moveSalesLead.mutationOptions({ onSuccess: ({ id }) => readAgain(id) }))
@@ -53,6 +69,12 @@ export function useSalesActions() {
     trpc.sendSalesDraftEmail.mutationOptions({ onSettled: (_, __, { recordId }) => readAgain(recordId) }),
   )
   const sendOnce = useRequest(sendDraft.mutateAsync)
+  const sendDirectly = useMutation(
+    trpc.sendSalesDraftMessage.mutationOptions({
+      onSettled: (_, __, { input }) => readAgain(input.recordId),
+    }),
+  )
+  const sendDirectlyOnce = useRequest(sendDirectly.mutateAsync)
   const sync = useMutation(
     trpc.syncSalesReplies.mutationOptions({
       onSuccess: (_, { recordId }) =>
@@ -68,6 +90,9 @@ export function useSalesActions() {
     move: (input: Sent<'moveSalesLead'>) => move.mutateAsync({ ...input, workspaceSlug }),
     sendDraftEmail: (input: Sent<'sendSalesDraftEmail'>) => sendOnce({ ...input, workspaceSlug }),
     sendingEmail: sendDraft.isPending,
+    sendDraftMessage: (input: ApiInputs['sendSalesDraftMessage']['input']) =>
+      sendDirectlyOnce({ workspaceSlug, input }),
+    sendingMessage: sendDirectly.isPending,
     syncReplies: (recordId?: string) => sync.mutateAsync({ workspaceSlug, ...(recordId && { recordId }) }),
     syncing: sync.isPending,
     syncError: sync.error && {

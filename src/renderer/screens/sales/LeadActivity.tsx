@@ -1,5 +1,7 @@
 import type { SalesActivity, SalesEmailCapability, SalesLead } from '@quorvane/api-server'
+import { socialPlatformName } from '@quorvane/operating-contracts'
 import { Plus } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { Button } from '../../components/Button.tsx'
 import { TextArea, TextField } from '../../components/fields/TextField.tsx'
 import { Empty } from '../../components/ReadState.tsx'
@@ -29,10 +31,12 @@ interface LeadDraftProps extends LeadPart {
   mailbox: SalesEmailCapability | undefined
   sending: boolean
   onSend(draft: SalesActivity): void
+  /** The other ways to reach the lead. */
+  channels: ReactNode
 }
 
 /** The message that waits to go out. */
-export function LeadDraft({ editor, mailbox, sending, onSend }: LeadDraftProps) {
+export function LeadDraft({ editor, mailbox, sending, onSend, channels }: LeadDraftProps) {
   const { document, change } = editor
   const { activities, email, status } = document
   const draft = activities.find(({ kind }) => kind === 'draft')
@@ -54,6 +58,7 @@ export function LeadDraft({ editor, mailbox, sending, onSend }: LeadDraftProps) 
         >
           No draft
         </Empty>
+        {channels}
       </Section>
     )
   const blocked = editor.isNew
@@ -82,6 +87,7 @@ export function LeadDraft({ editor, mailbox, sending, onSend }: LeadDraftProps) 
           <SendDraft mailbox={mailbox} blocked={blocked} sending={sending} onSend={() => onSend(draft)} />
         </div>
       </div>
+      {channels}
     </Section>
   )
 }
@@ -91,6 +97,9 @@ interface LeadActivityProps extends LeadPart {
   /** Null while there is no mailbox to look into. */
   onSync: (() => void) | null
 }
+
+const networkOf = ({ platform }: SalesActivity) =>
+  typeof platform === 'string' ? socialPlatformName(platform) : null
 
 const KINDS = [
   { value: 'note', label: 'Note' },
@@ -173,7 +182,7 @@ export function LeadActivity({ editor, syncing, onSync }: LeadActivityProps) {
               <span>
                 {one.kind === 'stage'
                   ? one.text
-                  : [LABELS[one.kind], one.subject].filter(Boolean).join(' · ')}
+                  : [LABELS[one.kind], one.subject ?? networkOf(one)].filter(Boolean).join(' · ')}
               </span>
               <time dateTime={one.at}>{formatDateTime(one.at)}</time>
             </p>

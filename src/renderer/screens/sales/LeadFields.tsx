@@ -10,7 +10,6 @@ import { Section } from '../../components/Section.tsx'
 import { useMissions } from '../../data/mission-board.data.ts'
 import { type AudienceRecord, audienceTitle } from '../../data/sales.model.ts'
 import { Evidence } from './Evidence.tsx'
-import { LeadHandles } from './LeadHandles.tsx'
 import styles from './Sales.module.css'
 import type { SalesEditor } from './sales-editor.ts'
 import type { Pipeline } from './sales-view.ts'
@@ -86,7 +85,6 @@ export function LeadFields({ editor, pipeline, audiences, stageFixed, onStage }:
           {text('Email', 'email', 'email')}
           {text('Website', 'website', 'url')}
         </div>
-        <LeadHandles handles={document.handles ?? []} onChange={handles => change({ handles })} />
       </Section>
       <Section label="Found" right={fit !== null && <span className={styles.dim}>Fit {fit} of 100</span>}>
         <div className={styles.fields}>

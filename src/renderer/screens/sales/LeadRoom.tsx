@@ -8,9 +8,10 @@ import { TopBar } from '../../components/layout/TopBar.tsx'
 import { Notice } from '../../components/Notice.tsx'
 import { SaveState } from '../../components/SaveState.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
-import { useSales, useSalesActions } from '../../data/sales.data.ts'
+import { useLeadChannels, useSales, useSalesActions } from '../../data/sales.data.ts'
 import { reasonName } from '../../data/sales.model.ts'
 import { LeadActivity, LeadDraft } from './LeadActivity.tsx'
+import { LeadChannels } from './LeadChannels.tsx'
 import { LeadFields } from './LeadFields.tsx'
 import { RecordRoom } from './RecordRoom.tsx'
 import { DueChip, StageChip } from './SalesMarks.tsx'
@@ -33,10 +34,17 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
     actions,
     refusal: ({ title }) => (title.trim() ? null : 'Give this lead a name before saving.'),
   })
+  const channels = useLeadChannels(detail?.record.id ?? '')
   const [losing, setLosing] = useState(false)
   const { document, isNew, isDirty } = editor
   if (!pipeline) return <LoadingIndicator label="Loading lead…" />
 
+  const draft = document.activities.find(({ kind }) => kind === 'draft')
+  // Only what is saved goes out; edits elsewhere in the lead hold nothing back.
+  const saved = (detail?.record.document as SalesLead | undefined)?.activities.find(
+    ({ id }) => id === draft?.id,
+  )
+  const isDraftEdited = saved?.text !== draft?.text || saved?.subject !== draft?.subject
   const isLost = document.status === 'lost'
   const isFixed = isDirty || actions.moving
   const known = () => ({ recordId: detail!.record.id, expectedRevision: document.revision })
@@ -48,6 +56,11 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
     editor.act(
       async () => leadOf(await actions.sendDraftEmail({ ...known(), activityId })),
       'Could not send email via Gmail.',
+    )
+  const sendOn = (platform: string) =>
+    editor.act(
+      async () => leadOf(await actions.sendDraftMessage({ ...known(), activityId: draft!.id, platform })),
+      'Could not send the message.',
     )
   const sync = () =>
     editor.attempt(() => actions.syncReplies(detail!.record.id), 'Could not sync Gmail replies.')
@@ -137,8 +150,18 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
       <LeadDraft
         editor={editor}
         mailbox={detail?.emailCapability}
-        sending={actions.sendingEmail}
+        sending={actions.sendingEmail || actions.sendingMessage}
         onSend={draft => void send(draft.id)}
+        channels={
+          <LeadChannels
+            channels={channels}
+            handles={document.handles ?? []}
+            onChange={handles => editor.change({ handles })}
+            onSend={draft && !isLost ? platform => void sendOn(platform) : null}
+            blocked={isDraftEdited ? 'Save the draft to send it.' : null}
+            sending={actions.sendingMessage || actions.sendingEmail}
+          />
+        }
       />
       <LeadActivity
         editor={editor}

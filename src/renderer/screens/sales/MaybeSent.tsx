@@ -1,4 +1,5 @@
 import type { SalesActivity } from '@quorvane/api-server'
+import { socialPlatformName } from '@quorvane/operating-contracts'
 import type { ReactNode } from 'react'
 import { Notice } from '../../components/Notice.tsx'
 import { Unconfirmed } from '../../components/Unconfirmed.tsx'
@@ -6,11 +7,23 @@ import { useSettlement } from '../../data/settlement.data.ts'
 import { formatDateTime } from '../../lib/dates.ts'
 
 /** A draft that began to go out, until it is known what became of it. */
-export function MaybeSent({ draft: { sendingSince, unconfirmedExecutionId } }: { draft: SalesActivity }) {
+export function MaybeSent({
+  draft: { sendingSince, sendingOn, unconfirmedExecutionId },
+}: {
+  draft: SalesActivity
+}) {
   if (typeof sendingSince !== 'string') return null
   const began = `Sending began ${formatDateTime(sendingSince)} and was not confirmed.`
+  const where =
+    typeof sendingOn === 'string'
+      ? `Look into your messages on ${socialPlatformName(sendingOn)}.`
+      : 'Look into Gmail’s sent mail.'
   if (typeof unconfirmedExecutionId === 'string')
-    return <Unsure executionId={unconfirmedExecutionId}>{began} Look into Gmail’s sent mail.</Unsure>
+    return (
+      <Unsure executionId={unconfirmedExecutionId}>
+        {began} {where}
+      </Unsure>
+    )
   return <Notice tone="amb">{began} It may still be on its way.</Notice>
 }
 

@@ -11,6 +11,7 @@ interface CommentProps {
   threadId: string
   comment: InboxComment
   actions: InboxActions
+  connected: boolean
   onAnswer(commentId: string): void
 }
 
@@ -19,7 +20,7 @@ const asides = ownDrafts<string>('qv:inbox-private-reply')
 
 /** One comment with the replies to it. */
 export function Comment({ comment, ...shared }: CommentProps) {
-  const { threadId, actions, onAnswer } = shared
+  const { threadId, actions, connected, onAnswer } = shared
   const { id, own, createdAt, hidden, text, canHide, canPrivateReply, canReply, replies } = comment
   const aside = useOwnDraft(asides, `${threadId} ${id}`)
   const { busy } = actions
@@ -37,12 +38,12 @@ export function Comment({ comment, ...shared }: CommentProps) {
       <p>{text}</p>
       {!own && (
         <div className={styles.acts}>
-          {canHide && !hidden && (
+          {connected && canHide && !hidden && (
             <Button size="small" variant="quiet" disabled={busy} onClick={() => actions.hide(id)}>
               Hide
             </Button>
           )}
-          {canPrivateReply && (
+          {connected && canPrivateReply && (
             <Button
               size="small"
               variant="quiet"

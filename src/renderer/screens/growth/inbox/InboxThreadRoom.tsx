@@ -1,6 +1,6 @@
 import type { InboxThreadView } from '@quorvane/api-server'
 import { socialPlatformName } from '@quorvane/operating-contracts'
-import { useEffect } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useNavigate, useParams, useSearchParams } from 'react-router'
 import { Chip } from '../../../components/Chip.tsx'
 import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
@@ -59,10 +59,17 @@ function OpenThread({ view, error, retry }: OpenThreadProps) {
   const { id, kind, participant, platform, accountLabel, state } = view.thread
   const actions = useInboxActions(id)
   const reply = useReply(view, actions)
+  const stream = useRef<HTMLElement>(null)
+  const count = view.messages?.length ?? 0
+  // In a conversation one comes for the newest message.
+  useLayoutEffect(() => {
+    if (count && stream.current) stream.current.scrollTop = stream.current.scrollHeight
+  }, [count])
   const fault = error ?? view.fault
   return (
     <Room
       streamLabel="Thread"
+      streamRef={stream}
       bar={
         <TopBar back={BACK} title={participant || INBOX_KIND_LABELS[kind]}>
           <span className={styles.account}>

@@ -105,6 +105,7 @@ export function Reply({ view, actions, reply }: ReplyProps) {
         {!limit && (!sending || sending.canRepeat) && (
           <Button
             variant="primary"
+            className={styles.send}
             disabled={actions.busy || !connected || !reply.text.trim()}
             onClick={() => void reply.send()}
           >

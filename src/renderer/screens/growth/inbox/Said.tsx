@@ -12,7 +12,11 @@ interface SaidProps {
 }
 
 /** What was said in a thread. */
-export function Said({ view: { thread, post, messages, comments, mention }, actions, onAnswer }: SaidProps) {
+export function Said({
+  view: { thread, post, messages, comments, mention, connected },
+  actions,
+  onAnswer,
+}: SaidProps) {
   if (messages)
     return (
       <section aria-label="Messages" className={styles.messages}>
@@ -44,6 +48,7 @@ export function Said({ view: { thread, post, messages, comments, mention }, acti
             threadId={thread.id}
             comment={comment}
             actions={actions}
+            connected={connected}
             onAnswer={onAnswer}
           />
         ))}

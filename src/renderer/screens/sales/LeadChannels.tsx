@@ -1,4 +1,4 @@
-import type { SalesLead } from '@quorvane/api-server'
+import type { LeadChannel, SalesLead } from '@quorvane/api-server'
 import { socialPlatformName } from '@quorvane/operating-contracts'
 import { X } from 'lucide-react'
 import { useState } from 'react'
@@ -14,13 +14,25 @@ const NETWORKS = ['x', 'instagram', 'facebook', 'linkedin', 'tiktok', 'bluesky',
 const MOST = 10
 const nameOf = (platform: string) => salesLabel(socialPlatformName(platform))
 
-/** How a lead is called on social networks, one name a network. */
-export function LeadHandles(props: { handles: readonly Handle[]; onChange(handles: Handle[]): void }) {
-  const { handles, onChange } = props
+interface LeadChannelsProps {
+  channels: readonly LeadChannel[]
+  handles: readonly Handle[]
+  onChange(handles: Handle[]): void
+  /** Null while there is nothing to send. */
+  onSend: ((platform: string) => void) | null
+  /** Why the message can't go out as it stands. */
+  blocked: string | null
+  sending: boolean
+}
+
+/** How a lead is called on social networks, and where the draft can reach them as a direct message. */
+export function LeadChannels(props: LeadChannelsProps) {
+  const { channels, handles, onChange, onSend, blocked, sending } = props
   const [platform, setPlatform] = useState('')
   const [typed, setTyped] = useState('')
   const free = NETWORKS.filter(network => handles.every(held => held.platform !== network))
   const handle = typed.trim()
+  const networks = new Set([...handles.map(one => one.platform), ...channels.map(({ channel }) => channel)])
 
   const add = () => {
     if (!handle) return
@@ -30,17 +42,34 @@ export function LeadHandles(props: { handles: readonly Handle[]; onChange(handle
   }
   return (
     <div className={styles.handles}>
-      {handles.map(held => (
-        <span key={held.platform}>
-          {nameOf(held.platform)} · {held.handle}
-          <IconButton
-            label={`Remove ${nameOf(held.platform)} handle`}
-            onClick={() => onChange(handles.filter(other => other !== held))}
-          >
-            <X aria-hidden="true" />
-          </IconButton>
-        </span>
-      ))}
+      {[...networks].map(network => {
+        const held = handles.find(one => one.platform === network)
+        const channel = channels.find(one => one.channel === network)
+        return (
+          <div key={network} className={styles.channel}>
+            <span>{[nameOf(network), held?.handle].filter(Boolean).join(' · ')}</span>
+            {held && (
+              <IconButton
+                label={`Remove ${nameOf(network)} handle`}
+                onClick={() => onChange(handles.filter(other => other !== held))}
+              >
+                <X aria-hidden="true" />
+              </IconButton>
+            )}
+            <small>{channel?.reason}</small>
+            {channel?.open && onSend && (
+              <Button
+                size="small"
+                disabled={sending || !!blocked}
+                data-tooltip={blocked ?? undefined}
+                onClick={() => onSend(network)}
+              >
+                Send on {nameOf(network)}
+              </Button>
+            )}
+          </div>
+        )
+      })}
       {free.length > 0 && handles.length < MOST && (
         <StudioSelect
           ariaLabel="Network"
