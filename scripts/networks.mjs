@@ -5,8 +5,14 @@ import { bundleForNode } from './bundle.mjs'
 import { root } from './prepare.mjs'
 
 const outdir = path.join(root, '.cache/networks')
-await bundleForNode({ entries: { networks: 'packages/api-server/testing/zernio/stand-in.ts' }, outdir })
-const { fillNetworks, startZernio } = await import(pathToFileURL(path.join(outdir, 'networks.js')).href)
+const entries = {
+  'stand-in': 'packages/api-server/testing/zernio/stand-in.ts',
+  'fill-networks': 'packages/api-server/testing/zernio/fill-networks.ts',
+}
+await bundleForNode({ entries, outdir })
+const load = name => import(pathToFileURL(path.join(outdir, `${name}.js`)).href)
+const { startZernio } = await load('stand-in')
+const { fillNetworks } = await load('fill-networks')
 const networks = await startZernio({ port: Number(process.argv[2] ?? 3290) })
 fillNetworks(networks)
 console.log(

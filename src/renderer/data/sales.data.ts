@@ -93,6 +93,7 @@ export function useSalesActions() {
     sendDraftMessage: (input: ApiInputs['sendSalesDraftMessage']['input']) =>
       sendDirectlyOnce({ workspaceSlug, input }),
     sendingMessage: sendDirectly.isPending,
+    messageError: sendDirectly.error && apiErrorMessage(sendDirectly.error),
     syncReplies: (recordId?: string) => sync.mutateAsync({ workspaceSlug, ...(recordId && { recordId }) }),
     syncing: sync.isPending,
     syncError: sync.error && {

@@ -4,6 +4,7 @@ import { X } from 'lucide-react'
 import { useState } from 'react'
 import { Button, IconButton } from '../../components/Button.tsx'
 import { BareInput } from '../../components/fields/TextField.tsx'
+import { Failed } from '../../components/ReadState.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
 import { salesLabel } from '../../data/sales.model.ts'
 import styles from './Sales.module.css'
@@ -23,11 +24,13 @@ interface LeadChannelsProps {
   /** Why the message can't go out as it stands. */
   blocked: string | null
   sending: boolean
+  /** Why the last message was not sent, or may not have been. */
+  error: string | null
 }
 
 /** How a lead is called on social networks, and where the draft can reach them as a direct message. */
 export function LeadChannels(props: LeadChannelsProps) {
-  const { channels, handles, onChange, onSend, blocked, sending } = props
+  const { channels, handles, onChange, onSend, blocked, sending, error } = props
   const [platform, setPlatform] = useState('')
   const [typed, setTyped] = useState('')
   const free = NETWORKS.filter(network => handles.every(held => held.platform !== network))
@@ -42,6 +45,7 @@ export function LeadChannels(props: LeadChannelsProps) {
   }
   return (
     <div className={styles.handles}>
+      {error && <Failed error={error} />}
       {[...networks].map(network => {
         const held = handles.find(one => one.platform === network)
         const channel = channels.find(one => one.channel === network)

@@ -57,11 +57,12 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
       async () => leadOf(await actions.sendDraftEmail({ ...known(), activityId })),
       'Could not send email via Gmail.',
     )
-  const sendOn = (platform: string) =>
-    editor.act(
-      async () => leadOf(await actions.sendDraftMessage({ ...known(), activityId: draft!.id, platform })),
-      'Could not send the message.',
-    )
+  async function sendOn(platform: string) {
+    const send = async () =>
+      leadOf(await actions.sendDraftMessage({ ...known(), activityId: draft!.id, platform }))
+    // A refusal stands beside the networks.
+    if (!(await editor.act(send, ''))) editor.setError(null)
+  }
   const sync = () =>
     editor.attempt(() => actions.syncReplies(detail!.record.id), 'Could not sync Gmail replies.')
   const fixed = { disabled: isFixed, 'data-tooltip': isDirty ? 'Save your edits first' : undefined }
@@ -158,7 +159,14 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
             handles={document.handles ?? []}
             onChange={handles => editor.change({ handles })}
             onSend={draft && !isLost ? platform => void sendOn(platform) : null}
-            blocked={isDraftEdited ? 'Save the draft to send it.' : null}
+            blocked={
+              isDraftEdited
+                ? 'Save the draft to send it.'
+                : draft?.text.trim()
+                  ? null
+                  : 'Write the message first.'
+            }
+            error={actions.messageError}
             sending={actions.sendingMessage || actions.sendingEmail}
           />
         }

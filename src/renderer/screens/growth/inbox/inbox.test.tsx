@@ -1,0 +1,142 @@
+import type { InboxReplyOutcome, InboxThreadView } from '@quorvane/api-server'
+import { screen, waitFor } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import type { ApiInputs } from '../../../lib/api.ts'
+import { renderScreen } from '../../../testing/render-screen.tsx'
+import { InboxThreadRoom } from './InboxThreadRoom.tsx'
+
+const comment = {
+  id: 'c1',
+  own: false,
+  authorName: '',
+  authorHandle: 'per.holm',
+  createdAt: '2026-03-01T10:00:00Z',
+  hidden: false,
+  text: 'Is there room?',
+  canReply: true,
+  canHide: true,
+  canPrivateReply: true,
+  replies: [],
+}
+const VIEW: InboxThreadView = {
+  thread: {
+    id: 't1',
+    kind: 'comments',
+    state: 'open',
+    participant: '',
+    platform: 'instagram',
+    accountLabel: '@havn',
+    draft: null,
+    draftRevision: 1,
+    suggested: null,
+    why: null,
+    sending: null,
+    leadId: null,
+    caseId: null,
+  },
+  post: 'The season opens.',
+  messages: null,
+  comments: [comment],
+  mention: null,
+  limit: null,
+  connected: true,
+  fault: null,
+  unconfirmed: [],
+}
+
+/** A server that keeps what it is told, as far as one thread needs it. */
+function open(given: Partial<InboxThreadView['thread']> = {}, outcome: InboxReplyOutcome['status'] = 'sent') {
+  const state = { thread: { ...VIEW.thread, ...given }, outcome }
+  const sent: ApiInputs['sendInboxReply']['input'][] = []
+  const saved: ApiInputs['saveInboxDraft']['input'][] = []
+  const answer = () => ({ status: state.outcome, reason: 'Not now.' })
+  const shown = renderScreen(
+    <InboxThreadRoom />,
+    {
+      getInboxThread: () => ({ ...VIEW, thread: state.thread }),
+      listInbox: { items: [], accounts: [], errors: [], waiting: 0, connected: true },
+      saveInboxDraft: ({ input }: ApiInputs['saveInboxDraft']) => {
+        saved.push(input)
+        return { draftRevision: input.expectedRevision + 1 }
+      },
+      sendInboxReply: ({ input }: ApiInputs['sendInboxReply']) => {
+        sent.push(input)
+        return answer()
+      },
+      sendInboxPrivateReply: answer,
+    },
+    { route: '/growth/inbox/t1', path: '/growth/inbox/:threadId' },
+  )
+  const draft = (text: string, target: string | null = null) => {
+    const { draftRevision } = state.thread
+    state.thread = { ...state.thread, draft: { text, target }, draftRevision: draftRevision + 1 }
+    return shown.queryClient.invalidateQueries()
+  }
+  return { ...shown, state, sent, saved, draft }
+}
+const field = () => screen.findByRole('textbox', { name: 'Reply' })
+const press = (name: string) => screen.findByRole('button', { name })
+
+test('a delivered reply leaves the field, a refused one stays', async () => {
+  const { user, state, sent } = open({}, 'refused')
+  await user.type(await field(), ' Yes. ')
+  await user.click(await press('Send'))
+  expect(await screen.findByText('Not now.')).toBeVisible()
+  expect(await field()).toHaveValue(' Yes. ')
+  state.outcome = 'sent'
+  await user.click(await press('Send'))
+  await waitFor(async () => expect(await field()).toHaveValue(''))
+  expect(sent).toMatchObject([{ text: 'Yes.', target: null, expectedRevision: 1 }, { text: 'Yes.' }])
+})
+
+test('a private reply keeps its box until it was taken', async () => {
+  const { user, state } = open({}, 'refused')
+  await user.click(await press('Private reply'))
+  await user.type(await screen.findByRole('textbox', { name: 'Private reply' }), 'Call us')
+  await user.click(await press('Send privately'))
+  expect(await screen.findByText('Not now.')).toBeVisible()
+  expect(screen.getByRole('textbox', { name: 'Private reply' })).toHaveValue('Call us')
+  state.outcome = 'unconfirmed'
+  await user.click(await press('Send privately'))
+  await waitFor(() => expect(screen.queryByRole('textbox', { name: 'Private reply' })).toBeNull())
+})
+
+test('a draft that arrives takes an untouched field, and waits beside the founder’s words', async () => {
+  const { user, draft, saved, sent } = open({ draft: { text: 'One', target: null } })
+  expect(await field()).toHaveValue('One')
+  await draft('Two')
+  await waitFor(async () => expect(await field()).toHaveValue('Two'))
+  await user.type(await field(), ' mine')
+  await draft('Three', 'c1')
+  await user.click(await press('Use the new draft'))
+  expect(await field()).toHaveValue('Three')
+  expect(await screen.findByText(/Replying to per.holm/)).toBeVisible()
+  expect(saved).toEqual([])
+  await user.click(await press('Send'))
+  await waitFor(() => expect(sent).toMatchObject([{ text: 'Three', target: 'c1' }]))
+})
+
+test('leaving the field saves it as it was typed, unless a press decides what becomes of it', async () => {
+  const { user, saved } = open()
+  await user.type(await field(), 'Perhaps ')
+  await user.click(await press('Done'))
+  expect(saved).toEqual([])
+  await user.click(await field())
+  await user.click(screen.getByText('The season opens.'))
+  await waitFor(() => expect(saved).toMatchObject([{ text: 'Perhaps ', expectedRevision: 1 }]))
+  expect(await field()).toHaveValue('Perhaps ')
+})
+
+test.each([
+  [true, ['Send again', 'Discard']],
+  [false, ['Discard']],
+])(
+  'an unconfirmed reply can be sent again only while it counts as the same (%s)',
+  async (canRepeat, shown) => {
+    open({ draft: { text: 'Yes', target: null }, sending: { isUnderWay: false, canRepeat } })
+    expect(await field()).toHaveAttribute('readonly')
+    const names = screen.getAllByRole('button').map(button => button.textContent)
+    expect(names).toEqual(expect.arrayContaining(shown))
+    expect(names.includes('Send again')).toBe(canRepeat)
+  },
+)
