@@ -201,6 +201,8 @@ it('takes lessons from organic readings of this version alone, and tells the nex
     clock += later
     await followPosts(at.services)
   }
+  const { growth } = await at.founder.listSurfaceCounts(own)
+  expect(growth, 'the program and its published post').toBe(2)
   const { snapshots, comparisons } = await results()
   expect(snapshots).toMatchObject([
     { programVersionId: versionId, status: 'available', population: 'organic' },

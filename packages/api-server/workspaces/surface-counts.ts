@@ -2,8 +2,14 @@ import { inWorkspace } from '../trpc.ts'
 import type { SurfaceCounts } from './records.ts'
 
 export const listSurfaceCounts = inWorkspace.query(({ ctx: { store, workspace } }): SurfaceCounts => {
+  // What runs in public needs its place in the rail, also without a conversation about it.
   const growth = store.get<{ count: number }>(
-    `SELECT count(*) AS count FROM conversations WHERE workspace_id = ? AND kind = 'growth'`,
+    `SELECT (SELECT count(*) FROM conversations WHERE workspace_id = w.id AND kind = 'growth')
+       + (SELECT count(*) FROM social_posts p WHERE workspace_id = w.id AND EXISTS (
+           SELECT 1 FROM json_each(p.deliveries) WHERE json_extract(value, '$.status') = 'published'))
+       + (SELECT count(*) FROM ads WHERE workspace_id = w.id AND status = 'active')
+       + (SELECT count(*) FROM content_programs WHERE workspace_id = w.id) AS count
+     FROM workspaces w WHERE w.id = ?`,
     workspace.id,
   )!.count
   const sales = store.get<{ count: number }>(
