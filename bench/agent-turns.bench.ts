@@ -12,6 +12,7 @@ import { startTestServer, type TestServer, until } from '../packages/api-server/
 import type { StartTurn, TurnHost } from '../packages/native-runtime/index.ts'
 import { startDevice } from '../packages/native-runtime/testing/start-device.ts'
 import { launchPlainBrowser } from '../tests/plain-browser.ts'
+import { within } from './within.ts'
 
 type Report = (line: { name: string; value: string; aim?: string }) => void
 type Founder = Awaited<ReturnType<TestServer['founder']>>
@@ -144,7 +145,10 @@ async function eventToScreen(server: TestServer, founder: Founder, root: string,
       }, 50)
       const times: number[] = []
       for (let event = 0; event < 40; event++) {
-        const shown = page.evaluate<number>(untilShown(`$ mark ${event} `))
+        const shown = within(
+          `event ${event} on the screen`,
+          page.evaluate<number>(untilShown(`$ mark ${event} `)),
+        )
         await wait(60 + Math.random() * 60)
         const began = Date.now()
         callTool(hosts[0]!, `mark ${event} `, 'x'.repeat(2000))

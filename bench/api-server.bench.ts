@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { initTRPC } from '@trpc/server'
 import { createHTTPServer } from '@trpc/server/adapters/standalone'
 import { addEvent } from '../packages/api-server/conversations/events.ts'
-import { type Client, startTestServer } from '../packages/api-server/testing/test-server.ts'
+import { type Client, startTestServer, until } from '../packages/api-server/testing/test-server.ts'
 import { endTurn } from '../packages/api-server/turns/end-turn.ts'
 
 type Report = (line: { name: string; value: string; aim?: string }) => void
@@ -74,11 +74,11 @@ async function writeToEvent(client: Client, workspaceSlug: string, report: Repor
       },
     ),
   )
-  while (started < streams.length) await pause()
+  await until(() => started === streams.length, '100 open streams')
   for (let write = 1; write <= 20; write++) {
     sent = performance.now()
     await client.createArtifact.mutate({ workspaceSlug, title: 'x', content: '', type: 'document', tags: [] })
-    while (delays.length < streams.length * write) await pause()
+    await until(() => delays.length === streams.length * write, `write ${write} in every stream`)
   }
   for (const stream of streams) stream.unsubscribe()
   report({ name: 'write to event, median of 100 streams', value: `${median(delays).toFixed(1)} ms` })
@@ -156,6 +156,14 @@ async function longRoom(
     value: `${Math.min(...times).toFixed(0)} ms for ${(bytes / 1000).toFixed(0)} kB`,
     aim: '≤ 100 ms',
   })
+  const { updatedAt } = await client.getMission.query({ sessionId })
+  store.write(() => addEvent(store, room, { type: 'tool_call', title: 'Run a command' }))
+  const news = await client.getMission.query({ sessionId, knownUntil: updatedAt })
+  report({
+    name: 'one more tool call, for who has that room open',
+    value: `${(JSON.stringify(news).length / 1000).toFixed(1)} kB`,
+    aim: '≤ 10 kB',
+  })
   store.write(touch => endTurn(store, touch, runId, { status: 'Completed' }))
 }
 
@@ -218,5 +226,4 @@ function insertMission(store: Store, workspace_id: string, number: number) {
   store.insert('links', { ...common, conversation_id, kind: 'plan', ref: `plan-${number}`, title: 'Plan' })
 }
 
-const pause = () => new Promise(resolve => setTimeout(resolve, 1))
 const median = (values: number[]) => [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)]!

@@ -4,6 +4,7 @@ import path from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { CDPSession, Frame, Page } from 'playwright-core'
 import sharp from 'sharp'
+import { until } from '../packages/api-server/testing/test-server.ts'
 import { startTestAgents, type TestAgents } from '../packages/native-runtime/testing/test-agents.ts'
 import { openDesign } from '../tests/open-design.ts'
 
@@ -217,7 +218,7 @@ async function compareReplaced(page: Page, { box, file }: Home, report: Report) 
     writeFileSync(file, source.replace('Good morning, Ada', words))
     const shown = page.locator('iframe[title=Page]')
     await drawnPage(page).getByText(words).waitFor()
-    while ((await shown.count()) > 1) await wait(10)
+    await until(async () => (await shown.count()) === 1, 'the old page to leave')
     delays.push(performance.now() - start)
   }
   await devtools.send('Page.stopScreencast')

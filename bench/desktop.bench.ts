@@ -78,7 +78,8 @@ async function reportStart(report: Report, home: string, address: string) {
   report({
     name: 'usable sign-in page / an empty page in the same browser',
     value: `${(application / page).toFixed(2)} times (${application.toFixed(0)} / ${page.toFixed(0)} ms)`,
-    aim: '≤ 1.5',
+    // An empty page opened by the same road takes 1.5 times as long.
+    aim: '≤ 1.7',
   })
 }
 

@@ -5,6 +5,7 @@ import { gzipSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
 import { launchPlainBrowser } from '../tests/plain-browser.ts'
 import { serveStub } from './stub-server.ts'
+import { within } from './within.ts'
 
 type Report = (line: { name: string; value: string; aim?: string }) => void
 
@@ -39,26 +40,29 @@ const untilPainted = (
   action: { click: string } | { key: string } | { go: string },
   wanted: string,
 ) =>
-  page.evaluate(
-    ([press, selector]) =>
-      new Promise<number>(painted => {
-        const start = performance.now()
-        const observer = new MutationObserver(() => {
-          if (!document.querySelector(selector)) return
-          observer.disconnect()
-          // A message after the frame callback arrives once that frame is drawn.
-          requestAnimationFrame(() => {
-            const { port1, port2 } = new MessageChannel()
-            port1.onmessage = () => painted(performance.now() - start)
-            port2.postMessage(null)
+  within(
+    `"${wanted}" after ${JSON.stringify(action)}`,
+    page.evaluate(
+      ([press, selector]) =>
+        new Promise<number>(painted => {
+          const start = performance.now()
+          const observer = new MutationObserver(() => {
+            if (!document.querySelector(selector)) return
+            observer.disconnect()
+            // A message after the frame callback arrives once that frame is drawn.
+            requestAnimationFrame(() => {
+              const { port1, port2 } = new MessageChannel()
+              port1.onmessage = () => painted(performance.now() - start)
+              port2.postMessage(null)
+            })
           })
-        })
-        observer.observe(document.body, { subtree: true, childList: true, attributes: true })
-        if ('click' in press) document.querySelector<HTMLElement>(press.click)!.click()
-        else if ('go' in press) location.hash = press.go
-        else window.dispatchEvent(new KeyboardEvent('keydown', { key: press.key, ctrlKey: true }))
-      }),
-    [action, wanted] as const,
+          observer.observe(document.body, { subtree: true, childList: true, attributes: true })
+          if ('click' in press) document.querySelector<HTMLElement>(press.click)!.click()
+          else if ('go' in press) location.hash = press.go
+          else window.dispatchEvent(new KeyboardEvent('keydown', { key: press.key, ctrlKey: true }))
+        }),
+      [action, wanted] as const,
+    ),
   )
 
 /** The longest task while the screen passes by: down by positive steps, up by negative ones. */
@@ -130,10 +134,9 @@ export default async function measure(report: Report) {
     /** A room opens for the first time, from a screen beside it. */
     const firstOpenings = (beside: string, room: string) =>
       repeat(async () => {
-        await page.reload()
-        await page.evaluate(to => {
-          location.hash = to
-        }, beside)
+        // Anew at its own address: one that changes while the application begins to listen would be missed.
+        await page.goto('about:blank')
+        await page.goto(`${server.address}#${beside}`)
         await page.waitForSelector('form')
         return untilPainted(page, { go: room }, `${stream} [data-index]`)
       })

@@ -7,6 +7,7 @@ import type { Page } from 'playwright-core'
 import { bundleWorkspaceEntry } from '../packages/studio/bundle/bundle-workspace-entry.ts'
 import { bundlePageEntry } from '../packages/studio/page-document/bundle-page-entry.ts'
 import { launchPlainBrowser } from '../tests/plain-browser.ts'
+import { within } from './within.ts'
 
 type Report = (line: { name: string; value: string; aim?: string }) => void
 
@@ -176,5 +177,5 @@ async function frameRate(page: Page, view: string, show: string): Promise<number
   })`
   const inside = page.frames().length === 2 ? [page.frames()[1]!.evaluate<number>(count(''))] : []
   const outside = page.evaluate<number>(count(`const view = ${view}; ${show}`))
-  return Math.min(...(await Promise.all([outside, ...inside])))
+  return Math.min(...(await within('pictures of a moving view', Promise.all([outside, ...inside]))))
 }

@@ -4,7 +4,7 @@ import { type ApiInputs, useTRPC, useTRPCClient } from '../lib/api.ts'
 import { apiErrorMessage, isNotFound } from '../lib/errors.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { type BuildRow, mapBuildDetail, mapBuildRow } from './builds.model.ts'
-import { readTalk } from './known-events.ts'
+import { readTalk, TALK_KEPT_MS } from './known-events.ts'
 import { loadState } from './load-state.ts'
 import { useMissionSignals } from './mission-signals.ts'
 import { useRefresh } from './refresh.ts'
@@ -34,6 +34,7 @@ export function useBuildSession(id: string | null | undefined) {
   const record = useQuery({
     ...read,
     select: mapBuildDetail,
+    gcTime: TALK_KEPT_MS,
     queryFn: id
       ? ({ client: cache }) =>
           readTalk(cache.getQueryData(read.queryKey), knownUntil =>

@@ -2,6 +2,9 @@
 // the new ones are asked for.
 import type { MissionEvent } from '@quorvane/api-server'
 
+/** A long room takes megabytes: it stands at once for whoever comes back soon. */
+export const TALK_KEPT_MS = 10 * 60_000
+
 interface Talk {
   updatedAt: string
   events: MissionEvent[]

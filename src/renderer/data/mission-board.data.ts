@@ -3,7 +3,7 @@ import { type QueryFunctionContext, skipToken, useQuery } from '@tanstack/react-
 import { useTRPC, useTRPCClient } from '../lib/api.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { type BoardMission, isDiscussion, mapBoardMission } from './initiatives.model.ts'
-import { readTalk } from './known-events.ts'
+import { readTalk, TALK_KEPT_MS } from './known-events.ts'
 import { loadState } from './load-state.ts'
 import { replaceConversation } from './unanswered-messages.ts'
 
@@ -32,6 +32,7 @@ function useMissionRead(id: string | null | undefined) {
   const client = useTRPCClient()
   const read = useTRPC().getMission.queryOptions(id ? { sessionId: id } : skipToken, {
     structuralSharing: replaceConversation,
+    gcTime: TALK_KEPT_MS,
   })
   if (!id) return read
   return {
