@@ -22,6 +22,7 @@ const NOT_TRIED = new Set([
   'saveGmailConnection',
   'saveLinearConnection',
   'saveFalConnection',
+  'savePosthogConnection',
   'saveZernioConnection',
   'checkZernioConnection',
   'startSocialConnect',

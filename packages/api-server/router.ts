@@ -116,6 +116,11 @@ import {
   savePostgresConnection,
 } from './integrations/postgres-connections.ts'
 import {
+  checkPosthogConnection,
+  removePosthogConnection,
+  savePosthogConnection,
+} from './integrations/posthog-connection.ts'
+import {
   checkZernioConnection,
   removeZernioConnection,
   saveZernioConnection,
@@ -400,6 +405,9 @@ export const appRouter = router({
   saveFalConnection,
   checkFalConnection,
   removeFalConnection,
+  savePosthogConnection,
+  checkPosthogConnection,
+  removePosthogConnection,
   saveLinearConnection,
   checkLinearConnection,
   removeLinearConnection,

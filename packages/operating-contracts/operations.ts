@@ -1,7 +1,7 @@
 // Business operations: what a company's own tool server offers, and what the founder approves exactly.
 import { z } from 'zod'
 
-const operationKey = z.string().regex(/^[a-z][A-Za-z0-9_]{0,63}$/)
+export const operationKey = z.string().regex(/^[a-z][A-Za-z0-9_]{0,63}$/)
 const label = (longest: number) => z.string().trim().min(1).max(longest)
 const dateTime = z.iso.datetime()
 const digest = z.string().length(64)

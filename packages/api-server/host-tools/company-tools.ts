@@ -10,6 +10,7 @@ import {
 import { readCases } from '../cases/read-cases-tool.ts'
 import { draftReplyTool, readInboxTool } from '../inbox/inbox-tools.ts'
 import { readMetricsTool } from '../insights/read-metrics-tool.ts'
+import { readPosthogTool } from '../insights/read-posthog-tool.ts'
 import { proposeRuleChange } from '../operating-documents/propose-rule-change-tool.ts'
 import { readSales } from '../sales/read-sales-tool.ts'
 import { proposePostTool, readPostsTool } from '../social/post-tools.ts'
@@ -20,6 +21,7 @@ export const COMPANY_TOOLS: AgentTool[] = [
   saveDocument,
   proposeRuleChange,
   readMetricsTool,
+  readPosthogTool,
   readSales,
   readCases,
   listOperations,

@@ -6,22 +6,9 @@ import { inWorkspaceById } from '../trpc.ts'
 import { checkAgain, connectionsOf, findConnection, putConnection, removeConnection } from './connection.ts'
 import type { CompanyMcpConnection } from './records.ts'
 import { addressOf, companyServerRecord, look, urlOf } from './tool-server/company-server.ts'
+import { webAddress } from './web-address.ts'
 
 const KIND = 'company-mcp'
-
-const isLocal = ({ hostname }: URL) => /^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname)
-
-function checkedUrl(text: string): string {
-  const url = URL.canParse(text) ? new URL(text) : null
-  if (!url || !/^https?:$/.test(url.protocol) || url.username || url.password)
-    throw new Refusal(
-      'BAD_REQUEST',
-      'Enter the web address of the tool server, without a name or password in it.',
-    )
-  if (url.protocol === 'http:' && !isLocal(url))
-    throw new Refusal('BAD_REQUEST', 'The address must begin with https://, so that nobody reads along.')
-  return url.href
-}
 
 export const getCompanyMcpConnection = inWorkspaceById.query(({ ctx }): CompanyMcpConnection | null => {
   const [connection] = connectionsOf(ctx.store, ctx.workspace.id, KIND)
@@ -41,7 +28,7 @@ export const saveCompanyMcpConnection = inWorkspaceById
     }),
   )
   .mutation(async ({ ctx, input }): Promise<CompanyMcpConnection> => {
-    const url = checkedUrl(input.url)
+    const url = webAddress(input.url, 'the tool server').href
     const [known] = connectionsOf(ctx.store, ctx.workspace.id, KIND)
     // A saved token never goes to another address than the one that it was entered for.
     const kept = input.token === undefined && known && urlOf(known) === url ? known : null

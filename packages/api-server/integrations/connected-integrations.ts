@@ -2,6 +2,7 @@ import { inWorkspaceById } from '../trpc.ts'
 import { falConnections } from './fal-connection.ts'
 import { gmailConnections } from './gmail-connection.ts'
 import { linearConnections } from './linear-connection.ts'
+import { posthogConnections } from './posthog-connection.ts'
 import type { ConnectedIntegration } from './records.ts'
 import { zernioConnections } from './zernio-connection.ts'
 
@@ -12,5 +13,6 @@ export const listConnectedIntegrations = inWorkspaceById.query(
     ...gmailConnections(store, workspace.id),
     ...zernioConnections(store, workspace.id),
     ...falConnections(store, workspace.id),
+    ...posthogConnections(store, workspace.id),
   ],
 )

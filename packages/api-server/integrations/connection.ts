@@ -9,7 +9,7 @@ import { seal, unseal } from './secrets.ts'
 export interface ConnectionRow {
   id: string
   workspace_id: string
-  kind: 'company-mcp' | 'postgres' | 'linear' | 'gmail' | 'zernio' | 'fal'
+  kind: 'company-mcp' | 'postgres' | 'linear' | 'gmail' | 'zernio' | 'fal' | 'posthog'
   slug: string
   configuration: string
   secret: string | null

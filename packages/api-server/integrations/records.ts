@@ -50,6 +50,14 @@ export interface FalConnection {
   metadata: { lastCheck: Check }
 }
 
+/** Where a company counts what people do in its product. */
+export interface PosthogConnection {
+  provider: 'posthog'
+  state: 'ready' | 'failed'
+  connectionId: string
+  metadata: { host: string; projectId: number; lastCheck: Check }
+}
+
 /** The service that publishes to the company's social accounts. */
 export interface ZernioConnection {
   provider: 'zernio'
@@ -58,7 +66,8 @@ export interface ZernioConnection {
   metadata: { lastCheck: Check }
 }
 
-export type ConnectedIntegration = LinearConnection | GmailConnection | ZernioConnection | FalConnection
+export type ConnectedIntegration =
+  LinearConnection | GmailConnection | ZernioConnection | FalConnection | PosthogConnection
 
 export interface LinearConnection {
   provider: 'linear'

@@ -2,6 +2,7 @@ import { readDocument } from '../artifacts/read-document-tool.ts'
 import { readCases } from '../cases/read-cases-tool.ts'
 import type { Room } from '../conversations/room.ts'
 import { readMetricsTool } from '../insights/read-metrics-tool.ts'
+import { readPosthogTool } from '../insights/read-posthog-tool.ts'
 import { recordReading } from '../insights/record-reading-tool.ts'
 import { readSales } from '../sales/read-sales-tool.ts'
 import { endOfCheck, isQuiet } from './end-check.ts'
@@ -19,7 +20,7 @@ export const observationRoom: Room = {
   instructions: observation,
   guidance: ['decision-rules'],
   situation: [observationSituation],
-  tools: [readDocument, readMetricsTool, recordReading, reportCheck, readSales, readCases],
+  tools: [readDocument, readMetricsTool, readPosthogTool, recordReading, reportCheck, readSales, readCases],
   endOf: endOfCheck,
   ended: (store, _conversation, run, end) => ({ quiet: isQuiet(store, run.id, end) }),
 }

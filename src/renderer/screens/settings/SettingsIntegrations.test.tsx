@@ -240,3 +240,59 @@ test('social accounts say what to get where, and are chosen as they were seen', 
     'https://zernio.com/sign-in',
   )
 })
+
+test('PostHog is connected by its address, project and key', async () => {
+  const { user, called } = renderScreen(
+    <SettingsIntegrations />,
+    {
+      ...connected,
+      savePosthogConnection: () => {
+        throw refusal('PRECONDITION_FAILED', 'PostHog refused.')
+      },
+    },
+    at('posthog'),
+  )
+  await user.click(await screen.findByRole('button', { name: 'Connect PostHog' }))
+  const submit = screen.getByRole('button', { name: 'Check and connect' })
+  await user.type(screen.getByLabelText('API key'), 'phx_1')
+  await user.type(screen.getByLabelText('Project number'), 'seven')
+  expect(submit).toBeDisabled()
+  await user.clear(screen.getByLabelText('Project number'))
+  await user.type(screen.getByLabelText('Project number'), '7')
+  await user.click(submit)
+  expect(await screen.findByText('PostHog refused.')).toBeVisible()
+  expect(called('savePosthogConnection')).toMatchObject([
+    { input: { host: 'https://us.posthog.com', projectId: 7, key: 'phx_1' } },
+  ])
+})
+
+test('a mailbox is read for customers’ letters only once the founder says so', async () => {
+  const { user, called } = renderScreen(
+    <SettingsIntegrations />,
+    {
+      ...connected,
+      listConnectedIntegrations: [
+        {
+          provider: 'gmail',
+          state: 'ready',
+          connectionId: 'g',
+          metadata: { email: 'ada@example.com', lastCheck: { at: NOON, error: null } },
+        },
+      ],
+      getCxConnection: {
+        id: 'g',
+        status: 'Active',
+        importedCases: 0,
+        sync: { paused: true, initialScanDone: false, lastCompletedAt: null, lastError: null },
+      },
+      configureCxConnection: () => undefined as never,
+    },
+    at('gmail'),
+  )
+  await user.click(await screen.findByRole('button', { name: 'Bring in cases' }))
+  await waitFor(() =>
+    expect(called('configureCxConnection')).toMatchObject([
+      { input: { configuration: { source: 'gmail', paused: false } } },
+    ]),
+  )
+})

@@ -1,5 +1,5 @@
 import type { ConnectedIntegration } from '@quorvane/api-server'
-import { Clapperboard, Database, ListChecks, Mail, Megaphone, Server } from 'lucide-react'
+import { ChartLine, Clapperboard, Database, ListChecks, Mail, Megaphone, Server } from 'lucide-react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { Chip } from '../../components/Chip.tsx'
 import { Drawer } from '../../components/layout/Drawer.tsx'
@@ -14,6 +14,7 @@ import { GmailDetail } from './integrations/GmailDetail.tsx'
 import { useCompanyMcpConnection, usePostgresConnections } from './integrations/integrations.data.ts'
 import { LinearDetail } from './integrations/LinearDetail.tsx'
 import { PostgresDetail } from './integrations/PostgresDetail.tsx'
+import { PosthogDetail } from './integrations/PosthogDetail.tsx'
 import { ZernioDetail } from './integrations/ZernioDetail.tsx'
 import styles from './Settings.module.css'
 
@@ -25,6 +26,7 @@ const DETAILS = {
   postgres: { title: 'Postgres databases', Detail: PostgresDetail },
   linear: { title: 'Linear', Detail: LinearDetail },
   gmail: { title: 'Gmail', Detail: GmailDetail },
+  posthog: { title: 'PostHog', Detail: PosthogDetail },
   fal: { title: 'fal', Detail: FalDetail },
   zernio: { title: 'Social accounts', Detail: ZernioDetail },
 }
@@ -39,6 +41,7 @@ export function SettingsIntegrations() {
   const { items: databases, ...postgres } = usePostgresConnections()
   const linear = useConnectedIntegration('linear')
   const gmail = useConnectedIntegration('gmail')
+  const posthog = useConnectedIntegration('posthog')
   const fal = useConnectedIntegration('fal')
   const zernio = useConnectedIntegration('zernio')
   const failed = databases.filter(({ state }) => state === 'failed').length
@@ -87,6 +90,12 @@ export function SettingsIntegrations() {
           lead={<Mail size={16} aria-hidden="true" />}
           detail="Your address, for leads and customers"
           cells={[readiness(gmail)]}
+        />
+        <ListRow
+          {...row('posthog')}
+          lead={<ChartLine size={16} aria-hidden="true" />}
+          detail="What people do in your product, for your agents to read"
+          cells={[readiness(posthog)]}
         />
         <ListRow
           {...row('fal')}

@@ -22,7 +22,7 @@ export function SupportSetting({ source }: { source: 'company-mcp' | 'gmail' }) 
       label="Customers’ cases"
       note={
         isUnused
-          ? 'Letters that customers write to this mailbox can become cases, from the last 30 days on. Newsletters and what you began yourself stay out.'
+          ? 'Letters that customers write to this mailbox can become cases, those of the last 30 days included. Newsletters and what you began yourself stay out.'
           : [counted(importedCases, 'case'), state].filter(Boolean).join(' · ')
       }
       failure={failure ?? lastError}

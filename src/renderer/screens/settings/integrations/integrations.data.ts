@@ -65,6 +65,10 @@ export function useConnectionChanges() {
     saveFal: (key: string) => done(api.saveFalConnection.mutate({ workspaceId, key })),
     checkFal: () => done(api.checkFalConnection.mutate({ workspaceId })),
     removeFal: () => done(api.removeFalConnection.mutate({ workspaceId })),
+    savePosthog: (given: Given<'savePosthogConnection'>) =>
+      done(api.savePosthogConnection.mutate({ workspaceId, ...given })),
+    checkPosthog: () => done(api.checkPosthogConnection.mutate({ workspaceId })),
+    removePosthog: () => done(api.removePosthogConnection.mutate({ workspaceId })),
     saveGmail: (given: Given<'saveGmailConnection'>) =>
       done(api.saveGmailConnection.mutate({ workspaceId, ...given })),
     checkGmail: () => done(api.checkGmailConnection.mutate({ workspaceId })),

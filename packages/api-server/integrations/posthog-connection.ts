@@ -1,0 +1,102 @@
+// Where a company already counts what people do in its product.
+import { z } from 'zod'
+import { sha256 } from '../decisions/action-hash.ts'
+import type { Means } from '../means.ts'
+import { Refusal } from '../refusal.ts'
+import type { Store } from '../store/store.ts'
+import { inWorkspaceById } from '../trpc.ts'
+import {
+  type ConnectionRow,
+  checkAgain,
+  connectionsOf,
+  findConnection,
+  putConnection,
+  removeConnection,
+  secretOf,
+} from './connection.ts'
+import { askPosthog, type PosthogAccess } from './posthog/ask-posthog.ts'
+import type { PosthogConnection } from './records.ts'
+import { webAddress } from './web-address.ts'
+
+const KIND = 'posthog'
+
+const configurationOf = (row: ConnectionRow) => JSON.parse(row.configuration) as Omit<PosthogAccess, 'key'>
+
+function posthogRecord(row: ConnectionRow): PosthogConnection {
+  const lastCheck = JSON.parse(row.last_check)
+  return {
+    provider: KIND,
+    state: lastCheck.error ? 'failed' : 'ready',
+    connectionId: row.id,
+    metadata: { ...configurationOf(row), lastCheck },
+  }
+}
+
+export const posthogConnections = (store: Store, workspaceId: string) =>
+  connectionsOf(store, workspaceId, KIND).map(posthogRecord)
+
+/** The address that the company's own product sends to answers no questions. */
+const hostOf = (text: string) =>
+  webAddress(text, 'PostHog').origin.replace(/\/\/(us|eu)\.i\.posthog\.com$/, '//$1.posthog.com')
+
+async function check({ store }: Means, access: PosthogAccess) {
+  if (access.key.startsWith('phc_'))
+    throw new Refusal(
+      'BAD_REQUEST',
+      'This is the project’s public key, which can’t read. Make a personal one.',
+    )
+  await askPosthog(access, 'select 1')
+  return { at: store.now().toISOString(), error: null }
+}
+
+export const savePosthogConnection = inWorkspaceById
+  .input(
+    z.object({
+      host: z.string().trim().max(300),
+      projectId: z.int('Enter the project’s number.').positive('Enter the project’s number.'),
+      key: z.string().trim().min(1).max(1000),
+    }),
+  )
+  .mutation(async ({ ctx, input: { host: address, projectId, key } }): Promise<PosthogConnection> => {
+    const configuration = { host: hostOf(address), projectId }
+    return posthogRecord(
+      putConnection(
+        ctx,
+        { workspace_id: ctx.workspace.id, kind: KIND, slug: KIND },
+        {
+          configuration,
+          secret: key,
+          revision: sha256(JSON.stringify(configuration)),
+          check: await check(ctx, { ...configuration, key }),
+        },
+      ),
+    )
+  })
+
+export const checkPosthogConnection = inWorkspaceById.mutation(
+  async ({ ctx }): Promise<PosthogConnection> => {
+    const find = () => findConnection(ctx.store, ctx.workspace.id, KIND)
+    const row = find()
+    await checkAgain(ctx, row, () => check(ctx, accessOf(ctx, row)))
+    return posthogRecord(find())
+  },
+)
+
+export const removePosthogConnection = inWorkspaceById.mutation(({ ctx }): void =>
+  removeConnection(ctx, findConnection(ctx.store, ctx.workspace.id, KIND)),
+)
+
+const accessOf = (services: Means, row: ConnectionRow): PosthogAccess => ({
+  ...configurationOf(row),
+  key: secretOf(services, row)!,
+})
+
+export function posthogAccess(services: Means, workspaceId: string): PosthogAccess {
+  const [row] = connectionsOf(services.store, workspaceId, KIND)
+  if (!row)
+    throw new Refusal(
+      'PRECONDITION_FAILED',
+      'PostHog is not connected. The founder can do so in the settings.',
+    )
+  return accessOf(services, row)
+}
