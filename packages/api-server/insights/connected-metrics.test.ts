@@ -95,7 +95,11 @@ it('keeps the company’s latest measurement through filters and failures, and c
       {
         name: 'read',
         inputSchema: { type: 'object' },
-        _meta: { [METRICS]: { metrics: [visits, { ...revenue, goodDirection: 'rising' }] } },
+        _meta: {
+          [METRICS]: {
+            metrics: [visits, { ...visits, id: 'calls' }, { ...revenue, goodDirection: 'rising' }],
+          },
+        },
       },
     ],
     async answer(_, given) {
@@ -164,8 +168,11 @@ it('keeps the company’s latest measurement through filters and failures, and c
     // The server's clock asks as well: home shows the numbers of a day on which nobody opens Metrics.
     today = '2026-03-12T08:00:00Z'
     perDay = 60
+    // Pinned since: home shows it, though the latest measurement doesn't have it.
+    await at.founder.pinInsight({ ...own, metricId: 'calls', pinned: true })
     const stop = keepMeasured(at.services)
     await expect.poll(latest).toEqual({ value: 420, days: 7, saved: 4 })
+    expect(asked.at(-1)).toMatchObject({ metricIds: ['visits', 'calls'] })
     stop()
   } finally {
     await at.close()

@@ -3,9 +3,9 @@ import { insightQuery, metricId } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
-import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { EVIDENCE, findSnapshot, OF_EVERYONE, SNAPSHOT } from './insight-snapshot.ts'
+import { pinnedMetrics } from './latest-readings.ts'
 import { measure } from './measure.ts'
 import { metricSource, readMetrics } from './metric-source.ts'
 import type { InsightSnapshot, InsightsState, MetricReading } from './records.ts'
@@ -30,20 +30,12 @@ export const getInsights = inWorkspace.query(({ ctx: { store, workspace } }): In
     connection: source && {
       status: source.status,
       catalog: { source: { label: source.label }, metrics: source.metrics },
-      pinnedMetricIds: pinned(store, workspace.id),
+      pinnedMetricIds: pinnedMetrics(store, workspace.id),
     },
     snapshot: latest ? findSnapshot(store, workspace.id, latest.id) : null,
     history,
   }
 })
-
-const pinned = (store: Store, workspaceId: string) =>
-  store
-    .all<{ id: string }>(
-      'SELECT metric_id AS id FROM pinned_metrics WHERE workspace_id = ? ORDER BY rowid',
-      workspaceId,
-    )
-    .map(row => row.id)
 
 export const pinInsight = inWorkspace
   .input(z.object({ metricId, pinned: z.boolean() }))

@@ -11,11 +11,17 @@ export const listLatestReadings = inWorkspace.query(({ ctx: { store, workspace }
   latestReadings(store, workspace.id),
 )
 
+export const pinnedMetrics = (store: Store, workspaceId: string): string[] =>
+  store
+    .all<{ id: string }>(
+      'SELECT metric_id AS id FROM pinned_metrics WHERE workspace_id = ? ORDER BY rowid',
+      workspaceId,
+    )
+    .map(row => row.id)
+
 /** One for each metric: those on the home screen first. */
 export function latestReadings(store: Store, workspaceId: string): LatestReading[] {
-  const pinned = store
-    .all<{ id: string }>('SELECT metric_id AS id FROM pinned_metrics WHERE workspace_id = ?', workspaceId)
-    .map(row => row.id)
+  const pinned = pinnedMetrics(store, workspaceId)
   const isPinned = ({ metricId }: LatestReading) => pinned.includes(metricId)
   const all = [...captured(store, workspaceId), ...recorded(store, workspaceId)]
   return [...all.filter(isPinned), ...all.filter(reading => !isPinned(reading))]

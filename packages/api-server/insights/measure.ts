@@ -14,6 +14,7 @@ import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { latestSnapshots, saveSnapshot } from './insight-snapshot.ts'
+import { pinnedMetrics } from './latest-readings.ts'
 import { metricSource, readMetrics } from './metric-source.ts'
 import type { InsightSnapshot } from './records.ts'
 
@@ -52,6 +53,9 @@ export const keepMeasured = (services: Services) =>
     }
   })
 
+/** As many as a founder can capture. */
+const MOST_AT_ONCE = 32
+
 const catchingUp = new WeakMap<Store, Map<string, Promise<void>>>()
 
 /** Whoever asks while the source is being read waits for the same answer. */
@@ -75,7 +79,10 @@ async function catchUp(services: Services, workspaceId: string): Promise<void> {
   const days = insightDayCount(insightPeriodDates(before))
   const period = completedDays(days, store.now(), timezoneOf(store, workspaceId))
   if (Date.parse(before.end) >= Date.parse(period.end)) return
-  const offered = metricIds.filter(id => source.metrics.some(metric => metric.id === id))
+  // Home shows the pinned ones, also when the latest measurement was of another group.
+  const offered = [...new Set([...pinnedMetrics(store, workspaceId), ...metricIds])]
+    .filter(id => source.metrics.some(metric => metric.id === id))
+    .slice(0, MOST_AT_ONCE)
   if (!offered.length) return
   await measure(
     services,

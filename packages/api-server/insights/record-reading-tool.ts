@@ -26,6 +26,14 @@ const reading = z.object({
   numerator: z.number().optional(),
   denominator: z.number().optional().describe('The number of answers or cases behind the value.'),
   observedAt: z.iso.datetime({ offset: true }).describe('When the number was true.'),
+  days: z
+    .int()
+    .min(1)
+    .max(366)
+    .default(1)
+    .describe(
+      'How many days a total or an average covers, the last being that of observedAt: 31 for all of March. Leave it out for a single day, and for what is true at one moment.',
+    ),
   source: z
     .string()
     .trim()
@@ -56,6 +64,7 @@ export const recordReading = agentTool({
       workspace_id: workspaceId,
       metric_id: id,
       value: read.value,
+      days: read.days,
       numerator: read.numerator,
       denominator: read.denominator,
       source: read.source,

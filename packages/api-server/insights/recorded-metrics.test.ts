@@ -60,6 +60,22 @@ it('counts a corrected number once, and two sources of one day both', async () =
   expect(await readingOf(metricId, week)).toMatchObject({ value: 57 })
 })
 
+it('takes a month’s total for that month, not for its last day, and adds none of its days again', async () => {
+  const metricId = await record({}, [
+    { value: 40, observedAt: '2026-02-10T08:00:00Z' },
+    { value: 7, observedAt: '2026-02-10T08:00:00Z', source: 'Cash book' },
+    { value: 900, days: 28, observedAt: '2026-02-27T08:00:00Z' },
+    { value: 1000, days: 28, observedAt: '2026-02-28T08:00:00Z' },
+  ])
+  const totalOf = async (from: string, to: string) =>
+    (await readingOf(metricId, periodOf({ from, to }, 'UTC'))).value
+  expect(await totalOf('2026-02-01', '2026-02-28')).toBe(1007)
+  expect(await totalOf('2026-01-01', '2026-03-07')).toBe(1007)
+  await expect(totalOf('2026-02-22', '2026-02-28')).rejects.toThrow('Nothing was recorded')
+  const latest = await at.founder.listLatestReadings(own)
+  expect(latest.find(reading => reading.metricId === metricId)).toMatchObject({ value: 1000, days: 28 })
+})
+
 it.each([
   [
     'all counts are known',

@@ -29,6 +29,8 @@ export interface ReadingRow {
   workspace_id: string
   metric_id: string
   value: WholeUnits
+  /** How many days a total or an average covers, up to that of `observed_at`. */
+  days: number
   /** The counts behind a ratio. */
   numerator: number | null
   denominator: number | null
@@ -69,7 +71,7 @@ function readingOf(
 ): MetricReading {
   if (Object.keys(filters).length)
     return nothing(metric.id, 'This metric is recorded as a whole and can’t be filtered.')
-  const within = (of: InsightPeriod) => rowsWithin(store, metric.id, of)
+  const within = (of: InsightPeriod) => rowsWithin(store, metric, of)
   // What is measured at one moment is whole at once; anything else grows until the period is over.
   const isOver = ({ end }: { end: string }) => isPointInTime(metric) || new Date(end) <= store.now()
   const rows = within(period)
@@ -96,7 +98,7 @@ function readingOf(
 
 export const isPointInTime = ({ aggregation }: MetricDefinition) => aggregation === 'snapshot'
 
-/** The latest number that is on record: of a total, that of its whole day. */
+/** The latest number that is on record: of a total, with all others of the same days. */
 export function latestRecorded(store: Store, metric: MetricDefinition, timezone: string) {
   const last = store.get<ReadingRow>(
     'SELECT * FROM readings WHERE metric_id = ? ORDER BY observed_at DESC, rowid DESC LIMIT 1',
@@ -106,17 +108,42 @@ export function latestRecorded(store: Store, metric: MetricDefinition, timezone:
   if (isPointInTime(metric)) return { last, value: last.value, days: null, isPartial: false }
   const day = dayIn(new Date(last.observed_at), timezone)
   const period = periodOf({ from: day, to: day }, timezone)
-  const { value } = summed(metric, rowsWithin(store, metric.id, period))
+  const ofSameDays = recordedWithin(store, metric.id, period).filter(({ days }) => days === last.days)
+  const { value } = summed(metric, ofSameDays)
   return {
     last,
     value: inWholeUnits(metric, value!),
-    days: 1,
+    days: last.days,
     isPartial: new Date(period.end) > store.now(),
   }
 }
 
-/** The same source speaks again of the same moment only to correct itself. */
-function rowsWithin(store: Store, metricId: string, { start, end }: InsightPeriod): ReadingRow[] {
+/** What covers days before the period says nothing of it, and no day of a source counts twice. */
+function rowsWithin(store: Store, metric: MetricDefinition, period: InsightPeriod): ReadingRow[] {
+  const rows = recordedWithin(store, metric.id, period)
+  if (isPointInTime(metric) || rows.every(({ days }) => days === 1)) return rows
+  const daysOf = ({ observed_at, days }: ReadingRow) => {
+    const to = dayIn(new Date(observed_at), period.timezone)
+    return { from: addDays(to, 1 - days), to }
+  }
+  const { from } = insightPeriodDates(period)
+  const kept: ReadingRow[] = []
+  // The longest first, and of two alike the later one: it may correct the other.
+  for (const row of rows.toReversed().sort((one, other) => other.days - one.days)) {
+    const own = daysOf(row)
+    const isTold = kept.some(other => {
+      const told = daysOf(other)
+      return (
+        other.days > 1 && isSameSource(row.source, other.source) && own.from <= told.to && told.from <= own.to
+      )
+    })
+    if (own.from >= from && !isTold) kept.push(row)
+  }
+  return rows.filter(row => kept.includes(row))
+}
+
+/** The same source speaks again of the same moment and days only to correct itself. */
+function recordedWithin(store: Store, metricId: string, { start, end }: InsightPeriod): ReadingRow[] {
   // Instants are on record in this one form, and compared as text.
   const instant = (at: string) => new Date(at).toISOString()
   const rows = store.all<ReadingRow>(
@@ -127,7 +154,7 @@ function rowsWithin(store: Store, metricId: string, { start, end }: InsightPerio
   )
   return rows.filter((row, at) => {
     for (let next = at + 1; rows[next]?.observed_at === row.observed_at; next++)
-      if (isSameSource(row.source, rows[next]!.source)) return false
+      if (row.days === rows[next]!.days && isSameSource(row.source, rows[next]!.source)) return false
     return true
   })
 }
@@ -186,7 +213,7 @@ function dailyPoints(
   const points: MetricPoint[] = []
   for (let day = from; day <= to; day = addDays(day, 1)) {
     const { start, end } = periodOf({ from: day, to: day }, period.timezone)
-    const ofDay = rows.filter(row => row.observed_at >= start && row.observed_at < end)
+    const ofDay = rows.filter(row => row.days === 1 && row.observed_at >= start && row.observed_at < end)
     points.push({
       start,
       end,

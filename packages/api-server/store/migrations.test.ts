@@ -65,6 +65,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '0acee99c1cb88565',
     '70c7f65bfc65deef',
     'db3f50363b4260ef',
+    '4e79a9f7345e3190',
   ])
 })
 

@@ -649,4 +649,8 @@ export const MIGRATIONS = [
   ALTER TABLE conversation_events ADD COLUMN told_at TEXT NOT NULL DEFAULT '';
   CREATE INDEX news_of_conversation ON conversation_events (conversation_id, told_at);
   `,
+  `
+  -- Agents find totals of a whole month as well as those of a day.
+  ALTER TABLE readings ADD COLUMN days INTEGER NOT NULL DEFAULT 1;
+  `,
 ]
