@@ -18,6 +18,7 @@ import { sampleMetrics } from './metrics.ts'
 import { sampleObservations } from './observations.ts'
 import { samplePosts } from './posts.ts'
 import { sampleProductWork } from './product-work.ts'
+import { sampleProductions } from './productions.ts'
 import { samplePrograms } from './programs.ts'
 import { putInOrder } from './put-in-order.ts'
 import { connectSampleDevice, sampleAgent } from './sample-agent.ts'
@@ -47,6 +48,7 @@ export async function createSample(services: Services, clock: SampleClock) {
       await sampleVideo({ ...scene, workspaceSlug })
       await samplePrograms({ ...scene, workspaceSlug })
       await sampleGenerations({ ...scene, workspaceSlug })
+      await sampleProductions({ ...scene, workspaceSlug })
       await sampleAutomations({ ...scene, workspaceSlug })
       putInOrder(store, account.id)
       const { id: workspaceId } = findWorkspace(store, account.id, workspaceSlug)

@@ -60,18 +60,35 @@ const evening: Drawing = progress => {
   )
 }
 
-async function film(draw: Drawing) {
+const WORDS_AT = 548
+const UPRIGHT = { width: 360, height: 640 }
+
+/** The middle of a drawing for a telephone held upright, with words over it. */
+const upright =
+  (draw: Drawing, left: number, caption = ''): Drawing =>
+  progress =>
+    `<svg xmlns="http://www.w3.org/2000/svg" width="360" height="640">
+      <svg width="360" height="640" viewBox="${left} 0 202.5 360">${draw(progress)}</svg>
+      ${
+        caption &&
+        `<rect x="22" y="${WORDS_AT}" width="316" height="40" opacity="0.76"/>
+        <text x="180" y="${WORDS_AT + 26}" font-family="sans-serif" font-size="17" font-weight="600" text-anchor="middle" fill="#fff">${caption}</text>`
+      }</svg>`
+
+async function film(draws: Drawing[], size = { width: WIDTH, height: HEIGHT }) {
   // Only the sample needs it, and a server starts faster without.
   const { default: sharp } = await import('sharp')
   const pictures = await Promise.all(
-    Array.from({ length: FRAMES }, (_, index) =>
-      sharp(Buffer.from(draw(index / FRAMES)))
-        .flatten()
-        .webp({ quality: 60, effort: 0 })
-        .toBuffer(),
+    draws.flatMap(draw =>
+      Array.from({ length: FRAMES }, (_, index) =>
+        sharp(Buffer.from(draw(index / FRAMES)))
+          .flatten()
+          .webp({ quality: 60, effort: 0 })
+          .toBuffer(),
+      ),
     ),
   )
-  return webmOf(pictures, { width: WIDTH, height: HEIGHT, rate: RATE })
+  return webmOf(pictures, { ...size, rate: RATE })
 }
 
 const NOTES = [220, 277.2, 329.6, 440, 329.6, 277.2]
@@ -105,11 +122,43 @@ function melody() {
 let made: Promise<{ title: string; bytes: Buffer }[]> | undefined
 
 export function harbourMedia() {
-  made ??= Promise.all([film(arriving), film(mooring), film(evening)]).then(([first, second, third]) => [
-    { title: 'Sail at dawn.webm', bytes: first },
-    { title: 'Berths fill up.webm', bytes: second },
-    { title: 'Lights on the pier.webm', bytes: third },
-    { title: 'Slow chord.wav', bytes: melody() },
-  ])
+  made ??= Promise.all([film([arriving]), film([mooring]), film([evening])]).then(
+    ([first, second, third]) => [
+      { title: 'Sail at dawn.webm', bytes: first },
+      { title: 'Berths fill up.webm', bytes: second },
+      { title: 'Lights on the pier.webm', bytes: third },
+      { title: 'Slow chord.wav', bytes: melody() },
+    ],
+  )
   return made
+}
+
+/** What is drawn, from which side, and the take's name. */
+type Take = [Drawing, number, string]
+const UPRIGHT_TAKES: Record<'dawn' | 'berths', [Take, Take]> = {
+  dawn: [
+    [arriving, 50, 'Boat at dawn, upright.webm'],
+    [evening, 330, 'Pier at night, upright.webm'],
+  ],
+  berths: [
+    [mooring, 90, 'Guest berths, upright.webm'],
+    [arriving, 60, 'Coming in, upright.webm'],
+  ],
+}
+
+/** Two takes for a telephone held upright, and the cut of them with these captions. */
+export async function uprightFilm(kind: 'dawn' | 'berths', captions: string[]) {
+  const takes = UPRIGHT_TAKES[kind]
+  return {
+    takes: await Promise.all(
+      takes.map(async ([draw, left, title]) => ({
+        title,
+        bytes: await film([upright(draw, left)], UPRIGHT),
+      })),
+    ),
+    cut: await film(
+      takes.map(([draw, left], index) => upright(draw, left, captions[index])),
+      UPRIGHT,
+    ),
+  }
 }

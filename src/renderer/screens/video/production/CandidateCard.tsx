@@ -49,7 +49,7 @@ export function CandidateCard(props: CandidateCardProps) {
       </p>
       {reviews.slice(0, 2).map(review => (
         <div key={review.id} className={styles.findings}>
-          <b>{`${displayCase(review.stage)} review · ${displayCase(review.decision)}`}</b>
+          <b>{`${displayCase(review.stage)} review · ${displayCase(review.decision.replaceAll('_', ' '))}`}</b>
           {review.findings.map(({ criterionId, verdict, note }) => (
             <span key={criterionId}>{`${displayCase(verdict)}: ${note}`}</span>
           ))}
