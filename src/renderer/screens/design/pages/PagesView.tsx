@@ -73,7 +73,7 @@ function Page({ screen, documents }: { screen: DesignScreen; documents: Document
     )
   if (!html) return <Message title="Rendering page…" />
 
-  const frame = { projectId: project?.id, document, title: page.name }
+  const frame = { projectId: project?.id, document, title: page.name, className: styles.sheet }
   if (isWide) {
     const share = `${100 / zoom}%`
     return (
