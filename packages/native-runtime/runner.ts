@@ -5,6 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { RunnerItem, RunnerSignal, RunnerWork } from '@quorvane/api-server'
 import { type ApiAccess, createApiClient } from './api-client.ts'
 import { doWork } from './do-work.ts'
+import { clearKilledTurns } from './engines/temporary-folder.ts'
 import { probeEngines } from './probe.ts'
 import { persist, refusal, retryDelay, sentence } from './retries.ts'
 import type { DesktopRunner, DesktopRunnerOptions } from './runtime.ts'
@@ -43,6 +44,7 @@ export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
   let subscription: { unsubscribe(): void } | undefined
   let retry: NodeJS.Timeout | undefined
   let attempt = 0
+  void clearKilledTurns()
 
   async function connect() {
     const probes = await probeEngines(options.agents?.accountId)

@@ -1,7 +1,5 @@
 // Where an agent tool works: checked, with its own tool server and processes, and cleared away afterwards.
-import { mkdtemp, realpath, rm, stat } from 'node:fs/promises'
-import os from 'node:os'
-import path from 'node:path'
+import { realpath, stat } from 'node:fs/promises'
 import { safeEnvironment } from '../environment.ts'
 import { isBelow } from '../is-below.ts'
 import { closedPlaces } from '../private-folders.ts'
@@ -14,6 +12,7 @@ import { createNativePlannerMcpServer } from '../tools/tool-server.ts'
 import type { AgentTurn } from './engine.ts'
 import { notReady } from './failure.ts'
 import { turnProcesses } from './processes.ts'
+import { makeTemporaryFolder, removeTemporaryFolder } from './temporary-folder.ts'
 
 type Wanted = Pick<AgentTurn, 'engine' | 'folder' | 'tools' | 'readable' | 'privateFolders'>
 
@@ -27,7 +26,7 @@ export async function preparePlace({ engine, folder, tools, readable = [], priva
     harmlessSettings([['-C', place], ...repositories.map(({ args }) => args)]),
     closedPlaces(privateFolders, [place, ...readable]),
     createNativePlannerMcpServer(tools),
-    mkdtemp(path.join(os.tmpdir(), 'quorvane-turn-')),
+    makeTemporaryFolder(),
     withholdKey(provided),
   ])
   const processes = turnProcesses()
@@ -45,7 +44,7 @@ export async function preparePlace({ engine, folder, tools, readable = [], priva
       await processes.end()
       await toolServer.close()
       await provider.close()
-      await rm(temporary, { recursive: true, force: true, maxRetries: 3 }).catch(() => {})
+      await removeTemporaryFolder(temporary)
     },
   }
 }
