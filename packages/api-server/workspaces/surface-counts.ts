@@ -20,6 +20,9 @@ export const listSurfaceCounts = inWorkspace.query(({ ctx: { store, workspace } 
     'SELECT count(*) AS count FROM video_projects WHERE workspace_id = ?',
     workspace.id,
   )!.count
-  // Generated assets are kept once their studio is here.
-  return { video, assets: 0, growth, sales }
+  const assets = store.get<{ count: number }>(
+    'SELECT count(*) AS count FROM generations WHERE workspace_id = ? AND media_id IS NOT NULL',
+    workspace.id,
+  )!.count
+  return { video, assets, growth, sales }
 })

@@ -62,7 +62,7 @@ export function useCxInbox({ filter, limit = 50, topic, search, order }: Asked) 
     hasMore: list.hasNextPage,
     loadingMore: list.isFetchingNextPage,
     loadMore() {
-      if (!list.isFetching) void list.fetchNextPage()
+      if (!list.isFetchingNextPage) void list.fetchNextPage()
     },
     connection: connection.data ?? null,
     connectionLoading: connection.isPending,

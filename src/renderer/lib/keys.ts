@@ -22,6 +22,9 @@ export function useKeydown(onPress: (press: KeyboardEvent) => void, enabled = tr
 
 const WRITES = 'input, textarea, select, [contenteditable]:not([contenteditable=false])'
 
+/** In these a letter looks for an entry. */
+const OPEN_LIST = '[role=listbox], [role=menu]'
+
 /** False says that the key meant nothing here, and lets it pass on. */
 export type KeyActions = Partial<Record<string, () => unknown>>
 
@@ -32,7 +35,7 @@ export type KeyActions = Partial<Record<string, () => unknown>>
 export function useKeys(actions: KeyActions, enabled = true) {
   useKeydown(press => {
     if (press.defaultPrevented || press.isComposing || press.metaKey || press.ctrlKey || press.altKey) return
-    if (press.target instanceof Element && press.target.closest(WRITES)) return
+    if (press.target instanceof Element && press.target.closest(`${WRITES}, ${OPEN_LIST}`)) return
     const act = actions[press.key.length === 1 ? press.key.toLowerCase() : press.key]
     if (act && act() !== false) press.preventDefault()
   }, enabled)

@@ -1,5 +1,5 @@
 import { ArrowLeft } from 'lucide-react'
-import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { Button } from '../Button.tsx'
 import styles from './ListDetail.module.css'
 
@@ -40,6 +40,20 @@ export function ListDetail({
     if (wasOpen.current && !isOpen)
       pane.current?.querySelector<HTMLElement>('li [data-stop][tabindex="0"]')?.focus({ preventScroll: true })
     wasOpen.current = isOpen
+  }, [isOpen])
+
+  // A button that was switched off under the focus leaves it to the page, from where no key would reach the panes.
+  const lost = useEffectEvent((press: globalThis.KeyboardEvent) => {
+    if (press.key !== 'Escape' || press.defaultPrevented || press.isComposing) return
+    if (press.target !== document.body || document.querySelector('[role=dialog]')) return
+    press.preventDefault()
+    onClose()
+  })
+  useEffect(() => {
+    if (!isOpen) return
+    const listener = (press: globalThis.KeyboardEvent) => lost(press)
+    window.addEventListener('keydown', listener)
+    return () => window.removeEventListener('keydown', listener)
   }, [isOpen])
 
   const onKeyDown = (event: KeyboardEvent) => {

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { failureMessage } from '../../lib/errors.ts'
 import type { Area } from '../../lib/stored.ts'
 import { type Draft, openDraft } from './draft.ts'
+import { setFailure, useFailure } from './late-failure.ts'
 import { type OwnDrafts, ownDrafts, useOwnDraft, useOwnKey } from './own-drafts.ts'
 
 /** Numbers rise with each version; a text only says whether it is another one. */
@@ -105,7 +106,12 @@ export function useRecordEditor<Document extends Versioned, Record extends Saved
   const draft = useOwnDraft(drafts, draftId)
   const keyOf = useOwnKey(drafts.name)
   const [requestId, setRequestId] = useState(() => crypto.randomUUID())
-  const [error, setError] = useState<string | null>(null)
+  // Without a name of its own, a text is known to this view alone.
+  const [view] = useState(() => crypto.randomUUID())
+  const placeOf = (id: string) => `${drafts.name} ${id}`
+  const place = draftId === null ? view : placeOf(draftId)
+  const error = useFailure(place)
+  const setError = (failure: string | null) => setFailure(place, failure)
   // The read that follows a save may take a moment.
   const [answered, setAnswered] = useState<Record | null>(null)
   const read = opened.record ?? null
@@ -152,6 +158,8 @@ export function useRecordEditor<Document extends Versioned, Record extends Saved
     saving: draft.isBusy,
     error,
     setError,
+    /** At a record that this one became meanwhile. */
+    setErrorAt: (id: string, failure: string) => setFailure(placeOf(id), failure),
     /** What was saved elsewhere while there are edits here, and what keeping them would make of it. */
     newer,
     change(fields: Partial<Document>) {

@@ -81,13 +81,13 @@ export function AutomationSettings({
 /** The audience or lead that the agent works for. */
 function SalesContext({ draft, onChange }: DraftFieldsProps) {
   const options = salesContextOptions(useSales().data)
-  if (!options.length && !draft.salesRecordId) return null
   return (
     <SelectField
-      label="Sales context"
+      label="Sales context (optional)"
+      hint="Each run loads this record and its current state."
       value={draft.salesRecordId}
       placeholder="A record that is no longer open"
-      options={[{ value: '', label: 'None' }, ...options]}
+      options={[{ value: '', label: 'No Sales record', hint: 'Use workspace context only' }, ...options]}
       onChange={salesRecordId => onChange({ ...draft, salesRecordId })}
     />
   )

@@ -43,6 +43,7 @@ test('a stale save loses no word: compare, then keep it against the newer versio
   expect(screen.getByText(/\+ We sell tea\. And cups\./)).toBeVisible()
   await user.click(screen.getByRole('button', { name: 'Keep mine' }))
   await screen.findByRole('button', { name: 'Edit' })
+  expect(screen.getByText('Saved')).toBeVisible()
   expect(called('saveCompanyLibraryDocument').at(-1)?.input).toMatchObject({
     id: 'doc-1',
     expectedRevision: 'r2',

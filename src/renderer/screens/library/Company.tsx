@@ -1,6 +1,6 @@
 // The company's memory: what agents and the founder write down and read again.
 import type { LibrarySection } from '@quorvane/api-server'
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { ListDetail } from '../../components/layout/ListDetail.tsx'
 import { useOwnDrafts } from '../../data/drafts/own-drafts.ts'
@@ -19,6 +19,7 @@ export function Company() {
   const drafts = useOwnDrafts(libraryDrafts)
   const createDocument = useNewDocument()
   const [query, setQuery] = useSearchParams()
+  const [savedId, setSavedId] = useState<string | null>(null)
 
   const address = query.get('document')
   const asked = savedAs.get(address ?? '') ?? address
@@ -32,12 +33,14 @@ export function Company() {
       (query.get('section') === 'operating' ? operating.documents[0] : undefined))
   const firstBook = library.documents.find(({ section }) => section === 'books') ?? library.documents[0]
 
-  const open = (id: string | null, kind: 'document' | 'operating' = 'document') =>
+  const open = (id: string | null, kind: 'document' | 'operating' = 'document') => {
+    setSavedId(null)
     setQuery(now => {
       for (const name of ['document', 'operating', 'section']) now.delete(name)
       if (id) now.set(kind, id)
       return now
     })
+  }
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each document that got its own address
   useEffect(() => {
     if (asked && asked !== address) setQuery({ document: asked }, { replace: true })
@@ -46,7 +49,13 @@ export function Company() {
   const create = (section: LibrarySection) => open(createDocument(section))
 
   const pane = (id: string) => (
-    <LibraryPane key={`${workspaceSlug}:${id}`} id={id} onDiscard={() => open(null)} />
+    <LibraryPane
+      key={`${workspaceSlug}:${id}`}
+      id={id}
+      isSaved={savedId === id}
+      onSaved={setSavedId}
+      onDiscard={() => open(null)}
+    />
   )
   return (
     <ListDetail

@@ -9,14 +9,24 @@ import { TopBar } from '../../components/layout/TopBar.tsx'
 import { Markdown } from '../../components/markdown/Markdown.tsx'
 import { Failed } from '../../components/ReadState.tsx'
 import { RevisionConflict } from '../../components/RevisionConflict.tsx'
+import { SaveState } from '../../components/SaveState.tsx'
 import { useRecordEditor } from '../../data/drafts/record-editor.ts'
 import { editedLine } from '../../lib/edited-line.ts'
 import styles from './Company.module.css'
 import { useCompanyLibraryDocument, useSaveCompanyLibraryDocument } from './library.data.ts'
 import { EMPTY, isNew, libraryDrafts, savedAs } from './library-drafts.ts'
 
+interface LibraryPaneProps {
+  id: string
+  /** Its last save is still to be confirmed. */
+  isSaved: boolean
+  /** A new document gets its own name by this, and a pane of its own. */
+  onSaved(id: string): void
+  onDiscard(): void
+}
+
 /** One document, read or in the editor. */
-export function LibraryPane({ id, onDiscard }: { id: string; onDiscard(): void }) {
+export function LibraryPane({ id, isSaved, onSaved, onDiscard }: LibraryPaneProps) {
   const {
     document: stored,
     loading,
@@ -56,7 +66,10 @@ export function LibraryPane({ id, onDiscard }: { id: string; onDiscard(): void }
   }
   async function store() {
     if (!document.title.trim()) return editor.setError('Add a title before saving.')
-    if (await editor.save()) close()
+    const saved = await editor.save()
+    if (!saved) return
+    onSaved(saved.id)
+    close()
   }
 
   if (loading) return <LoadingIndicator label="Loading document…" />
@@ -86,6 +99,7 @@ export function LibraryPane({ id, onDiscard }: { id: string; onDiscard(): void }
               </>
             ) : (
               <>
+                {isSaved && <SaveState state="saved" />}
                 {stored!.section !== 'now' && <Link to={`/artifacts/${id}`}>History</Link>}
                 {stored!.editable && <Button onClick={() => setIsOpen(true)}>Edit</Button>}
               </>

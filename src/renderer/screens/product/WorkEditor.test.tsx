@@ -37,7 +37,7 @@ function open(route: string, items: WorkItem[], more: Answers = {}) {
 }
 const keptDrafts = () => Object.keys(localStorage).filter(key => key.startsWith('qv:work-draft'))
 const titleField = () => screen.findByRole('textbox', { name: 'Title' })
-const save = () => screen.getByRole('button', { name: 'Save changes' })
+const save = () => screen.getByRole('button', { name: /^(Save changes|Create task)$/ })
 
 test('new work belongs to its initiative and goes on under its own address, without a draft left behind', async () => {
   const { user, stored, address } = open('/product/new?missionId=mission-1&kind=task', [])

@@ -1,5 +1,5 @@
 import { emptyWorkDocument, WORK_STATUSES, type WorkDocument } from '@quorvane/operating-contracts'
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { Link, useLocation, useNavigate, useParams, useSearchParams } from 'react-router'
 import { Button } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
@@ -12,6 +12,7 @@ import { ConversationGoals } from '../../conversation/goals/ConversationGoals.ts
 import { workLabel, workStatusTone } from '../../data/work-items.model.ts'
 import { authClient } from '../../lib/auth-client.ts'
 import { useScope } from '../../lib/scope.ts'
+import { useVisitState } from '../../lib/visit-state.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import styles from './editor.module.css'
 import { WorkNotices } from './WorkNotices.tsx'
@@ -40,11 +41,17 @@ function WorkEditor({ recordId }: { recordId: string | null }) {
     missionId: query.get('missionId') || null,
     parentId: query.get('parentId') || null,
   }
+  // Whoever comes back to this address later doesn't ask for it again.
+  const [isAsked, setAsked] = useVisitState('status asked for', true)
   const editor = useWorkEditor({
     recordId,
     start,
-    askedStatus: WORK_STATUSES.find(status => status === query.get('status')) ?? null,
+    askedStatus: (isAsked && WORK_STATUSES.find(status => status === query.get('status'))) || null,
   })
+  const isTaken = editor.item !== null && query.has('status')
+  useEffect(() => {
+    if (isTaken) setAsked(false)
+  }, [isTaken, setAsked])
   const { item, document, saving } = editor
   const title = recordId ? item?.document.title || 'Work requirements' : `New ${document.kind}`
 
@@ -100,7 +107,7 @@ function WorkEditor({ recordId }: { recordId: string | null }) {
             busyLabel="Saving…"
             onClick={() => void save()}
           >
-            Save changes
+            {recordId ? 'Save changes' : `Create ${document.kind}`}
           </Button>
         </>
       }

@@ -42,6 +42,7 @@ export function WorkRequirements({
           maxLength={160}
           value={title}
           readOnly={locked}
+          autoFocus={!item}
           onChange={event => change({ title: event.target.value })}
         />
       </div>

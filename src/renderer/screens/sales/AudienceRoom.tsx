@@ -12,6 +12,7 @@ import { SaveState } from '../../components/SaveState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { useSales, useSalesActions, useSalesAgent } from '../../data/sales.data.ts'
 import { stageName } from '../../data/sales.model.ts'
+import { failureMessage } from '../../lib/errors.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { Evidence } from './Evidence.tsx'
 import { InitiativeField, LongText } from './LeadFields.tsx'
@@ -54,10 +55,15 @@ export function AudienceRoom({ detail }: { detail: SalesRecordDetail | null }) {
     const saved = isNew || isDirty ? await editor.save() : detail!.record
     if (!saved) return
     const selection = agentOf(detail?.talk)
-    await editor.attempt(
-      () => agent.send({ recordId: saved.id, message: RESEARCH, ...selection }),
-      'The Sales agent could not start. Retry from this record.',
-    )
+    try {
+      await agent.send({ recordId: saved.id, message: RESEARCH, ...selection })
+    } catch (cause) {
+      // A new audience stands at its own address by now.
+      editor.setErrorAt(
+        saved.id,
+        failureMessage(cause, 'The Sales agent could not start. Retry from this record.'),
+      )
+    }
   }
   const categories = salesCategories(overview?.audiences ?? [])
   const subcategories = categories.find(({ name }) => name === document.category.trim())?.subcategories ?? []

@@ -1,5 +1,5 @@
 import type { SalesLead, SalesLeadSummary, SalesMove } from '@quorvane/api-server'
-import { emptySalesLead } from '@quorvane/operating-contracts'
+import { emptySalesAudience, emptySalesLead } from '@quorvane/operating-contracts'
 import { act, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import type { ApiInputs } from '../../lib/api.ts'
@@ -272,6 +272,28 @@ test('a new lead needs a name, and then has a page of its own', async () => {
   await waitFor(() => expect(address()).toBe('/sales/made'))
   expect(await screen.findByRole('complementary', { name: 'Sales agent room' })).toBeVisible()
   expect(screen.getByRole('heading', { name: 'Ada' })).toBeVisible()
+})
+
+test('a new audience says at its own address why its research didn’t start', async () => {
+  const document = { ...emptySalesAudience(), title: 'Marinas', revision: 1 }
+  const { user, address, called } = renderScreen(
+    <Sales />,
+    {
+      listSalesRecords: salesOverview({}),
+      listMissionBoard: [],
+      saveSalesRecord: { id: 'made', document } as never,
+      getSalesRecord: salesRecordDetail({ id: 'made', document }),
+      sendSalesMessage: () => {
+        throw refusal('CONFLICT', 'No device is connected.')
+      },
+    },
+    { route: '/sales/new?kind=audience', path: '/sales/:recordId' },
+  )
+  await waitFor(() => expect(called('listSalesRecords')).not.toEqual([]))
+  await user.type(screen.getByRole('textbox', { name: 'Name' }), 'Marinas')
+  await user.click(screen.getByRole('button', { name: 'Save and start research' }))
+  expect(await screen.findByText('No device is connected.')).toBeVisible()
+  expect(address()).toBe('/sales/made')
 })
 
 test('the won stage stays last, and half a goal is refused', async () => {
