@@ -13,7 +13,8 @@ const ROUTES = `
   /settings/ad-spend
   /build /build/:build /design
   /assets /assets/new /video /video/runs/:run /video/:video
-  /growth /growth/programs/:program /growth/posts/new /growth/posts/:post /growth/inbox/:thread /growth/ads/new
+  /growth /growth?tab=programs /growth/programs/none /growth/programs/:program
+  /growth/posts/new /growth/posts/:post /growth/inbox/:thread /growth/ads/new
   /sales /sales?tab=board /sales?tab=leads /sales?tab=insights /sales?tab=audiences /sales?lead=:lead /sales/pipeline
   /sales/new /sales/:lead /sales/:audience /product /product/new /product/:task
   /insights /observe /observe/new /observe/:observation/edit /observe/:observation
@@ -43,6 +44,8 @@ const RECORDS: Record<string, string> = {
   video: 'SELECT id FROM video_projects',
   task: 'SELECT id FROM work_items LIMIT 1',
   post: 'SELECT id FROM social_posts LIMIT 1',
+  program: `SELECT id FROM content_programs WHERE state = 'active'`,
+  run: 'SELECT id FROM creative_runs LIMIT 1',
   audience: `SELECT id FROM sales_records WHERE kind = 'audience'`,
 }
 

@@ -25,14 +25,21 @@ export function ProgramRoom() {
     <div className={styles.room}>
       {program ? (
         <Program key={program.id} program={program} />
-      ) : loading ? (
-        <LoadingIndicator label="Loading content program…" />
       ) : (
-        <Failed error={error ?? 'Program unavailable.'} retry={retry} retryLabel="Retry" />
+        <>
+          <PageTitle title="Content program" right={<ToGrowth />} />
+          {loading ? (
+            <LoadingIndicator label="Loading content program…" />
+          ) : (
+            <Failed error={error ?? 'Program unavailable.'} retry={retry} retryLabel="Retry" />
+          )}
+        </>
       )}
     </div>
   )
 }
+
+const ToGrowth = () => <LinkButton to="/growth">Growth</LinkButton>
 
 function Program({ program }: { program: ContentProgram }) {
   const { id, versionId, document } = program
@@ -40,7 +47,7 @@ function Program({ program }: { program: ContentProgram }) {
   const editor = useProgramEditor(program, formats)
   return (
     <>
-      <PageTitle title={document.title} right={<LinkButton to="/growth">Growth</LinkButton>} />
+      <PageTitle title={document.title} right={<ToGrowth />} />
       <div className={styles.columns}>
         <div>
           <ProgramSchedule program={program} editor={editor} />
