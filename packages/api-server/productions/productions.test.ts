@@ -150,6 +150,7 @@ it('goes from a brief to an accepted cut, and costs what its parts cost', async 
     confirmedCriterionIds: ['heard'],
   })
   expect(await run()).toMatchObject({ state: 'ready', selectedRenderId: renderId })
+  expect(await founder.listVideoProjects({ workspaceSlug })).toEqual([])
 })
 
 it('asks for no yes within an allowance, and for one beyond it', async () => {

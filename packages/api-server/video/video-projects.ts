@@ -14,9 +14,13 @@ import { inWorkspace } from '../trpc.ts'
 import { createProject, documentOf, findProject, type ProjectRow, saveProject } from './project.ts'
 import type { VideoProject, VideoProjectSummary } from './records.ts'
 
+/** Those of the founder's own; a production shows its candidates itself. */
 export const listVideoProjects = inWorkspace.query(({ ctx: { store, workspace } }): VideoProjectSummary[] =>
   store
-    .all<ProjectRow>('SELECT * FROM video_projects WHERE workspace_id = ? ORDER BY rowid DESC', workspace.id)
+    .all<ProjectRow>(
+      'SELECT * FROM video_projects WHERE workspace_id = ? AND run_id IS NULL ORDER BY rowid DESC',
+      workspace.id,
+    )
     .map(row => {
       const { title, aspectRatio, scenes } = documentOf(row)
       return { id: row.id, title, aspectRatio, sceneCount: scenes.length, updatedAt: row.updated_at }
