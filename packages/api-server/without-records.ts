@@ -4,6 +4,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { ApiServer } from './create-api-server.ts'
 import { answerJson } from './http/answers.ts'
+import { enterByDoor } from './http/door.ts'
 import { blocked } from './http/origin-rule.ts'
 import { serveRenderer } from './http/renderer-files.ts'
 import { answerProof } from './own-server/answer.ts'
@@ -15,6 +16,7 @@ export function serveWithoutRecords(
 ): Pick<ApiServer, 'listen' | 'close'> & { services?: undefined } {
   const key = openKey(folder)
   const server = createServer((request, response) => {
+    enterByDoor(request)
     const [path = ''] = (request.url ?? '').split('?')
     const refusal = blocked(request, path)
     if (refusal) return answerJson(response, 403, { message: refusal })

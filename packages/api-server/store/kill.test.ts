@@ -1,10 +1,12 @@
 // The promise behind every answer: killed in the middle of a storm of writes, the server comes back with each
 // write that it had answered, and a stream goes on without a gap.
 import type { ChildProcess } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import Database from 'better-sqlite3'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { serverProgram } from '../testing/server-process.ts'
 import { connect, startTestServer } from '../testing/test-server.ts'
@@ -84,17 +86,29 @@ it('stops on SIGTERM with everything in place', async () => {
   expect(await ended).toBe(0)
 })
 
+/** SQLite's own first page, and nothing else. */
+function withoutRecords(): Buffer {
+  const db = new Database(':memory:')
+  db.exec('CREATE TABLE one (a); DROP TABLE one')
+  const file = db.serialize()
+  db.close()
+  // Written through a log beside it, as ours are.
+  return file.fill(2, 18, 20)
+}
+
 it.each([
-  ['is empty', ''],
-  ['is damaged', 'no records'],
+  ['is empty', Buffer.of()],
+  ['is damaged', Buffer.from('no records')],
+  ['was copied without what lay beside it', withoutRecords()],
   ['is missing', null],
 ])('says in the window that the file of the records %s, and leaves it alone', async (_, content) => {
   const records = join(folder, 'records.sqlite')
   await (content === null ? rm(records) : writeFile(records, content))
   const address = await startServer()
-  const answer = await fetch(`${address}/api/auth/get-session`)
+  // As the page in a plain browser asks.
+  const answer = await fetch(`${address}/at/${randomUUID()}/api/auth/get-session`)
   expect([answer.status, await answer.json()]).toEqual([503, { message: expect.stringContaining(records) }])
-  expect(await readFile(records, 'utf8').catch(() => null)).toBe(content)
+  expect(await readFile(records).catch(() => null)).toEqual(content)
   child!.kill('SIGTERM')
   await once(child!, 'exit')
 })

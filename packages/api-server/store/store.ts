@@ -18,13 +18,14 @@ const sizeOf = (file: string) => statSync(file, { throwIfNoEntry: false })?.size
  */
 function requireWhole(file: string) {
   const size = sizeOf(file)
-  const folder = dirname(file)
   const unmerged = sizeOf(`${file}-wal`)
-  const wasOpened = [keyFile(folder), join(folder, 'files')].some(existsSync)
-  if (size === undefined && (wasOpened || unmerged)) throw new Error('The file of the records is missing.')
-  if (size === 0 && !unmerged && wasOpened) throw new Error('The file is empty.')
+  if (size === undefined && (wasOpened(dirname(file)) || unmerged))
+    throw new Error('The file of the records is missing.')
+  if (size === 0 && !unmerged && wasOpened(dirname(file))) throw new Error('The file is empty.')
   return file
 }
+
+const wasOpened = (folder: string) => [keyFile(folder), join(folder, 'files')].some(existsSync)
 
 /** Nothing can be written now, as on a full disk; the same write may succeed later. */
 export const isStorageFault = (cause: unknown) =>
@@ -62,6 +63,8 @@ export class Store implements Rows {
         if (done > MIGRATIONS.length)
           throw new Error('They were written by a newer Quorvane. Update it, then start again.')
         if (done === MIGRATIONS.length) return
+        // A copy that was made without the file beside it, in which the records still were.
+        if (done === 0 && wasOpened(this.folder)) throw new Error('The file holds no records.')
         for (const step of MIGRATIONS.slice(done)) this.#db.exec(step)
         const [broken] = this.#db.pragma('foreign_key_check') as unknown[]
         if (broken) throw new Error(`The new version does not fit them: ${JSON.stringify(broken)}`)
