@@ -65,18 +65,27 @@ export const canRepeat = ({ state, at }: Answer, now: Date) =>
 const CLOCKS_MS = 2 * 60 * 1000
 const same = (one: string, other: string) => one.trim() === other.trim()
 
-/** Whether a thread as its network tells it holds this answer. */
-export function stands({ text, at }: Answer, words: Words): boolean {
-  const isSince = (moment: string | null) =>
-    moment !== null && Date.parse(moment) >= Date.parse(at) - CLOCKS_MS
-  if (words.kind === 'conversation')
-    return words.messages.some(
-      one => one.direction === 'out' && same(one.text, text) && isSince(one.createdAt),
+/**
+ * Whether a thread as its network tells it holds this answer. Founders thank several people in the same words, so those
+ * of an earlier answer prove nothing.
+ */
+export function stands({ actionId, text, at }: Answer, answers: readonly Answer[], words: Words): boolean {
+  const since = Date.parse(at) - CLOCKS_MS
+  const isAlike = (said: string, moment: string | null) =>
+    same(said, text) && moment !== null && Date.parse(moment) >= since
+  const shown =
+    words.kind === 'conversation'
+      ? words.messages.filter(one => one.direction === 'out' && isAlike(one.text, one.createdAt))
+      : words.kind === 'comments'
+        ? everyComment(words.comments).filter(one => one.own && isAlike(one.text, one.createdAt))
+        : []
+  const before = answers
+    .slice(
+      0,
+      answers.findIndex(one => one.actionId === actionId),
     )
-  return (
-    words.kind === 'comments' &&
-    everyComment(words.comments).some(one => one.own && same(one.text, text) && isSince(one.createdAt))
-  )
+    .filter(one => one.state === 'succeeded' && one.goesTo.kind !== 'private' && isAlike(one.text, one.at))
+  return shown.length > before.length
 }
 
 /** How long comments are told as they were before. */
@@ -89,7 +98,7 @@ export function withAnswers(words: Words, answers: readonly Answer[], now: Date)
       one.state === 'succeeded' &&
       one.goesTo.kind !== 'private' &&
       now.getTime() - Date.parse(one.at) < LATE_MS &&
-      !stands(one, words),
+      !stands(one, answers, words),
   )
   if (words.kind === 'conversation')
     return {

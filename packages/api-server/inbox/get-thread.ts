@@ -71,8 +71,9 @@ async function readAgain(services: Services, row: ThreadRow): Promise<null> {
   const place: ThreadPlace = { kind: row.kind, accountId: row.account_id, externalId: row.external_id }
   if (!chosenAccount(publishing, row.account_id)) throw notFound('account')
   const words = await readWords(publishing, place)
-  const open = (answersSince(store, row.workspace_id).get(row.id) ?? []).filter(
-    one => one.state === 'unconfirmed' && one.goesTo.kind !== 'private' && stands(one, words),
+  const answers = answersSince(store, row.workspace_id).get(row.id) ?? []
+  const open = answers.filter(
+    one => one.state === 'unconfirmed' && one.goesTo.kind !== 'private' && stands(one, answers, words),
   )
   store.write(touch => {
     keepThread(store, row.workspace_id, { ...place, listed: listedOf(row), words })

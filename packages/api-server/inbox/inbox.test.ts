@@ -127,6 +127,17 @@ it('finds an unconfirmed reply where it stands, and otherwise lets the founder d
   expect(messages()).toHaveLength(1)
 })
 
+it('takes the same words to somebody else for no proof', async () => {
+  const { read, reply } = await open('comments')
+  const [first] = zernio.inbox.commentedPosts[0]!.comments
+  zernio.inbox.commentedPosts[0]!.comments.push({ ...first!, id: 'c2' })
+  await read()
+  expect(await reply('Thank you!', 'c1')).toMatchObject({ status: 'sent' })
+  zernio.faults.push({ on: 'POST /v1/inbox/comments', does: 'dropped' })
+  expect(await reply('Thank you!', 'c2')).toMatchObject({ status: 'unconfirmed' })
+  expect((await read()).thread.sending).toMatchObject({ canRepeat: true })
+})
+
 it('answers a comment privately once, and repeats nothing that may have arrived', async () => {
   const { threadId, read } = await open('comments')
   const answer = () =>
