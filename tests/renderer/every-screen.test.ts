@@ -13,7 +13,7 @@ const ROUTES = `
   /settings/ad-spend
   /build /build/:build /design
   /assets /assets/new /video /video/runs/:run /video/:video
-  /growth /growth?tab=programs /growth/programs/none /growth/programs/:program
+  /growth /growth?tab=inbox /growth?tab=results /growth?tab=programs /growth/programs/none /growth/programs/:program
   /growth/posts/new /growth/posts/:post /growth/inbox/:thread /growth/ads/new
   /sales /sales?tab=board /sales?tab=leads /sales?tab=insights /sales?tab=audiences /sales?lead=:lead /sales/pipeline
   /sales/new /sales/:lead /sales/:audience /product /product/new /product/:task
@@ -43,6 +43,7 @@ const RECORDS: Record<string, string> = {
   case: 'SELECT id FROM cases LIMIT 1',
   video: 'SELECT id FROM video_projects',
   task: 'SELECT id FROM work_items LIMIT 1',
+  thread: `SELECT id FROM inbox_threads WHERE kind = 'comments'`,
   post: 'SELECT id FROM social_posts LIMIT 1',
   program: `SELECT id FROM content_programs WHERE state = 'active'`,
   run: 'SELECT id FROM creative_runs LIMIT 1',

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/sample-founder.ts'
 import { followPosts } from '../../packages/api-server/social/follow-posts.ts'
 import { caller } from '../../packages/api-server/testing/fill-workspace.ts'
+import { fillNetworks } from '../../packages/api-server/testing/zernio/fill-networks.ts'
 import { startZernio, type ZernioStandIn } from '../../packages/api-server/testing/zernio/stand-in.ts'
 import { goTo, heading, type Sample, startSample } from './sample-window.ts'
 
@@ -68,5 +69,42 @@ it('connects the accounts, publishes on three of them, and pays for what did wel
   await expect.poll(() => networks.ads.orders).toMatchObject([{ postId: 'post-1', budgetAmount: 5 }])
   await press(page, 'Pause The season opens.')
   await expect.poll(() => networks.ads.ads[0]?.status).toBe('paused')
+  expect(failures).toEqual([])
+})
+
+it('answers a comment, makes a lead of who wrote, and writes to them', async () => {
+  fillNetworks(networks)
+  // Instagram takes no answer later than a day after it.
+  networks.inbox.conversations[0]!.messages[0]!.createdAt = sample.now().toISOString()
+  const founder = caller(sample.server.server.services, SAMPLE_FOUNDER)
+  const [workspace] = await founder.listWorkspaces()
+  await founder.saveZernioConnection({ workspaceId: workspace!.id, key: networks.key })
+  const { page, failures } = await sample.open()
+  page.setDefaultTimeout(20_000)
+  await goTo(page, '/growth?tab=inbox')
+  await page.getByRole('link', { name: /Per Holm: Is there room/ }).click()
+  await press(page, 'Reply')
+  const field = page.getByRole('textbox', { name: 'Reply', exact: true })
+  await field.fill('There is, at the north pier.')
+  await press(page, 'Send')
+  await expect.poll(() => field.inputValue()).toBe('')
+  const [comment] = networks.inbox.commentedPosts[0]!.comments
+  expect(comment!.replies).toMatchObject([{ message: 'There is, at the north pier.' }])
+
+  await goTo(page, '/growth?tab=inbox')
+  await page.getByRole('link', { name: /Karin Lind Do you have berths/ }).click()
+  await press(page, 'New lead')
+  await page.getByRole('link', { name: 'Open the lead' }).click()
+  await press(page, 'Write draft')
+  await page.getByRole('region', { name: 'Draft' }).getByLabel('Message').click()
+  await page.keyboard.type('Shall I keep one for you?')
+  const send = page.getByRole('button', { name: 'Send on Instagram' })
+  await expect.poll(() => send.isDisabled()).toBe(true)
+  await press(page, 'Save')
+  await send.click()
+  await page.getByText('Sent · Instagram').waitFor()
+  expect(networks.inbox.conversations[0]!.messages.at(-1)).toMatchObject({
+    message: 'Shall I keep one for you?',
+  })
   expect(failures).toEqual([])
 })
