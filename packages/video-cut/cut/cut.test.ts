@@ -40,7 +40,7 @@ describe('a cut', () => {
       'a take of another scene, untitled',
       cut([scene('A', { title: '', mediaIds: [] })]),
       9,
-      'Select a take for each scene before exporting.',
+      'Select a take for scene 1 before exporting.',
     ],
     [
       'too loud a soundtrack, although none is chosen',

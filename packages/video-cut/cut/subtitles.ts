@@ -19,7 +19,7 @@ export const videoSubtitles = (document: VideoDocument, durations?: MediaDuratio
       // A blank line would end the cue.
       text: plainLines(scene.caption)
         .trim()
-        .replace(/\n{2,}/g, '\n'),
+        .replace(/\n\s*\n/g, '\n'),
       times: `${subtitleTime(start)} --> ${subtitleTime(end)}`,
     }))
     .filter(({ text }) => text)

@@ -17,9 +17,13 @@ const TRIM_TOLERANCE = 0.001
 
 const isWithin = (value: number, most: number) => Number.isFinite(value) && value >= 0 && value <= most
 
+/** In messages a scene without a title goes by its number. */
+const named = (scenes: VideoScene[]) =>
+  scenes.map((scene, index) => (scene.title.trim() ? scene : { ...scene, title: `scene ${index + 1}` }))
+
 /** Refuses what can't be exported, as far as the document alone can tell. */
 export function validateVideoDocument(document: VideoDocument) {
-  const { scenes } = document
+  const scenes = named(document.scenes)
   if (document.version !== 1) throw new Error('Unsupported video project version.')
   if (!ASPECT_RATIOS.includes(document.aspectRatio)) throw new Error('Unsupported video aspect ratio.')
   if (!scenes.length || scenes.length > VIDEO_EXPORT_LIMITS.scenes)
@@ -36,7 +40,7 @@ export function validateVideoDocument(document: VideoDocument) {
 function validateScene(scene: VideoScene) {
   const { title, mediaIds, selectedMediaId, trimEndSeconds } = scene
   if (!selectedMediaId || !mediaIds.includes(selectedMediaId))
-    throw new Error(`Select a take for ${title || 'each scene'} before exporting.`)
+    throw new Error(`Select a take for ${title} before exporting.`)
   if (mediaIds.length > MOST_TAKES) throw new Error('A scene may have at most 30 takes.')
   if (!isWithin(scene.volume, 1)) throw new Error(`Invalid audio volume for ${title}.`)
   if (!isWithin(scene.trimStartSeconds, VIDEO_EXPORT_LIMITS.seconds))
@@ -68,7 +72,7 @@ export type MediaDurations = ReadonlyMap<string, number>
 export function resolveVideoTimeline(document: VideoDocument, durations?: MediaDurations): VideoTimeline {
   validateVideoDocument(document)
   let start = 0
-  const scenes = document.scenes.map((scene): TimelineScene => {
+  const scenes = named(document.scenes).map((scene): TimelineScene => {
     const placed = { ...trimOf(scene, durations), start }
     const end = start + placed.trimEnd - placed.trimStart
     if (end > VIDEO_EXPORT_LIMITS.seconds + ROUNDING)
