@@ -58,7 +58,8 @@ test('a second launch leaves the first one running and ends by itself', async ()
   started.add(second)
   expect(await ended(second)).toBe(0)
   expect(application.exitCode).toBeNull()
-  expect(await page.title()).toBe('Quorvane')
+  // The second may end before the first has shown its page.
+  await expect.poll(() => page.title()).toBe('Quorvane')
 })
 
 test('a studio document in the page reaches neither the bridge nor the API', async () => {

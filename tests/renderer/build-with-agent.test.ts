@@ -68,7 +68,13 @@ test('a founder starts a Build, answers it, steers, stops and goes on', async ()
   await say(page, 'Go on')
   await page.getByText('The deck is next.').waitFor()
 
+  const { store } = sample.server.server.services
+  const id = new URL(page.url()).hash.split('/').at(-1)!
+  const isAtWork = () =>
+    store.get('SELECT 1 FROM runs WHERE finished_at IS NULL AND conversation_id = ?', decodeURIComponent(id))
   for (const command of ['/compact', '/clear']) {
+    // The screen may still show how the turn before this command ended.
+    await expect.poll(isAtWork).toBeUndefined()
     await page.getByText('Ready for review').waitFor()
     await say(page, command)
     await expect.poll(() => page.getByRole('textbox', { name: 'Message' }).inputValue()).toBe('')
