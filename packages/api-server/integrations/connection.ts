@@ -127,3 +127,14 @@ export const removeConnection = ({ store }: Means, { id, workspace_id }: Connect
     store.run('DELETE FROM connections WHERE id = ?', id)
     announce(touch, workspace_id)
   })
+
+/** A connection as the screens are told of it, with what its service adds. */
+export function connectionRecord<Provider extends string, More extends object>(
+  provider: Provider,
+  { id, last_check }: ConnectionRow,
+  more: More,
+) {
+  const lastCheck = JSON.parse(last_check) as Check
+  const state: 'ready' | 'failed' = lastCheck.error ? 'failed' : 'ready'
+  return { provider, state, connectionId: id, metadata: { ...more, lastCheck } }
+}

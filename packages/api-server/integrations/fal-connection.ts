@@ -7,6 +7,7 @@ import { inWorkspaceById } from '../trpc.ts'
 import {
   type ConnectionRow,
   checkAgain,
+  connectionRecord,
   connectionsOf,
   findConnection,
   putConnection,
@@ -18,15 +19,7 @@ import type { FalConnection } from './records.ts'
 
 const KIND = 'fal'
 
-function falRecord({ id, last_check }: ConnectionRow): FalConnection {
-  const lastCheck = JSON.parse(last_check)
-  return {
-    provider: KIND,
-    state: lastCheck.error ? 'failed' : 'ready',
-    connectionId: id,
-    metadata: { lastCheck },
-  }
-}
+const falRecord = (row: ConnectionRow): FalConnection => connectionRecord(KIND, row, {})
 
 export const falConnections = (store: Store, workspaceId: string) =>
   connectionsOf(store, workspaceId, KIND).map(falRecord)

@@ -10,6 +10,7 @@ import { inWorkspaceById } from '../trpc.ts'
 import {
   type ConnectionRow,
   checkAgain,
+  connectionRecord,
   connectionsOf,
   findConnection,
   putConnection,
@@ -25,15 +26,8 @@ const KIND = 'gmail'
 export const mailboxOf = ({ configuration }: ConnectionRow) =>
   (JSON.parse(configuration) as { email: string }).email
 
-function gmailRecord(row: ConnectionRow): GmailConnection {
-  const lastCheck = JSON.parse(row.last_check)
-  return {
-    provider: KIND,
-    state: lastCheck.error ? 'failed' : 'ready',
-    connectionId: row.id,
-    metadata: { email: mailboxOf(row), lastCheck },
-  }
-}
+const gmailRecord = (row: ConnectionRow): GmailConnection =>
+  connectionRecord(KIND, row, { email: mailboxOf(row) })
 
 export const gmailConnections = (store: Store, workspaceId: string) =>
   connectionsOf(store, workspaceId, KIND).map(gmailRecord)

@@ -8,6 +8,7 @@ import { inWorkspaceById } from '../trpc.ts'
 import {
   type ConnectionRow,
   checkAgain,
+  connectionRecord,
   connectionsOf,
   findConnection,
   putConnection,
@@ -22,15 +23,8 @@ const KIND = 'posthog'
 
 const configurationOf = (row: ConnectionRow) => JSON.parse(row.configuration) as Omit<PosthogAccess, 'key'>
 
-function posthogRecord(row: ConnectionRow): PosthogConnection {
-  const lastCheck = JSON.parse(row.last_check)
-  return {
-    provider: KIND,
-    state: lastCheck.error ? 'failed' : 'ready',
-    connectionId: row.id,
-    metadata: { ...configurationOf(row), lastCheck },
-  }
-}
+const posthogRecord = (row: ConnectionRow): PosthogConnection =>
+  connectionRecord(KIND, row, configurationOf(row))
 
 export const posthogConnections = (store: Store, workspaceId: string) =>
   connectionsOf(store, workspaceId, KIND).map(posthogRecord)

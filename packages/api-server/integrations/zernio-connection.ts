@@ -9,6 +9,7 @@ import { inWorkspaceById } from '../trpc.ts'
 import {
   type ConnectionRow,
   checkAgain,
+  connectionRecord,
   connectionsOf,
   findConnection,
   isUnchanged,
@@ -21,15 +22,7 @@ import { createProfile, readAccounts, readProfiles } from './zernio/accounts.ts'
 
 const KIND = 'zernio'
 
-function zernioRecord({ id, last_check }: ConnectionRow): ZernioConnection {
-  const lastCheck = JSON.parse(last_check)
-  return {
-    provider: KIND,
-    state: lastCheck.error ? 'failed' : 'ready',
-    connectionId: id,
-    metadata: { lastCheck },
-  }
-}
+const zernioRecord = (row: ConnectionRow): ZernioConnection => connectionRecord(KIND, row, {})
 
 export const zernioConnections = (store: Store, workspaceId: string) =>
   connectionsOf(store, workspaceId, KIND).map(zernioRecord)
