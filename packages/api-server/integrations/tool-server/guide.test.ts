@@ -21,8 +21,8 @@ async function freePort(): Promise<number> {
 it('runs the server of the guide, and can use all that it offers', async () => {
   const guide = await readFile(join(import.meta.dirname, '../../../../docs/tool-server.md'), 'utf8')
   const code = /```js\n(.*?)```/s.exec(guide)![1]!
-  // Beside this file, so that it finds the installed packages.
-  const folder = await mkdtemp(join(import.meta.dirname, '.guide-'))
+  // Where it finds the installed packages, and no source that would have the application built again.
+  const folder = await mkdtemp(join(import.meta.dirname, '../../../../node_modules/.guide-'))
   await writeFile(join(folder, 'server.mjs'), code)
   const port = await freePort()
   const env = { ...process.env, PORT: String(port), TOKEN: 'secret' }
