@@ -1,4 +1,5 @@
-// A real Postgres in a process of its own, as a company's database for tests: it may be kept busy or killed.
+// A real Postgres in a process of its own, as a company's database for tests: it may be kept busy or killed. Version 18,
+// since companies have such ones: 19 lacks settings that an attack can use.
 import { spawn } from 'node:child_process'
 import { createRequire } from 'node:module'
 import { createServer } from 'node:net'

@@ -61,6 +61,15 @@ it('is held to reading by the session too', async () => {
   expect((await read(MARINA_QUERY)).rows[0]![2]).toBe('500')
 })
 
+it('reads texts as they were checked where the database ends them elsewhere', async () => {
+  // A backslash before the quote: one text for who checks, the end of another for this database.
+  const words = ', current_setting($$data_directory$$) -- '
+  await database.run('SET standard_conforming_strings = off')
+  const { rows } = await read(`SELECT $1 AS id, '\\', '${words}'`)
+  await database.run('RESET standard_conforming_strings')
+  expect(rows).toEqual([['marina-1', '\\', words]])
+})
+
 // The last one: this database is busy for ever afterwards.
 it('ends by the clock', async () => {
   await database.run(`CREATE VIEW numbers AS SELECT generate_series(1, 1e12) AS n`)
