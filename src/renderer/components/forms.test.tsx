@@ -14,8 +14,16 @@ test.each([
   ['1250', 'JPY', 125_000, '1250'],
   // What would make another amount of it isn't taken.
   ['1-9.995', 'USD', 1999, '19.99'],
-  ['1.2.5', 'KWD', 125, '1.25'],
-  ['12.5', 'JPY', 12_500, '125'],
+  ['1.2.5', 'KWD', 120, '1.20'],
+  ['12.5', 'JPY', 1200, '12'],
+  ['1e3', 'USD', 100, '1.00'],
+  ['12k', 'USD', 1200, '12.00'],
+  ['1,234', 'USD', 123, '1.23'],
+  // What is an amount in the end is taken whole.
+  ['1.234,56', 'EUR', 123_456, '1234.56'],
+  ['1,234,567.8', 'USD', 123_456_780, '1234567.80'],
+  ['$1 234', 'USD', 123_400, '1234.00'],
+  ['1,234', 'JPY', 123_400, '1234'],
 ])('an amount typed as "%s" in %s is %s cents', async (typed, currency, cents, shown) => {
   const changed = vi.fn()
   function Budget() {
@@ -32,6 +40,34 @@ test.each([
   await user.tab()
   expect(changed).toHaveBeenLastCalledWith(cents)
   expect(field).toHaveDisplayValue(shown)
+})
+
+test.each([
+  ['1.234,56', 123_456, '1234.56'],
+  ['1,234.56\n', 123_456, '1234.56'],
+  ['1e3', 700, '7.00'],
+  ['1,234', 700, '7.00'],
+])('"%s" pasted over an amount makes it %s cents', async (pasted, cents, shown) => {
+  function Price() {
+    const [value, setValue] = useState<number | null>(700)
+    return (
+      <>
+        <MoneyField ariaLabel="Price" currency="USD" valueCents={value} onChange={setValue} />
+        <output>{value}</output>
+      </>
+    )
+  }
+  const user = userEvent.setup()
+  render(<Price />)
+  const field = screen.getByRole<HTMLInputElement>('spinbutton')
+  await user.click(field)
+  field.select()
+  await user.paste(pasted)
+  await user.tab()
+  expect(field).toHaveDisplayValue(shown)
+  expect(screen.getByRole('status')).toHaveTextContent(String(cents))
+  // What was refused is still said after one has left the field.
+  expect(screen.queryByRole('alert') !== null).toBe(cents === 700)
 })
 
 test('an emptied amount can be typed anew where its owner keeps 0', async () => {
@@ -55,7 +91,11 @@ test('an emptied amount can be typed anew where its owner keeps 0', async () => 
   expect(field).toHaveDisplayValue('7.50')
 })
 
-test('a number outlives a stray sign', async () => {
+test.each([
+  ['-,5', 12.5],
+  ['.345,5', 12_345.5],
+  ['e3', 12],
+])('the number 12 and then "%s" is %s', async (typed, number) => {
   const changed = vi.fn()
   function Berths() {
     const [value, setValue] = useState<number | null>(12)
@@ -64,8 +104,8 @@ test('a number outlives a stray sign', async () => {
   }
   const user = userEvent.setup()
   render(<Berths />)
-  await user.type(screen.getByLabelText('Berths'), '-,5')
-  expect(changed).toHaveBeenLastCalledWith(12.5)
+  await user.type(screen.getByLabelText('Berths'), typed)
+  expect(changed).toHaveBeenLastCalledWith(number)
   expect(changed).not.toHaveBeenCalledWith(null)
 })
 
@@ -74,9 +114,9 @@ test('a refused key leaves amount and caret where they were, and says how to wri
   const user = userEvent.setup()
   render(<MoneyField ariaLabel="Budget" currency="USD" valueCents={125_000} onChange={changed} />)
   const field = screen.getByRole<HTMLInputElement>('spinbutton', { name: 'Budget' })
-  await user.type(field, ',', { initialSelectionStart: 1, initialSelectionEnd: 1 })
+  await user.type(field, ',', { initialSelectionStart: 2, initialSelectionEnd: 2 })
   expect(field).toHaveDisplayValue('1250.00')
-  expect(field.selectionStart).toBe(1)
+  expect(field.selectionStart).toBe(2)
   await user.paste('€7')
   expect(changed).not.toHaveBeenCalled()
   expect(field).toHaveAccessibleDescription('Write it as 1250.50')

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useNumberText } from './number-text.ts'
 import { TextField } from './TextField.tsx'
 import { numberOf } from './typed-amount.ts'
 
@@ -10,20 +10,21 @@ interface DecimalFieldProps {
 
 /** A number that is no money. Like `MoneyField`, it takes both decimal signs and refuses what would change it. */
 export function DecimalField({ label, value, onChange }: DecimalFieldProps) {
-  const [typed, setTyped] = useState<string | null>(null)
+  const { shown, isRefused, change, leave } = useNumberText({
+    value,
+    written: value === null ? '' : String(value),
+    read: numberOf,
+    onChange,
+  })
   return (
     <TextField
       label={label}
       inputMode="decimal"
       autoComplete="off"
-      value={typed !== null && numberOf(typed) === value ? typed : (value ?? '')}
-      onChange={({ target }) => {
-        const number = numberOf(target.value)
-        if (number === 'refused') return
-        setTyped(target.value)
-        onChange(number)
-      }}
-      onBlur={() => setTyped(null)}
+      error={isRefused ? 'Write it as 1250.5' : undefined}
+      value={shown}
+      onChange={change}
+      onBlur={leave}
     />
   )
 }

@@ -1,0 +1,72 @@
+import { type ChangeEvent, useState } from 'react'
+import type { Read } from './typed-amount.ts'
+
+/** What was typed on from a refused key, and how much stands behind the caret. */
+interface Refused {
+  text: string
+  behind: number
+}
+
+interface NumberText {
+  value: number | null
+  /** How the value is written while nobody types. */
+  written: string
+  read(text: string): Read
+  onChange(value: number | null): void
+}
+
+/** A slip such as "-" or "€" changes nothing; letters, digits and their signs belong to a number that was meant. */
+const isSlip = (typed: string) => /^[^\p{L}\d.,'’\s]$/u.test(typed)
+
+/**
+ * The text of a number while it is typed. A key that makes no number of it is refused, and so is what follows: "1e3" is
+ * not 13, and "1.234,5" not 1.2345. Where the whole becomes a number after all, as "1.234,56" does, that is taken.
+ */
+export function useNumberText({ value, written, read, onChange }: NumberText) {
+  // As typed: "12." must not jump to "12.00".
+  const [typed, setTyped] = useState<string | null>(null)
+  const [refused, setRefused] = useState<Refused | null>(null)
+  // Once another number is on record, that one counts. Some owners keep an emptied field as 0.
+  const isOwn = typed !== null && (read(typed) || 0) === (value ?? 0)
+  const shown = isOwn ? typed : written
+
+  function change({ target }: ChangeEvent<HTMLInputElement>) {
+    const given = target.value
+    const behind = given.length - (target.selectionEnd ?? given.length)
+    const before = shown.slice(0, shown.length - behind)
+    const isInsertion = given.startsWith(before) && given.endsWith(shown.slice(before.length))
+    const inserted = isInsertion ? given.slice(before.length, given.length - behind) : given
+    const goesOn = isInsertion && inserted !== '' && refused?.behind === behind
+    const text = goesOn
+      ? refused.text.slice(0, refused.text.length - behind) +
+        inserted +
+        refused.text.slice(refused.text.length - behind)
+      : given
+    const number = read(text)
+    if (number === 'refused') {
+      setRefused({ text: isSlip(inserted) ? (goesOn ? refused.text : shown) : text, behind })
+      target.value = shown
+      target.setSelectionRange(shown.length - behind, shown.length - behind)
+      return
+    }
+    // After a slip the number may be another than was meant, so that stays said until something is taken back.
+    setRefused(goesOn && refused.text === shown ? { text, behind } : null)
+    setTyped(text)
+    onChange(number)
+  }
+  return {
+    shown,
+    isRefused: refused !== null,
+    change,
+    /** The number changes in another way than by typing. */
+    restart() {
+      setTyped(null)
+      setRefused(null)
+    },
+    leave() {
+      setTyped(null)
+      // What was refused stays said; what is typed later is no part of it.
+      setRefused(refused && { ...refused, behind: -1 })
+    },
+  }
+}
