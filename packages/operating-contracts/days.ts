@@ -2,22 +2,40 @@
 // daylight saving can push it onto another day; an instant belongs to a day only in a named time zone.
 export const DAY_MS = 86_400_000
 
-export const parseDate = (day: string) => new Date(`${day}T12:00:00.000Z`)
+/** A day or month beyond its range rolls over, as an address may hold one. */
+export function parseDate(day: string): Date {
+  const [year = NaN, month = NaN, date = NaN] = day.split('-').map(Number)
+  const noon = new Date(0)
+  noon.setUTCFullYear(year, month - 1, date)
+  noon.setUTCHours(12)
+  return noon
+}
 
 export const dateKey = (at: Date) => at.toISOString().slice(0, 10)
 
 export const addDays = (day: string, days: number) =>
   dateKey(new Date(parseDate(day).getTime() + days * DAY_MS))
 
-const SHORT = new Intl.DateTimeFormat('en-US', {
-  timeZone: 'UTC',
-  year: 'numeric',
-  month: 'short',
-  day: 'numeric',
-})
+export const daysBetween = (from: string, to: string) =>
+  Math.round((parseDate(to).getTime() - parseDate(from).getTime()) / DAY_MS)
+
+/** Sunday is 0. */
+export const weekdayOf = (day: string) => parseDate(day).getUTCDay()
+
+/** The Monday before, or the day itself. */
+export const weekStartOf = (day: string) => addDays(day, -((weekdayOf(day) + 6) % 7))
+
+const written = (parts: Intl.DateTimeFormatOptions) => {
+  const format = new Intl.DateTimeFormat('en-US', { ...parts, timeZone: 'UTC' })
+  return (day: string) => format.format(parseDate(day))
+}
 
 /** As "Mar 8, 2026". */
-export const dayLabel = (day: string) => SHORT.format(parseDate(day))
+export const dayLabel = written({ year: 'numeric', month: 'short', day: 'numeric' })
+/** As "Mar 8". */
+export const shortDay = written({ month: 'short', day: 'numeric' })
+/** As "Sun, Mar 8". */
+export const weekdayLabel = written({ weekday: 'short', month: 'short', day: 'numeric' })
 
 export function isTimezone(name: string): boolean {
   try {
@@ -34,12 +52,28 @@ export function dayIn(at: Date, timezone: string): string {
   return new Date(Date.UTC(year, month - 1, day)).toISOString().slice(0, 10)
 }
 
-/** When a day begins in a time zone. */
+/** When a day begins in a time zone: at its first midnight, or after it where the clocks skip that. */
 export function startOfDay(day: string, timezone: string): Date {
-  const wall = Date.parse(`${day}T00:00:00.000Z`)
-  // The first guess may lie on the other side of a clock change.
-  const guess = wall - offsetAt(wall, timezone)
-  return new Date(wall - offsetAt(guess, timezone))
+  const wall = Date.parse(`${dateKey(parseDate(day))}T00:00:00.000Z`)
+  const before = offsetAt(wall - DAY_MS, timezone)
+  const after = offsetAt(wall + DAY_MS, timezone)
+  const isAt = (offset: number) => offsetAt(wall - offset, timezone) === offset
+  return new Date(wall - (isAt(before) || !isAt(after) ? before : after))
+}
+
+/** What a zone's clocks are ahead of UTC at an instant, as "+02:00". */
+function offsetText(instant: number, timeZone: string): string {
+  const minutes = Math.round(offsetAt(instant, timeZone) / 60_000)
+  const two = (number: number) => String(number).padStart(2, '0')
+  const ahead = Math.abs(minutes)
+  return `${minutes < 0 ? '-' : '+'}${two(Math.floor(ahead / 60))}:${two(ahead % 60)}`
+}
+
+/** A clock time of a zone as an instant. Where the clocks change, the second look at the offset decides. */
+export function zonedInstant(day: string, time: string, zone: string): string {
+  const clock = `${day}T${time}:00`
+  const first = offsetText(Date.parse(`${clock}Z`), zone)
+  return clock + offsetText(Date.parse(clock + first), zone)
 }
 
 /** Making one takes far longer than using it. */

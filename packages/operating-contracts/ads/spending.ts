@@ -1,6 +1,6 @@
 // What an ad can still cost, and whether that fits under the month's ceiling. The composer says it while one writes;
 // the server holds every proposal and every approval to it.
-import { addDays, dateKey, dayIn, parseDate, startOfDay } from '../days.ts'
+import { addDays, dateKey, dayIn, parseDate, zonedInstant } from '../days.ts'
 import { insightDayCount } from '../insights/periods.ts'
 import { type Hundredths, money } from '../money.ts'
 
@@ -36,7 +36,8 @@ export function maxSpendThisMonth(dailyCents: Hundredths, now: Date, endDay: str
 }
 
 /** An ad stops at the midnight after its last day. */
-export const endsAtFor = (endDay: string, zone: string) => startOfDay(addDays(endDay, 1), zone).toISOString()
+export const endsAtFor = (endDay: string, zone: string) =>
+  new Date(zonedInstant(addDays(endDay, 1), '00:00', zone)).toISOString()
 
 export const lastDayOf = (endsAt: string, zone: string) => dayIn(new Date(Date.parse(endsAt) - 1), zone)
 

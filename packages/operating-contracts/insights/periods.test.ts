@@ -22,7 +22,7 @@ it.each(['2026-01-11T23:05:00Z', '2026-01-12T22:55:00Z'])('never counts today, a
 it.each([
   ['America/New_York', '2026-03-02', '2026-03-08', '2026-03-02T05:00:00.000Z', '2026-03-09T04:00:00.000Z'],
   // Midnight doesn't exist on the seventh.
-  ['America/Santiago', '2025-09-06', '2025-09-06', '2025-09-06T04:00:00.000Z', '2025-09-07T03:00:00.000Z'],
+  ['America/Santiago', '2025-09-06', '2025-09-06', '2025-09-06T04:00:00.000Z', '2025-09-07T04:00:00.000Z'],
   ['Asia/Tokyo', '2026-01-01', '2026-01-01', '2025-12-31T15:00:00.000Z', '2026-01-01T15:00:00.000Z'],
 ])('holds whole days of %s, whatever its clocks do', (timezone, from, to, start, end) => {
   const period = periodOf({ from, to }, timezone)

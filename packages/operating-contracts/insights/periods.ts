@@ -1,6 +1,6 @@
 // Reporting periods: a pair of instants in a named time zone; the end is exclusive.
 import { z } from 'zod'
-import { addDays, DAY_MS, dateKey, dayIn, isTimezone, parseDate, startOfDay } from '../days.ts'
+import { addDays, DAY_MS, dateKey, dayIn, daysBetween, isTimezone, parseDate, startOfDay } from '../days.ts'
 
 const instant = z.iso.datetime({ offset: true })
 
@@ -33,8 +33,7 @@ export const COMPARISON_MODES = ['previous_period', 'previous_year', 'custom', '
 export type ComparisonMode = (typeof COMPARISON_MODES)[number]
 
 /** Both ends included. */
-export const insightDayCount = ({ from, to }: DateRange) =>
-  (parseDate(to).getTime() - parseDate(from).getTime()) / DAY_MS + 1
+export const insightDayCount = ({ from, to }: DateRange) => daysBetween(from, to) + 1
 
 export function comparisonDates(
   range: DateRange,

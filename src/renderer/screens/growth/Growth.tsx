@@ -1,3 +1,4 @@
+import { dayIn, weekStartOf } from '@quorvane/operating-contracts'
 import { Plus } from 'lucide-react'
 import type { ComponentType } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
@@ -17,7 +18,7 @@ import { GrowthAds } from './ads/GrowthAds.tsx'
 import { GrowthCalendar } from './GrowthCalendar.tsx'
 import { GrowthMissions } from './GrowthMissions.tsx'
 import { GrowthToday } from './GrowthToday.tsx'
-import { GROWTH_TABS, type GrowthTab, growthTab, growthToday, localDay, weekStartOf } from './growth.model.ts'
+import { GROWTH_TABS, type GrowthTab, growthTab, growthToday } from './growth.model.ts'
 import styles from './growth.module.css'
 import { GrowthInbox } from './inbox/GrowthInbox.tsx'
 import { GrowthPrograms } from './programs/GrowthPrograms.tsx'
@@ -53,7 +54,8 @@ export function Growth() {
 
   const now = Date.now()
   const zone = timezone ?? DEVICE_ZONE
-  const today = growthToday(posts, accounts, now)
+  const today = dayIn(new Date(now), zone)
+  const todays = growthToday(posts, accounts, now)
   const week = query.get('week') ?? ''
   const show = (name: string, value: string | null) =>
     setQuery(
@@ -86,7 +88,7 @@ export function Growth() {
           tabs={GROWTH_TABS.map(value => ({
             value,
             label: TAB_LABELS[value],
-            count: value === 'today' ? today.approve.length : value === 'inbox' ? waiting : 0,
+            count: value === 'today' ? todays.approve.length : value === 'inbox' ? waiting : 0,
           }))}
           onChange={next => show('tab', next === 'today' ? null : next)}
         />
@@ -96,9 +98,9 @@ export function Growth() {
         {tab === 'calendar' && (
           <GrowthCalendar
             posts={posts}
-            firstDay={DAY.test(week) ? week : weekStartOf(now, zone)}
+            firstDay={DAY.test(week) ? week : weekStartOf(today)}
             timezone={zone}
-            today={localDay(now, zone)}
+            today={today}
             onMove={day => show('week', day)}
           />
         )}
@@ -106,7 +108,7 @@ export function Growth() {
           <>
             {!loading && (
               <GrowthToday
-                today={today}
+                today={todays}
                 isConnected={accounts?.connected}
                 isEmpty={!error && posts.length === 0}
                 actions={actions}

@@ -1,9 +1,9 @@
 import type { SocialPost } from '@quorvane/api-server'
-import { platformNames, zonedTime } from '@quorvane/operating-contracts'
+import { addDays, platformNames, weekdayLabel, zonedTime } from '@quorvane/operating-contracts'
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { Link } from 'react-router'
 import { IconButton } from '../../components/Button.tsx'
-import { calendarWeek, dayLabel, postHeadline, postStatus, shiftDay } from './growth.model.ts'
+import { calendarWeek, postHeadline, postStatus } from './growth.model.ts'
 import styles from './growth.module.css'
 
 interface GrowthCalendarProps {
@@ -23,21 +23,21 @@ export function GrowthCalendar({ posts, firstDay, timezone, today, onMove }: Gro
       <header>
         <p>
           <b>
-            {dayLabel(firstDay)} to {dayLabel(shiftDay(firstDay, 6))}
+            {weekdayLabel(firstDay)} to {weekdayLabel(addDays(firstDay, 6))}
           </b>{' '}
           · {timezone}
         </p>
-        <IconButton label="Previous week" onClick={() => onMove(shiftDay(firstDay, -7))}>
+        <IconButton label="Previous week" onClick={() => onMove(addDays(firstDay, -7))}>
           <ChevronLeft aria-hidden="true" />
         </IconButton>
-        <IconButton label="Next week" onClick={() => onMove(shiftDay(firstDay, 7))}>
+        <IconButton label="Next week" onClick={() => onMove(addDays(firstDay, 7))}>
           <ChevronRight aria-hidden="true" />
         </IconButton>
       </header>
       <ol>
         {week.map(({ day, posts: onDay }) => (
           <li key={day} data-today={day === today || undefined}>
-            <h2>{dayLabel(day)}</h2>
+            <h2>{weekdayLabel(day)}</h2>
             <div>
               {onDay.map(({ post, moment }) => {
                 const { label, tone } = postStatus(post.status)

@@ -1,14 +1,6 @@
 import { expect, it, test } from 'vitest'
 import { socialPost } from '../../testing/posts.ts'
-import {
-  calendarWeek,
-  growthTab,
-  growthToday,
-  postHeadline,
-  postWhen,
-  shiftDay,
-  weekStartOf,
-} from './growth.model.ts'
+import { calendarWeek, growthTab, growthToday, postHeadline, postWhen } from './growth.model.ts'
 
 const HOUR = 3_600_000
 const NOW = Date.parse('2026-03-10T12:00:00Z')
@@ -17,19 +9,6 @@ const ago = (hours: number) => new Date(NOW - hours * HOUR).toISOString()
 it.each([null, '', 'Today', 'Ads'])('shows Today for the tab %j', word =>
   expect(growthTab(word)).toBe('today'),
 )
-
-it.each([
-  ['2024-02-28', 1, '2024-02-29'],
-  ['2024-02-28', 2, '2024-03-01'],
-  ['2025-01-01', -1, '2024-12-31'],
-  ['2025-13-40', 0, '2026-02-09'],
-])('%s and %i days is %s', (day, days, shifted) => expect(shiftDay(day, days)).toBe(shifted))
-
-it.each([
-  // Sunday night there, Monday already in UTC.
-  ['2026-03-09T06:30:00Z', 'America/Los_Angeles', '2026-03-02'],
-  ['2026-03-09T12:00:00Z', 'UTC', '2026-03-09'],
-])('the week of %s in %s starts on %s', (instant, zone, day) => expect(weekStartOf(instant, zone)).toBe(day))
 
 test('a trouble needs attention for a week from when the post was due', () => {
   const failed = (id: string, given: object) => socialPost({ id, status: 'failed', ...given })

@@ -1,6 +1,6 @@
 // What the Growth screens show of posts. Days are the founder's, as "2026-03-09", whatever the device's own zone is.
 import type { PostStatus, SocialAccountsState, SocialPost } from '@quorvane/api-server'
-import { dayIn, zonedDateTime } from '@quorvane/operating-contracts'
+import { addDays, dayIn, zonedDateTime } from '@quorvane/operating-contracts'
 import type { Tone } from '../../lib/tone.ts'
 
 export const GROWTH_TABS = ['today', 'calendar', 'inbox', 'ads', 'results', 'programs'] as const
@@ -40,41 +40,20 @@ export function growthToday(posts: SocialPost[], accounts: SocialAccountsState |
   }
 }
 
-export const localDay = (instant: string | number, timeZone: string) => dayIn(new Date(instant), timeZone)
-
-/** Calendar days alone, so that no change of the clock moves one. */
-export function shiftDay(day: string, days: number): string {
-  const [year = 0, month = 1, date = 1] = day.split('-').map(Number)
-  return new Date(Date.UTC(year, month - 1, date + days)).toISOString().slice(0, 10)
-}
-
-/** The Monday before, or the day itself. */
-export function weekStartOf(instant: string | number, timeZone: string): string {
-  const day = localDay(instant, timeZone)
-  return shiftDay(day, -((new Date(`${day}T00:00:00Z`).getUTCDay() + 6) % 7))
-}
-
 export function calendarWeek(posts: SocialPost[], firstDay: string, timeZone: string) {
   const placed = posts
     .flatMap(post => {
       const moment = postMoment(post)
-      return moment && post.status !== 'cancelled' ? [{ post, moment, day: localDay(moment, timeZone) }] : []
+      return moment && post.status !== 'cancelled'
+        ? [{ post, moment, day: dayIn(new Date(moment), timeZone) }]
+        : []
     })
     .sort((one, other) => byText(one.moment, other.moment))
   return Array.from({ length: 7 }, (_, index) => {
-    const day = shiftDay(firstDay, index)
+    const day = addDays(firstDay, index)
     return { day, posts: placed.filter(one => one.day === day) }
   })
 }
-
-const DAY = new Intl.DateTimeFormat('en-US', {
-  weekday: 'short',
-  month: 'short',
-  day: 'numeric',
-  timeZone: 'UTC',
-})
-/** "Mon, Oct 6"; a day out of its month's range rolls over. */
-export const dayLabel = (day: string) => DAY.format(new Date(`${shiftDay(day, 0)}T00:00:00Z`))
 
 const WITHOUT_WORDS = { video: 'Video post', image: 'Image post', none: 'Post' }
 

@@ -10,7 +10,6 @@ import {
   scheduleTimes,
   toPostDraft,
   withAccount,
-  zonedInstant,
 } from './post-draft.ts'
 
 const account = (platform: string, privacyLevels: string[] = []): SocialAccount => ({
@@ -52,15 +51,6 @@ it.each<[string, PostDraft, string[]]>([
   ],
   ['TikTok', on(['tiktok'], { media: media('video') }), ['Confirm the TikTok preview and consent.']],
 ])('says what is missing: %s', (_what, draft, issues) => expect(draftIssues(draft, ACCOUNTS)).toEqual(issues))
-
-it.each([
-  ['America/New_York', '2025-03-09', '02:30', '2025-03-09T02:30:00-04:00'],
-  ['America/New_York', '2025-03-09', '03:00', '2025-03-09T03:00:00-04:00'],
-  ['America/New_York', '2025-11-02', '01:30', '2025-11-02T01:30:00-04:00'],
-  ['Europe/Berlin', '2025-03-30', '02:30', '2025-03-30T02:30:00+01:00'],
-  ['Europe/Berlin', '2025-10-26', '02:30', '2025-10-26T02:30:00+01:00'],
-  ['Asia/Kolkata', '2025-06-01', '09:00', '2025-06-01T09:00:00+05:30'],
-])('in %s on %s, %s is %s', (zone, day, time, instant) => expect(zonedInstant(day, time, zone)).toBe(instant))
 
 test('a post can go out at the quarter hours that are still ahead', () => {
   const at = (time: string) => Date.parse(`2025-03-12T${time}:00Z`)

@@ -1,10 +1,17 @@
 // A post while it is written: the checks before it is proposed, and the times at which it can go out.
 import type { CreativeRun } from '@quorvane/api-server'
 import type { SocialAccount } from '@quorvane/operating-contracts'
-import { defaultPostSettings, offsetAt, type PostSettings, postIssues } from '@quorvane/operating-contracts'
+import {
+  addDays,
+  dayIn,
+  defaultPostSettings,
+  type PostSettings,
+  postIssues,
+  weekdayLabel,
+  zonedInstant,
+} from '@quorvane/operating-contracts'
 import type { ApiInputs } from '../../lib/api.ts'
 import { QUARTER_HOURS } from '../../lib/clock.ts'
-import { dayLabel, localDay, shiftDay } from './growth.model.ts'
 
 export interface PostDraft {
   text: string
@@ -70,26 +77,11 @@ export function withAccount(draft: PostDraft, account: SocialAccount, isChosen: 
 const SCHEDULE_DAYS = 14
 
 export function scheduleDays(now: number, zone: string) {
-  const today = localDay(now, zone)
+  const today = dayIn(new Date(now), zone)
   return Array.from({ length: SCHEDULE_DAYS }, (_, index) => {
-    const value = shiftDay(today, index)
-    return { value, label: ['Today', 'Tomorrow'][index] ?? dayLabel(value) }
+    const value = addDays(today, index)
+    return { value, label: ['Today', 'Tomorrow'][index] ?? weekdayLabel(value) }
   })
-}
-
-/** What a zone's clocks are ahead of UTC at an instant, as "+02:00". */
-function offsetText(instant: number, timeZone: string): string {
-  const minutes = Math.round(offsetAt(instant, timeZone) / 60_000)
-  const two = (number: number) => String(number).padStart(2, '0')
-  const ahead = Math.abs(minutes)
-  return `${minutes < 0 ? '-' : '+'}${two(Math.floor(ahead / 60))}:${two(ahead % 60)}`
-}
-
-/** A clock time of a zone as an instant. Where the clocks change, the second look at the offset decides. */
-export function zonedInstant(day: string, time: string, zone: string): string {
-  const clock = `${day}T${time}:00`
-  const first = offsetText(Date.parse(`${clock}Z`), zone)
-  return clock + offsetText(Date.parse(clock + first), zone)
 }
 
 /** The quarter hours of a day that are still ahead. */
@@ -98,11 +90,11 @@ export const scheduleTimes = (day: string, now: number, zone: string) =>
 
 /** The next quarter hour; late at night that is tomorrow's first. */
 export function firstTime(now: number, zone: string): PostDraft['time'] {
-  const today = localDay(now, zone)
+  const today = dayIn(new Date(now), zone)
   const [time] = scheduleTimes(today, now, zone)
   return time
     ? { kind: 'at', day: today, time }
-    : { kind: 'at', day: shiftDay(today, 1), time: QUARTER_HOURS[0]! }
+    : { kind: 'at', day: addDays(today, 1), time: QUARTER_HOURS[0]! }
 }
 
 /** Another day keeps the time where it offers it. */

@@ -1,7 +1,7 @@
 // Which leads are in view and what the founder should do with them today, computed from the one read.
 
 import type { SalesLeadSummary, SalesPipelineDocument } from '@quorvane/api-server'
-import { dayIn } from '@quorvane/operating-contracts'
+import { dayIn, daysBetween } from '@quorvane/operating-contracts'
 import { type AudienceRecord, isWon } from '../../data/sales.model.ts'
 import { DEVICE_ZONE } from '../../lib/dates.ts'
 import type { Tone } from '../../lib/tone.ts'
@@ -123,13 +123,11 @@ export const canMarkNoResponse = (lead: Lead, { cadenceDays }: Pipeline, today: 
   lead.touches >= cadenceDays.length &&
   isDue(lead, today)
 
-const dayNumber = (day: string) => Date.parse(`${day}T00:00:00Z`) / 86_400_000
-
 /** The calendar day of an instant on this device. */
 export const localDay = (at: string | Date) => dayIn(new Date(at), DEVICE_ZONE)
 
 export const daysInStage = ({ stageSince }: Pick<Lead, 'stageSince'>, today: string) =>
-  Math.max(0, dayNumber(today) - dayNumber(localDay(stageSince)))
+  Math.max(0, daysBetween(localDay(stageSince), today))
 
 export interface DueLabel {
   text: string
@@ -148,7 +146,7 @@ export function dueLabel(lead: Standing, pipeline: Pipeline, today: string): Due
   if (lead.stageId === 'found') return { text: 'To review', tone: 'amb', calls: true }
   if (lead.stageId === 'qualified') return { text: 'Ready to send', tone: 'amb', calls: true }
   if (!lead.dueDate) return null
-  const days = dayNumber(lead.dueDate) - dayNumber(today)
+  const days = daysBetween(today, lead.dueDate)
   if (days < 0) return { text: `Overdue ${-days}d`, tone: 'crit' }
   return days === 0 ? { text: 'Due today', tone: 'amb' } : { text: `In ${days}d`, tone: 'dim' }
 }

@@ -1,7 +1,6 @@
-import { money } from '@quorvane/operating-contracts'
+import { money, shortDay } from '@quorvane/operating-contracts'
 import { useState } from 'react'
 import styles from './ads.module.css'
-import { shortDay } from './report.ts'
 
 const WIDTH = 300
 const BASE = 63

@@ -1,7 +1,6 @@
 // The figures of the Ads tab.
 import type { AdSpendDay, AdsReport } from '@quorvane/api-server'
-import { addDays, dayIn, parseDate } from '@quorvane/operating-contracts'
-import { dayLabel } from '../growth.model.ts'
+import { addDays, dayIn, weekdayLabel } from '@quorvane/operating-contracts'
 
 export const AD_PERIODS = [7, 28, 90] as const
 export type AdPeriod = (typeof AD_PERIODS)[number]
@@ -32,9 +31,6 @@ export function spendDays({ fromDate, toDate }: AdsReport['period'], series: AdS
   return days
 }
 
-const SHORT = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric', timeZone: 'UTC' })
-export const shortDay = (day: string) => SHORT.format(parseDate(day))
-
 const LONGEST_RUN = 90
 
 /** The last days on which a new ad can run, from tomorrow on, with how many days that makes. */
@@ -42,6 +38,6 @@ export function endDayOptions(now: Date, zone: string) {
   const today = dayIn(now, zone)
   return Array.from({ length: LONGEST_RUN - 1 }, (_, at) => {
     const day = addDays(today, at + 1)
-    return { value: day, label: `${dayLabel(day)} · ${at + 2} days` }
+    return { value: day, label: `${weekdayLabel(day)} · ${at + 2} days` }
   })
 }

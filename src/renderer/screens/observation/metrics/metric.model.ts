@@ -1,6 +1,6 @@
 // What a metric's reading says: its shape, its change, and its parts.
 import type { MetricDefinition, MetricReading } from '@quorvane/api-server'
-import { dayIn, inWholeUnits, parseDate } from '@quorvane/operating-contracts'
+import { dayIn, inWholeUnits, parseDate, shortDay } from '@quorvane/operating-contracts'
 import type { ChartData } from '../../../components/chart/Chart.tsx'
 import { formatInsight } from '../../../data/insights.model.ts'
 import { formatDate, formatDateTime } from '../../../lib/dates.ts'
@@ -92,7 +92,7 @@ export function splitChartData(
   return {
     xType: 'date',
     xs: days.map(day => parseDate(day).getTime()),
-    xLabels: days.map(day => SHORT.format(parseDate(day))),
+    xLabels: days.map(day => shortDay(day)),
     series: segments.map(({ label, series }, at) => {
       const values = days.map(day => series.find(point => dayOf(point) === day)?.value ?? null)
       return {
@@ -104,5 +104,3 @@ export function splitChartData(
     }),
   }
 }
-
-const SHORT = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric', timeZone: 'UTC' })
