@@ -66,6 +66,8 @@ export interface CreativeRun {
   authorizationActionId: string | null
   programId: string | null
   missionId: string | null
+  /** The words that its agent wrote to go out with the cut. */
+  postText: string | null
 }
 
 export type CreativeRunSummary = Pick<CreativeRun, 'id' | 'state' | 'selectedRenderId' | 'programId'> & {

@@ -1,3 +1,4 @@
+import { SHORTEST_POST_LIMIT } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { notFound, Refusal } from '../refusal.ts'
@@ -5,14 +6,25 @@ import { idOf } from '../store/record-id.ts'
 import { candidatesOf } from './candidates.ts'
 import { orderCut } from './cuts.ts'
 import { reviewsOf } from './reviews.ts'
-import { runById } from './run.ts'
+import { changeRun, runById } from './run.ts'
 
 export const renderCutTool = agentTool({
   name: 'render_cut',
   description:
     'Have the chosen takes of a candidate rendered into one film. Its footage must have been reviewed. You are told when it is ready.',
-  input: z.object({ projectId: idOf('video_projects') }),
-  run({ services: { store }, touch, conversation }, { projectId }) {
+  input: z.object({
+    projectId: idOf('video_projects'),
+    postText: z
+      .string()
+      .trim()
+      .min(1)
+      .max(SHORTEST_POST_LIMIT)
+      .optional()
+      .describe(
+        'What is posted with the film, word for word as its readers see it. Needed once where the production belongs to a content program.',
+      ),
+  }),
+  run({ services: { store }, touch, conversation }, { projectId, postText }) {
     const run = runById(store, conversation.id)
     const candidate = run && candidatesOf(store, run.id).find(({ id }) => id === projectId)
     if (!candidate) throw notFound('candidate')
@@ -26,6 +38,9 @@ export const renderCutTool = agentTool({
           ? 'The founder must watch the footage first. End your turn; you are told when that happened.'
           : 'Review the footage of this version first.',
       )
+    if (run.program_id && !postText && !run.post_text)
+      throw new Refusal('BAD_REQUEST', 'Write the text of its post too: postText.')
+    if (postText) changeRun(store, run.id, { post_text: postText }, { raises: false })
     return { renderId: orderCut(store, touch, run, projectId), status: 'It is being rendered.' }
   },
 })

@@ -82,6 +82,7 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
     authorizationActionId: authorization?.status === 'Executed' ? authorization.id : null,
     programId: row.program_id,
     missionId: row.mission_id,
+    postText: row.post_text,
   }
 }
 

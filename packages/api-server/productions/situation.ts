@@ -21,6 +21,7 @@ export const productionSituation: GivenSource = (store, { id }) => {
     })),
     reviews: run.findings,
     cuts: run.renders,
+    postText: run.postText,
     waitingForTheFounder: run.pendingActions.map(({ request }) => request.title),
     costs: run.costs,
     allowance: run.authorizationActionId ? run.authorization?.allowance : null,

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { uploadFolder } from '../media/uploads.ts'
 import { finishProduction } from '../sample/finish-production.ts'
+import { calls } from '../sample/sample-agent.ts'
 import { followPosts } from '../social/follow-posts.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
@@ -87,8 +88,8 @@ async function pass(ms: number) {
   clock += ms
   beginDueSlots(at.services.store)
 }
-/** A film in the library, as a device leaves it there. */
-async function film() {
+/** The key of a film, as a device leaves it there. */
+async function keptFilm() {
   const { store } = at.services
   const key = randomUUID()
   const folder = uploadFolder(store, workspaceId)
@@ -96,8 +97,17 @@ async function film() {
   await writeFile(join(folder, key), key)
   const common = { workspace_id: workspaceId, mime_type: 'video/mp4', created_at: now().toISOString() }
   store.write(() => store.insert('uploads', { ...common, key, bytes: key.length }))
-  return (await at.founder.uploadMedia({ ...own, title: 'Film', storageKey: key, mimeType: 'video/mp4' })).id
+  return key
 }
+const film = async () =>
+  (
+    await at.founder.uploadMedia({
+      ...own,
+      title: 'Film',
+      storageKey: await keptFilm(),
+      mimeType: 'video/mp4',
+    })
+  ).id
 async function finish(runId: string) {
   const mediaId = await film()
   await at.agent.ends(runId)
@@ -140,6 +150,44 @@ it('begins one run for each time of its cadence, topic after topic, and proposes
     runtimeTopicCursor: 2,
     document: { revision: document.revision, state: 'active', timezone: 'UTC' },
   })
+})
+
+it('posts what the agent wrote for the film, and orders no cut without it', async () => {
+  const { agent, founder } = at
+  const { id: programId } = await activated()
+  await pass(DAY)
+  const [begun] = await runsOf(programId)
+  const { id: runId, brief } = begun!
+  expect(brief.guidance).toContain('posted on:\n- LinkedIn')
+  const scene = { title: 'Berth', prompt: 'A berth.', durationSeconds: 5, selectedMediaId: await film() }
+  const candidate = { title: 'Depth', script: 'Look.', scenes: [scene] }
+  const [{ projectId }] = (await agent.reports(runId, calls('save_candidate', candidate))) as [
+    { projectId: string },
+  ]
+  /** The agent leaves it to the founder, who watches and is content. */
+  const judge = async (stage: 'footage' | 'final') => {
+    const findings = [{ criterionId: 'main-message', verdict: 'unknown', note: 'Please watch.' }]
+    await agent.reports(runId, calls('review_video', { projectId, stage, findings }))
+    const run = (await founder.getCreativeRun({ ...own, runId }))!
+    await founder.confirmCreativeReview({
+      ...own,
+      review: run.findings.find(review => review.stage === stage)!,
+      expectedRunRevision: run.revision,
+      confirmedCriterionIds: ['main-message'],
+    })
+  }
+  await judge('footage')
+  const order = (words: object) => agent.reports(runId, calls('render_cut', { projectId, ...words }))
+  await expect(order({})).rejects.toThrow('Write the text of its post too')
+  const [{ renderId }] = (await order({ postText: 'Your draught is known before you moor.' })) as [
+    { renderId: string },
+  ]
+  await agent.ends(runId)
+  await agent.renders(renderId, await keptFilm())
+  await judge('final')
+  await agent.ends(runId)
+  await proposeCuts(at.services)
+  expect((await posts())[0]!.intent.text).toBe('Your draught is known before you moor.')
 })
 
 it('makes up for nothing that its clock struck while it was paused', async () => {

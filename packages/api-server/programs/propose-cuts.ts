@@ -77,7 +77,7 @@ function draftOf(store: Store, row: ProgramRow, run: CreativeRun, mediaId: strin
   const { accounts, connectionId } = accountsState(store, row.workspace_id)
   return {
     connectionId: destinations[0]?.connectionId ?? connectionId ?? '',
-    text: run.brief.message,
+    text: run.postText ?? run.brief.message,
     media: [{ mediaId }],
     destinations: destinations.map(({ accountId }) => {
       const account = accounts.find(({ id }) => id === accountId)

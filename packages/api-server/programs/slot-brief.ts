@@ -5,13 +5,17 @@ import {
   type creativeBrief,
   heldTopic,
   LESSON_DECISIONS,
+  LONGEST_PRODUCTION_SECONDS,
+  postLimit,
+  socialPlatformName,
 } from '@quorvane/operating-contracts'
 import type { z } from 'zod'
 import type { Store } from '../store/store.ts'
 import { findFormat } from './formats.ts'
-import { editedOf, type ProgramRow } from './program.ts'
+import { type EditedProgram, editedOf, type ProgramRow } from './program.ts'
 
-const SECONDS = 15
+/** Where the format doesn't say it. */
+const USUAL_SECONDS = 15
 const LATEST_LESSONS = 10
 
 export function slotBrief(store: Store, row: ProgramRow): z.output<typeof creativeBrief> {
@@ -23,21 +27,23 @@ export function slotBrief(store: Store, row: ProgramRow): z.output<typeof creati
     revision: 0,
     title: `${topic.split('\n')[0]!.slice(0, 100)} · ${program.title}`.slice(0, 160),
     audience: program.audience,
-    // The post of the finished cut says it too.
     message: `${topic}\n\n${program.offer}`,
     callToAction: program.offer,
     topic,
     guidance: [
       `What the video explains: ${program.objective}`,
+      // Before what may be long, so that nothing cuts them off.
+      lessons(store, row.id),
       `How it is built: ${format.structure}`,
+      `It lasts as long as this structure says, up to ${LONGEST_PRODUCTION_SECONDS} seconds; where it says nothing, ${USUAL_SECONDS}.`,
       format.brandDirection && `Brand direction: ${format.brandDirection}`,
       format.tags.length && `Assets that fit are tagged: ${format.tags.join(', ')}`,
-      lessons(store, row.id),
+      postedTo(program),
     ]
       .filter(Boolean)
       .join('\n\n')
       .slice(0, 40_000),
-    durationSeconds: SECONDS,
+    durationSeconds: USUAL_SECONDS,
     criteria: format.criteria.map(criterion => ({ ...criterion, evidenceKind: 'visual' })),
     referenceMediaIds: format.referenceMediaIds.filter(id =>
       store.get('SELECT 1 FROM media WHERE id = ?', id),
@@ -47,6 +53,15 @@ export function slotBrief(store: Store, row: ProgramRow): z.output<typeof creati
     companySourceVersionIds: [],
     candidateProjectIds: [],
   }
+}
+
+function postedTo({ destinations }: EditedProgram): string {
+  const platforms = [...new Set(destinations.map(({ platform }) => platform))]
+  const places = platforms.map(platform => {
+    const limit = postLimit({ platform, privacyLevels: [] })
+    return `- ${socialPlatformName(platform)}${limit ? `: ${limit}` : ''}`
+  })
+  return `The film and its text are posted on:\n${places.join('\n')}`
 }
 
 /** Those of earlier versions count too: they are often why there is a new one. */

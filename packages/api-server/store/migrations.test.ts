@@ -66,6 +66,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '70c7f65bfc65deef',
     'db3f50363b4260ef',
     '4e79a9f7345e3190',
+    '4645bbbde5d1b2e4',
   ])
 })
 

@@ -653,4 +653,8 @@ export const MIGRATIONS = [
   -- Agents find totals of a whole month as well as those of a day.
   ALTER TABLE readings ADD COLUMN days INTEGER NOT NULL DEFAULT 1;
   `,
+  `
+  -- Whoever orders a cut writes what is posted with it.
+  ALTER TABLE creative_runs ADD COLUMN post_text TEXT;
+  `,
 ]

@@ -119,7 +119,8 @@ export function postLimit({ platform, privacyLevels }: Pick<SocialAccount, 'plat
 }
 
 const POST_MAX = 3000
-const SHORT_MAX = 2200
+/** What every network takes, but for X. */
+export const SHORTEST_POST_LIMIT = 2200
 const MAX_IMAGES = 10
 /** They take shorter captions, and nothing without a picture. */
 const SHORT = ['instagram', 'tiktok']
@@ -151,7 +152,7 @@ export function postIssues({ text, media, destinations }: WrittenPost): string[]
   faults.push(
     [isTooLong, 'A post holds 3,000 characters.'],
     [
-      !isTooLong && captions.some(one => one.isShort && one.caption.length > SHORT_MAX),
+      !isTooLong && captions.some(one => one.isShort && one.caption.length > SHORTEST_POST_LIMIT),
       'Instagram and TikTok captions hold 2,200 characters.',
     ],
     [

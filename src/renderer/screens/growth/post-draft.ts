@@ -39,8 +39,9 @@ export function draftFromRun(
     renders,
     selectedRenderId,
     brief,
+    postText,
     missionId,
-  }: Pick<CreativeRun, 'renders' | 'selectedRenderId' | 'brief' | 'missionId'>,
+  }: Pick<CreativeRun, 'renders' | 'selectedRenderId' | 'brief' | 'postText' | 'missionId'>,
   program: readonly { accountId: string }[] = [],
   accounts: readonly SocialAccount[] = [],
 ): PostDraft | null {
@@ -48,7 +49,7 @@ export function draftFromRun(
   if (!cut?.mediaId) return null
   const draft: PostDraft = {
     ...EMPTY_DRAFT,
-    text: brief.message,
+    text: postText ?? brief.message,
     media: [{ mediaId: cut.mediaId, kind: 'video' }],
     renderId: cut.id,
     missionId,

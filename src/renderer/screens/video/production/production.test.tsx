@@ -79,6 +79,7 @@ const run: CreativeRun = {
   authorizationActionId: null,
   programId: null,
   missionId: null,
+  postText: null,
 }
 const open = (changes: Partial<CreativeRun>, answers: object = {}) =>
   renderScreen(
