@@ -1,6 +1,7 @@
 // The founder starts a run, follows it, adds to it and stops it.
 import { z } from 'zod'
 import { findCase } from '../cases/case.ts'
+import { caseOf } from '../cases/investigation.ts'
 import { conversationById } from '../conversations/conversation.ts'
 import { notFound } from '../refusal.ts'
 import { hindrance } from '../runner/hindrance.ts'
@@ -13,7 +14,7 @@ import type { RunRow } from '../turns/run.ts'
 import { openRun, speak } from '../turns/speak.ts'
 import { stopTurns } from '../turns/stop-turns.ts'
 import type { WorkspaceRow } from '../workspaces/workspace.ts'
-import { type AutomationRow, configOf, findAutomation } from './automation.ts'
+import { automationOf, configOf, findAutomation } from './automation.ts'
 import type { AutomationConversation } from './records.ts'
 import { runsOf } from './run-record.ts'
 import { requireIdle, startRun } from './start-run.ts'
@@ -40,13 +41,8 @@ function runOf(store: Store, workspace: WorkspaceRow, id: string) {
   const known = store.get<{ conversation_id: string }>('SELECT conversation_id FROM runs WHERE id = ?', id)
   const conversationId = known ? owned<RunRow>(store, workspace.owner_id, 'runs', id).conversation_id : id
   const conversation = conversationById(store, conversationId)
-  const automation = store.get<AutomationRow>(
-    `SELECT a.* FROM automations a JOIN conversations c ON c.automation_id = a.id
-     WHERE c.id = ? AND a.workspace_id = ?`,
-    conversationId,
-    workspace.id,
-  )
-  if (!automation) throw notFound('run')
+  const automation = conversation && automationOf(store, conversation)
+  if (automation?.workspace_id !== workspace.id) throw notFound('run')
   return { conversation, automation }
 }
 
@@ -54,7 +50,7 @@ export const getAutomationConversation = inRun.query(
   ({ ctx: { store, runners, account, conversation, automation } }): AutomationConversation => ({
     automation: { id: automation.id, config: configOf(automation) },
     conversationId: conversation.id,
-    caseId: conversation.case_id,
+    caseId: caseOf(store, conversation),
     runs: runsOf(store, conversation, !hindrance(runners.deviceOf(account.id, conversation))),
   }),
 )

@@ -1,4 +1,5 @@
 import { type AutomationConfig, builtInOf } from '@quorvane/operating-contracts'
+import type { ConversationRow } from '../conversations/conversation.ts'
 import { notFound } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import type { Store } from '../store/store.ts'
@@ -23,6 +24,10 @@ export interface AutomationRow {
 export const IS_AUTOMATION = `json_extract(a.config, '$.observation') IS NULL`
 
 export const configOf = (row: Pick<AutomationRow, 'config'>) => JSON.parse(row.config) as AutomationConfig
+
+/** The automation that a conversation is a run of. */
+export const automationOf = (store: Store, { subject_id }: Pick<ConversationRow, 'subject_id'>) =>
+  store.get<AutomationRow>('SELECT * FROM automations WHERE id = ?', subject_id)
 
 export function findAutomation(store: Store, workspace: WorkspaceRow, id: string): AutomationRow {
   const row = owned<AutomationRow>(store, workspace.owner_id, 'automations', id)

@@ -2,16 +2,13 @@ import { builtInOf } from '@quorvane/operating-contracts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import type { Store } from '../store/store.ts'
 import { lastReply } from '../turns/last-reply.ts'
-import { type AutomationRow, configOf } from './automation.ts'
+import { automationOf, configOf } from './automation.ts'
 
 /** What the brief agent says at the end of a run is the brief; talk about it afterwards is none. Answers whether it was. */
 export function keepBrief(store: Store, conversation: ConversationRow, runId: string): boolean {
   const text = lastReply(store, conversation.id)
   if (!text) return false
-  const automation = store.get<AutomationRow>(
-    'SELECT a.* FROM automations a JOIN conversations c ON c.automation_id = a.id WHERE c.id = ?',
-    conversation.id,
-  )
+  const automation = automationOf(store, conversation)
   const config = automation && configOf(automation)
   if (!config || builtInOf(config) !== 'brief' || config.kind !== 'scheduled') return false
   return !!store.run(

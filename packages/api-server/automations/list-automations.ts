@@ -51,7 +51,7 @@ function latestReport(store: Store, automations: AutomationRecord[]): Automation
   const run = store.get<{ runId: string; title: string; finishedAt: string; conversation: string }>(
     `SELECT r.id AS runId, c.title, r.finished_at AS finishedAt, c.id AS conversation
      FROM runs r JOIN conversations c ON c.id = r.conversation_id
-     WHERE c.automation_id IN (SELECT value FROM json_each(?)) AND r.status = 'Completed' ORDER BY r.rowid DESC LIMIT 1`,
+     WHERE c.subject_id IN (SELECT value FROM json_each(?)) AND r.status = 'Completed' ORDER BY r.rowid DESC LIMIT 1`,
     JSON.stringify(own),
   )
   if (!run) return null

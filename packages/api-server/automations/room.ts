@@ -1,4 +1,5 @@
 import { caseSituation } from '../cases/case-situation.ts'
+import { caseOf } from '../cases/investigation.ts'
 import { reportCase } from '../cases/report-case-tool.ts'
 import type { Room } from '../conversations/room.ts'
 import { COMPANY_TOOLS } from '../host-tools/company-tools.ts'
@@ -33,8 +34,9 @@ export const automationRoom: Room = {
   ],
   tools: [...COMPANY_TOOLS, recordReading, saveLeadTool, saveSupportNotes, reportCase],
   /** A case shows how far the support agent is with it, but not each of its words. */
-  turnChanged(touch, { workspace_id, case_id }) {
-    if (case_id) touch({ workspaceId: workspace_id, entity: 'case', id: case_id })
+  turnChanged(store, touch, conversation) {
+    const caseId = caseOf(store, conversation)
+    if (caseId) touch({ workspaceId: conversation.workspace_id, entity: 'case', id: caseId })
   },
   ended: (store, conversation, run, end) => ({
     route: end.status === 'Completed' && keepBrief(store, conversation, run.id) ? '/brief' : undefined,

@@ -14,7 +14,7 @@ export const recentRunsOf = (store: Store, automationId: string): ListedRun[] =>
   store
     .all<RunRow & { objective: string | null }>(
       `SELECT r.*, ${OBJECTIVE} AS objective FROM runs r JOIN conversations c ON c.id = r.conversation_id
-       WHERE c.automation_id = ? ORDER BY r.rowid DESC LIMIT 10`,
+       WHERE c.subject_id = ? ORDER BY r.rowid DESC LIMIT 10`,
       automationId,
     )
     .map(listed)

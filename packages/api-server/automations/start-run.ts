@@ -1,4 +1,5 @@
 // Every run is a conversation of its own; an automation is at one thing at a time.
+import { beginInvestigation } from '../cases/investigation.ts'
 import { createConversation } from '../conversations/open-conversation.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -10,7 +11,7 @@ export type Trigger = 'schedule' | 'event' | 'founder'
 export const isAtWork = (store: Store, automationId: string) =>
   !!store.get(
     `SELECT 1 FROM conversations c JOIN runs r ON r.conversation_id = c.id
-     WHERE c.automation_id = ? AND r.finished_at IS NULL`,
+     WHERE c.subject_id = ? AND r.finished_at IS NULL`,
     automationId,
   )
 
@@ -36,19 +37,11 @@ export function startRun(
     objective: guidance,
     engine,
     model,
+    subjectId: automation.id,
   })
-  const { eventId, caseId } = about
-  store.run(
-    `UPDATE conversations SET automation_id = ?, case_id = ifnull(?, (
-       SELECT c.id FROM automation_events e JOIN cases c ON c.id = json_extract(e.payload, '$.caseId')
-       WHERE e.id = ? AND c.workspace_id = e.workspace_id)) WHERE id = ?`,
-    automation.id,
-    caseId ?? null,
-    eventId ?? null,
-    conversationId,
-  )
-  if (eventId)
-    store.run('UPDATE automation_events SET conversation_id = ? WHERE id = ?', conversationId, eventId)
+  beginInvestigation(store, conversationId, about)
+  if (about.eventId)
+    store.run('UPDATE automation_events SET conversation_id = ? WHERE id = ?', conversationId, about.eventId)
   speak(store, touch, conversationId, { userId: null, content: guidance }, trigger)
   return openRun(store, conversationId)!.id
 }

@@ -27,7 +27,7 @@ type SummaryRow = Pick<
 
 /** Without the diffs, which may be large and which no list shows. */
 const SUMMARIES = `SELECT b.id, b.title, b.objective,
-    ifnull(b.build_working_directory, b.working_directory) AS working_directory, b.engine, own.completed_at, own.cancelled_at, b.updated_at,
+    b.working_directory, b.engine, own.completed_at, own.cancelled_at, b.updated_at,
     b.initiative_id, i.title AS initiative_title, i.objective AS initiative_objective, ${LATEST_RUN}
   FROM ${BUILDS} LEFT JOIN conversations i ON i.id = b.initiative_id`
 

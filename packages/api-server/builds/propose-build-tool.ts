@@ -28,8 +28,7 @@ export const proposeBuild = agentTool({
       description: task.description,
       outcome: task.outcome,
       acceptanceCriteria: task.acceptanceCriteria,
-      workingDirectory:
-        workingDirectory ?? conversation.build_working_directory ?? conversation.working_directory,
+      workingDirectory: workingDirectory ?? conversation.working_directory,
     })
     return { actionId: proposed.id }
   },

@@ -35,8 +35,7 @@ export function startBuild({ store, runners }: Means, touch: Touch, build: NewBu
   )
   const why = build.mustRun && hindrance(runners.deviceOf(build.accountId))
   if (why) throw new Refusal('PRECONDITION_FAILED', why)
-  const folder =
-    build.workingDirectory || initiative?.build_working_directory || initiative?.working_directory || null
+  const folder = build.workingDirectory || initiative?.working_directory || null
   const id = openConversation(store, touch, {
     ...build,
     ...chosen,

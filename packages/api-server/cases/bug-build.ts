@@ -1,6 +1,6 @@
 // The Build that mends a verified bug. The founder approves it, unless the support agent may start so many a day.
 import { dayIn, startBuildAction, startOfDay } from '@quorvane/operating-contracts'
-import { type AutomationRow, configOf } from '../automations/automation.ts'
+import { automationOf, configOf } from '../automations/automation.ts'
 import { timezoneOf } from '../automations/schedule.ts'
 import type { Services } from '../context.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
@@ -22,19 +22,16 @@ interface Allowance {
 }
 
 /** The Builds that the support agent may start unasked; null where the founder approves each. */
-export function bugBuildsOf(
-  store: Store,
-  { automation_id, workspace_id }: ConversationRow,
-): Allowance | null {
-  const agent = store.get<AutomationRow>('SELECT * FROM automations WHERE id = ?', automation_id)
+export function bugBuildsOf(store: Store, conversation: ConversationRow): Allowance | null {
+  const agent = automationOf(store, conversation)
   const config = agent && configOf(agent)
   const allowed = config?.kind === 'reactive' && config.support?.bugBuilds
   if (!allowed) return null
-  const timezone = timezoneOf(store, workspace_id)
+  const timezone = timezoneOf(store, conversation.workspace_id)
   const started = store.get<{ count: number }>(
     `SELECT count(*) AS count FROM links l JOIN conversations c ON c.id = l.conversation_id
-     WHERE c.automation_id = ? AND l.kind = 'build' AND l.created_at >= ?`,
-    automation_id,
+     WHERE c.subject_id = ? AND l.kind = 'build' AND l.created_at >= ?`,
+    conversation.subject_id,
     startOfDay(dayIn(store.now(), timezone), timezone).toISOString(),
   )!.count
   return { dailyLimit: allowed.dailyLimit, left: allowed.dailyLimit - started }

@@ -1,3 +1,4 @@
+import type { ConversationRow } from '../conversations/conversation.ts'
 import type { RunStatus } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import type { CaseInvestigation } from './records.ts'
@@ -11,6 +12,26 @@ const STATUS: Record<RunStatus, CaseInvestigation['status']> = {
   Stopped: 'failed',
 }
 
+/** A run of the support agent is about the case that the founder names, or that of the event which started it. */
+export function beginInvestigation(
+  store: Store,
+  id: string,
+  { caseId, eventId }: { caseId?: string; eventId?: string },
+) {
+  store.run(
+    `INSERT INTO investigations (id, workspace_id, case_id)
+     SELECT c.id, c.workspace_id, s.id FROM conversations c JOIN cases s ON s.workspace_id = c.workspace_id
+     WHERE c.id = ? AND s.id = ifnull(?, (SELECT json_extract(payload, '$.caseId') FROM automation_events WHERE id = ?))`,
+    id,
+    caseId ?? null,
+    eventId ?? null,
+  )
+}
+
+/** The case that a run is about. */
+export const caseOf = (store: Store, { id }: Pick<ConversationRow, 'id'>): string | null =>
+  store.get<{ case_id: string }>('SELECT case_id FROM investigations WHERE id = ?', id)?.case_id ?? null
+
 /** How far the support agent is with a case; none when it never looked. */
 export function investigationOf(store: Store, caseId: string): CaseInvestigation | null {
   const isWaiting = store.get(
@@ -23,8 +44,8 @@ export function investigationOf(store: Store, caseId: string): CaseInvestigation
   )
   if (isWaiting) return { status: 'queued' }
   const run = store.get<{ id: string; status: RunStatus }>(
-    `SELECT r.id, r.status FROM conversations c JOIN runs r ON r.conversation_id = c.id
-     WHERE c.case_id = ? ORDER BY r.rowid DESC LIMIT 1`,
+    `SELECT r.id, r.status FROM investigations i JOIN runs r ON r.conversation_id = i.id
+     WHERE i.case_id = ? ORDER BY r.rowid DESC LIMIT 1`,
     caseId,
   )
   return run ? { status: STATUS[run.status], href: `/automations/runs/${run.id}` } : null

@@ -4,6 +4,7 @@ import { Refusal } from '../refusal.ts'
 import { findCase } from './case.ts'
 import { addCaseEvent } from './case-events.ts'
 import { handOff } from './hand-off.ts'
+import { caseOf } from './investigation.ts'
 import type { CaseFinding, TriageDigest } from './records.ts'
 
 const words = (longest: number) => z.string().trim().min(1).max(longest)
@@ -44,8 +45,9 @@ export const reportCase = agentTool({
   input: finding,
   run({ services, accountId, touch, conversation, run }, given) {
     const { store } = services
-    if (!conversation.case_id) throw new Refusal('PRECONDITION_FAILED', 'This run is not about a case.')
-    const row = findCase(store, conversation.workspace_id, conversation.case_id)
+    const caseId = caseOf(store, conversation)
+    if (!caseId) throw new Refusal('PRECONDITION_FAILED', 'This run is not about a case.')
+    const row = findCase(store, conversation.workspace_id, caseId)
     const caseIds = [row.id]
     // Looked at again at once, a case would keep its agent busy for ever.
     if (given.waitFor && new Date(given.waitFor.until) <= store.now())

@@ -8,7 +8,7 @@ export const supportReviews = (store: Store, workspaceId: string): AutomationLis
     .all<{ runId: string; title: string; conversationId: string }>(
       `SELECT r.id AS runId, s.title, r.conversation_id AS conversationId
        FROM cases s JOIN runs r ON r.rowid = (
-         SELECT max(r.rowid) FROM runs r JOIN conversations c ON c.id = r.conversation_id WHERE c.case_id = s.id)
+         SELECT max(r.rowid) FROM runs r JOIN investigations i ON i.id = r.conversation_id WHERE i.case_id = s.id)
        WHERE s.workspace_id = ? AND s.state = 'open' AND r.status = 'Completed' AND (
          SELECT author FROM case_messages WHERE case_id = s.id ORDER BY written_at DESC, rowid DESC LIMIT 1
        ) = 'customer' ORDER BY r.rowid DESC LIMIT 20`,

@@ -11,7 +11,7 @@ import type { ConversationRow } from './conversation.ts'
 type Changed = Partial<
   Pick<
     ConversationRow,
-    'engine' | 'model' | 'effort' | 'device' | 'build_working_directory' | 'agent_session' | 'forgotten'
+    'engine' | 'model' | 'effort' | 'device' | 'working_directory' | 'agent_session' | 'forgotten'
   >
 >
 
@@ -25,7 +25,7 @@ export const changeConversation = (store: Store, conversation: ConversationRow, 
 export const setInitiativeWorkingFolder = inConversation
   .input(z.object({ workingDirectory: z.string().trim().min(1).max(4096) }))
   .mutation(({ ctx, input }): void =>
-    changeConversation(ctx.store, ctx.conversation, { build_working_directory: input.workingDirectory }),
+    changeConversation(ctx.store, ctx.conversation, { working_directory: input.workingDirectory }),
   )
 
 export const setMissionModel = inConversation.input(z.object({ model })).mutation(({ ctx, input }): void =>

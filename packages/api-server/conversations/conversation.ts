@@ -20,19 +20,14 @@ export interface ConversationRow {
   effort: string | null
   device: 'cloud' | 'desktop'
   working_directory: string | null
-  build_working_directory: string | null
   agent_session: string | null
   agent_session_device: string | null
   /** The agent no longer knows what was said before this message (its rowid). */
   forgotten: number
   /** What it works for. */
   initiative_id: string | null
-  /** What it is a run of. */
-  automation_id: string | null
-  /** The customer's case that the run is about. */
-  case_id: string | null
-  /** The lead or audience that it is about; the pipeline for the talk about all audiences. */
-  sales_record_id: string | null
+  /** The record that it is about, where its kind of room has one: an agent's run, for example, its automation. */
+  subject_id: string | null
   activity: string
   created_at: string
   updated_at: string

@@ -20,6 +20,8 @@ export interface NewConversation {
   workingDirectory?: string | null
   /** The initiative that it works for. */
   initiativeId?: string
+  /** The record that it is about. */
+  subjectId?: string
 }
 
 /** Saves the conversation; nobody has spoken in it yet. */
@@ -37,6 +39,7 @@ export function createConversation(store: Store, conversation: NewConversation):
     effort: conversation.effort,
     working_directory: conversation.workingDirectory || null,
     initiative_id: conversation.initiativeId,
+    subject_id: conversation.subjectId,
     created_at: at,
     updated_at: at,
   })

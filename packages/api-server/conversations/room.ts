@@ -16,8 +16,8 @@ export interface Room {
   entity: Exclude<ChangedEntity, 'resync' | 'connected'>
   /** The route under which the application opens it. */
   path: string
-  /** The record that its address names, where that isn't the conversation itself. */
-  shownWith?(row: Routed): string | null
+  /** Its address names the record that it is about, not the conversation. */
+  shownWithSubject?: true
   /** Nobody sits before it: its turns wait for a device as long as it takes. */
   waits?: true
   /** How rows and records name it to the application. */
@@ -37,7 +37,7 @@ export interface Room {
   /** The founder speaks again where the work had ended. */
   reopen?(store: Store, conversation: ConversationRow): void
   /** A device took up a turn, or the turn ended. */
-  turnChanged?(touch: Touch, conversation: ConversationRow): void
+  turnChanged?(store: Store, touch: Touch, conversation: ConversationRow): void
   /** Whether the turn came to the end that its agent reports. */
   endOf?(store: Store, runId: string, told: TurnEnd): TurnEnd
   /** Brings its own records in line, and says how the founder hears of the end where that differs. */
@@ -52,7 +52,7 @@ export interface Announced {
   route?: string | undefined
 }
 
-type Routed = Pick<ConversationRow, 'id' | 'kind' | 'automation_id' | 'sales_record_id'>
+type Routed = Pick<ConversationRow, 'id' | 'kind' | 'subject_id'>
 
 /** Filled once, when the program starts: rooms use the conversations that they are asked for by. */
 const rooms = new Map<string, Room>()
@@ -70,8 +70,8 @@ export function roomOf(kind: string): Room {
 export const allRooms = (): Room[] => [...rooms.values()]
 
 export const routeOf = (row: Routed): string => {
-  const { path, shownWith } = roomOf(row.kind)
-  return `${path}/${shownWith?.(row) ?? row.id}`
+  const { path, shownWithSubject } = roomOf(row.kind)
+  return `${path}/${(shownWithSubject && row.subject_id) || row.id}`
 }
 
 /** Where the founder answers what waits for them; `review` opens it in the rooms that show it themselves. */

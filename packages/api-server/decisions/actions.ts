@@ -17,8 +17,8 @@ export const pendingActions = (store: Store, executors: Executors, workspaceId: 
   store
     .all<QueuedRow>(
       `SELECT a.*, c.title, c.objective, s.id AS about_case, s.title AS case_title
-       FROM actions a LEFT JOIN conversations c ON c.id = a.mission_id 
-         LEFT JOIN cases s ON s.id = ifnull(a.case_id, c.case_id)
+       FROM actions a LEFT JOIN conversations c ON c.id = a.mission_id
+         LEFT JOIN investigations i ON i.id = c.id LEFT JOIN cases s ON s.id = ifnull(a.case_id, i.case_id)
        WHERE a.workspace_id = ? AND a.status = 'Pending' ORDER BY a.rowid`,
       workspaceId,
     )

@@ -20,15 +20,13 @@ type Row = PromptRow & {
   conversation_kind: string
   title: string | null
   objective: string
-  automation_id: string | null
-  sales_record_id: string | null
+  subject_id: string | null
   initiative_id: string | null
   initiative_title: string | null
   initiative_objective: string | null
 }
 
-const OPEN = `SELECT p.*, c.kind AS conversation_kind, c.title, c.objective, c.initiative_id,
-    c.automation_id, c.sales_record_id,
+const OPEN = `SELECT p.*, c.kind AS conversation_kind, c.title, c.objective, c.initiative_id, c.subject_id,
     i.title AS initiative_title, i.objective AS initiative_objective
   FROM prompts p JOIN conversations c ON c.id = p.conversation_id
     LEFT JOIN conversations i ON i.id = c.initiative_id

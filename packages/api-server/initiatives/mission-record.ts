@@ -50,7 +50,7 @@ const engineOptions = (store: Store, row: ConversationRow): EngineOptions => ({
   surface: surfaceOf(row.kind),
   intakeCompletedAt: intakeCompletedAt(store, row.id),
   workingDirectory: row.working_directory,
-  buildWorkingDirectory: row.build_working_directory,
+  buildWorkingDirectory: row.working_directory,
 })
 
 const artifactsOf = (store: Store, conversationId: string) =>

@@ -61,7 +61,7 @@ export const sendObservationMessage = inWorkspace
           throw new Refusal('CONFLICT', 'This observation has ended.')
         const talk = store.get<{ id: string }>(
           `SELECT c.id FROM runs r JOIN conversations c ON c.id = r.conversation_id
-         WHERE r.id = ? AND c.automation_id = ?`,
+         WHERE r.id = ? AND c.subject_id = ?`,
           input.runId,
           row.id,
         )

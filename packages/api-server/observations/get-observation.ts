@@ -29,7 +29,7 @@ export const getObservation = inWorkspace
     const row = findObservation(store, workspace, id)
     const { mission, ...record } = observationRecord(ctx, row)
     const talks = store.all<ConversationRow>(
-      'SELECT * FROM conversations WHERE automation_id = ? ORDER BY rowid',
+      'SELECT * FROM conversations WHERE subject_id = ? ORDER BY rowid',
       id,
     )
     return {

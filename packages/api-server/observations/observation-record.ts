@@ -52,7 +52,7 @@ const isUnderWay = ({ status }: ObservationRun) => ['Queued', 'Running', 'Waitin
 function latestRunOf(reader: Reader, observationId: string): ObservationRun | null {
   const talk = reader.store.get<ConversationRow>(
     `SELECT c.* FROM runs r JOIN conversations c ON c.id = r.conversation_id
-     WHERE c.automation_id = ? ORDER BY r.rowid DESC LIMIT 1`,
+     WHERE c.subject_id = ? ORDER BY r.rowid DESC LIMIT 1`,
     observationId,
   )
   return talk ? runsIn(reader, talk).at(-1)! : null

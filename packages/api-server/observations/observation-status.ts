@@ -89,7 +89,7 @@ export const stopObservationCheck = inWorkspace
 function stopRuns(store: Store, touch: Touch, row: AutomationRow): string[] {
   const open = store.all<{ id: string }>(
     `SELECT DISTINCT c.id FROM conversations c JOIN runs r ON r.conversation_id = c.id
-     WHERE c.automation_id = ? AND r.finished_at IS NULL`,
+     WHERE c.subject_id = ? AND r.finished_at IS NULL`,
     row.id,
   )
   touchObservation(store, touch, row)

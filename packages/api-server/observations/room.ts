@@ -15,7 +15,7 @@ export const observationRoom: Room = {
   kind: 'observation',
   entity: 'observation',
   path: '/observe',
-  shownWith: row => row.automation_id,
+  shownWithSubject: true,
   waits: true,
   instructions: observation,
   guidance: ['decision-rules'],

@@ -23,7 +23,7 @@ export function claimTurn(store: Store, run: RunRow, deviceId: string, kind: Hom
       store.run('UPDATE conversations SET device = ? WHERE id = ?', kind, conversation.id)
       takeWords(store, run)
       touchConversation(store, touch, conversation)
-      roomOf(conversation.kind).turnChanged?.(touch, conversation)
+      roomOf(conversation.kind).turnChanged?.(store, touch, conversation)
     }
     return turnRequest(store, run, conversation, deviceId)
   })
@@ -58,7 +58,7 @@ function turnRequest(
 export const placeOf = (conversation: ConversationRow) => ({
   sessionId: conversation.id,
   conversation: conversation.kind,
-  workingDirectory: conversation.build_working_directory ?? conversation.working_directory,
+  workingDirectory: conversation.working_directory,
 })
 
 export const messagesOfTurn = (store: Store, runId: string): TurnMessage[] =>

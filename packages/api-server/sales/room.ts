@@ -10,7 +10,7 @@ export const salesRoom: Room = {
   kind: 'sales',
   entity: 'sales',
   path: '/sales',
-  shownWith: row => row.sales_record_id,
+  shownWithSubject: true,
   instructions: sales,
   guidance: [],
   situation: [salesContext],

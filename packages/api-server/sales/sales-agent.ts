@@ -49,8 +49,8 @@ export const sendSalesMessage = inWorkspace
             objective: input.message,
             ...chosen,
             effort: input.effort ?? null,
+            subjectId: row.id,
           })
-          store.run('UPDATE conversations SET sales_record_id = ? WHERE id = ?', row.id, id)
         } else {
           requireSameDevice(runners, account.id, known)
           if (!openRun(store, known.id))

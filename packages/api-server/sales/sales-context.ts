@@ -1,4 +1,5 @@
-import type { AutomationConfig, SalesAudience, SalesLead } from '@quorvane/operating-contracts'
+import type { SalesAudience, SalesLead } from '@quorvane/operating-contracts'
+import { automationOf, configOf } from '../automations/automation.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import type { Store } from '../store/store.ts'
 import type { Given, GivenSource } from '../turns/given/given-source.ts'
@@ -6,13 +7,9 @@ import { leadsOf, rowsOf } from './sales.ts'
 import { documentOf, readableDocument, type SalesRow } from './sales-record.ts'
 
 /** The record that the talk is about, or that the founder attached to its automation. */
-function subjectOf(store: Store, { automation_id, sales_record_id }: ConversationRow) {
-  if (!automation_id) return sales_record_id
-  const { config } = store.get<{ config: string }>(
-    'SELECT config FROM automations WHERE id = ?',
-    automation_id,
-  )!
-  return (JSON.parse(config) as AutomationConfig).salesRecordId
+function subjectOf(store: Store, conversation: ConversationRow) {
+  const automation = automationOf(store, conversation)
+  return automation ? configOf(automation).salesRecordId : conversation.subject_id
 }
 
 export const salesContext: GivenSource = (store, conversation) => {

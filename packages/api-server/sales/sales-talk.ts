@@ -7,7 +7,7 @@ import type { Store } from '../store/store.ts'
 import type { SalesTalk } from './records.ts'
 
 export const findTalk = (store: Store, recordId: string) =>
-  store.get<ConversationRow>('SELECT * FROM conversations WHERE sales_record_id = ?', recordId)
+  store.get<ConversationRow>('SELECT * FROM conversations WHERE subject_id = ?', recordId)
 
 type Reader = Pick<Context, 'store' | 'runners'> & { account: { id: string } }
 

@@ -67,6 +67,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'db3f50363b4260ef',
     '4e79a9f7345e3190',
     '4645bbbde5d1b2e4',
+    '9f75f3051f73812e',
   ])
 })
 
@@ -146,6 +147,34 @@ it('keeps what was agreed on an initiative when it moves beside the conversation
     { id: 'agreed', contract: '{"target":"Ten"}' },
   ])
   expect(store.all('SELECT id FROM conversations')).toHaveLength(2)
+  store.close()
+})
+
+it('keeps what each conversation is about, and the folder that its agent works in', () => {
+  const talk = (id: string, kind: string, fields: string, values: string) =>
+    `INSERT INTO conversations (id, workspace_id, kind, objective, engine, model, created_at, updated_at, ${fields})
+     VALUES ('${id}', 'w', '${kind}', 'x', 'claude', 'm', '', '', ${values});`
+  writtenBy(
+    37,
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
+     INSERT INTO automations (id, workspace_id, config, enabled, created_at, updated_at) VALUES ('support', 'w', '{}', 1, '', '');
+     INSERT INTO cases (id, workspace_id, title, customer_ref, topic, state, revision, reported_at, updated_at)
+       VALUES ('case', 'w', 'x', '', '', 'open', 1, '', '');
+     INSERT INTO sales_records (id, workspace_id, kind, document, created_at, updated_at) VALUES ('lead', 'w', 'lead', '{}', '', '');
+     ${talk('run', 'automation', 'automation_id, case_id', `'support', 'case'`)}
+     ${talk('talk', 'sales', 'sales_record_id', `'lead'`)}
+     ${talk('moved', 'initiative', 'working_directory, build_working_directory', `'/old', '/new'`)}
+     ${talk('stayed', 'build', 'working_directory', `'/old'`)}`,
+  )
+  const store = new Store(folder, () => new Date())
+  expect(store.all('SELECT id, subject_id, working_directory FROM conversations ORDER BY rowid')).toEqual([
+    { id: 'run', subject_id: 'support', working_directory: null },
+    { id: 'talk', subject_id: 'lead', working_directory: null },
+    { id: 'moved', subject_id: null, working_directory: '/new' },
+    { id: 'stayed', subject_id: null, working_directory: '/old' },
+  ])
+  expect(store.all('SELECT id, case_id FROM investigations')).toEqual([{ id: 'run', case_id: 'case' }])
   store.close()
 })
 

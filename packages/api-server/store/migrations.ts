@@ -657,4 +657,28 @@ export const MIGRATIONS = [
   -- Whoever orders a cut writes what is posted with it.
   ALTER TABLE creative_runs ADD COLUMN post_text TEXT;
   `,
+  `
+  -- Each conversation names the record that it is about in one column, whichever kind of room it is held in.
+  -- A Build's folder needs no column beside the one in which every agent works.
+  ALTER TABLE conversations ADD COLUMN subject_id TEXT;
+  UPDATE conversations SET subject_id = ifnull(automation_id, sales_record_id),
+    working_directory = ifnull(build_working_directory, working_directory);
+  CREATE INDEX conversations_about ON conversations (subject_id) WHERE subject_id IS NOT NULL;
+  CREATE TABLE investigations (
+    id TEXT PRIMARY KEY REFERENCES conversations ON DELETE CASCADE,
+    workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    case_id TEXT NOT NULL REFERENCES cases ON DELETE CASCADE
+  );
+  CREATE INDEX investigations_of_workspace ON investigations (workspace_id);
+  CREATE INDEX investigations_of_case ON investigations (case_id);
+  INSERT INTO investigations (id, workspace_id, case_id)
+    SELECT id, workspace_id, case_id FROM conversations WHERE case_id IS NOT NULL ORDER BY rowid;
+  DROP INDEX runs_of_automation;
+  DROP INDEX runs_on_case;
+  DROP INDEX talk_of_sales_record;
+  ALTER TABLE conversations DROP COLUMN automation_id;
+  ALTER TABLE conversations DROP COLUMN case_id;
+  ALTER TABLE conversations DROP COLUMN sales_record_id;
+  ALTER TABLE conversations DROP COLUMN build_working_directory;
+  `,
 ]

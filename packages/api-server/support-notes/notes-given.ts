@@ -3,7 +3,7 @@ import { notesOf } from './support-notes.ts'
 import { isSupportRun } from './support-run.ts'
 
 export const supportNotes: GivenSource = (store, conversation) => {
-  if (!isSupportRun(store, conversation.id)) return null
+  if (!isSupportRun(store, conversation)) return null
   const { id, content, revision } = notesOf(store, conversation.workspace_id)
   return {
     text: `# Support notes (revision "${revision}")\n${content.trim() || 'Nothing is written yet.'}`,

@@ -9,7 +9,7 @@ export const saveSupportNotes = agentTool({
     'For the support agent: write the whole text of the support notes anew when a case taught something that the next one needs. Name the revision that you were given.',
   input: notesInput,
   run({ services: { store }, touch, conversation }, input) {
-    if (!isSupportRun(store, conversation.id))
+    if (!isSupportRun(store, conversation))
       throw new Refusal('FORBIDDEN', 'Only the support agent keeps the support notes.')
     const { id, revision } = saveNotes(store, touch, conversation.workspace_id, input, 'agent')
     return { artifactId: id, revision }

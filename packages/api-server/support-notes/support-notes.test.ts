@@ -40,7 +40,7 @@ it('gives the notes to the support agent alone', async () => {
     const { id } = automations.find(({ config }) => config.name === name)!
     await founder.runAutomation({ workspaceSlug, id })
     const conversation = services.store.get<ConversationRow>(
-      'SELECT * FROM conversations WHERE automation_id = ?',
+      'SELECT * FROM conversations WHERE subject_id = ?',
       id,
     )!
     told.push(givenTo(services.store, conversation).situation.includes('Berth 7 floods.'))

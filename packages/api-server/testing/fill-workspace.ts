@@ -110,6 +110,7 @@ export async function fillWorkspace(services: Services, founder: Caller, marker:
   await founder.runAutomation({
     workspaceSlug,
     id: automations.find(({ config }) => config.name === 'Support')!.id,
+    caseId,
   })
   store.write(() =>
     store.insert('briefs', {

@@ -37,7 +37,7 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
     `DELETE FROM conversation_events WHERE conversation_id = ? AND type = 'thinking'`,
     run.conversation_id,
   )
-  room.turnChanged?.(touch, conversation)
+  room.turnChanged?.(store, touch, conversation)
   withdrawPrompts(store, touch, run)
   const { quiet, route } = room.ended?.(store, conversation, run, end) ?? {}
   if (!(end.status === 'Stopped' && end.by === 'close') && !quiet)

@@ -8,7 +8,7 @@ const LONGEST = 6000
 export const previousRun: GivenSource = (store, { id, workspace_id }) => {
   const run = store.get<{ id: string; text: string; at: string }>(
     `SELECT r.id, m.content AS text, m.updated_at AS at
-     FROM conversations this JOIN conversations c ON c.automation_id = this.automation_id AND c.rowid < this.rowid
+     FROM conversations this JOIN conversations c ON c.subject_id = this.subject_id AND c.rowid < this.rowid
        JOIN runs r ON r.conversation_id = c.id AND r.status = 'Completed'
        JOIN messages m ON m.run_id = r.id AND m.role = 'Agent'
      WHERE this.id = ? ORDER BY c.rowid DESC, m.rowid DESC LIMIT 1`,

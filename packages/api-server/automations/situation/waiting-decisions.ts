@@ -13,7 +13,7 @@ type Matter = {
   content: string
   since: string
 }
-type Room = Pick<ConversationRow, 'id' | 'title' | 'objective' | 'automation_id' | 'sales_record_id'> & {
+type Room = Pick<ConversationRow, 'id' | 'title' | 'objective' | 'subject_id'> & {
   room: ConversationRow['kind'] | null
 }
 
@@ -25,8 +25,7 @@ export const waitingDecisions = (
 ): string[] =>
   store
     .all<Matter & Room>(
-      `SELECT w.kind, w.name, w.content, w.since, c.id, c.kind AS room, c.title, c.objective, c.automation_id,
-         c.sales_record_id
+      `SELECT w.kind, w.name, w.content, w.since, c.id, c.kind AS room, c.title, c.objective, c.subject_id
        FROM (
          SELECT workspace_id, mission_id AS place, 'action' AS kind, type AS name, payload AS content,
            created_at AS since FROM actions WHERE status = 'Pending'
