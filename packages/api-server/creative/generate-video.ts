@@ -22,9 +22,11 @@ export const videoGenerator = executor(generateMediaAction, {
     requireAllowed(services.store, action.workspace_id, quote.estimatedCostCents)
   },
 
-  async outside({ services, action }, { request }) {
+  async outside({ services, action }, { request, quote }) {
     const { store } = services
     const access = falAccess(services, action.workspace_id)
+    // Spending may have been paused since it was approved, and others that were approved with it went out before.
+    requireAllowed(store, action.workspace_id, quote.estimatedCostCents)
     store.write(() =>
       store.insert('generations', {
         action_id: action.id,

@@ -96,6 +96,16 @@ describe('a paid video', () => {
     expect((await generation(id)).error).toBe('fal refused: Content policy.')
   })
 
+  it.each([401, 429, 503])('is still waited for when its result is answered with %i', async status => {
+    const id = await approved()
+    fal.state.finish({ status, body: { detail: 'Not now.' } })
+    const looks = () => fal.state.asked.filter(({ path }) => path.endsWith(fal.state.jobs[0]!.id)).length
+    await until(() => looks() > 1, 'a second look')
+    expect((await generation(id)).state).not.toBe('failed')
+    fal.state.finish()
+    await until(async () => (await generation(id)).state === 'succeeded', 'the film')
+  })
+
   it('that was given up is looked for again, not made again', async () => {
     const id = await approved()
     fal.state.expired = true

@@ -1,5 +1,6 @@
 import type { CreativeBrief } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { dispatchQueued } from '../decisions/execution.ts'
 import { harbourMedia } from '../sample/harbour-clips.ts'
 import { keepSampleFile } from '../sample/keep-media.ts'
 import { calls } from '../sample/sample-agent.ts'
@@ -153,21 +154,25 @@ it('goes from a brief to an accepted cut, and costs what its parts cost', async 
   expect(await founder.listVideoProjects({ workspaceSlug })).toEqual([])
 })
 
-it('asks for no yes within an allowance, and for one beyond it', async () => {
-  const { founder, agent, workspaceSlug } = work
+async function bounded(dailyLimitCents: number) {
+  const { founder, workspaceSlug } = work
   const policy = await founder.getCreativePolicy({ workspaceSlug })
   await founder.setCreativePolicy({
     workspaceSlug,
     expectedRevision: policy.revision,
-    policy: { ...policy, mode: 'bounded_task', dailyLimitCents: 5000 },
+    policy: { ...policy, mode: 'bounded_task', defaultTaskLimitCents: 1000, dailyLimitCents },
   })
+}
+
+/** A run whose agent may ask for two videos of up to $10 together. */
+async function allowed() {
+  const { founder, agent, workspaceSlug } = work
   const { runId, run, take } = await planned()
-  const { briefVersionId } = await run()
   const allowance = {
     version: 1 as const,
     scope: 'run' as const,
     subjectId: runId,
-    subjectVersionId: briefVersionId,
+    subjectVersionId: (await run()).briefVersionId,
     maxCostCents: 1000,
     maxAttempts: 2,
     allowedModels: ['seedance-2.5'],
@@ -183,16 +188,33 @@ it('asks for no yes within an allowance, and for one beyond it', async () => {
   const { id, hash } = (await run()).pendingAllowances[0]!
   await founder.decideAction({ actionId: id, decision: 'approve', expectedActionHash: hash })
   expect((await run()).authorization).toMatchObject({ id, status: 'Executed' })
-
   const ask = async (changes: object = {}) => {
     const [answer] = await agent.reports(runId, calls('generate_take', { ...take, ...changes }))
     return (answer as { status: string }).status
   }
-  expect(await ask()).toBe('It is being made, within the allowance.')
+  return { id, ask }
+}
+const WITHIN = 'It is being made, within the allowance.'
+
+it('asks for no yes within an allowance, and for one beyond it', async () => {
+  await bounded(5000)
+  const { id, ask } = await allowed()
+  expect(await ask()).toBe(WITHIN)
   expect(await ask({ model: 'seedance-2.0-fast' })).toMatch(/does not cover seedance-2.0-fast/)
   expect(await ask()).toMatch(/would cost more than the allowance has left/)
-  await founder.revokeCreativeAllowance({ workspaceSlug, actionId: id })
+  await work.founder.revokeCreativeAllowance({ workspaceSlug: work.workspaceSlug, actionId: id })
   expect(await ask({ durationSeconds: 4 })).toMatch(/No allowance is approved/)
+})
+
+it('holds what is asked for at the same moment to the limit of the day', async () => {
+  await dispatchQueued(work.services)
+  const before = fal.state.jobs.length
+  await bounded(2500)
+  const runs = [await allowed(), await allowed()]
+  // Each alone would fit into what the earlier tests left.
+  for (const { ask } of runs) expect(await ask()).toBe(WITHIN)
+  await dispatchQueued(work.services)
+  expect(fal.state.jobs).toHaveLength(before + 1)
 })
 
 it('begins nothing while it is paused', async () => {

@@ -63,8 +63,9 @@ export async function jobState(access: FalAccess, job: FalJob): Promise<JobState
   const answer = await ask(access, job.responseUrl)
   const film = result.safeParse(answer.body)
   if (answer.status < 300 && film.success) return { kind: 'finished', film: film.data.video.url }
-  // Without a reason it is the server's own trouble, and the film may still be there.
-  if (answer.status >= 500 && !answer.errorType && !data.error)
+  // No word of the job itself: the key or the server has trouble, and the film is still there.
+  const isTrouble = answer.status >= 500 || [401, 403, 408, 429].includes(answer.status)
+  if (isTrouble && !answer.errorType && !data.error)
     throw new Error(`fal does not hand out a result now (${answer.status}).`)
   const reason = answer.reason ?? (typeof data.error === 'string' ? data.error : null)
   return { kind: 'failed', reason: reason ? `fal refused: ${reason}` : 'fal made no video of this request.' }

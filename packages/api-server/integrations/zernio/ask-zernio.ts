@@ -76,8 +76,7 @@ export async function changeZernio<Data, Answer extends object>(
       const { data } = await call(client, { signal: AbortSignal.timeout(CHANGE_MS), redirect: 'error' })
       return { state: 'done', ...tell(data as Data) }
     } catch (cause) {
-      // After a lost answer a conflict means that the first request is still being carried out.
-      const isNo: boolean = isRefusal(cause) && !(isLost && isConflict(cause))
+      const isNo: boolean = isRefusal(cause) && !(isLost && isTurnedAway(cause))
       isLost ||= !isNo
       const wait = isKeyed && attempt < ATTEMPTS ? waitAfter(cause, attempt, isLost) : null
       if (wait !== null) await pause(wait)
@@ -106,6 +105,14 @@ function isUnreached(cause: unknown): boolean {
   return ['ECONNREFUSED', 'ENOTFOUND', 'EAI_AGAIN'].includes(String(inner?.code))
 }
 
+/**
+ * Turned away before the service looked whether it knows the request: that says nothing of an earlier try whose answer
+ * got lost. A conflict means that it is still being carried out.
+ */
+const isTurnedAway = (cause: unknown) =>
+  isUnreached(cause) ||
+  (cause instanceof sdk.ZernioApiError && [401, 402, 403, 409, 429].includes(cause.statusCode))
+
 const isConflict = (cause: unknown) => cause instanceof sdk.ZernioApiError && cause.statusCode === 409
 
 /** How long to wait before the same request may succeed; null when it won't. */
@@ -113,7 +120,7 @@ function waitAfter(cause: unknown, attempt: number, isLost = false): number | nu
   const soon = 300 * 2 ** attempt
   // Somebody who looks at the screen has waited long enough by then; a change is asked for until it is known.
   const isSlow = cause instanceof DOMException && cause.name === 'TimeoutError' && !isLost
-  if (isSlow || isUnreached(cause)) return null
+  if (isSlow || (isUnreached(cause) && !isLost)) return null
   if (!(cause instanceof sdk.ZernioApiError)) return soon
   if (cause instanceof sdk.RateLimitError) {
     // A network's own limit lasts for hours.

@@ -118,6 +118,24 @@ it.each(
   expect(made()).toHaveLength(times)
 })
 
+it.each(
+  CHANGES.filter(([, , , , isKeyed]) => isKeyed).flatMap(change =>
+    [429, 401, 0].map(then => [...change, then] as const),
+  ),
+)(
+  '%s whose answer got lost is not taken for refused because the next try is turned away',
+  async (_what, on, change, made, _isKeyed, then) => {
+    zernio.faults.push({ on, does: 'lost', times: 1 }, { on, does: then })
+    const sent = change()
+    if (!then) {
+      await expect.poll(made).toHaveLength(1)
+      await zernio.close()
+    }
+    expect(await sent).toEqual({ state: 'unconfirmed' })
+    expect(made()).toHaveLength(1)
+  },
+)
+
 it('knows its own post among others, also where no answer ever came', async () => {
   zernio.faults.push({ on: 'POST /v1/posts', does: 'lost' })
   expect(await post()).toEqual({ state: 'unconfirmed' })
