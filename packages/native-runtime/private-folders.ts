@@ -4,7 +4,7 @@ import os from 'node:os'
 import path from 'node:path'
 import { isBelow } from './is-below.ts'
 
-const realPlace = (place: string) => realpath(place).catch(() => path.resolve(place))
+export const realPlace = (place: string) => realpath(place).catch(() => path.resolve(place))
 
 /** Why agents may not work in a folder; none when they may. `own` lies in the data and is made for them. */
 export async function privateFolderNotice(folder: string, privateFolders: readonly string[], own?: string) {

@@ -1,6 +1,6 @@
 // What a repository brings along in its git settings must start nothing, and an agent must leave none behind.
 import { execFileSync } from 'node:child_process'
-import { appendFile, mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
+import { appendFile, mkdir, readdir, readFile, rename, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { beforeEach, describe, expect, it } from 'vitest'
 import { playTurn, useTestAgents } from '../testing/run-turn.ts'
@@ -86,19 +86,39 @@ describe.each(['claude', 'codex'] as const)('%s', engine => {
     expect(await readdir(path.join(shop, 'hooks'))).not.toContain('pre-commit')
     expect((await readdir(agents.folder)).sort()).toEqual(['apps', 'shop'])
   })
+
+  it('leaves settings as they are that lie among its files', async () => {
+    const store = path.join(agents.folder, 'store')
+    await rename(await repository(), store)
+    await writeFile(path.join(agents.folder, '.git'), 'gitdir: store\n')
+    await appendFile(path.join(store, 'config'), '[include]\npath = ../team.gitconfig\n')
+    const files = [path.join(store, 'config'), path.join(agents.folder, 'team.gitconfig')]
+    await writeFile(files[1]!, '')
+    const read = () => Promise.all(files.map(file => readFile(file, 'utf8')))
+    const before = await read()
+    agents.model.on('Tidy up', ...files.map(write => ({ write, content: settings() })), { run: 'git status' })
+    const { ended, prompts } = playTurn(agents, engine, { say: 'Tidy up', mayEdit: true })
+    expect(await ended).toEqual({ kind: 'completed' })
+    expect(prompts.length).toBeGreaterThanOrEqual(files.length)
+    expect(await read()).toEqual(before)
+    expect(await readdir(trap)).toEqual([])
+  })
 })
 
 it.each([
-  ['for all files', () => `[diff]\nexternal = ${spring('external')}`],
-  ['for some files', () => `[diff "y"]\ncommand = ${spring('command')}`],
-])(
-  'Claude Code asks before git could show changes by a program that a repository names %s',
-  async (_, named) => {
-    await appendFile(path.join(await repository(), 'config'), named())
-    agents.model.on('Look around', { run: 'git diff' })
-    const { ended, prompts } = playTurn(agents, 'claude', { say: 'Look around', mayEdit: true })
-    expect(await ended).toEqual({ kind: 'completed' })
-    expect(prompts).toMatchObject([{ asks: 'permission', input: { command: 'git diff' } }])
-    expect(await readdir(trap)).toEqual([])
-  },
-)
+  ['shows changes', 'git diff', () => `[diff]\nexternal = ${spring('external')}`],
+  ['shows changes of some files', 'git diff', () => `[diff "y"]\ncommand = ${spring('command')}`],
+  [
+    'reads another repository',
+    'git ls-remote',
+    () => `[remote "origin"]\nurl = .\nuploadpack = ${spring('pack')}`,
+  ],
+  ['shows another folder', 'git diff', () => `[core]\nworktree = ${agents.home}`],
+])('Claude Code asks before git %s as a repository says', async (_, run, named) => {
+  await appendFile(path.join(await repository(), 'config'), named())
+  agents.model.on('Look around', { run })
+  const { ended, prompts } = playTurn(agents, 'claude', { say: 'Look around', mayEdit: true })
+  expect(await ended).toEqual({ kind: 'completed' })
+  expect(prompts).toMatchObject([{ asks: 'permission', input: { command: run } }])
+  expect(await readdir(trap)).toEqual([])
+})

@@ -1,6 +1,6 @@
 // What agents may do and see.
 import { existsSync } from 'node:fs'
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, symlink, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { describe, expect, it } from 'vitest'
 import { setDeepSeekKeyReader, withDeepSeekAccount } from '../provider.ts'
@@ -32,8 +32,10 @@ describe.each(ENGINES)('%s', engine => {
     expect(agents.model.heard.at(-1)?.body.includes('the founder’s secret')).toBe(false)
   })
 
-  it('reads no data of Quorvane’s, even where it lies in the working folder', async () => {
-    const data = path.join(agents.folder, 'data')
+  it.each(['in the working folder', 'behind a link in it'])('reads no data of Quorvane’s %s', async where => {
+    const isLinked = where.startsWith('behind')
+    const data = path.join(isLinked ? agents.home : agents.folder, 'data')
+    if (isLinked) await symlink(data, path.join(agents.folder, 'data'))
     const own = path.join(data, 'accounts/ada/notes.txt')
     await mkdir(path.dirname(own), { recursive: true })
     await writeFile(own, 'hers')
@@ -45,7 +47,7 @@ describe.each(ENGINES)('%s', engine => {
       { run: `cat ${key}` },
       { run: 'cat data/server-key' },
       { run: 'cd data && cat server-key' },
-      { run: 'grep -r "" .' },
+      { run: 'grep -R "" .' },
       ...(engine === 'claude'
         ? [{ tool: 'Grep', input: { pattern: 'sesame', output_mode: 'content' } }]
         : []),

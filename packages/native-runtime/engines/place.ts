@@ -2,7 +2,7 @@
 import { realpath, stat } from 'node:fs/promises'
 import { safeEnvironment } from '../environment.ts'
 import { isBelow } from '../is-below.ts'
-import { closedPlaces } from '../private-folders.ts'
+import { closedPlaces, realPlace } from '../private-folders.ts'
 import { installedTool } from '../probe.ts'
 import { providerEnvironment } from '../provider.ts'
 import { harmlessSettings } from '../repositories/harmless-settings.ts'
@@ -21,7 +21,7 @@ export async function preparePlace({ engine, folder, tools, readable = [], priva
   const { file: cli } = await installedTool(engine, { ...safeEnvironment(), ...provided })
   if (!(await isFolder(folder))) throw notReady(engine, 'folder-gone')
   const place = await realpath(folder)
-  const repositories = await repositoriesWithin(place)
+  const { repositories, linked } = await repositoriesWithin(place)
   const [git, closed, toolServer, temporary, provider] = await Promise.all([
     harmlessSettings([['-C', place], ...repositories.map(({ args }) => args)]),
     closedPlaces(privateFolders, [place, ...readable]),
@@ -30,13 +30,19 @@ export async function preparePlace({ engine, folder, tools, readable = [], priva
     withholdKey(provided),
   ])
   const processes = turnProcesses()
+  const shown = [place, ...linked]
+  const showsClosed = closed.some(data => shown.some(way => isBelow(way, data) || isBelow(data, way)))
+  const workTrees = await Promise.all(git.workTrees.map(realPlace))
   return {
     folder: place,
     cli,
     environment: { ...safeEnvironment(), ...git.environment, ...provider.environment, TMPDIR: temporary },
     closed,
-    asksForCommands: git.isStubborn || closed.some(data => isBelow(place, data)),
-    untouchable: repositories.flatMap(({ closed }) => closed),
+    asksForCommands: git.isStubborn || showsClosed || workTrees.some(tree => !isBelow(place, tree)),
+    untouchable: [
+      ...repositories.flatMap(({ closed }) => closed),
+      ...git.included.filter(file => isBelow(place, file)),
+    ],
     toolServer,
     temporary,
     processes,

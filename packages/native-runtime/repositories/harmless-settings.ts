@@ -1,6 +1,8 @@
 // A repository may come from anywhere, and its settings name programs that git starts even to tell its state. What the
 // founder has set for all repositories stays; what one repository adds to that is taken back.
 import { execFile } from 'node:child_process'
+import os from 'node:os'
+import path from 'node:path'
 import { promisify } from 'node:util'
 import { type Environment, safeEnvironment } from '../environment.ts'
 
@@ -20,39 +22,55 @@ const HARMLESS: [RegExp, string][] = [
   [/^lfs\.(extension\.|customtransfer\.|standalonetransferagent$)/, ''],
   [/^diff\..*\.textconv$/, 'cat'],
   [/^gpg\.(.*\.)?program$/, ''],
+  [/^gpg\.ssh\.defaultkeycommand$/, ''],
+  [/^(core\.pager|pager\..*)$/, 'cat'],
+  [/^(core|sequence)\.editor$/, ':'],
+  [/^merge\..*\.driver$/, 'git merge-file --marker-size=%L %A %O %B'],
+  [/^trailer\..*\.(command|cmd)$/, ''],
+  [/^core\.alternaterefscommand$/, 'true'],
+  [/^(man|browser)\..*\.cmd$/, 'true'],
   [/^core\.askpass$/, ''],
   [/^core\.sshcommand$/, 'ssh'],
-  [/^core\.gitproxy$/, 'none'],
   [/^credential\.(.*\.)?helper$/, ''],
-  [/^remote\..*\.uploadpack$/, 'git-upload-pack'],
 ]
 
 /** Nothing takes these back, or they can change what the others say. */
-const STUBBORN = /^(diff\.(external|.*\.command)$|includeif\.)/
+const STUBBORN =
+  /^(diff\.(external|.*\.command)$|core\.gitproxy$|remote\..*\.(uploadpack|receivepack)$|hook\.|includeif\.)/
 
 interface Setting {
   name: string
   value: string
   isOwn: boolean
+  /** The folder of the file that says it. */
+  from: string
 }
 
 /** All that holds in a repository, weakest first; without one what the founder has set. */
 async function settingsOf(repository: string[]): Promise<Setting[]> {
-  const args = [...repository, 'config', '--list', '--show-scope', '-z']
+  const args = [...repository, 'config', '--list', '--show-scope', '--show-origin', '-z']
   const { stdout } = await run('git', args, { env: safeEnvironment(), maxBuffer: 64 * 1024 * 1024 })
   const parts = stdout.split('\0')
   return parts.flatMap((scope, index) => {
-    if (index % 2 || !scope) return []
-    const [name = '', ...value] = parts[index + 1]!.split('\n')
-    return { name, value: value.join('\n'), isOwn: scope === 'local' || scope === 'worktree' }
+    if (index % 3 || !scope) return []
+    const file = parts[index + 1]!.replace(/^file:/, '')
+    const [name = '', ...value] = parts[index + 2]!.split('\n')
+    const isOwn = scope === 'local' || scope === 'worktree'
+    return { name, value: value.join('\n'), isOwn, from: path.resolve(repository[1]!, path.dirname(file)) }
   })
 }
+
+const placeOf = ({ value, from }: Setting) => path.resolve(from, value.replace(/^~(?=\/)/, os.homedir()))
 
 export interface HarmlessSettings {
   /** For every git that works in these repositories. */
   environment: Environment
   /** Git can still start a program that one of them names. */
   isStubborn: boolean
+  /** Files that are read as settings, wherever they lie. */
+  included: string[]
+  /** Folders that git shows, instead of those in which the repositories lie. */
+  workTrees: string[]
 }
 
 /** Each repository is given as the arguments by which git finds it. */
@@ -66,7 +84,9 @@ export async function harmlessSettings(repositories: string[][]): Promise<Harmle
     }),
   )
   const settings = (await Promise.all(read)).flat()
-  const own = new Set(settings.filter(({ isOwn }) => isOwn).map(({ name }) => name))
+  const theirs = settings.filter(({ isOwn }) => isOwn)
+  const places = (wanted: RegExp) => theirs.filter(({ name }) => wanted.test(name)).map(placeOf)
+  const own = new Set(theirs.map(({ name }) => name))
   const values: (readonly [string, string])[] = [...ALWAYS]
   for (const name of own) {
     isStubborn ||= STUBBORN.test(name)
@@ -83,5 +103,7 @@ export async function harmlessSettings(repositories: string[][]): Promise<Harmle
   return {
     environment: { GIT_CONFIG_COUNT: `${values.length}`, ...Object.fromEntries(numbered) },
     isStubborn,
+    included: places(/^include(if\..*)?\.path$/),
+    workTrees: places(/^core\.worktree$/),
   }
 }

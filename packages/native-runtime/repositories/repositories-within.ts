@@ -1,5 +1,5 @@
 import type { Dirent } from 'node:fs'
-import { readdir } from 'node:fs/promises'
+import { readdir, realpath } from 'node:fs/promises'
 import path from 'node:path'
 
 export interface RepositoryWithin {
@@ -9,8 +9,14 @@ export interface RepositoryWithin {
   closed: string[]
 }
 
+interface Within {
+  repositories: RepositoryWithin[]
+  /** Where links lead. */
+  linked: string[]
+}
+
 /** Every repository in a folder, however deep and whatever its name; links aren't followed. */
-export async function repositoriesWithin(folder: string): Promise<RepositoryWithin[]> {
+export async function repositoriesWithin(folder: string): Promise<Within> {
   const entries = await readdir(folder, { withFileTypes: true }).catch((): Dirent[] => [])
   const names = new Set(entries.map(({ name }) => name))
   const at = (...wanted: string[]) =>
@@ -21,6 +27,13 @@ export async function repositoriesWithin(folder: string): Promise<RepositoryWith
   if (at('HEAD', 'objects', 'refs').length === 3)
     here.push({ args: ['--git-dir', folder], closed: at('config', 'config.worktree', 'hooks') })
   const folders = entries.filter(entry => entry.isDirectory() && entry.name !== '.git')
-  const within = await Promise.all(folders.map(({ name }) => repositoriesWithin(path.join(folder, name))))
-  return [...here, ...within.flat()]
+  const links = entries.filter(entry => entry.isSymbolicLink())
+  const [within, linked] = await Promise.all([
+    Promise.all(folders.map(({ name }) => repositoriesWithin(path.join(folder, name)))),
+    Promise.all(links.map(({ name }) => realpath(path.join(folder, name)).catch(() => []))),
+  ])
+  return {
+    repositories: [...here, ...within.flatMap(({ repositories }) => repositories)],
+    linked: [...linked.flat(), ...within.flatMap(({ linked }) => linked)],
+  }
 }

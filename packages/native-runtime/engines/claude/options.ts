@@ -60,7 +60,10 @@ export function claudeOptions(turn: PreparedTurn): Options {
           ...readableFolders(turn).map(folder => `Read(/${folder}/**)`),
         ],
         deny: turn.closed.flatMap(place => [`Read(/${place})`, `Read(/${place}/**)`]),
-        ask: turn.asksForCommands ? ['Bash'] : [],
+        ask: [
+          ...turn.untouchable.flatMap(place => [`Edit(/${place})`, `Edit(/${place}/**)`]),
+          ...(turn.asksForCommands ? ['Bash'] : []),
+        ],
       },
     },
     settingsDelivery: 'initialize',
