@@ -148,17 +148,17 @@ describe('a document for the canvas', () => {
     await expect(studio.readPage(id, 'page:shop')).rejects.toThrow('Workspace page not found')
   })
 
-  test('of an imported page changes with its stylesheets', async () => {
+  test.each(['a.css', 'a.js', 'a.svg'])('of an imported page changes with %s', async part => {
     const { studio, project, store } = openStudio()
     const { id, write } = await project({
-      'Home.html': '<link rel="stylesheet" href="a.css">',
-      'a.css': 'a{}',
+      'Home.html': '<link rel="stylesheet" href="a.css"><script src="a.js"></script><img src="a.svg">',
+      [part]: 'a{}',
     })
     store.writeSet({ ...store.requireSet(id), origin: 'import' })
     const entry = (await studio.snapshot()).pages[id]![0]!.id
     const before = await studio.readPage(id, entry)
     expect(await studio.readPage(id, entry)).toBe(before)
-    write({ 'a.css': 'a{color:red}' })
+    write({ [part]: 'a{color:red}' })
     expect(await studio.readPage(id, entry)).not.toBe(before)
   })
 

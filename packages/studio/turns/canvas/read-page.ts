@@ -1,16 +1,15 @@
 // The documents that the canvas shows: of the working tree where it has them, else of the accepted checkpoint.
-import { readFileSync } from 'node:fs'
 import { screenPresentation } from '@shared/studio/screen.ts'
 import { buildWorkspaceCanvasDocument } from '../../canvas-documents/secure-document.ts'
 import { presentDeviceDocument } from '../../chrome/device-document.ts'
 import { insertFirstInHead } from '../../html/tags.ts'
 import { buildCanvasPageDocument } from '../../page-document/checkpoint-documents.ts'
-import { sources } from '../../theme/reliance.ts'
 import type { ThemeRuntime } from '../../theme/runtime.ts'
 import { readAcceptedWorkspacePageDocument } from '../../workspace/checkpoints/reads.ts'
 import { sha256 } from '../../workspace/files/hashed.ts'
 import { readWorkspaceProjection } from '../../workspace/pages/page-list.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
+import { snapshotWorkspace } from '../../workspace/tree/snapshot.ts'
 import { createLiveDocuments, NO_PAGE_DOCUMENT, NO_SCREEN } from '../live/live-documents.ts'
 import { shownScreen } from '../live/live-screens.ts'
 
@@ -26,10 +25,14 @@ async function unlessAbsent(document: Promise<string>): Promise<string | undefin
   }
 }
 
-/** An imported page only names its stylesheets: without this it would stay the same text, and not be shown anew. */
-function stylesMark(tree: string): string {
-  const styles = sources(tree).filter(file => file.endsWith('.css'))
-  return `<meta name="quorvane-styles" content="${sha256(styles.map(file => readFileSync(file, 'utf8')).join('\0'))}">`
+/** What a document holds itself; a generated screen is built with its code and styles, an imported page isn't. */
+const HELD = { import: /\.(?:html?|md)$/i, generated: /\.(?:html?|md|json|css|[cm]?[jt]sx?)$/i }
+
+/** A document only names what it loads: without this it would stay the same text, and not be shown anew. */
+function loadedMark(tree: string, isImport: boolean): string {
+  const held = isImport ? HELD.import : HELD.generated
+  const loaded = [...snapshotWorkspace(tree, 'editable')].filter(([path]) => !held.test(path))
+  return `<meta name="quorvane-loaded" content="${sha256(JSON.stringify(loaded))}">`
 }
 
 export function createPageReader(
@@ -82,8 +85,7 @@ export function createPageReader(
       themeFor(projectId),
       projectId,
     )
-    return store.readSet(projectId)?.origin === 'import'
-      ? insertFirstInHead(document, stylesMark(store.workspacePath(projectId)))
-      : document
+    const isImport = store.readSet(projectId)?.origin === 'import'
+    return insertFirstInHead(document, loadedMark(store.workspacePath(projectId), isImport))
   }
 }

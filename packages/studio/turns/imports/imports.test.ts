@@ -100,15 +100,22 @@ test('a turn on an import shows the author its pages, and renders only what the 
   expect(store.requireSet(id).screens).toHaveLength(3)
 })
 
-test('a turn that changes only a stylesheet gives a version to the pages that wear it', async () => {
-  const { runAuthor } = scriptedAuthor({ files: { 'css/base.css': 'p{color:blue}' } })
+test.each([
+  ['a stylesheet', { 'css/base.css': 'p{color:blue}' }],
+  ['a script', { 'js/shop.js': 'document.title = "Blue"' }],
+  ['a picture', { 'img/tea.svg': '<svg><rect fill="blue"/></svg>' }],
+])('a turn that changes only %s gives a version to the pages that use it', async (_, files) => {
+  const { runAuthor } = scriptedAuthor({ files })
   const { importDesign, store, studio } = openImport(
     {
-      'Plain.html': '<link rel="stylesheet" href="css/plain.css"><p>Plain',
-      'Shop.html': '<link rel="stylesheet" href="css/shop.css?v=1"><p>Shop',
+      'Plain.html': '<link rel="stylesheet" href="css/plain.css"><a href="Shop.html">Plain</a>',
+      'Shop.html':
+        '<link rel="stylesheet" href="css/shop.css?v=1"><p>Shop<img src="img/tea.svg"><script src="js/shop.js"></script>',
       'css/plain.css': 'p{margin:0}',
       'css/shop.css': '@import url("base.css");',
       'css/base.css': 'p{color:red}',
+      'js/shop.js': 'document.title = "Red"',
+      'img/tea.svg': '<svg><rect fill="red"/></svg>',
     },
     { runAuthor },
   )

@@ -1,5 +1,5 @@
-// What a screen looked like at a checkpoint. A component's document holds its styles; an HTML page only names its
-// stylesheets, and would look unchanged after a change of nothing else.
+// What a screen looked like at a checkpoint. A component's document holds all that it shows; an HTML page only names
+// its stylesheets, scripts and pictures, and would look unchanged after a change of nothing else.
 import { posix } from 'node:path'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { verifyBlob } from '../checkpoints/blobs.ts'
@@ -8,7 +8,10 @@ import { quietly } from '../files/durable.ts'
 import { sha256 } from '../files/hashed.ts'
 import type { ProjectReads } from '../store/project-reads.ts'
 
-const STYLESHEET = /["'(=]\s*([^"'()=<>\s][^"'()=<>?#]*\.css)\b/gi
+/** Other pages only lie behind links. */
+const PART =
+  /["'(=]\s*([^"'()=<>\s][^"'()=<>?#]*\.(?:css|[cm]?[jt]sx?|json|svg|png|jpe?g|gif|webp|avif|woff2?))\b/gi
+const NAMES_PARTS = /\.(?:html?|css|[cm]?[jt]sx?)$/i
 
 // Neighbouring checkpoints share the references of files that are the same.
 const named = new WeakMap<BlobReference, string[]>()
@@ -25,20 +28,20 @@ export class ScreenContents {
   ): string | undefined {
     const document = checkpoint.projections[id]?.sha256
     if (!document || !/\.html?$/i.test(sourcePath)) return document
-    const styles = [...this.stylesheetsOf(checkpoint, sourcePath)].map(path => checkpoint.files[path]!.sha256)
-    return styles.length ? sha256([document, ...styles].join('\0')) : document
+    const parts = [...this.partsOf(checkpoint, sourcePath)].map(path => checkpoint.files[path]!.sha256)
+    return parts.length ? sha256([document, ...parts].join('\0')) : document
   }
 
-  /** Also those that stylesheets import. */
-  private stylesheetsOf({ files }: WorkspaceCheckpoint, sourcePath: string): Set<string> {
+  /** Also those that its stylesheets and scripts name. */
+  private partsOf({ files }: WorkspaceCheckpoint, sourcePath: string): Set<string> {
     const found = new Set<string>()
     const follow = (path: string) => {
-      if (!Object.hasOwn(files, path)) return
+      if (!NAMES_PARTS.test(path) || !Object.hasOwn(files, path)) return
       for (const name of this.namesIn(files[path]!)) {
-        const stylesheet = posix.join(posix.dirname(path), name)
-        if (found.has(stylesheet) || !Object.hasOwn(files, stylesheet)) continue
-        found.add(stylesheet)
-        follow(stylesheet)
+        const part = posix.join(posix.dirname(path), name)
+        if (found.has(part) || !Object.hasOwn(files, part)) continue
+        found.add(part)
+        follow(part)
       }
     }
     follow(sourcePath)
@@ -52,7 +55,7 @@ export class ScreenContents {
     // A damaged file has a message of its own where it is needed.
     quietly(() => {
       const text = verifyBlob(this.store, this.setId, file).toString('utf8')
-      for (const [, name] of text.matchAll(STYLESHEET)) names.push(decoded(name!))
+      for (const [, name] of text.matchAll(PART)) names.push(decoded(name!))
     })
     named.set(file, names)
     return names
