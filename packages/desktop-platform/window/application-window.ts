@@ -10,6 +10,7 @@ import { BridgeLine, readFrameKeys, type WindowNews, watchFrameKeys } from './br
 import { FrameTree } from './frames.ts'
 import { guardNavigation } from './navigation-guard.ts'
 import { runWindowCommand } from './standard-commands.ts'
+import { endStuckScripts } from './stuck-frames.ts'
 import { keepWindowPlace } from './window-place.ts'
 
 export interface WindowSurroundings {
@@ -90,6 +91,7 @@ export class ApplicationWindow implements DesktopWindow {
         frame.tell('Runtime.enable')
         watchFrameKeys(frame, keys).catch(() => {})
         guardNavigation(frame, frames, addresses, client, guard).catch(() => {})
+        void endStuckScripts(frame)
       }),
       bridge.install({ script, args: options.arguments, schemes: engine.schemes, keys }),
     ])

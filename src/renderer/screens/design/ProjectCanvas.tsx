@@ -49,6 +49,7 @@ function Feature({ screen, projectId, view, documents }: FeatureProps) {
       documents={current.documents.screens}
       errors={current.documents.errors}
       pageDocument={current.documents.page ?? undefined}
+      onStuck={documents.onStuck}
       zoom={screen.zoom}
       onZoom={screen.setZoom}
       colorMode={current.mode}

@@ -1,5 +1,5 @@
 import { queryOptions, skipToken, useQueries, useQuery, useQueryClient } from '@tanstack/react-query'
-import { useEffect, useMemo, useRef } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import type { ProjectView } from './project-view.ts'
 import { bridge, safeMessage } from './studio/bridge.ts'
 import { readAfterChange } from './studio/read-after-change.ts'
@@ -31,18 +31,27 @@ export interface Documents {
   /** By screen id; read where the page has no document of its own. */
   screens: Record<string, string>
   errors: Record<string, string>
+  /** A script of this document never came to its end. The screens of a page are then shown each by itself. */
+  onStuck(document: string): void
 }
+
+const STUCK = 'This screen never finished drawing, so it was stopped. Ask the designer to repair it.'
 
 /** The documents of what is shown, read again whenever `revision` changes. */
 export function useDocuments(projectId: string, view: ProjectView, revision: string): Documents {
   const page = useQuery(documentOf(projectId, view.kind === 'feature' ? view.documentKey : null)).data
-  const screens = screensToRead(view, page !== undefined && 'failure' in page)
+  const [stuck, setStuck] = useState<ReadonlySet<string>>(() => new Set())
+  const onStuck = useCallback((document: string) => setStuck(all => new Set(all).add(document)), [])
+  const isWhole = page !== undefined && 'document' in page && !(stuck.has(page.document) && hasScreens(view))
+  const screens = screensToRead(view, page !== undefined && !isWhole)
   const read = useQueries({
     queries: screens.map(id => documentOf(projectId, id)),
     combine: answers =>
       sorted(
         screens,
-        answers.map(({ data }) => data),
+        answers.map(({ data }) =>
+          data && 'document' in data && stuck.has(data.document) ? { failure: STUCK } : data,
+        ),
       ),
   })
 
@@ -55,7 +64,10 @@ export function useDocuments(projectId: string, view: ProjectView, revision: str
       void readAfterChange(client, ['studio', 'document', projectId])
   }, [client, projectId, revision])
 
-  return useMemo(() => ({ page: page && ('document' in page ? page.document : null), ...read }), [page, read])
+  return useMemo(
+    () => ({ page: page && (isWhole && 'document' in page ? page.document : null), ...read, onStuck }),
+    [page, isWhole, read, onStuck],
+  )
 }
 
 function sorted(ids: string[], answers: (Read | undefined)[]): Pick<Documents, 'screens' | 'errors'> {
@@ -69,6 +81,9 @@ function sorted(ids: string[], answers: (Read | undefined)[]): Pick<Documents, '
   })
   return { screens, errors }
 }
+
+/** Screens that have documents of their own besides the page's. */
+const hasScreens = (view: ProjectView) => view.kind === 'feature' && view.pages.some(page => !page.artboard)
 
 function screensToRead(view: ProjectView, pageFailed: boolean): string[] {
   const pages = view.kind === 'page' ? [view.page] : pageFailed ? view.pages : []

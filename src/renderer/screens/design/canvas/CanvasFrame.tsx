@@ -13,6 +13,8 @@ export interface CanvasFrameProps {
   /** Called with each frame that comes; the function it answers is called when that frame goes. */
   frameRef?: ((frame: HTMLIFrameElement) => () => void) | undefined
   onLoad?: ((frame: HTMLIFrameElement) => void) | undefined
+  /** A script of the document never came to its end, and was ended. */
+  onStuck?: (() => void) | undefined
 }
 
 /**
@@ -81,6 +83,7 @@ function LoadedFrame({
   style,
   frameRef,
   onLoad,
+  onStuck,
   isWaiting,
   onDrawn,
 }: Loading & { isWaiting: boolean; onDrawn(): void }) {
@@ -88,6 +91,7 @@ function LoadedFrame({
   const [isLoaded, setIsLoaded] = useState(false)
   const come = useEffectEvent((frame: HTMLIFrameElement) => frameRef?.(frame))
   const loaded = useEffectEvent((frame: HTMLIFrameElement) => onLoad?.(frame))
+  const stuck = useEffectEvent(() => onStuck?.())
   const drawn = useEffectEvent(onDrawn)
   // In time to see whether a frame that goes has the focus.
   useLayoutEffect(() => {
@@ -99,6 +103,7 @@ function LoadedFrame({
       if (!page || source !== page) return
       if (data?.type === 'quorvane:frame-ready')
         page.postMessage({ type: 'quorvane:frame-document', html: document }, '*')
+      if (data?.type === 'quorvane:frame-stuck') stuck()
       if (data?.type === 'quorvane:frame-loaded') {
         loaded(frame)
         setIsLoaded(true)

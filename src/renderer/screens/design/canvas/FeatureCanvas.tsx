@@ -22,6 +22,8 @@ export interface FeatureCanvasProps {
   board?: StudioBoard | undefined
   /** All screens in one document beneath the board: much the fastest way to show many. */
   pageDocument?: string | undefined
+  /** Told which document has a script that never comes to its end. */
+  onStuck?: ((document: string) => void) | undefined
   zoom: number
   onZoom(scale: number): void
   colorMode?: ColorMode
@@ -32,7 +34,7 @@ export interface FeatureCanvasProps {
 
 /** All screens of a page on one board that is panned and zoomed; one screen at a time can be worked in. */
 export const FeatureCanvas = memo((props: FeatureCanvasProps) => {
-  const { projectId, pages, documents, errors, pageDocument, zoom, onZoom } = props
+  const { projectId, pages, documents, errors, pageDocument, onStuck, zoom, onZoom } = props
   const { colorMode = 'light', selecting = false, onSelecting, onSelect } = props
   const board = props.board ?? pages[0]?.page?.board
   const layout = useMemo(() => layoutStudioBoard(pages, board), [pages, board])
@@ -69,6 +71,7 @@ export const FeatureCanvas = memo((props: FeatureCanvasProps) => {
             }}
             frameRef={frame => canvas.addFrame(frame, null)}
             onLoad={canvas.pageLoaded}
+            onStuck={() => onStuck?.(pageDocument)}
           />
         )}
         <div
@@ -89,6 +92,7 @@ export const FeatureCanvas = memo((props: FeatureCanvasProps) => {
               error={errors[screen.id]}
               addFrame={canvas.addFrame}
               onLoad={canvas.screenLoaded}
+              onStuck={onStuck}
             />
           ))}
         </div>
@@ -117,6 +121,7 @@ interface ScreenProps {
   error: string | undefined
   addFrame(frame: HTMLIFrameElement, screenId: string): () => void
   onLoad(): void
+  onStuck: FeatureCanvasProps['onStuck']
 }
 
 /** Drawn again only with a change of its own: a board has hundreds, and their owner hears of every zoom. */
@@ -131,32 +136,23 @@ const Screen = memo((props: ScreenProps) => {
   )
 })
 
-function ScreenBody({ screen, projectId, isPage, status, document, error, addFrame, onLoad }: ScreenProps) {
+function ScreenBody(props: ScreenProps) {
+  const { screen, isPage, status, document, error } = props
   if (screen.unwritten) return <p>Not drawn yet</p>
   if (isPage && status) return status.state === 'error' ? <p role="alert">{status.message}</p> : null
   if (!isPage && screen.artboard) return <p role="status">Canvas page unavailable</p>
   if (!isPage && error) return <p role="alert">{error}</p>
   if (isPage || document === undefined) return <p>Rendering screen…</p>
-  const { id, name } = screen
-  return (
-    <ScreenFrame
-      projectId={projectId}
-      id={id}
-      name={name}
-      document={document}
-      addFrame={addFrame}
-      onLoad={onLoad}
-    />
-  )
+  return <ScreenFrame {...props} id={screen.id} name={screen.name} document={document} />
 }
 
-interface ScreenFrameProps extends Pick<ScreenProps, 'projectId' | 'addFrame' | 'onLoad'> {
+interface ScreenFrameProps extends Pick<ScreenProps, 'projectId' | 'addFrame' | 'onLoad' | 'onStuck'> {
   id: string
   name: string
   document: string
 }
 
-function ScreenFrame({ projectId, id, name, document, addFrame, onLoad }: ScreenFrameProps) {
+function ScreenFrame({ projectId, id, name, document, addFrame, onLoad, onStuck }: ScreenFrameProps) {
   const wrapped = useMemo(() => canvasGestureDocument(document, id), [document, id])
   return (
     <CanvasFrame
@@ -165,6 +161,7 @@ function ScreenFrame({ projectId, id, name, document, addFrame, onLoad }: Screen
       document={wrapped}
       frameRef={frame => addFrame(frame, id)}
       onLoad={onLoad}
+      onStuck={() => onStuck?.(document)}
     />
   )
 }

@@ -73,7 +73,13 @@ function Page({ screen, documents }: { screen: DesignScreen; documents: Document
     )
   if (!html) return <Message title="Rendering page…" />
 
-  const frame = { projectId: project?.id, document, title: page.name, className: styles.sheet }
+  const frame = {
+    projectId: project?.id,
+    document,
+    title: page.name,
+    className: styles.sheet,
+    onStuck: () => documents.onStuck(html),
+  }
   if (isWide) {
     const share = `${100 / zoom}%`
     return (
