@@ -36,12 +36,12 @@ export function Toolbar({ screen }: { screen: DesignScreen }) {
         )}
       </div>
       <div className={styles.shown}>
-        <CanvasMode screen={screen} />
         {generation.workspacePhase && (
           <span role="status" className={styles.phase}>
             {capitalize(generation.workspacePhase)}
           </span>
         )}
+        <CanvasMode screen={screen} />
         <span className={styles.toggles}>
           <Toggle
             on={drawer === 'history'}

@@ -22,7 +22,9 @@ function useNote({ project, generation }: DesignScreen) {
   const turn = generation.requestId
   const tell: Tell = (text, projectId = project?.id) =>
     setNote(text === null ? null : { text, projectId, turn })
-  const isOfNow = note?.projectId === project?.id && (note?.turn === turn || !generation.busy)
+  const isOfNow = note?.projectId === project?.id
+  // A project that has just opened brings its last turn along.
+  if (note && isOfNow && generation.busy && note.turn !== turn) setNote(null)
   return [note && isOfNow ? note.text : null, tell] as const
 }
 
@@ -92,6 +94,7 @@ function ProjectSelect({ screen }: { screen: DesignScreen }) {
       >
         <StudioSelect
           ariaLabel="Project"
+          fullWidth
           placeholder="Project"
           value={opening ? optionOf(opening) : (project?.id ?? '')}
           options={projectOptions(snapshot.projects, designs)}

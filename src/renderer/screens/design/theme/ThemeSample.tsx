@@ -17,6 +17,8 @@ const before = ({ from }: Change) => (from && from !== 'unset' ? from : undefine
 const nameOf = ({ name }: Change) =>
   name.replace(/^--(?:palette|color|font-\w+|radius|space)-/, '').replaceAll('-', ' ')
 
+/** From light to dark: step 25 stands before 100. */
+const byStep = (a: Change, b: Change) => a.name.localeCompare(b.name, 'en', { numeric: true })
 const bySize = (a: Change, b: Change) => Number.parseFloat(a.to) - Number.parseFloat(b.to)
 
 export function ThemeSample({ changes }: { changes: readonly Change[] }) {
@@ -27,7 +29,7 @@ export function ThemeSample({ changes }: { changes: readonly Change[] }) {
   )
   return (
     <>
-      <Sight title="Colours" changes={of('palette')} className={styles.colors}>
+      <Sight title="Colours" changes={of('palette').sort(byStep)} className={styles.colors}>
         {value => <i className={styles.color} style={{ backgroundColor: value }} />}
       </Sight>
       <Sight title="Typefaces" changes={of('family')} className={styles.lines}>
