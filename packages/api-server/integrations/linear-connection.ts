@@ -7,6 +7,7 @@ import { inWorkspaceById } from '../trpc.ts'
 import {
   type ConnectionRow,
   checkAgain,
+  connectionRecord,
   connectionsOf,
   findConnection,
   isUnchanged,
@@ -19,18 +20,12 @@ import type { LinearConnection } from './records.ts'
 
 const KIND = 'linear'
 
-function linearRecord({ id, configuration, last_check }: ConnectionRow): LinearConnection {
-  const lastCheck = JSON.parse(last_check)
-  const { organization, teams } = JSON.parse(configuration) as Pick<
+function linearRecord(row: ConnectionRow): LinearConnection {
+  const { organization, teams } = JSON.parse(row.configuration) as Pick<
     LinearConnection['metadata'],
     'organization' | 'teams'
   >
-  return {
-    provider: KIND,
-    state: lastCheck.error ? 'failed' : 'ready',
-    connectionId: id,
-    metadata: { resourceIds: teams.map(team => team.id), organization, teams, lastCheck },
-  }
+  return connectionRecord(KIND, row, { resourceIds: teams.map(team => team.id), organization, teams })
 }
 
 const look = ({ linearAddress }: Means, key: string) => linearTeams({ address: linearAddress, key })

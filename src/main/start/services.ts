@@ -3,22 +3,20 @@
 import path from 'node:path'
 import { registerDesktopAuthIpc } from '../auth/sign-in-channels.ts'
 import { UPDATE_URL } from '../build-settings.ts'
-import { configureCodebaseStorage, registerCompanyIpc } from '../company/index.ts'
+import { configureCodebaseStorage } from '../company/codebase-storage.ts'
+import { registerCompanyIpc } from '../company/company-channels.ts'
 import { installApplicationMenu } from '../menu/application-menu.ts'
 import { registerNotificationsIpc } from '../notifications/notifications.ts'
 import { createVisualLanguageUpload } from '../runner/visual-language.ts'
 import { DesktopStorageScope } from '../storage/storage-scope.ts'
 import { createScopedStudioServices } from '../storage/studio-services.ts'
 import { buildWorkspaceStudio } from '../storage/workspace-studio.ts'
-import {
-  createDesktopStudioJobs,
-  createLiveStudio,
-  createOpenTurns,
-  desktopStudioHost,
-  guardWorkspaceFrameNavigation,
-  registerStudioIpc,
-  registerWorkspaceProtocol,
-} from '../studio/index.ts'
+import { createDesktopStudioJobs } from '../studio/design-jobs.ts'
+import { createLiveStudio } from '../studio/live-studio.ts'
+import { createOpenTurns } from '../studio/open-turns.ts'
+import { registerStudioIpc } from '../studio/studio-channels.ts'
+import { desktopStudioHost } from '../studio/studio-host.ts'
+import { guardWorkspaceFrameNavigation, registerWorkspaceProtocol } from '../studio/studio-scheme.ts'
 import { createAppProtocolHandler } from '../transport/app-scheme.ts'
 import { registerDesktopUpdates } from '../updates/updates.ts'
 import { createFilmStudio } from '../video/film-studio.ts'

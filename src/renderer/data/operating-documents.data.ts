@@ -1,9 +1,8 @@
 import type { JsonObject, OperatingDocument, OperatingSlug } from '@quorvane/api-server'
-import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { skipToken, useIsMutating, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { type ApiInputs, useTRPC } from '../lib/api.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { loadState } from './load-state.ts'
-import { useSavingOf } from './saving.ts'
 
 const NONE: OperatingDocument[] = []
 
@@ -63,6 +62,7 @@ export function useSaveOperatingDocument(slug: ApiInputs['saveOperatingDocument'
       if (!workspaceSlug) throw new Error('Select a workspace before saving.')
       return saving.mutateAsync({ ...input, workspaceSlug, slug })
     },
-    pending: useSavingOf(subject),
+    /** Also for whoever left meanwhile and came back: nobody types into a text that the answer takes away. */
+    pending: useIsMutating({ predicate: ({ meta }) => meta?.subject === subject }) > 0,
   }
 }

@@ -7,12 +7,22 @@ import { useInvestigateCase } from '../../data/cases.data.ts'
 import type { CxCase } from '../../data/cases.model.ts'
 import { CaseStatusRecommendation } from './CaseStatusRecommendation.tsx'
 import { CxProductHandoff } from './CxProductHandoff.tsx'
-import type { CaseRailProps } from './case-rail-props.ts'
+import type { CaseActions } from './case-actions.data.ts'
 import styles from './findings.module.css'
 import marks from './marks.module.css'
+import type { useStatusChange } from './use-status-change.ts'
+
+export interface InvestigationProps {
+  record: CxCase
+  actions: CaseActions
+  status: ReturnType<typeof useStatusChange>
+  /** Why no status can be set in the source. */
+  blocked: string | null
+  busy: boolean
+}
 
 /** What the support agent found, asks, and handed on. */
-export function CaseInvestigation({ record, actions, status, blocked, busy }: CaseRailProps) {
+export function CaseInvestigation({ record, actions, status, blocked, busy }: InvestigationProps) {
   const { id, triage, source, investigation, title, missionId, assessment } = record
   const start = useInvestigateCase()
   const groups = (triage?.groups ?? []).filter(({ caseIds }) => caseIds.includes(id))

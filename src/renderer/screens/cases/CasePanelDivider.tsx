@@ -6,7 +6,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { DEFAULT_WIDTH, limits, within } from './panel-width.ts'
+import { DEFAULT_WIDTH, limits, within } from './rail-place.ts'
 import styles from './workspace.module.css'
 
 interface Props {

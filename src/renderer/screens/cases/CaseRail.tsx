@@ -9,8 +9,7 @@ import { type CxCase, cxOutcomeLabel, cxStatusLabel } from '../../data/cases.mod
 import { formatDate, formatDateTime } from '../../lib/dates.ts'
 import { CaseActivity } from './CaseActivity.tsx'
 import { CaseCloseAction } from './CaseCloseAction.tsx'
-import { CaseInvestigation } from './CaseInvestigation.tsx'
-import type { CaseRailProps } from './case-rail-props.ts'
+import { CaseInvestigation, type InvestigationProps } from './CaseInvestigation.tsx'
 import styles from './workspace.module.css'
 
 const VIEWS = [
@@ -18,8 +17,13 @@ const VIEWS = [
   { value: 'activity', label: 'Activity' },
 ] as const
 
+interface Props extends InvestigationProps {
+  percent: number
+  onRefresh(): void
+}
+
 /** The founder's side of a case. */
-export function CaseRail(props: CaseRailProps) {
+export function CaseRail(props: Props) {
   const { record, percent, onRefresh } = props
   const [view, setView] = useState<(typeof VIEWS)[number]['value']>('investigation')
   return (
@@ -41,7 +45,7 @@ export function CaseRail(props: CaseRailProps) {
   )
 }
 
-function StatusSection({ record, actions, status, blocked, busy }: CaseRailProps) {
+function StatusSection({ record, actions, status, blocked, busy }: InvestigationProps) {
   const { capabilities } = actions
   const statuses = capabilities?.statuses ?? []
   const current = record.source?.status ?? null

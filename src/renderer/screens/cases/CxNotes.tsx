@@ -2,14 +2,13 @@
 import type { CxNotesDocument } from '@quorvane/api-server'
 import { useState } from 'react'
 import { Link } from 'react-router'
-import { Button } from '../../components/Button.tsx'
 import { TextArea } from '../../components/fields/TextField.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Editor } from '../../components/layout/Room.tsx'
+import { TextEditor } from '../../components/layout/TextEditor.tsx'
 import { TopBar } from '../../components/layout/TopBar.tsx'
 import { Markdown } from '../../components/markdown/Markdown.tsx'
 import { Empty, Failed } from '../../components/ReadState.tsx'
-import { RevisionConflict } from '../../components/RevisionConflict.tsx'
 import { recordDrafts, useRecordEditor } from '../../data/drafts/record-editor.ts'
 import styles from './CxNotes.module.css'
 import { useCxNotes } from './cx-notes.data.ts'
@@ -35,7 +34,6 @@ export function CxNotes() {
       return { id: 'notes', document: { content: saved.content, revision: saved.revision } }
     },
   })
-  const { newer, saving, error } = editor
   const { content } = editor.document
 
   function close() {
@@ -58,67 +56,31 @@ export function CxNotes() {
     )
 
   const isEditing = isOpen || editor.isDirty
-  const isSavable = Boolean(content.trim()) && !isTooLong(content, notes.limit)
   return (
-    <Editor
-      bar={
-        <TopBar
-          back={BACK}
-          title="CX notes"
-          right={
-            isEditing ? (
-              <>
-                <Counter content={content} limit={notes.limit} />
-                <Button disabled={saving} onClick={close}>
-                  Cancel
-                </Button>
-                <Button
-                  variant="primary"
-                  disabled={!isSavable}
-                  busy={saving}
-                  busyLabel="Saving…"
-                  onClick={store}
-                >
-                  Save changes
-                </Button>
-              </>
-            ) : (
-              <>
-                {notes.id && <Link to={`/artifacts/${notes.id}`}>History</Link>}
-                <Button onClick={() => setIsOpen(true)}>Edit</Button>
-              </>
-            )
-          }
-        />
-      }
-      notices={
-        (newer || error || readError) && (
-          <>
-            {newer ? (
-              <RevisionConflict
-                mine={newer.mine.content}
-                theirs={newer.theirs.content}
-                busy={saving}
-                onKeepMine={() => {
-                  editor.keepMine()
-                  return store()
-                }}
-                onTakeTheirs={close}
-              />
-            ) : (
-              error && <Failed error={error} />
-            )}
-            {readError && <Failed error={readError} retry={retry} retryLabel="Retry" />}
-          </>
+    <TextEditor
+      back={BACK}
+      title="CX notes"
+      tools={
+        isEditing ? (
+          <Counter content={content} limit={notes.limit} />
+        ) : (
+          notes.id && <Link to={`/artifacts/${notes.id}`}>History</Link>
         )
       }
+      editor={editor}
+      read={{ error: readError, retry }}
+      isEditing={isEditing}
+      isSavable={Boolean(content.trim()) && !isTooLong(content, notes.limit)}
+      onEdit={() => setIsOpen(true)}
+      onCancel={close}
+      onSave={store}
     >
       {isEditing ? (
         <TextArea
           label="CX notes"
           isDocument
           value={content}
-          disabled={saving}
+          disabled={editor.saving}
           onChange={event => {
             setIsOpen(true)
             editor.change({ content: event.target.value })
@@ -132,7 +94,7 @@ export function CxNotes() {
           decides what. The support agent adds what it learns.
         </Empty>
       )}
-    </Editor>
+    </TextEditor>
   )
 }
 

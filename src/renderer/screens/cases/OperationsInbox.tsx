@@ -3,8 +3,8 @@ import { useSearchParams } from 'react-router'
 import { ListDetail } from '../../components/layout/ListDetail.tsx'
 import { CaseQueue } from './CaseQueue.tsx'
 import { CaseWorkspace } from './CaseWorkspace.tsx'
-import { useCasePanelWidth } from './panel-width.ts'
 import styles from './queue.module.css'
+import { useCasePanelWidth } from './rail-place.ts'
 
 export function OperationsInbox({ workspaceId }: { workspaceId: string | null }) {
   const panes = useRef<HTMLDivElement>(null)

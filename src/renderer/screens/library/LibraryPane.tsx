@@ -4,11 +4,9 @@ import { Button } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
 import { TextArea, TextField } from '../../components/fields/TextField.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
-import { Editor } from '../../components/layout/Room.tsx'
-import { TopBar } from '../../components/layout/TopBar.tsx'
+import { TextEditor } from '../../components/layout/TextEditor.tsx'
 import { Markdown } from '../../components/markdown/Markdown.tsx'
 import { Failed } from '../../components/ReadState.tsx'
-import { RevisionConflict } from '../../components/RevisionConflict.tsx'
 import { SaveState } from '../../components/SaveState.tsx'
 import { useRecordEditor } from '../../data/drafts/record-editor.ts'
 import { editedLine } from '../../lib/edited-line.ts'
@@ -53,7 +51,7 @@ export function LibraryPane({ id, isSaved, onSaved, onDiscard }: LibraryPaneProp
       return { id: saved.id, document: saved }
     },
   })
-  const { document, newer, saving, error } = editor
+  const { document, saving } = editor
 
   function close() {
     setIsOpen(false)
@@ -82,54 +80,25 @@ export function LibraryPane({ id, isSaved, onSaved, onDiscard }: LibraryPaneProp
     editor.change(part)
   }
   return (
-    <Editor
-      bar={
-        <TopBar
-          title={document.title || 'Untitled draft'}
-          right={
-            isEditing ? (
-              <>
-                <Button onClick={() => setPreview(!preview)}>{preview ? 'Editor' : 'Preview'}</Button>
-                <Button disabled={saving} onClick={cancel}>
-                  Cancel
-                </Button>
-                <Button variant="primary" busy={saving} busyLabel="Saving…" onClick={store}>
-                  Save changes
-                </Button>
-              </>
-            ) : (
-              <>
-                {isSaved && <SaveState state="saved" />}
-                {stored!.section !== 'now' && <Link to={`/artifacts/${id}`}>History</Link>}
-                {stored!.editable && <Button onClick={() => setIsOpen(true)}>Edit</Button>}
-              </>
-            )
-          }
-        >
-          {stored && !stored.editable && <Chip>{stored.section === 'now' ? 'Live' : 'Read only'}</Chip>}
-        </TopBar>
-      }
-      notices={
-        (newer || error || readError) && (
+    <TextEditor
+      title={document.title || 'Untitled draft'}
+      marks={stored && !stored.editable && <Chip>{stored.section === 'now' ? 'Live' : 'Read only'}</Chip>}
+      tools={
+        isEditing ? (
+          <Button onClick={() => setPreview(!preview)}>{preview ? 'Editor' : 'Preview'}</Button>
+        ) : (
           <>
-            {newer ? (
-              <RevisionConflict
-                mine={newer.mine.content}
-                theirs={newer.theirs.content}
-                busy={saving}
-                onKeepMine={() => {
-                  editor.keepMine()
-                  return store()
-                }}
-                onTakeTheirs={cancel}
-              />
-            ) : (
-              error && <Failed error={error} />
-            )}
-            {readError && <Failed error={readError} retry={retry} retryLabel="Retry" />}
+            {isSaved && <SaveState state="saved" />}
+            {stored!.section !== 'now' && <Link to={`/artifacts/${id}`}>History</Link>}
           </>
         )
       }
+      editor={editor}
+      read={{ error: readError, retry }}
+      isEditing={isEditing}
+      onEdit={stored?.editable ? () => setIsOpen(true) : undefined}
+      onCancel={cancel}
+      onSave={store}
     >
       {isEditing && !preview ? (
         <>
@@ -151,6 +120,6 @@ export function LibraryPane({ id, isSaved, onSaved, onDiscard }: LibraryPaneProp
         <Markdown md={document.content} />
       )}
       {!isEditing && stored && <footer className={styles.edited}>{editedLine(stored)}</footer>}
-    </Editor>
+    </TextEditor>
   )
 }

@@ -1,4 +1,6 @@
+// Whether the details of a case are shown, and how wide.
 import { useState } from 'react'
+import { useMediaQuery } from '../../lib/media-query.ts'
 import { readStored, writeStored } from '../../lib/stored.ts'
 
 export const DEFAULT_WIDTH = 32
@@ -34,4 +36,21 @@ export function useCasePanelWidth(workspaceId: string | null) {
       if (workspaceId) writeStored(keyOf(workspaceId), String(next))
     },
   ] as const
+}
+
+const OPEN_KEY = 'qv:cx-case-rail-open'
+
+/** Here the details lie over the conversation, so each case begins without them. */
+const NARROW = '(width < 1000px)'
+
+export function useRailOpen() {
+  const [open, setOpen] = useState(() => readStored(OPEN_KEY) !== '0')
+  const isNarrow = useMediaQuery(NARROW)
+  const [lies, setLies] = useState(false)
+  const toggle = () => {
+    if (isNarrow) return setLies(!lies)
+    setOpen(!open)
+    writeStored(OPEN_KEY, open ? '0' : '1')
+  }
+  return [isNarrow ? lies : open, toggle] as const
 }

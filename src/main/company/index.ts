@@ -1,2 +1,0 @@
-export { configureCodebaseStorage, type GetCodebaseStore } from './codebase-storage.ts'
-export { registerCompanyIpc } from './company-channels.ts'

@@ -1,6 +1,0 @@
-export { createDesktopStudioJobs } from './design-jobs.ts'
-export { createLiveStudio } from './live-studio.ts'
-export { createOpenTurns } from './open-turns.ts'
-export { registerStudioIpc } from './studio-channels.ts'
-export { desktopStudioHost } from './studio-host.ts'
-export { guardWorkspaceFrameNavigation, registerWorkspaceProtocol } from './studio-scheme.ts'
