@@ -112,6 +112,26 @@ it('reads nothing before the founder says that customers write there', async () 
   expect(await sync()).toEqual({ imported: 1, more: false, skipped: false })
 })
 
+/** As Google writes it over letters to an address that several people read. */
+const GROUP = [
+  'Precedence: list',
+  'List-ID: <support.harbour.example>',
+  'List-Unsubscribe: <mailto:googlegroups-manage+1+unsubscribe@googlegroups.com>,',
+  ' <https://groups.google.com/a/harbour.example/group/support/subscribe>',
+  'X-Original-Sender: Ann@example.com',
+  '',
+].join('\r\n')
+
+it('knows a customer who writes to an address of the company that is a group', async () => {
+  await use()
+  // Where the sender's own host forbids others its name, the group stands as the writer.
+  comes('1', 'support@harbour.example', 'Is a berth free?', { headers: `${GROUP}\r\n` })
+  await sync()
+  const { approve } = await answer('Yes.')
+  await approve()
+  expect(sent).toMatchObject([{ to: [{ address: 'ann@example.com' }] }])
+})
+
 it.each<[string, () => void]>([
   ['a newsletter', () => comes('1', 'jo@shop.example', 'Sale', { headers: 'List-Unsubscribe: <x>\r\n\r\n' })],
   ['a receipt', () => comes('1', 'no-reply@shop.example', 'Paid')],
@@ -128,6 +148,10 @@ it.each<[string, () => void]>([
   ],
   ['a colleague’s letter', () => comes('1', 'bo@harbour.example', 'Lunch?')],
   ['a draft', () => comes('1', 'ann@example.com', 'Never sent', { isDraft: true })],
+  [
+    'a newsletter to the company’s group',
+    () => comes('1', 'jo@shop.example', 'Sale', { headers: `${GROUP}List-Unsubscribe: <https://x>\r\n\r\n` }),
+  ],
 ])('makes no case of %s', async (_, arrive) => {
   await use()
   arrive()

@@ -1,21 +1,13 @@
 // Customers' conversations in the founder's mailbox, each as the whole thread that Gmail makes of it.
-import type { FetchMessageObject, ImapFlow } from 'imapflow'
+import type { ImapFlow } from 'imapflow'
 import { LONGEST, type Mailbox, wordsOf } from './gmail-inbox.ts'
+import { answerAddress, HEAD, isAutomatic, isDraft, isOwn, timeOf } from './gmail-letter.ts'
 import type { ConversationPage, SourceConversation } from './tool-server/support-tools.ts'
 
 /** How much of the past comes in when a mailbox is first read. */
 const DAYS_BACK = 30
 const LETTERS_A_PAGE = 50
 const LONGEST_THREAD = 100
-
-const HEAD = {
-  envelope: true,
-  internalDate: true,
-  flags: true,
-  labels: true,
-  threadId: true,
-  headers: ['list-id', 'list-unsubscribe', 'precedence', 'auto-submitted'],
-}
 
 /** The cursor is the last letter that was looked at; the mailbox says when it has numbered them anew. */
 export const threadsSince = (mailbox: Mailbox, cursor: string | null, now: Date): Promise<ConversationPage> =>
@@ -32,7 +24,9 @@ export const threadsSince = (mailbox: Mailbox, cursor: string | null, now: Date)
     const page = found.slice(0, LETTERS_A_PAGE)
     const letters = page.length ? await client.fetchAll(page, HEAD, { uid: true }) : []
     const threads = new Set(
-      letters.flatMap(letter => (isAutomatic(letter) || isDraft(letter) ? [] : (letter.threadId ?? []))),
+      letters.flatMap(letter =>
+        isAutomatic(letter, mailbox.address) || isDraft(letter) ? [] : (letter.threadId ?? []),
+      ),
     )
     const conversations: SourceConversation[] = []
     for (const id of threads) {
@@ -55,11 +49,11 @@ async function readThread(client: ImapFlow, own: string, id: string) {
     .sort((a, b) => timeOf(a) - timeOf(b) || a.uid - b.uid)
   const [first] = heads
   // Automatic letters, such as "out of office", answer nobody and ask for nothing.
-  const letters = heads.filter(letter => !isAutomatic(letter)).slice(-LONGEST_THREAD)
+  const letters = heads.filter(letter => !isAutomatic(letter, own)).slice(-LONGEST_THREAD)
   const latest = letters.findLast(letter => !isOwn(letter, own))
   if (!first || !latest) return null
   // What the founder began is no request for support, and what a machine began is a newsletter.
-  const isCustomers = !isOwn(first, own) && !isAutomatic(first)
+  const isCustomers = !isOwn(first, own) && !isAutomatic(first, own)
   const sources = new Map(
     (
       await client.fetchAll(
@@ -81,37 +75,13 @@ async function readThread(client: ImapFlow, own: string, id: string) {
   const subject = (first.envelope?.subject ?? '').slice(0, 500)
   return {
     isCustomers,
-    conversation: { id, subject, customer: answerAddress(latest), topic: 'Email', status: null, messages },
+    conversation: {
+      id,
+      subject,
+      customer: answerAddress(latest, own),
+      topic: 'Email',
+      status: null,
+      messages,
+    },
   }
 }
-
-const timeOf = ({ internalDate }: FetchMessageObject) => new Date(internalDate ?? 0).getTime()
-
-const isDraft = ({ flags, labels }: FetchMessageObject) =>
-  Boolean(flags?.has('\\Draft') || labels?.has('\\Draft') || labels?.has('\\Drafts'))
-
-const writerOf = ({ envelope }: FetchMessageObject) => envelope?.from?.[0]?.address?.toLowerCase() ?? ''
-
-/** Where its writer wants answers: a form on a website sends in its own name. */
-const answerAddress = (letter: FetchMessageObject) =>
-  letter.envelope?.replyTo?.[0]?.address?.toLowerCase() || writerOf(letter)
-
-const domainOf = (address: string) => address.slice(address.lastIndexOf('@') + 1)
-const EVERYBODYS = new Set(['gmail.com', 'googlemail.com'])
-
-/** Also what a colleague wrote, or the founder by another of the company's addresses. */
-function isOwn(letter: FetchMessageObject, own: string): boolean {
-  const [writer, answers] = [writerOf(letter), answerAddress(letter)]
-  const domain = domainOf(own.toLowerCase())
-  const isOurs = (address: string) =>
-    address === own.toLowerCase() || (!EVERYBODYS.has(domain) && domainOf(address) === domain)
-  return Boolean(letter.labels?.has('\\Sent')) || (isOurs(writer) && isOurs(answers))
-}
-
-const MACHINE = /^(no-?reply|do-?not-?reply|mailer-daemon|postmaster|bounces?|newsletter|notifications?)\b/
-const MACHINE_HEADERS =
-  /^(list-id|list-unsubscribe):|^precedence:\s*(bulk|list|junk)|^auto-submitted:\s*(?!no\b)\S/im
-
-const isAutomatic = (letter: FetchMessageObject) =>
-  MACHINE.test(answerAddress(letter).replace(/[._]/g, '-')) ||
-  MACHINE_HEADERS.test(letter.headers?.toString() ?? '')

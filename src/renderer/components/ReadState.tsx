@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { Button } from './Button.tsx'
 import { Skeleton, type SkeletonProps } from './Skeleton.tsx'
 import styles from './states.module.css'
@@ -27,14 +27,24 @@ export function Failed({
   retryLabel = 'Try again',
 }: {
   error: string
-  retry?(): void
+  /** Where it answers with a promise, the button is at work until then. */
+  retry?(): unknown
   retryLabel?: string
 }) {
+  const [busy, setBusy] = useState(false)
+  async function again() {
+    setBusy(true)
+    try {
+      await retry?.()
+    } finally {
+      setBusy(false)
+    }
+  }
   return (
     <div role="alert" className={styles.failed}>
       <span>{error}</span>
       {retry && (
-        <Button size="small" onClick={retry}>
+        <Button size="small" busy={busy} onClick={() => void again()}>
           {retryLabel}
         </Button>
       )}
@@ -45,7 +55,7 @@ export function Failed({
 export interface ReadStateProps {
   loading: boolean
   error: string | null
-  retry(): void
+  retry(): unknown
   /** What stands for nothing: a sentence, or an `Empty` with its next step; false while there is something. */
   empty: ReactNode
   skeleton?: SkeletonProps

@@ -67,10 +67,7 @@ export function useCxInbox({ filter, limit = 50, topic, search, order }: Asked) 
     connection: connection.data ?? null,
     connectionLoading: connection.isPending,
     connectionError: connection.error ? apiErrorMessage(connection.error) : null,
-    retry() {
-      void list.refetch()
-      void connection.refetch()
-    },
+    retry: () => Promise.all([list.refetch(), connection.refetch()]),
   }
 }
 

@@ -22,7 +22,7 @@ export function useCreativeLibrary() {
     ...(read.data ?? NOTHING),
     loading: read.isPending,
     error: read.isError ? UNREADABLE : null,
-    retry: () => void read.refetch(),
+    retry: () => read.refetch(),
   }
 }
 export type CreativeLibraryState = ReturnType<typeof useCreativeLibrary>

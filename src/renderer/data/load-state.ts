@@ -6,11 +6,12 @@ export interface LoadState {
   loading: boolean
   /** Of the latest read; what an earlier one gave stays. */
   error: string | null
-  retry(): void
+  /** Answers once it was read. */
+  retry(): unknown
 }
 
 export const loadState = ({ isPending, error, refetch }: UseQueryResult<unknown, unknown>): LoadState => ({
   loading: isPending,
   error: error ? apiErrorMessage(error) : null,
-  retry: () => void refetch(),
+  retry: () => refetch(),
 })

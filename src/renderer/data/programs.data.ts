@@ -31,10 +31,7 @@ export function useContentPrograms() {
     programs: programs.data ?? NO_PROGRAMS,
     loading: one.loading || other.loading,
     error: one.error ?? other.error,
-    retry() {
-      one.retry()
-      other.retry()
-    },
+    retry: () => Promise.all([one.retry(), other.retry()]),
   }
 }
 

@@ -8,7 +8,7 @@ import { Empty, Failed } from '../../components/ReadState.tsx'
 import { Skeleton } from '../../components/Skeleton.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
 import { Tabs } from '../../components/Tabs.tsx'
-import { useCxInbox } from '../../data/cases.data.ts'
+import { useCxConnection, useCxInbox } from '../../data/cases.data.ts'
 import { readStored, writeStored } from '../../lib/stored.ts'
 import { CaseList } from './CaseList.tsx'
 import { ImportStrip } from './ImportStrip.tsx'
@@ -69,8 +69,17 @@ export function CaseQueue({ workspaceId, openId, onOpen }: Props) {
   const [order, setOrder] = useState<'newest' | 'oldest'>('newest')
   const inbox = useCxInbox({ filter: view, topic, search: applied, order })
   const { connection, items, total, topics } = inbox
-  const load = useCxImport(connection?.id)
-  const error = inbox.error ?? inbox.connectionError ?? connection?.sync.lastError
+  const { data: mailbox } = useCxConnection('gmail')
+  // The company's other source counts too, where customers write to both.
+  const other = mailbox?.status === 'Active' && !mailbox.sync.paused ? mailbox : null
+  const load = useCxImport([...new Set([connection, other].flatMap(source => source?.id ?? []))])
+  const readError = inbox.error ?? inbox.connectionError
+  const error = readError ?? connection?.sync.lastError
+  function retry() {
+    // What the source refused was said by an earlier import: only another one can tell whether it still does.
+    if (!readError) void load.start()
+    return inbox.retry()
+  }
   return (
     <>
       <div className={styles.head}>
@@ -105,7 +114,7 @@ export function CaseQueue({ workspaceId, openId, onOpen }: Props) {
             onChange={next => setOrder(next as typeof order)}
           />
         </div>
-        {error && <Failed error={error} retry={inbox.retry} retryLabel="Retry loading cases" />}
+        {error && <Failed error={error} retry={retry} retryLabel="Retry loading cases" />}
       </div>
       <section data-scrolls="" aria-label="Case list" tabIndex={-1} className={styles.scrolls}>
         {inbox.loading || inbox.connectionLoading ? (

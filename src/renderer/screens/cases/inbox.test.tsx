@@ -80,6 +80,57 @@ test('opens cases beside the queue, by pointer and arrows, and Escape leads back
   expect(screen.getByRole('link', { name: /Case b/ })).toHaveFocus()
 })
 
+test('refreshes the cases of the tool server and of the mailbox', async () => {
+  const source = (id: string) => ({
+    id,
+    status: 'Active' as const,
+    importedCases: 0,
+    sync: { paused: false, initialScanDone: true, lastCompletedAt: null, lastError: null },
+  })
+  const { user, called } = renderScreen(
+    <Operations />,
+    {
+      ...answers,
+      getCxConnection: ({ source: kind }: { source?: string }) =>
+        source(kind === 'gmail' ? 'mailbox' : 'server'),
+      syncCxConnection: { imported: 2, more: false, skipped: false },
+    },
+    at(),
+  )
+  const refresh = await screen.findByRole('button', { name: 'Refresh cases' })
+  await expect.poll(() => refresh).toBeEnabled()
+  await user.click(refresh)
+  expect(await screen.findByText(/Refresh complete. 4 cases/)).toBeVisible()
+  expect(called('syncCxConnection').map(({ input }) => input)).toMatchObject([
+    { connectionId: 'server' },
+    { connectionId: 'mailbox' },
+  ])
+})
+
+test('loads the next page once it can be read, and keeps the first meanwhile', async () => {
+  let isDown = true
+  const { user } = renderScreen(
+    <Operations />,
+    {
+      ...answers,
+      listCases: ({ cursor }: { cursor?: string | undefined }) => {
+        if (!cursor) return { items: [listed('a')], total: 2, topics: [], nextCursor: 'second' }
+        if (isDown) throw new Error('No connection.')
+        return { items: [listed('b')], total: 2, topics: [] }
+      },
+    },
+    at(),
+  )
+  const more = await screen.findByRole('button', { name: 'Load more' })
+  await user.click(more)
+  expect(await screen.findByRole('alert')).toBeVisible()
+  expect(screen.getByRole('link', { name: /Case a/ })).toBeVisible()
+  isDown = false
+  await user.click(more)
+  expect(await screen.findByRole('link', { name: /Case b/ })).toBeVisible()
+  expect(screen.queryByRole('alert')).toBeNull()
+})
+
 test('opens no case of another workspace', async () => {
   renderScreen(<Operations />, answers, at('?case=a&caseWorkspace=other'))
   expect(await screen.findByText('Select a case to read the conversation.')).toBeVisible()

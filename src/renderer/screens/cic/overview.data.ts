@@ -40,6 +40,6 @@ export function useCicOverview() {
     loading: reads.some(read => read.isPending),
     // What was read before stays when a later read fails.
     failed: reads.some(read => read.isLoadingError),
-    retry: () => reads.forEach(read => void read.refetch()),
+    retry: () => Promise.all(reads.map(read => read.refetch())),
   }
 }

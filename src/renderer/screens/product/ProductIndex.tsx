@@ -105,7 +105,7 @@ function Work({ view, filters }: { view: 'board' | 'list'; filters: typeof NO_FI
     return (
       <Failed
         error="Work could not be loaded. Check the workspace connection and try again."
-        retry={() => void refetch()}
+        retry={() => refetch()}
       />
     )
   if (!tree.roots.length)

@@ -28,14 +28,7 @@ function Setup() {
   const error = setup.error ?? talk.error
   if (error)
     return (
-      <Failed
-        error={error}
-        retry={() => {
-          setup.retry()
-          talk.retry()
-        }}
-        retryLabel="Retry"
-      />
+      <Failed error={error} retry={() => Promise.all([setup.retry(), talk.retry()])} retryLabel="Retry" />
     )
   if (!workspace || setup.loading || talk.loading)
     return <LoadingIndicator label="Loading workspace setup…" />

@@ -66,7 +66,7 @@ export function useNotifications(workspaceId: string | null | undefined): Notifi
       streamState,
       isLoading,
       error,
-      retry: () => void refetch(),
+      retry: () => refetch(),
       async markRead(id) {
         await mark({ id })
       },

@@ -57,7 +57,7 @@ export function useCodebases() {
     codebases: list.data ?? [],
     loading: list.isPending,
     error: list.error && ipcErrorMessage(list.error, 'The codebases could not be read.'),
-    retry: () => void list.refetch(),
+    retry: () => list.refetch(),
     changing: isPending,
     refusal: error && ipcErrorMessage(error, 'The codebases could not be changed.'),
     change: mutate,
