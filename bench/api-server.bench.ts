@@ -6,6 +6,7 @@ import { createHTTPServer } from '@trpc/server/adapters/standalone'
 import { addEvent } from '../packages/api-server/conversations/events.ts'
 import { type Client, startTestServer, until } from '../packages/api-server/testing/test-server.ts'
 import { endTurn } from '../packages/api-server/turns/end-turn.ts'
+import { insertMission } from './many-records.ts'
 
 type Report = (line: { name: string; value: string; aim?: string }) => void
 
@@ -186,44 +187,6 @@ async function startsWhileOthersWait(
     value: `${last.toFixed(1)} / ${first.toFixed(1)} ms = ${(last / first).toFixed(2)}`,
     aim: '≤ 1.3',
   })
-}
-
-type Store = Awaited<ReturnType<typeof startTestServer>>['server']['services']['store']
-
-function insertMission(store: Store, workspace_id: string, number: number) {
-  const at = new Date(Date.now() - number * 1000).toISOString()
-  const id = `mission-${number}`
-  const common = { workspace_id, created_at: at }
-  store.insert('conversations', {
-    ...common,
-    id,
-    kind: 'initiative',
-    title: `Initiative ${number}`,
-    objective: 'Sell more berths',
-    engine: 'claude',
-    model: 'claude-opus-5-5',
-    updated_at: at,
-  })
-  const conversation_id = id
-  store.insert('runs', {
-    ...common,
-    id: `run-${number}`,
-    conversation_id,
-    engine: 'claude',
-    model: 'x',
-    status: 'Completed',
-    finished_at: at,
-  })
-  for (const reply of [1, 2, 3])
-    store.insert('messages', {
-      ...common,
-      id: `reply-${number}-${reply}`,
-      conversation_id,
-      role: 'Agent',
-      content: 'A reply of some length. '.repeat(10),
-      updated_at: at,
-    })
-  store.insert('links', { ...common, conversation_id, kind: 'plan', ref: `plan-${number}`, title: 'Plan' })
 }
 
 const median = (values: number[]) => [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)]!

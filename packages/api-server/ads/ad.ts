@@ -48,22 +48,52 @@ function statusOf(status: string, proposal: ActionStatus | null): string {
   return proposal === 'Approved' ? 'creating' : 'cancelled'
 }
 
-/** The newest first. */
-export const adsOf = (store: Store, workspaceId: string): Ad[] =>
+const read = (store: Store, where: string, ...values: string[]): Ad[] =>
   store
     .all<AdRow & { proposal: ActionStatus | null; result: string | null }>(
       `SELECT ads.*, actions.status AS proposal, actions.result_summary AS result FROM ads LEFT JOIN actions ON actions.id = ads.action_id
-       WHERE ads.workspace_id = ? ORDER BY ads.rowid DESC`,
-      workspaceId,
+       WHERE ${where} ORDER BY ads.rowid DESC`,
+      ...values,
     )
-    .map(({ proposal, result, document: text, ...row }) => {
-      const document = JSON.parse(text) as AdDocument
-      const status = statusOf(row.status, proposal)
-      return { ...row, ...document, status, lastError: status === 'failed' ? result : document.lastError }
+    .map(row => {
+      const document = JSON.parse(row.document) as AdDocument
+      const status = statusOf(row.status, row.proposal)
+      // Named one by one: spreading both takes four times as long.
+      return Object.assign(document, {
+        id: row.id,
+        workspace_id: row.workspace_id,
+        mission_id: row.mission_id,
+        provider_ad_id: row.provider_ad_id,
+        action_id: row.action_id,
+        created_at: row.created_at,
+        updated_at: row.updated_at,
+        status,
+        lastError: status === 'failed' ? row.result : document.lastError,
+      })
     })
 
+/** The newest first. */
+export const adsOf = (store: Store, workspaceId: string) => read(store, 'ads.workspace_id = ?', workspaceId)
+
+/** Shown to nobody any more. */
+export const STOPPED = ['cancelled', 'failed', 'paused', 'completed', 'rejected', 'archived']
+
+/** Those that may run, and the ones that are named in any case. */
+export const runningAds = (store: Store, workspaceId: string, named: string[]) =>
+  read(
+    store,
+    `ads.workspace_id = ? AND (ads.status NOT IN (SELECT value FROM json_each(?))
+       OR ads.id IN (SELECT value FROM json_each(?)))`,
+    workspaceId,
+    JSON.stringify(STOPPED),
+    JSON.stringify(named),
+  )
+
+/** The newest first. */
+export const adsOfMission = (store: Store, missionId: string) => read(store, 'ads.mission_id = ?', missionId)
+
 export function findAd(store: Store, workspaceId: string, id: string): Ad {
-  const ad = adsOf(store, workspaceId).find(one => one.id === id)
+  const [ad] = read(store, 'ads.id = ? AND ads.workspace_id = ?', id, workspaceId)
   if (!ad) throw notFound('ad')
   return ad
 }

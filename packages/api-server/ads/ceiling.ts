@@ -14,10 +14,10 @@ import { Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { type Ad, adsOf, mostDailyCents, spendOf } from './ad.ts'
+import { type Ad, mostDailyCents, runningAds, STOPPED, spendOf } from './ad.ts'
 
 /** Neither approved, nor shown to anyone any more. */
-const IDLE = ['awaiting_approval', 'cancelled', 'failed', 'paused', 'completed', 'rejected', 'archived']
+const IDLE = ['awaiting_approval', ...STOPPED]
 
 /** What approved changes may be doing at this moment, by the ad's id. */
 const changesUnderWay = (store: Store, workspaceId: string) =>
@@ -55,16 +55,18 @@ export function ceilingOf(store: Store, workspaceId: string, without?: string): 
   const { currency, cents: ceilingCents, revision } = set ?? { currency: 'USD', cents: 0, revision: 0 }
   const changes = changesUnderWay(store, workspaceId)
   const spentToday = spendOf(store, workspaceId, today)
-  const spentThisMonth = spendOf(store, workspaceId, `${today.slice(0, 7)}-01`)
   // What was paid in another currency, under an earlier ceiling, is no part of this one's amounts.
-  const ads = adsOf(store, workspaceId).filter(ad => ad.currency === currency)
-  const sum = (amounts: number[]) => amounts.reduce((all, one) => all + one, 0)
-  const spentCents = sum(ads.map(({ id }) => spentThisMonth.get(id) ?? 0))
-  const committedCents = sum(
-    ads
-      .filter(ad => ad.id !== without)
-      .map(ad => committedBy(ad, changes.get(ad.id), spentToday.get(ad.id) ?? 0, now, zone)),
-  )
+  const { spentCents } = store.get<{ spentCents: number }>(
+    `SELECT ifnull(sum(cents), 0) AS spentCents FROM ad_spend s JOIN ads ON ads.id = s.ad_id
+     WHERE s.workspace_id = ? AND s.day >= ? AND json_extract(ads.document, '$.currency') = ?`,
+    workspaceId,
+    `${today.slice(0, 7)}-01`,
+    currency,
+  )!
+  const committedCents = runningAds(store, workspaceId, [...changes.keys()])
+    .filter(ad => ad.currency === currency && ad.id !== without)
+    .map(ad => committedBy(ad, changes.get(ad.id), spentToday.get(ad.id) ?? 0, now, zone))
+    .reduce((all, one) => all + one, 0)
   return {
     currency,
     ceilingCents,

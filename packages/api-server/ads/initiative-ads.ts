@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
-import { adsOf, spendOf } from './ad.ts'
+import { adsOfMission, spendOf } from './ad.ts'
 import type { InitiativeAd } from './records.ts'
 
 export const listInitiativeAds = inWorkspace
@@ -10,15 +10,13 @@ export const listInitiativeAds = inWorkspace
   .query(({ ctx: { store, workspace }, input }): InitiativeAd[] => {
     const { id } = findConversationIn(store, workspace, input.missionId)
     const spent = spendOf(store, workspace.id)
-    return adsOf(store, workspace.id)
-      .filter(ad => ad.mission_id === id)
-      .map(ad => ({
-        adId: ad.id,
-        status: ad.status,
-        name: ad.name,
-        platform: ad.platform,
-        dailyBudgetCents: ad.dailyBudgetCents,
-        spendCents: spent.get(ad.id) ?? null,
-        currency: ad.currency,
-      }))
+    return adsOfMission(store, id).map(ad => ({
+      adId: ad.id,
+      status: ad.status,
+      name: ad.name,
+      platform: ad.platform,
+      dailyBudgetCents: ad.dailyBudgetCents,
+      spendCents: spent.get(ad.id) ?? null,
+      currency: ad.currency,
+    }))
   })

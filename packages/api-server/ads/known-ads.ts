@@ -10,11 +10,13 @@ export function knownAds(store: Store, workspaceId: string, ads: readonly Ad[], 
     workspaceId,
     before.from,
   )
-  const known = ads.filter(ad => ad.provider_ad_id)
-  const during = ({ from, to }: Days) =>
-    known.map((ad): PaidAd => {
-      const days = spending.filter(one => one.ad_id === ad.id && one.day >= from && one.day <= to)
-      return {
+  const known = new Map(ads.filter(ad => ad.provider_ad_id).map(ad => [ad.id, ad]))
+  const during = ({ from, to }: Days) => {
+    const spent = new Map<string, number>()
+    for (const { ad_id, day, cents } of spending)
+      if (day >= from && day <= to) spent.set(ad_id, (spent.get(ad_id) ?? 0) + cents)
+    return [...known.values()].map(
+      (ad): PaidAd => ({
         id: ad.provider_ad_id!,
         reference: ad.id,
         name: ad.name,
@@ -26,11 +28,12 @@ export function knownAds(store: Store, workspaceId: string, ads: readonly Ad[], 
         countries: null,
         rejection: null,
         currency: ad.currency,
-        spendCents: days.reduce((all, { cents }) => all + cents, 0),
+        spendCents: spent.get(ad.id) ?? 0,
         results: from === now.from ? (ad.results ?? 0) : 0,
         revenueCents: 0,
-      }
-    })
+      }),
+    )
+  }
   const shown = during(now)
   return {
     ads: shown,
@@ -40,7 +43,7 @@ export function knownAds(store: Store, workspaceId: string, ads: readonly Ad[], 
         .filter(({ day }) => day >= now.from)
         .map(({ ad_id, day, cents }) => ({
           date: day,
-          currency: known.find(ad => ad.id === ad_id)?.currency ?? '',
+          currency: known.get(ad_id)?.currency ?? '',
           spendCents: cents,
         })),
     ),

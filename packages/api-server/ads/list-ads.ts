@@ -12,7 +12,7 @@ import { ceilingOf } from './ceiling.ts'
 import type { PaidAd } from './figures.ts'
 import { knownAds } from './known-ads.ts'
 import { type Days, paidAds } from './paid-ads.ts'
-import { isOn, onNetwork, readReport } from './read-report.ts'
+import { isOn, ownAdFinder, readReport } from './read-report.ts'
 import type { AdsReport, ListedAd, PendingAd, UnconfirmedAdChange } from './records.ts'
 
 const days = z.union([z.literal(7), z.literal(28), z.literal(90)])
@@ -30,18 +30,18 @@ export const listAds = inWorkspace
     const live = isConnected ? await liveAds(ctx, workspace.id, now, before) : null
     const own = adsOf(store, workspace.id)
     const { ads, totals, series } = live?.found ?? knownAds(store, workspace.id, own, now, before)
+    const findOwn = ownAdFinder(own)
     const listed = ads
-      .map(ad => ({ ad, own: own.find(one => onNetwork([ad], one)) }))
+      .map(ad => ({ ad, own: findOwn(ad) }))
       .filter(({ ad, own }) => own || isOn(ad) || ad.spendCents || ad.results)
+    const isListed = new Set(listed.map(entry => entry.own))
     return {
       connected: isConnected || ads.length > 0,
       ceiling: ceilingOf(store, workspace.id),
       period: { fromDate, toDate },
       errors: live?.errors ?? [],
       unconfirmed: unconfirmedOf(store, workspace.id),
-      pending: own
-        .filter(one => !listed.some(entry => entry.own === one) && isPending(one, fromDate))
-        .map(pendingAd),
+      pending: own.filter(one => !isListed.has(one) && isPending(one, fromDate)).map(pendingAd),
       totals,
       series,
       ads: listed.map(({ ad, own }) => listedAd(ad, own, isConnected, store.now())),

@@ -5,7 +5,7 @@ import { requirePublishing } from '../social/publishing.ts'
 import { madeId } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import { adsOf } from './ad.ts'
-import { bringInLine, isOn, onNetwork } from './read-report.ts'
+import { bringInLine, isOn, ownAdFinder } from './read-report.ts'
 
 /** At once, by the founder's own press: it can only save money. */
 export const pauseAd = inWorkspace
@@ -22,7 +22,7 @@ export const pauseAd = inWorkspace
         'BAD_REQUEST',
         'The network did not confirm the pause, and the ad may still run. Try again.',
       )
-    const own = adsOf(store, workspace.id).find(ad => onNetwork([there], ad))
+    const own = ownAdFinder(adsOf(store, workspace.id))(there)
     if (own) await bringInLine(ctx, publishing, own, there)
     else store.write(touch => touch({ workspaceId: workspace.id, entity: 'social' }))
     return { paused: true }

@@ -28,6 +28,14 @@ export async function readReport(services: Means, workspaceId: string) {
 export const onNetwork = (ads: NetworkAd[], { id, provider_ad_id }: Pick<Ad, 'id' | 'provider_ad_id'>) =>
   ads.find(one => one.id === provider_ad_id || one.reference === id)
 
+/** Finds which of the own ads a network's one is. */
+export function ownAdFinder(ads: readonly Ad[]) {
+  const byNetwork = new Map(ads.map(ad => [ad.provider_ad_id, ad]))
+  const own = new Map(ads.map(ad => [ad.id, ad]))
+  return ({ id, reference }: Pick<NetworkAd, 'id' | 'reference'>) =>
+    byNetwork.get(id) ?? own.get(reference ?? '')
+}
+
 export const isOn = ({ status }: Pick<NetworkAd, 'status'>) => status.toLowerCase() === 'active'
 
 const noteSpending = (store: Store, { id, workspace_id }: Ad, days: { date: string; spendCents: number }[]) =>

@@ -25,10 +25,13 @@ export const operationsOf = (store: Store, workspaceId: string) =>
   store.all<OperationRow>('SELECT * FROM operations WHERE workspace_id = ? ORDER BY rowid', workspaceId)
 
 export function findOperation(store: Store, workspaceId: string, id: string): OperationRow {
-  const found = operationsOf(store, workspaceId).find(operation => operation.id === id)
+  const found = readOperation(store, workspaceId, id)
   if (!found) throw notFound('operation')
   return found
 }
+
+const readOperation = (store: Store, workspaceId: string, id: string) =>
+  store.get<OperationRow>('SELECT * FROM operations WHERE id = ? AND workspace_id = ?', id, workspaceId)
 
 export const definitionOf = (row: OperationRow) => JSON.parse(row.definition) as OperationDefinition
 export const targetOf = (row: OperationRow) => JSON.parse(row.target) as KeptTarget
@@ -75,7 +78,7 @@ export function requireFresh(
   store: Store,
   { workspaceId, ...preparation }: OperationPreparation,
 ): OperationRow {
-  const row = operationsOf(store, workspaceId).find(({ id }) => id === preparation.operationId)
+  const row = readOperation(store, workspaceId, preparation.operationId)
   if (store.now().toISOString() >= preparation.expiresAt)
     throw new Refusal('CONFLICT', 'This review expired. Prepare a new one.')
   if (row?.version_id !== preparation.operationVersionId)

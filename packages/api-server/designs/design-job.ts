@@ -1,5 +1,6 @@
 import { conversationById } from '../conversations/conversation.ts'
 import type { MissionLink } from '../conversations/records.ts'
+import type { JsonObject } from '../records.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 
@@ -23,7 +24,7 @@ export interface DesignJobRow {
   summary: string | null
   failure: string | null
   project_id: string | null
-  handoff: string | null
+  /** `DesignResult` as JSON: the hand-off itself is the document that it names. */
   result: string | null
   device_id: string | null
   created_at: string
@@ -35,7 +36,17 @@ export function touchDesign(store: Store, touch: Touch, job: DesignJobRow) {
   touchConversation(store, touch, conversationById(store, job.mission_id))
 }
 
-/** A design without its hand-off, whose fonts and renders may take megabytes and which no list shows. */
+/** What the device delivered, as it did: fonts and renders may take megabytes. */
+export function handoffOf(store: Store, { result }: Pick<DesignJobRow, 'result'>): JsonObject | null {
+  if (!result) return null
+  const { content } = store.get<{ content: string }>(
+    'SELECT content FROM artifact_versions WHERE id = ?',
+    (JSON.parse(result) as DesignResult).versionId,
+  )!
+  return JSON.parse(content) as JsonObject
+}
+
+/** A design as lists show it. */
 export type ListedDesign = Pick<
   DesignJobRow,
   'id' | 'mission_id' | 'title' | 'status' | 'summary' | 'project_id' | 'result' | 'created_at' | 'updated_at'

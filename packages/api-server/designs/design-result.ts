@@ -4,7 +4,7 @@ import { notFound } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
-import type { DesignJobRow } from './design-job.ts'
+import { type DesignJobRow, handoffOf } from './design-job.ts'
 import type { InitiativeDesignScreen, WorkspaceDesign } from './records.ts'
 
 const pictures = z
@@ -22,8 +22,9 @@ const shownHandoff = z.object({
 
 const inDesign = inWorkspace.input(z.object({ jobId: idOf('design_jobs') })).use(({ ctx, input, next }) => {
   const job = owned<DesignJobRow>(ctx.store, ctx.account.id, 'design_jobs', input.jobId)
-  if (job.workspace_id !== ctx.workspace.id || !job.handoff) throw notFound('design')
-  return next({ ctx: { title: job.title, handoff: JSON.parse(job.handoff) as Record<string, unknown> } })
+  const handoff = job.workspace_id === ctx.workspace.id ? handoffOf(ctx.store, job) : null
+  if (!handoff) throw notFound('design')
+  return next({ ctx: { title: job.title, handoff } })
 })
 
 /** In the order of the project's frames; a screen without a picture has nothing to show. */
@@ -48,10 +49,10 @@ export const getInitiativeDesignSource = inDesign.query(({ ctx: { title, handoff
 /** Each initiative's newest result, for the founder who looks for a design on another machine. */
 export const listWorkspaceDesigns = inWorkspace.query(({ ctx }) =>
   ctx.store.all<WorkspaceDesign>(
-    `SELECT id AS jobId, title, project_id AS projectId, json_extract(handoff, '$.checkpoint') AS checkpoint
+    `SELECT id AS jobId, title, project_id AS projectId, json_extract(result, '$.checkpoint') AS checkpoint
      FROM design_jobs WHERE rowid IN (
        SELECT max(rowid) FROM design_jobs
-       WHERE workspace_id = ? AND handoff IS NOT NULL AND project_id IS NOT NULL GROUP BY mission_id
+       WHERE workspace_id = ? AND result IS NOT NULL AND project_id IS NOT NULL GROUP BY mission_id
      ) ORDER BY rowid DESC`,
     ctx.workspace.id,
   ),

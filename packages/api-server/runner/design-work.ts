@@ -4,7 +4,13 @@ import { createArtifact } from '../artifacts/save-artifact.ts'
 import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { canonicalJson, sha256 } from '../decisions/action-hash.ts'
-import { AWAITS_REVIEW, type DesignJobRow, type DesignResult, touchDesign } from '../designs/design-job.ts'
+import {
+  AWAITS_REVIEW,
+  type DesignJobRow,
+  type DesignResult,
+  handoffOf,
+  touchDesign,
+} from '../designs/design-job.ts'
 import { companyContext, companyDesign } from '../library/studio-context.ts'
 import { notify } from '../notifications/notify.ts'
 import type { JsonObject } from '../records.ts'
@@ -46,7 +52,7 @@ export const getRunnerDesignJob = execution.query(({ ctx: { store, account }, in
 function previousHandoff(store: Store, job: DesignJobRow): JsonObject | null {
   if (!job.previous_job_id) return null
   const previous = store.get<DesignJobRow>('SELECT * FROM design_jobs WHERE id = ?', job.previous_job_id)
-  return previous?.handoff ? (JSON.parse(previous.handoff) as JsonObject) : null
+  return previous ? handoffOf(store, previous) : null
 }
 
 /** The initiative as it stands, frozen under its own hash. Source code stays on the founder's device. */
@@ -109,7 +115,7 @@ export const deliverRunnerDesign = execution
       }
       const handoff = canonicalJson(result.handoff)
       if (job.status !== 'running') {
-        if (job.handoff === handoff) return
+        if (job.result && (JSON.parse(job.result) as DesignResult).contentHash === sha256(handoff)) return
         throw new Refusal('CONFLICT', 'This design is no longer being worked on.')
       }
       const saved = createArtifact(store, touch, job.workspace_id, {
@@ -121,10 +127,9 @@ export const deliverRunnerDesign = execution
       const { projectId, summary } = result
       const delivered: DesignResult = { projectId, checkpoint: result.handoff.checkpoint, ...saved }
       store.run(
-        `UPDATE design_jobs SET status = 'review', summary = ?, project_id = ?, handoff = ?, result = ? WHERE id = ?`,
+        `UPDATE design_jobs SET status = 'review', summary = ?, project_id = ?, result = ? WHERE id = ?`,
         summary,
         projectId,
-        handoff,
         JSON.stringify(delivered),
         jobId,
       )

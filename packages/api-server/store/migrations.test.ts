@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { afterEach, beforeEach, expect, it } from 'vitest'
+import { type DesignJobRow, handoffOf } from '../designs/design-job.ts'
 import { MIGRATIONS } from './migrations.ts'
 import { Store } from './store.ts'
 
@@ -68,6 +69,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '4e79a9f7345e3190',
     '4645bbbde5d1b2e4',
     '9f75f3051f73812e',
+    '31a06e2037360a12',
   ])
 })
 
@@ -175,6 +177,30 @@ it('keeps what each conversation is about, and the folder that its agent works i
     { id: 'stayed', subject_id: null, working_directory: '/old' },
   ])
   expect(store.all('SELECT id, case_id FROM investigations')).toEqual([{ id: 'run', case_id: 'case' }])
+  store.close()
+})
+
+it('keeps every design when its second copy goes', () => {
+  writtenBy(
+    39,
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
+     INSERT INTO conversations (id, workspace_id, kind, objective, engine, model, created_at, updated_at)
+     VALUES ('i', 'w', 'initiative', 'x', 'claude', 'm', '', '');
+     INSERT INTO artifacts (id, workspace_id, title, type, version_id, created_at, updated_at)
+     VALUES ('d', 'w', 'Board', 'studio_design_handoff', 'v', '', '');
+     INSERT INTO artifact_versions (id, workspace_id, artifact_id, content, content_hash, source, created_at)
+     VALUES ('v', 'w', 'd', '{"checkpoint":2}', 'x', 'agent', '');
+     INSERT INTO design_jobs (id, workspace_id, mission_id, title, prompt, status, handoff, result, created_at, updated_at)
+     VALUES ('done', 'w', 'i', 'Board', 'x', 'review', '{"checkpoint":2}', '{"versionId":"v"}', '', ''),
+       ('asked', 'w', 'i', 'Other', 'x', 'queued', NULL, NULL, '', '')`,
+  )
+  const store = new Store(folder, () => new Date())
+  const designs = store.all<DesignJobRow>('SELECT * FROM design_jobs ORDER BY rowid')
+  expect(designs.map(design => [design.title, handoffOf(store, design)])).toEqual([
+    ['Board', { checkpoint: 2 }],
+    ['Other', null],
+  ])
   store.close()
 })
 

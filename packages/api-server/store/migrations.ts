@@ -681,4 +681,8 @@ export const MIGRATIONS = [
   ALTER TABLE conversations DROP COLUMN sales_record_id;
   ALTER TABLE conversations DROP COLUMN build_working_directory;
   `,
+  `
+  -- What a design brought was kept twice. It stays as the version of a document, which "result" names.
+  ALTER TABLE design_jobs DROP COLUMN handoff;
+  `,
 ]
