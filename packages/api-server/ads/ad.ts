@@ -76,7 +76,7 @@ const read = (store: Store, where: string, ...values: string[]): Ad[] =>
 export const adsOf = (store: Store, workspaceId: string) => read(store, 'ads.workspace_id = ?', workspaceId)
 
 /** Shown to nobody any more. */
-export const STOPPED = ['cancelled', 'failed', 'paused', 'completed', 'rejected', 'archived']
+export const STOPPED = ['cancelled', 'failed', 'paused', 'completed', 'rejected', 'error', 'archived']
 
 /** Those that may run, and the ones that are named in any case. */
 export const runningAds = (store: Store, workspaceId: string, named: string[]) =>

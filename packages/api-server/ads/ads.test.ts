@@ -253,8 +253,8 @@ it('counts what an ad really spends that could not be stopped', async () => {
   })
 })
 
-it('takes a rejected ad for none', async () => {
-  zernio.ads.changes = { status: 'rejected' }
+it.each(['rejected', 'error'])('takes an ad for none whose network says “%s”', async status => {
+  zernio.ads.changes = { status }
   expect((await run(launch())).dispatch).toMatchObject({
     status: 'Failed',
     resultSummary: expect.stringContaining('rejected'),
@@ -314,6 +314,9 @@ it('asks the founder where nobody knows, and keeps the money for it meanwhile', 
   })
   // A raise that nobody confirmed may be spent too.
   await run({ op: 'budget', adId: running, dailyBudgetCents: 3000 })
+  expect((await at.founder.getAdCeiling(own)).committedCents).toBe(12_000)
+  // Also when a smaller one, which nobody confirmed either, came after it.
+  await run({ op: 'budget', adId: running, dailyBudgetCents: 500 })
   expect((await at.founder.getAdCeiling(own)).committedCents).toBe(12_000)
 })
 

@@ -19,24 +19,22 @@ import { type Ad, mostDailyCents, runningAds, STOPPED, spendOf } from './ad.ts'
 /** Neither approved, nor shown to anyone any more. */
 const IDLE = ['awaiting_approval', ...STOPPED]
 
-/** What approved changes may be doing at this moment, by the ad's id. */
+/** What approved changes may be doing at this moment. */
 const changesUnderWay = (store: Store, workspaceId: string) =>
-  new Map(
-    store
-      .all<{ payload: string }>(
-        `SELECT payload FROM actions WHERE workspace_id = ? AND type = ? AND status = 'Approved'`,
-        workspaceId,
-        runAdAction.type,
-      )
-      .map(({ payload }) => JSON.parse(payload) as z.output<typeof runAdAction.payload>)
-      .map(({ adId, intent }) => [adId, intent]),
-  )
+  store
+    .all<{ payload: string }>(
+      `SELECT payload FROM actions WHERE workspace_id = ? AND type = ? AND status = 'Approved'`,
+      workspaceId,
+      runAdAction.type,
+    )
+    .map(({ payload }) => JSON.parse(payload) as z.output<typeof runAdAction.payload>)
 
 /** What an ad can still spend this month. */
-function committedBy(ad: Ad, change: AdDraft | undefined, spentToday: number, now: Date, zone: string) {
-  if ((IDLE.includes(ad.status) && change?.op !== 'resume') || !ad.endsAt) return 0
-  const daily = Math.max(mostDailyCents(ad), change?.op === 'budget' ? change.dailyBudgetCents : 0)
-  return stillToSpend(daily, ad.endsAt, spentToday, now, zone)
+function committedBy(ad: Ad, changes: AdDraft[], spentToday: number, now: Date, zone: string) {
+  const mayRun = !IDLE.includes(ad.status) || changes.some(({ op }) => op === 'resume')
+  if (!mayRun || !ad.endsAt) return 0
+  const budgets = changes.flatMap(change => (change.op === 'budget' ? change.dailyBudgetCents : []))
+  return stillToSpend(Math.max(mostDailyCents(ad), ...budgets), ad.endsAt, spentToday, now, zone)
 }
 
 /** Today counts whole, so what it took already comes off: that is counted as spent. */
@@ -63,9 +61,16 @@ export function ceilingOf(store: Store, workspaceId: string, without?: string): 
     `${today.slice(0, 7)}-01`,
     currency,
   )!
-  const committedCents = runningAds(store, workspaceId, [...changes.keys()])
+  const committedCents = runningAds(
+    store,
+    workspaceId,
+    changes.map(({ adId }) => adId),
+  )
     .filter(ad => ad.currency === currency && ad.id !== without)
-    .map(ad => committedBy(ad, changes.get(ad.id), spentToday.get(ad.id) ?? 0, now, zone))
+    .map(ad => {
+      const own = changes.flatMap(({ adId, intent }) => (adId === ad.id ? intent : []))
+      return committedBy(ad, own, spentToday.get(ad.id) ?? 0, now, zone)
+    })
     .reduce((all, one) => all + one, 0)
   return {
     currency,

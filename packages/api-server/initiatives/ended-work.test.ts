@@ -68,6 +68,13 @@ it.each(Object.entries(ENDINGS))('tells the device to let go of %s', async (_, e
   expect(cancelled().toSorted()).toEqual(first.toSorted())
 })
 
+it('leaves no design under way in a closed initiative', async () => {
+  const sessionId = await designing()
+  await client().closeMission.mutate({ sessionId })
+  const { links } = await client().getMission.query({ sessionId })
+  expect(links).toMatchObject([{ metadata: { status: 'failed' } }])
+})
+
 it('begins nothing anew for what was still to be said, and takes no late question', async () => {
   const sessionId = await initiative()
   const [executionId] = inHand('turn')
