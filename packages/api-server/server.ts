@@ -20,6 +20,12 @@ const mail = env.QUORVANE_SMTP_URL ? await import('./auth/mailers.ts') : null
 const mailer = mail?.smtpMailer(env.QUORVANE_SMTP_URL!, sender) ?? terminalMailer
 const mailBrief = mail?.smtpBriefMailer(env.QUORVANE_SMTP_URL!, sender)
 
+const REASONS: Record<string, string> = {
+  SQLITE_NOTADB: 'The file is damaged.',
+  SQLITE_CORRUPT: 'The file is damaged.',
+  SQLITE_CANTOPEN: 'The file can’t be read.',
+}
+
 const port = Number(env.QUORVANE_PORT || 3200)
 const clock = sampleClock()
 const server = openServer()
@@ -53,7 +59,7 @@ function openServer() {
   } catch (cause) {
     const { code, message } = cause as NodeJS.ErrnoException
     const isTaken = code === 'SQLITE_BUSY'
-    const reason = isTaken ? 'Another Quorvane server is using them.' : message
+    const reason = isTaken ? 'Another Quorvane server is using them.' : (REASONS[code ?? ''] ?? message)
     const why = `The records in ${folder} can’t be opened: ${reason}`
     console.error(why)
     if (isTaken) process.exit(1)

@@ -185,6 +185,26 @@ it('keeps whole threads, goes on after what it has seen, and opens a closed case
   expect(await listed('resolved')).toEqual([])
 })
 
+const nested = (depth: number): string =>
+  depth
+    ? `Content-Type: multipart/mixed; boundary=b${depth}\r\n\r\n--b${depth}\r\n${nested(depth - 1)}`
+    : 'Content-Type: text/plain\r\n\r\nDeep'
+
+it('goes on after a letter that nobody can read, and reads one that is a page only', async () => {
+  await use()
+  comes('1', 'eve@example.com', '', { source: nested(300) })
+  comes('2', 'ann@example.com', '', { source: 'Content-Type: text/html\r\n\r\n<p>Is a berth free?</p>' })
+  await sync()
+  const said = (await listed()).map(({ customerRef, sources }) => [
+    customerRef,
+    sources[0]!.messages[0]!.content,
+  ])
+  expect(Object.fromEntries(said)).toEqual({
+    'eve@example.com': 'This letter can’t be shown here. Read it in Gmail.',
+    'ann@example.com': 'Is a berth free?',
+  })
+})
+
 it('sends exactly the approved answer into the thread, to who wrote', async () => {
   await use()
   comes('1', 'ann@example.com', 'Is a berth free?', { messageId: '<question@x>' })

@@ -96,13 +96,21 @@ function withoutRecords(): Buffer {
   return file.fill(2, 18, 20)
 }
 
-it.each([
-  ['is empty', Buffer.of()],
-  ['is damaged', Buffer.from('no records')],
-  ['was copied without what lay beside it', withoutRecords()],
-  ['is missing', null],
-])('says in the window that the file of the records %s, and leaves it alone', async (_, content) => {
+/** As a failing disk leaves it, or a program that copied it while it was written. */
+async function damagedWithin(records: string) {
+  const file = await readFile(records)
+  return file.fill('x', file.length - 20 * 4096)
+}
+
+it.each<[string, (records: string) => Buffer | null | Promise<Buffer>]>([
+  ['is damaged in one place', damagedWithin],
+  ['is empty', () => Buffer.of()],
+  ['is damaged', () => Buffer.from('no records')],
+  ['was copied without what lay beside it', withoutRecords],
+  ['is missing', () => null],
+])('says in the window that the file of the records %s, and leaves it alone', async (_, damage) => {
   const records = join(folder, 'records.sqlite')
+  const content = await damage(records)
   await (content === null ? rm(records) : writeFile(records, content))
   const address = await startServer()
   // As the page in a plain browser asks.

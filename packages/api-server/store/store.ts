@@ -50,8 +50,15 @@ export class Store implements Rows {
     this.#db.pragma('synchronous = FULL')
     // The default of 2 MB makes a large company's board read the same pages again and again.
     this.#db.pragma('cache_size = -65536')
+    this.#requireSound()
     this.#migrate()
     this.changes = new ChangeLog(this)
+  }
+
+  /** One damaged page would otherwise be met only by whoever needs it, long after the last whole copy is gone. */
+  #requireSound() {
+    const found = this.#db.pragma('quick_check(1)', { simple: true })
+    if (found !== 'ok') throw new Error('The file is damaged.')
   }
 
   #migrate() {

@@ -12,12 +12,13 @@ export function Unreachable({ reason }: { reason: string }) {
     await authClient.readSession()
     setAsking(false)
   }
+  const isAnswer = reason && !reason.startsWith('Quorvane could not connect')
   return (
     <GatePage>
       <Brand />
-      <h1>Quorvane can’t reach its server</h1>
+      <h1>{isAnswer ? 'Quorvane can’t open' : 'Quorvane can’t reach its server'}</h1>
       <p role="status" className={styles.text}>
-        {reason && !reason.startsWith('Quorvane could not connect')
+        {isAnswer
           ? reason
           : 'It keeps trying, and opens as soon as there is an answer. Nothing you saved is lost.'}
       </p>
