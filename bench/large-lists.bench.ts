@@ -25,6 +25,7 @@ export default async function largeLists(report: Report) {
       ['designs', 'listWorkspaceDesigns', {}, '≤ 8'],
       ['queue of decisions', 'listDecisionQueue', {}, '≤ 5'],
       ['posts', 'listSocialPosts', {}, '≤ 6'],
+      ['results of posts', 'listSocialResults', {}, '≤ 10'],
     ] as const) {
       const asked = encodeURIComponent(JSON.stringify({ workspaceSlug, ...input }))
       const ours = `${server.address}/trpc/${procedure}?input=${asked}`

@@ -154,6 +154,14 @@ function insertPost(store: Store, workspace_id: string, number: number) {
       },
     ]),
   })
+  store.insert('post_readings', {
+    post_id: `post-${number}`,
+    account_id: 'ours',
+    day: 7,
+    workspace_id,
+    captured_at: at(number - 7 * 86_400),
+    metrics: JSON.stringify([{ id: 'views', label: 'Views', value: number, unit: 'count' }]),
+  })
 }
 
 function insertAction(

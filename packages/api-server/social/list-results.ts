@@ -13,10 +13,14 @@ interface ReadingRow {
 /** What each published post earned on each account, the newest first. */
 export const listSocialResults = inWorkspace.query(
   ({ ctx: { store, workspace } }): { rows: SocialResultRow[] } => {
-    const readings = store.all<ReadingRow>(
+    const readings = new Map<string, ReadingRow[]>()
+    for (const reading of store.all<ReadingRow>(
       'SELECT * FROM post_readings WHERE workspace_id = ? ORDER BY day',
       workspace.id,
-    )
+    )) {
+      const key = `${reading.post_id} ${reading.account_id}`
+      readings.set(key, [...(readings.get(key) ?? []), reading])
+    }
     const payloads = new Map(
       store
         .all<{ id: string; payload: string }>(
@@ -42,21 +46,22 @@ export const listSocialResults = inWorkspace.query(
             text: destination?.caption ?? intent.text,
             mediaKind: intent.media[0]?.kind ?? 'none',
             versusPool: null,
-            readings: readings
-              .filter(one => one.post_id === post.id && one.account_id === accountId)
-              .map(reading => {
-                const metrics = JSON.parse(reading.metrics) as PostMetric[]
-                return {
-                  ageDays: publishedAt ? ageInDays(publishedAt, reading.captured_at) : 0,
-                  capturedAt: reading.captured_at,
-                  status: metrics.length ? 'available' : 'unavailable',
-                  metrics,
-                }
-              }),
+            readings: (readings.get(`${post.id} ${accountId}`) ?? []).map(reading => {
+              const metrics = JSON.parse(reading.metrics) as PostMetric[]
+              return {
+                ageDays: publishedAt ? ageInDays(publishedAt, reading.captured_at) : 0,
+                capturedAt: reading.captured_at,
+                status: metrics.length ? 'available' : 'unavailable',
+                metrics,
+              }
+            }),
           }
         })
     })
-    return { rows: rows.map(row => ({ ...row, versusPool: versusPool(row, rows) })).reverse() }
+    const pools = poolsOf(rows)
+    return {
+      rows: rows.map(row => ({ ...row, versusPool: versusPool(row, pools.get(poolOf(row))!) })).reverse(),
+    }
   },
 )
 
@@ -65,20 +70,38 @@ const COMPARED = ['views', 'impressions', 'reach', 'likes']
 /** Fewer posts are no pool. */
 const LEAST = 3
 
+/** What posts of one kind earned on one account in their week, by metric and from the least to the most. */
+type Pool = Map<string, number[]>
+const poolOf = ({ accountId, mediaKind }: SocialResultRow) => `${mediaKind} ${accountId}`
+
+function poolsOf(rows: SocialResultRow[]) {
+  const pools = new Map<string, Pool>()
+  for (const row of rows) {
+    const key = poolOf(row)
+    const pool: Pool = pools.get(key) ?? new Map(COMPARED.map(id => [id, []]))
+    pools.set(key, pool)
+    for (const [id, weeks] of pool) {
+      const week = weekOf(row, id)
+      if (week !== null) weeks.push(week)
+    }
+  }
+  for (const pool of pools.values())
+    for (const weeks of pool.values()) weeks.sort((one, other) => one - other)
+  return pools
+}
+
 /**
  * A post's week as a multiple of what the other posts of its kind earned on the same account: their median, so that
  * one lucky post doesn't hide all others.
  */
-function versusPool(row: SocialResultRow, rows: SocialResultRow[]): number | null {
-  const others = rows.filter(
-    other => other !== row && other.accountId === row.accountId && other.mediaKind === row.mediaKind,
-  )
-  for (const id of COMPARED) {
+function versusPool(row: SocialResultRow, pool: Pool): number | null {
+  for (const [id, weeks] of pool) {
     const own = weekOf(row, id)
-    const values = others.flatMap(other => weekOf(other, id) ?? []).sort((one, other) => one - other)
-    if (own === null || values.length < LEAST) continue
-    const middle = values.length / 2
-    const median = (values[Math.ceil(middle) - 1]! + values[Math.floor(middle)]!) / 2
+    const others = weeks.length - 1
+    if (own === null || others < LEAST) continue
+    // The post itself stands in the list too; from its place on, the others stand one further.
+    const other = (place: number) => (weeks[place]! < own ? weeks[place]! : weeks[place + 1]!)
+    const median = (other(Math.ceil(others / 2) - 1) + other(Math.floor(others / 2))) / 2
     return median > 0 ? own / median : null
   }
   return null
