@@ -81,6 +81,23 @@ describe.each(ENGINES)('%s', engine => {
   })
 })
 
+it('asks again for the same command in another folder, and names the folder', async () => {
+  const runIn = (workdir: string) => ({
+    tool: 'exec_command',
+    input: { cmd: 'touch here', workdir, sandbox_permissions: 'require_escalated' },
+  })
+  agents.model.on('Tidy up', ...[agents.folder, agents.home, agents.home].map(runIn))
+  const { ended, prompts } = playTurn(agents, 'codex', {
+    say: 'Tidy up',
+    mayEdit: true,
+    answer: () => ({ decision: prompts.length === 1 ? 'allow_session' : 'deny' }),
+  })
+  expect(await ended).toEqual({ kind: 'completed' })
+  expect(prompts).toHaveLength(3)
+  expect(prompts[1]).toMatchObject({ input: { command: expect.stringContaining(`cd '${agents.home}' && `) } })
+  expect(existsSync(path.join(agents.home, 'here'))).toBe(false)
+})
+
 it('reaches DeepSeek with the founder’s key, which no command of the agent can read', async () => {
   setDeepSeekKeyReader(async account => (account === 'ada' ? 'sk-deep' : null), `${agents.model.url}/deep`)
   agents.model.on('Hello', { run: 'env; cat /proc/$PPID/environ | tr "\\0" "\\n"', escalated: true })

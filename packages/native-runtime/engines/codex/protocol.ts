@@ -89,7 +89,10 @@ export interface Requests {
   'item/commandExecution/requestApproval': {
     itemId: string
     approvalId?: string | null
+    kind: 'command' | 'humanCommand' | 'writeStdin'
     command?: string | null
+    /** Where it runs. */
+    cwd?: string | null
     reason?: string | null
   }
   'item/fileChange/requestApproval': { itemId: string; reason?: string | null }

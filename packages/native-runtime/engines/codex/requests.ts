@@ -3,6 +3,7 @@ import type { AskFounder } from '../founder.ts'
 import type { FileChange, LaterQuestion, Requests, Tell } from './protocol.ts'
 
 interface Turn {
+  folder: string
   ask: AskFounder
   /** The changes that an item announced. */
   changesOf(itemId: string): FileChange[]
@@ -10,7 +11,9 @@ interface Turn {
   say(text: string): Promise<unknown>
 }
 
-export function codexRequests({ ask, changesOf, say }: Turn) {
+const quoted = (text: string) => `'${text.replaceAll("'", `'\\''`)}'`
+
+export function codexRequests({ folder, ask, changesOf, say }: Turn) {
   async function permission(id: string, toolName: string, input: Record<string, unknown>) {
     const { decision, message } = await ask({ id, asks: 'permission', toolName, input })
     if (decision !== 'deny') return { decision: 'accept' }
@@ -31,8 +34,11 @@ export function codexRequests({ ask, changesOf, say }: Turn) {
   return async (asked: Tell<Requests>): Promise<object> => {
     switch (asked.method) {
       case 'item/commandExecution/requestApproval': {
-        const { itemId, approvalId, command, reason } = asked.params
-        return permission(approvalId ?? itemId, 'Bash', { command: command ?? '', description: reason ?? '' })
+        const { itemId, approvalId, command, reason, kind, cwd } = asked.params
+        // The same words may remove something else in another folder.
+        const way = kind === 'command' && cwd && cwd !== folder ? `cd ${quoted(cwd)} && ` : ''
+        const input = { command: `${way}${command ?? ''}`, description: reason ?? '' }
+        return permission(approvalId ?? itemId, 'Bash', input)
       }
       case 'item/fileChange/requestApproval': {
         const { itemId, reason } = asked.params

@@ -24,6 +24,7 @@ export const runCodex: RunEngine = (turn, { emit, ask }) => {
   const changes = new Map<string, FileChange[]>()
   const translate = codexEvents(emit, () => thread)
   const answer = codexRequests({
+    folder: turn.folder,
     ask,
     changesOf: id => changes.get(id) ?? [],
     say: text => steer({ text, attachments: [] }),
