@@ -78,6 +78,19 @@ test('a plan and its change are sent back from their reviews, by keyboard', asyn
   await page.context().close()
 })
 
+test('a double-click decides one thing, not the next one that moves under the pointer', async () => {
+  const { page } = await sample.open()
+  await page.keyboard.press('Control+i')
+  await heading(page, 'Decisions')
+  const later = page.locator('article').getByRole('button', { name: 'Later' })
+  await later.first().waitFor()
+  for (let left = await later.count(); left > 0; left--) {
+    await later.first().dblclick()
+    expect(await later.count()).toBe(left - 1)
+  }
+  await page.context().close()
+})
+
 // Approving comes last: only it changes what the proposals are about.
 test.each([
   ['reject', 'Rejected'],

@@ -2,6 +2,7 @@ import { Plus, X } from 'lucide-react'
 import { Button, IconButton } from '../../components/Button.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
 import type { WorkEvidence } from '../../data/work-items.model.ts'
+import { isDoubleClick } from '../../lib/double-click.ts'
 import { EvidenceLinks } from './EvidenceLinks.tsx'
 import styles from './goals.module.css'
 
@@ -48,7 +49,7 @@ export function EvidenceFields({
             />
             <IconButton
               label={`Remove evidence ${index + 1}`}
-              onClick={() => onChange(evidence.filter((_, at) => at !== index))}
+              onClick={press => !isDoubleClick(press) && onChange(evidence.filter((_, at) => at !== index))}
             >
               <X aria-hidden="true" />
             </IconButton>

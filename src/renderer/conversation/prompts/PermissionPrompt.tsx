@@ -23,7 +23,11 @@ export function PermissionPrompt({
   const isSentence = prompt.toolName === 'Bash' && prompt.detail !== null
   return (
     <>
-      {isSentence && <p>{prompt.detail}</p>}
+      {isSentence && (
+        <p>
+          <SeenText text={prompt.detail ?? ''} />
+        </p>
+      )}
       <pre className={styles.summary}>
         <SeenText text={prompt.summary} />
       </pre>

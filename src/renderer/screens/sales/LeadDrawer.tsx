@@ -85,6 +85,7 @@ export function LeadDrawer(props: LeadDrawerProps) {
           )}
           <IconButton
             label="Previous lead"
+            data-steps
             data-tooltip="Previous lead (K)"
             disabled={isFirst}
             onClick={() => onStep(-1)}
@@ -93,6 +94,7 @@ export function LeadDrawer(props: LeadDrawerProps) {
           </IconButton>
           <IconButton
             label="Next lead"
+            data-steps
             data-tooltip="Next lead (J)"
             disabled={isLast}
             onClick={() => onStep(1)}

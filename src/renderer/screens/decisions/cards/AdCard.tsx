@@ -1,5 +1,6 @@
 import { type AdAudience, money, type PayloadOf } from '@quorvane/operating-contracts'
 import { Fact, Facts } from '../../../components/Facts.tsx'
+import { SeenText } from '../../../components/SeenText.tsx'
 import { formatDateTime } from '../../../lib/dates.ts'
 import { mediaSrc } from '../../../lib/media-files.ts'
 import styles from '../actions.module.css'
@@ -18,7 +19,7 @@ export const AdCard = ({ payload, item }: CardProps<'run_ad'>) => {
       <Facts>
         {adLines(payload).map(([label, value]) => (
           <Fact key={label} label={label}>
-            <span className={styles.written}>{value}</span>
+            <span className={styles.written}>{label === 'Link' ? <SeenText text={value} /> : value}</span>
           </Fact>
         ))}
       </Facts>

@@ -1,11 +1,14 @@
 import { socialPlatformName } from '@quorvane/operating-contracts'
 import { Fact, Facts } from '../../../components/Facts.tsx'
+import { SeenText } from '../../../components/SeenText.tsx'
 import styles from '../actions.module.css'
 import type { CardProps } from './card-props.ts'
 
 export const AnswerCard = ({ payload: { to, platform, text } }: CardProps<'answer_on_network'>) => (
   <Facts>
-    <Fact label="To">{to}</Fact>
+    <Fact label="To">
+      <SeenText text={to} />
+    </Fact>
     <Fact label="On">{socialPlatformName(platform)}</Fact>
     <Fact label="Answer">
       <span className={styles.written}>{text}</span>

@@ -1,5 +1,6 @@
 import { Fact, Facts } from '../../../components/Facts.tsx'
 import { ExactText } from '../../../components/markdown/ExactText.tsx'
+import { SeenText } from '../../../components/SeenText.tsx'
 import { Covers } from './Covers.tsx'
 import type { CardProps } from './card-props.ts'
 
@@ -22,7 +23,9 @@ export const BuildCard = ({
       </Fact>
       {workingDirectory && (
         <Fact label="Folder">
-          <code>{workingDirectory}</code>
+          <code>
+            <SeenText text={workingDirectory} />
+          </code>
         </Fact>
       )}
     </Facts>

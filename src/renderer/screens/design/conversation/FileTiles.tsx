@@ -3,6 +3,7 @@ import type { StudioAttachment } from '@shared/studio/generation.ts'
 import { X } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { ExpandableImage } from '../../../components/ExpandableImage.tsx'
+import { isDoubleClick } from '../../../lib/double-click.ts'
 import styles from './conversation.module.css'
 
 interface RemovableProps {
@@ -17,7 +18,12 @@ export const Removable = ({ label, disabled, onRemove, children }: RemovableProp
   <li className={styles.removable}>
     {children}
     <span title={label}>{label}</span>
-    <button type="button" aria-label={`Remove ${label}`} disabled={disabled} onClick={onRemove}>
+    <button
+      type="button"
+      aria-label={`Remove ${label}`}
+      disabled={disabled}
+      onClick={press => !isDoubleClick(press) && onRemove()}
+    >
       <X size={13} aria-hidden="true" />
     </button>
   </li>

@@ -1,6 +1,7 @@
 import type { VideoScene } from '@quorvane/operating-contracts'
 import { Button } from '../../../components/Button.tsx'
 import { TextArea, TextField } from '../../../components/fields/TextField.tsx'
+import { isDoubleClick } from '../../../lib/double-click.ts'
 import styles from './editor.module.css'
 import { NumberField, VolumeField } from './NumberField.tsx'
 import type { Storyboard } from './use-storyboard.ts'
@@ -61,7 +62,12 @@ export function SceneSettings({ storyboard, scene }: { storyboard: Storyboard; s
         <Button size="small" onClick={storyboard.duplicate}>
           Duplicate scene
         </Button>
-        <Button size="small" variant="quiet" className={styles.remove} onClick={storyboard.remove}>
+        <Button
+          size="small"
+          variant="quiet"
+          className={styles.remove}
+          onClick={press => !isDoubleClick(press) && storyboard.remove()}
+        >
           Remove scene
         </Button>
       </div>
