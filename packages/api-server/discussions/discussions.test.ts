@@ -20,12 +20,15 @@ const list = (more = {}) =>
 const titles = async (more = {}) => (await list(more)).items.map(item => item.title)
 
 it('starts one discussion for each request, after its template’s words', async () => {
+  const { workspaceSlug } = at
+  const rule = { slug: 'planning-rules' as const, scope: 'workspace' as const, reason: '' }
+  await at.founder.saveOperatingDocument({ workspaceSlug, ...rule, content: 'Plan on Mondays.' })
   const { sessionId } = await start('Rules', { template: 'working_agreements' })
   expect(await start('Rules', { template: 'working_agreements' })).toEqual({ sessionId })
   const { messages, engineOptions } = await at.founder.getMission({ sessionId })
   expect(engineOptions.surface).toBe('company_discussion')
   expect(messages).toMatchObject([
-    { userId: null, content: expect.stringContaining('rules in force') },
+    { userId: null, content: expect.stringContaining('Plan on Mondays.') },
     { userId: expect.any(String), content: 'What do you think?' },
   ])
   expect((await list()).items).toMatchObject([{ id: sessionId, title: 'Rules', archived: false }])

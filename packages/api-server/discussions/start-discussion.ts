@@ -2,16 +2,22 @@ import { z } from 'zod'
 import { openConversation } from '../conversations/open-conversation.ts'
 import { engine, mediaIds, model, text } from '../engine-input.ts'
 import { requireMedia } from '../media/attached.ts'
+import { SLUGS } from '../operating-documents/baseline/baseline.ts'
 import { once } from '../store/once.ts'
 import { madeId } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { shared } from '../turns/given/shared-instructions.ts'
+import { guidanceOf } from '../turns/given/operating-documents.ts'
 
 export const discussionTitle = z.string().trim().min(1, 'Give this discussion a name.').max(160)
 
 /** What a template lays on the table before the founder speaks. */
 const TEMPLATES = {
-  working_agreements: `[Quorvane] The founder wants to go through how agents work in this company. These are the rules in force for all of them:\n\n${shared.text}`,
+  working_agreements: (store: Store, workspaceId: string) =>
+    [
+      '[Quorvane] The founder wants to go through how agents work in this company. This is in force for them now:',
+      ...guidanceOf(store, workspaceId, SLUGS).texts,
+    ].join('\n\n'),
 }
 
 export const startWorkspaceDiscussion = inWorkspace
@@ -40,7 +46,7 @@ export const startWorkspaceDiscussion = inWorkspace
           engine,
           model,
           mediaIds,
-          foreword: template && TEMPLATES[template],
+          foreword: template && TEMPLATES[template](store, workspace.id),
         })
         return { sessionId }
       }),

@@ -1,30 +1,21 @@
 import { chosen, POSTURE_QUESTIONS, type Posture, postureSchema } from '@quorvane/operating-contracts'
 import { roomOf } from '../../conversations/room.ts'
-import { SLUGS } from '../../operating-documents/baseline/baseline.ts'
+import { type OperatingSlug, SLUGS } from '../../operating-documents/baseline/baseline.ts'
 import { inForce } from '../../operating-documents/copies.ts'
 import { postureOf } from '../../operating-documents/posture.ts'
+import type { Store } from '../../store/store.ts'
 import type { GivenSource } from './given-source.ts'
 
 /** How the founder wants things weighed, and the guidance in force for this kind of work. */
 export const operatingDocuments: GivenSource = (store, { workspace_id: workspaceId, kind: room }) => {
-  const { accountId } = store.get<{ accountId: string }>(
-    'SELECT owner_id AS accountId FROM workspaces WHERE id = ?',
+  const { documents, texts } = guidanceOf(
+    store,
     workspaceId,
-  )!
-  const company = { accountId, workspaceId }
-  const posture = postureSchema.parse(postureOf(store, company) ?? {})
-  const documents = SLUGS.filter(slug => roomOf(room).guidance.includes(slug))
-    .map(slug => inForce(store, company, slug))
-    .filter(
-      ({ archived, kind, slug }) => !archived && !(kind === 'skill' && posture.skillsOff.includes(slug)),
-    )
-  const choices = choicesIn(posture)
-  if (!documents.length && !choices) return null
-  const texts = documents.map(({ title, slug, content }) => `## ${title} (${slug})\n${content.trim()}`)
+    SLUGS.filter(slug => roomOf(room).guidance.includes(slug)),
+  )
+  if (!texts.length) return null
   return {
-    text: ['# Operating documents\nHow the founder wants work done here.', choices, ...texts]
-      .filter(Boolean)
-      .join('\n\n'),
+    text: ['# Operating documents\nHow the founder wants work done here.', ...texts].join('\n\n'),
     sources: documents.map(({ kind, slug, title, revision }) => ({
       kind: kind === 'skill' ? 'operating_skill' : 'operating_rule',
       ref:
@@ -35,6 +26,23 @@ export const operatingDocuments: GivenSource = (store, { workspace_id: workspace
       state: 'current',
     })),
   }
+}
+
+/** What a company follows of these documents, after the founder's choices. */
+export function guidanceOf(store: Store, workspaceId: string, slugs: OperatingSlug[]) {
+  const { accountId } = store.get<{ accountId: string }>(
+    'SELECT owner_id AS accountId FROM workspaces WHERE id = ?',
+    workspaceId,
+  )!
+  const company = { accountId, workspaceId }
+  const posture = postureSchema.parse(postureOf(store, company) ?? {})
+  const documents = slugs
+    .map(slug => inForce(store, company, slug))
+    .filter(
+      ({ archived, kind, slug }) => !archived && !(kind === 'skill' && posture.skillsOff.includes(slug)),
+    )
+  const texts = documents.map(({ title, slug, content }) => `## ${title} (${slug})\n${content.trim()}`)
+  return { documents, texts: [choicesIn(posture), ...texts].filter(Boolean) }
 }
 
 const choicesIn = (posture: Posture) =>
