@@ -13,7 +13,7 @@ export function MaybeSent({
   draft: SalesActivity
 }) {
   if (typeof sendingSince !== 'string') return null
-  const began = `Sending began ${formatDateTime(sendingSince)} and was not confirmed.`
+  const began = formatDateTime(sendingSince)
   const where =
     typeof sendingOn === 'string'
       ? `Look into your messages on ${socialPlatformName(sendingOn)}.`
@@ -21,10 +21,10 @@ export function MaybeSent({
   if (typeof unconfirmedExecutionId === 'string')
     return (
       <Unsure executionId={unconfirmedExecutionId}>
-        {began} {where}
+        Sending began {began} and was not confirmed. {where}
       </Unsure>
     )
-  return <Notice tone="amb">{began} It may still be on its way.</Notice>
+  return <Notice>On its way since {began}.</Notice>
 }
 
 const Unsure = ({ executionId, children }: { executionId: string; children: ReactNode }) => (

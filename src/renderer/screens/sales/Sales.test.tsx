@@ -192,6 +192,23 @@ test('the founder ends the doubt about a message whose sending was not confirmed
   expect(called('resolveWorkspaceOperation')).toMatchObject([{ input: { executionId: 'e', applied: true } }])
 })
 
+test('a message that is still going out is no doubtful one', async () => {
+  const at = '2026-03-02T12:00:00Z'
+  const draft = { id: 'd', kind: 'draft' as const, text: 'Hello', at, sendingSince: at }
+  const document: SalesLead = { ...emptySalesLead(at), title: 'Ada', revision: 4, activities: [draft] }
+  renderScreen(
+    <Sales />,
+    {
+      listSalesRecords: salesOverview(),
+      listMissionBoard: [],
+      getSalesRecord: salesRecordDetail({ id: 'a', document }),
+    },
+    { route: '/sales/a', path: '/sales/:recordId' },
+  )
+  expect(await screen.findByText(/^On its way since/)).toBeVisible()
+  expect(screen.queryByText(/not confirmed/)).toBeNull()
+})
+
 test('a card goes to another stage, and returns when that is refused', async () => {
   const { stored } = open('/sales?tab=board', salesLeadSummary({ id: 'a', title: 'Ada' }))
   const column = (name: string) => screen.getByRole('region', { name: new RegExp(`^${name}`) })
