@@ -5,6 +5,7 @@ import { useState } from 'react'
 import { type ApiInputs, useTRPC, useTRPCClient } from '../lib/api.ts'
 import { failureMessage } from '../lib/errors.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
+import { useFailure } from './drafts/late-failure.ts'
 import { loadState } from './load-state.ts'
 
 const NO_ADS: InitiativeAd[] = []
@@ -64,7 +65,7 @@ export function useAdActions() {
   const queryClient = useQueryClient()
   const { workspaceSlug = '' } = useWorkspace() ?? {}
   const [busy, setBusy] = useState(false)
-  const [error, setError] = useState<string | null>(null)
+  const [error, setError] = useFailure(`ads ${workspaceSlug}`)
 
   /** Whatever came of it, the screen shows how it stands now. */
   async function act(work: () => Promise<unknown>) {

@@ -12,6 +12,7 @@ import {
   UNIDENTIFIED,
 } from './decision-queue.model.ts'
 import { useForgetDecisionWords } from './drafts/decision-words.ts'
+import { useFailure } from './drafts/late-failure.ts'
 import { loadState } from './load-state.ts'
 import { readPutOff, writePutOff } from './put-off.ts'
 import { useRefresh } from './refresh.ts'
@@ -48,7 +49,8 @@ const sorted = (rows: QueueRow[]): Queue => ({
   designs: rows.flatMap(row => (row.kind === 'design' ? mapQueueDesign(row) : [])),
 })
 
-export function useDecisionQueue() {
+/** `place`: where its decisions are made, and where a late refusal is found again. */
+export function useDecisionQueue(place = 'queue') {
   const trpc = useTRPC()
   const refresh = useRefresh()
   const workspace = useWorkspace()
@@ -59,7 +61,7 @@ export function useDecisionQueue() {
   )
   const [marks, setMarks] = useState<ReadonlyMap<string, Decided>>(new Map())
   const [putOff, setPutOff] = useState(readPutOff)
-  const [refused, setRefused] = useState<Refused | null>(null)
+  const [refused, setRefused] = useFailure<Refused>(`decisions ${workspace?.workspaceSlug} ${place}`)
 
   const forgetWords = useForgetDecisionWords()
   const decision = useMutation(

@@ -1,9 +1,9 @@
 import type { InboxItem, InboxReplyOutcome, InboxThreadView } from '@quorvane/api-server'
 import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
-import { useState } from 'react'
 import { type ApiInputs, useTRPC } from '../lib/api.ts'
 import { apiErrorMessage } from '../lib/errors.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
+import { useFailure } from './drafts/late-failure.ts'
 import { loadState } from './load-state.ts'
 import { useRequest } from './request.ts'
 
@@ -47,9 +47,11 @@ export function useInboxActions(threadId: string) {
   const trpc = useTRPC()
   const queryClient = useQueryClient()
   const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
-  const [refusal, setRefusal] = useState<string | null>(null)
+  const [failure, setFailure] = useFailure(`thread ${threadId}`)
   const act = useMutation({
     mutationFn: (work: () => Promise<unknown>) => work(),
+    onMutate: () => setFailure(null),
+    onError: cause => setFailure(apiErrorMessage(cause)),
     onSettled: () =>
       Promise.all(
         [trpc.getInboxThread.pathFilter(), trpc.listInbox.pathFilter()].map(reads =>
@@ -73,12 +75,11 @@ export function useInboxActions(threadId: string) {
 
   /** Whether the words were taken: only then they may leave their field. */
   async function speak(send: () => Promise<InboxReplyOutcome>): Promise<boolean> {
-    setRefusal(null)
     let isTaken = false
     await act
       .mutateAsync(async () => {
         const { status, reason } = await send()
-        if (status === 'refused') setRefusal(reason)
+        if (status === 'refused') setFailure(reason)
         else isTaken = true
       })
       .catch(() => {})
@@ -87,8 +88,7 @@ export function useInboxActions(threadId: string) {
 
   return {
     busy: act.isPending,
-    error:
-      refusal ?? (act.error ? apiErrorMessage(act.error) : saving.error && apiErrorMessage(saving.error)),
+    error: failure ?? (saving.error && apiErrorMessage(saving.error)),
     async saveDraft({ text, target, expectedRevision }: Words): Promise<boolean> {
       try {
         const { draftRevision } = await save(given({ text, target, expectedRevision }))

@@ -27,7 +27,7 @@ it.each([
   await act(() => result.current.loadMore())
   expect(history()).toBe('c7 c6 c5 c4 c3 c2')
   newest = latest
-  act(() => result.current.retry())
+  await act(async () => void (await result.current.retry()))
   await waitFor(() => expect(history()).toBe(expected))
   expect(result.current.hasMore).toBe(true)
 })

@@ -10,6 +10,7 @@ import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
 import { type ApiInputs, useTRPC, useTRPCClient } from '../lib/api.ts'
 import { failureMessage } from '../lib/errors.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
+import { useFailure } from './drafts/late-failure.ts'
 import { loadState } from './load-state.ts'
 import { useMissionBoard } from './mission-board.data.ts'
 import { useRefresh } from './refresh.ts'
@@ -128,8 +129,8 @@ export function useGrowthMissions() {
 
 const CHANGED = 'The post changed. Reload and try again.'
 
-/** What the founder decides on a post. A failure stands in `error` until the next try. */
-export function useSocialPostActions() {
+/** What the founder decides on a post, or on any of them. A failure stands in `error` until the next try. */
+export function useSocialPostActions(postId = 'all') {
   const trpc = useTRPC()
   const refresh = useRefresh()
   const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
@@ -149,8 +150,11 @@ export function useSocialPostActions() {
     postId: id,
     expectedRevision: revision,
   })
+  const [error, setError] = useFailure(`post ${workspaceSlug} ${postId}`)
   const act = useMutation({
     mutationFn: (change: () => Promise<unknown>) => change(),
+    onMutate: () => setError(null),
+    onError: cause => setError(failureMessage(cause, CHANGED)),
     onSettled,
   })
 
@@ -167,7 +171,7 @@ export function useSocialPostActions() {
 
   return {
     busy: act.isPending || proposal.isPending,
-    error: act.error && failureMessage(act.error, CHANGED),
+    error,
     approve: (post: SocialPost) => act.mutate(() => give(post)),
     cancel: (post: SocialPost) => act.mutate(() => cancelling.mutateAsync(seen(post))),
     retry: (post: SocialPost) => act.mutate(() => retrying.mutateAsync(seen(post))),

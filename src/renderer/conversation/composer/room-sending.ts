@@ -2,6 +2,7 @@
 // conversation is open: it then delivers nothing more. What was delivered by then leaves its draft all the same,
 // unless it was stopped.
 import { useEffect, useRef, useState } from 'react'
+import { useFailure } from '../../data/drafts/late-failure.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import { useScreenshotUpload } from '../attachments/upload.ts'
 import { FILES_ALONE, useAttachments } from '../attachments/use-attachments.ts'
@@ -42,7 +43,7 @@ export function useRoomSending({
   const upload = useScreenshotUpload()
   const [sending, setSending] = useState(false)
   const [stopping, setStopping] = useState(false)
-  const [error, setError] = useState<string | null>(null)
+  const [error, setError] = useFailure(`room ${conversationId}`)
   // Read at the moment of a press, which may come before React has drawn the last one.
   const underWay = useRef<{ send: AbortController | null; stop: object | null }>({ send: null, stop: null })
 
@@ -54,7 +55,6 @@ export function useRoomSending({
     underWay.current = { send: null, stop: null }
     setSending(false)
     setStopping(false)
-    setError(null)
   }, [conversationId])
 
   async function attempt(of: 'send' | 'resend', work: (signal: AbortSignal) => Promise<void>) {
@@ -69,7 +69,7 @@ export function useRoomSending({
     try {
       await work(mine.signal)
     } catch (cause) {
-      if (isHere() && cause !== mine.signal.reason && !onRefused?.(cause, of))
+      if (cause !== mine.signal.reason && !(isHere() && onRefused?.(cause, of)))
         setError(failureMessage(cause, of === 'send' ? fallbacks.send : 'Retry failed'))
     } finally {
       if (isHere()) {

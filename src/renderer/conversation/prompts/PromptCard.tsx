@@ -1,5 +1,5 @@
-import { useState } from 'react'
 import { DecisionCard } from '../../components/DecisionCard.tsx'
+import { useFailure } from '../../data/drafts/late-failure.ts'
 import { useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import type { RunPrompt } from '../../data/run-prompt.model.ts'
 import { failureMessage } from '../../lib/errors.ts'
@@ -20,7 +20,7 @@ export function PromptCard({
   /** Rejects with the sentence to show. */
   onDecide(answer: PromptAnswer): Promise<unknown>
 }) {
-  const [error, setError] = useState<string | null>(null)
+  const [error, setError] = useFailure(`prompt ${prompt.id}`)
   const draft = useOwnDraft(promptDrafts, prompt.id)
   async function decide(answer: PromptAnswer) {
     setError(null)

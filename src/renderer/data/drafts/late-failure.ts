@@ -1,29 +1,34 @@
 import { useCallback, useSyncExternalStore } from 'react'
 
-const failures = new Map<string, string>()
+const failures = new Map<string, unknown>()
 const readers = new Map<string, Set<() => void>>()
 
 /** Says at a record why something failed there, also when nobody looks at it just then. */
-export function setFailure(key: string, failure: string | null) {
-  if (failure === null) failures.delete(key)
-  else failures.set(key, failure)
-  for (const read of readers.get(key) ?? []) read()
+export function setFailure(place: string, failure: unknown) {
+  if (failure === null) failures.delete(place)
+  else failures.set(place, failure)
+  for (const read of readers.get(place) ?? []) read()
 }
 
-/** What failed at a record. It waits for whoever went on before the answer came, and goes once they have seen it. */
-export function useFailure(key: string) {
+/**
+ * What failed at a record, in place of a `useState` of its screen: it waits for whoever went on before the answer came,
+ * and goes once they have seen it. The place names the record.
+ */
+export function useFailure<Failure = string>(place: string) {
   const subscribe = useCallback(
     (read: () => void) => {
-      const all = readers.get(key) ?? new Set()
-      readers.set(key, all.add(read))
+      const all = readers.get(place) ?? new Set()
+      readers.set(place, all.add(read))
       return () => {
         all.delete(read)
         if (all.size > 0) return
-        readers.delete(key)
-        failures.delete(key)
+        readers.delete(place)
+        failures.delete(place)
       }
     },
-    [key],
+    [place],
   )
-  return useSyncExternalStore(subscribe, () => failures.get(key) ?? null)
+  const failure = useSyncExternalStore(subscribe, () => (failures.get(place) as Failure | undefined) ?? null)
+  const set = useCallback((next: Failure | null) => setFailure(place, next), [place])
+  return [failure, set] as const
 }

@@ -110,8 +110,7 @@ export function useRecordEditor<Document extends Versioned, Record extends Saved
   const [view] = useState(() => crypto.randomUUID())
   const placeOf = (id: string) => `${drafts.name} ${id}`
   const place = draftId === null ? view : placeOf(draftId)
-  const error = useFailure(place)
-  const setError = (failure: string | null) => setFailure(place, failure)
+  const [error, setError] = useFailure(place)
   // The read that follows a save may take a moment.
   const [answered, setAnswered] = useState<Record | null>(null)
   const read = opened.record ?? null

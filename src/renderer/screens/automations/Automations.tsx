@@ -1,6 +1,5 @@
 import type { AutomationRecord } from '@quorvane/api-server'
 import { Pause, Pencil, Play, Plus, Zap } from 'lucide-react'
-import { useEffect, useState } from 'react'
 import { Link, useNavigate } from 'react-router'
 import { Button, IconButton } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
@@ -12,6 +11,7 @@ import { RunStatus } from '../../conversation/status/RunStatus.tsx'
 import { useScheduleZone } from '../../data/account.data.ts'
 import { useAutomations } from '../../data/automations.data.ts'
 import { builtInPurpose, isOn, triggerLabel } from '../../data/automations.model.ts'
+import { useFailure } from '../../data/drafts/late-failure.ts'
 import { sessionAgentLabel, sessionModelLabel } from '../../data/session-models.ts'
 import { formatDateTime } from '../../lib/dates.ts'
 import { displayCase } from '../../lib/display-case.ts'
@@ -21,11 +21,9 @@ import styles from './Automations.module.css'
 
 export function Automations() {
   const { data, loading, error, retry, workspaceSlug, ...actions } = useAutomations()
-  const [failure, setFailure] = useState<string | null>(null)
+  const [failure, setFailure] = useFailure(`automations ${workspaceSlug}`)
   const navigate = useNavigate()
   const leadOn = useLeadOn()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it belongs to the workspace in which it happened
-  useEffect(() => setFailure(null), [workspaceSlug])
 
   async function run(id: string) {
     setFailure(null)

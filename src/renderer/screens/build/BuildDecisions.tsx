@@ -5,7 +5,7 @@ import styles from './Build.module.css'
 
 /** Changes of the Build's own plan, and of the guidance that it works by. */
 export function BuildDecisions({ session }: { session: BuildDetail }) {
-  const queue = useDecisionQueue()
+  const queue = useDecisionQueue(`build ${session.id}`)
   const plans = queue.all.filter(item => item.missionId === session.initiative?.id)
   const rules = pendingRuleChanges(queue.all.filter(item => item.missionId === session.id))
   return (

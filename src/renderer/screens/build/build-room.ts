@@ -58,7 +58,7 @@ export function useBuildRoom(sessionId: string, toEnd: () => void) {
   /** Something else that the composer offers; its failure shows there. */
   async function change(work: Promise<unknown>, fallback: string) {
     room.setError(null)
-    await work.catch(cause => isOpen() && room.setError(failureMessage(cause, fallback)))
+    await work.catch(cause => room.setError(failureMessage(cause, fallback)))
   }
 
   return {

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { ReplySeed } from '../../data/case-reply-draft.ts'
 import type { CxCaseAction } from '../../data/cases.model.ts'
 import { useDraft } from '../../data/drafts/draft.ts'
+import { useFailure } from '../../data/drafts/late-failure.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import { useLeaveGuard } from '../../lib/leave-guard.ts'
 import type { CaseActions } from './case-actions.data.ts'
@@ -46,7 +47,7 @@ export function useCaseReply(props: CaseReplyProps) {
   const { actionStates, disabledReason, maxLength } = props
   const kept = useDraft(replyDrafts, props.draftKey)
   const [busy, setBusy] = useState<'save' | 'send' | null>(null)
-  const [notice, setNotice] = useState<{ text: string; error: boolean } | null>(null)
+  const [notice, setNotice] = useFailure<{ text: string; error: boolean }>(`reply ${props.draftKey}`)
   const isSubmitting = useRef(false)
   // What this window knows ahead of the case's next read.
   const [saved, setSaved] = useState<{ seed: ReplySeed; revision: number; over: string | undefined } | null>(
@@ -84,7 +85,7 @@ export function useCaseReply(props: CaseReplyProps) {
     settleSending(kept, ended.actionId, isDelivered)
     const why = isDelivered ? DELIVERED : ended.lastError || ENDED[ended.status]!
     setNotice({ text: why, error: !isDelivered })
-  }, [ended, kept])
+  }, [ended, kept, setNotice])
 
   async function submit(mode: 'save' | 'send') {
     if (isSubmitting.current || locked || invalid || changed || (mode === 'send' && disabledReason)) return

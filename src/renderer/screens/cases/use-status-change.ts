@@ -1,7 +1,7 @@
 import type { SourceStatus } from '@quorvane/api-server'
-import { useState } from 'react'
 import { useResolveCase } from '../../data/cases.data.ts'
 import type { CxCase } from '../../data/cases.model.ts'
+import { useFailure } from '../../data/drafts/late-failure.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import type { CaseActions } from './case-actions.data.ts'
 
@@ -20,7 +20,7 @@ interface About {
 
 /** Sets the status in the source, or closes the case here; what came of it stands in the conversation. */
 export function useStatusChange({ record, actions, statuses, blocked }: About) {
-  const [notice, setNotice] = useState<CaseNotice | null>(null)
+  const [notice, setNotice] = useFailure<CaseNotice>(`status ${record.id}`)
   const { resolving, resolve } = useResolveCase()
   const failed = (cause: unknown, fallback: string) =>
     setNotice({ message: failureMessage(cause, fallback), isFault: true })

@@ -6,6 +6,7 @@ import { Button, LinkButton } from '../../components/Button.tsx'
 import { ExpandableImage } from '../../components/ExpandableImage.tsx'
 import { CheckField } from '../../components/fields/choices.tsx'
 import { useCreativeActions } from '../../data/creative.data.ts'
+import { useFailure } from '../../data/drafts/late-failure.ts'
 import { formatDateTime } from '../../lib/dates.ts'
 import { mediaSrc } from '../../lib/media-files.ts'
 import { VideoPlayer } from '../video/embed.ts'
@@ -34,7 +35,7 @@ export function GenerationReview(props: GenerationReviewProps) {
   const actions = useCreativeActions()
   const [deciding, setDeciding] = useState<'approve' | 'reject' | null>(null)
   const [reviewed, setReviewed] = useState(false)
-  const [error, setError] = useState<string | null>(null)
+  const [error, setError] = useFailure(`generation ${generation.id}`)
   const titleOf = (id: string) => assets.find(asset => asset.id === id)?.title
   const output = assets.find(({ id }) => id === mediaId)
   const cost = money(quote.estimatedCostCents, 'USD')

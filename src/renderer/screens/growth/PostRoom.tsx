@@ -34,7 +34,7 @@ export function PostRoom() {
 
 function OpenPost({ postId }: { postId: string }) {
   const { post, loading, error, retry } = useSocialPost(postId)
-  const actions = useSocialPostActions()
+  const actions = useSocialPostActions(postId)
   const results = resultRows(useSocialResults().rows.filter(row => row.postId === postId))
   if (!post)
     return (

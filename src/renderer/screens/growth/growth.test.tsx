@@ -1,5 +1,5 @@
 import type { ProposePostResult, SocialAccountsState, SocialPost } from '@quorvane/api-server'
-import { screen, within } from '@testing-library/react'
+import { act, screen, within } from '@testing-library/react'
 import { Link } from 'react-router'
 import { expect, test } from 'vitest'
 import { useSocialPostActions } from '../../data/social.data.ts'
@@ -109,7 +109,8 @@ test('approves exactly the post that is shown, and says why it was not published
   ])
 })
 
-test('a refusal for one post doesn’t show over the next', async () => {
+test('a refusal that comes late doesn’t show over the next post, but at its own', async () => {
+  let refuse = () => {}
   const { user } = renderScreen(
     <>
       <Link to="/growth/posts/post-1">First</Link>
@@ -120,9 +121,10 @@ test('a refusal for one post doesn’t show over the next', async () => {
       listSocialResults: { rows: [] },
       getSocialPost: ({ postId }) =>
         socialPost({ id: postId, intent: { ...socialPost().intent, text: postId } }),
-      cancelSocialPost: () => {
-        throw refusal('CONFLICT', 'It is on its way.')
-      },
+      cancelSocialPost: () =>
+        new Promise<never>((_, reject) => {
+          refuse = () => reject(refusal('CONFLICT', 'It is on its way.'))
+        }),
     },
     { route: '/growth/posts/post-2', path: '/growth/posts/:postId' },
   )
@@ -132,10 +134,12 @@ test('a refusal for one post doesn’t show over the next', async () => {
   await user.click(screen.getByRole('link', { name: 'First' }))
   await heading('post-1')
   await user.click(screen.getByRole('button', { name: 'Cancel' }))
-  expect(await screen.findByText('It is on its way.')).toBeVisible()
   await user.click(screen.getByRole('link', { name: 'Second' }))
   await heading('post-2')
+  await act(async () => refuse())
   expect(screen.queryByRole('alert')).toBeNull()
+  await user.click(screen.getByRole('link', { name: 'First' }))
+  expect(await screen.findByText('It is on its way.')).toBeVisible()
 })
 
 const ahead = new Date(Date.now() + 3_600_000).toISOString()

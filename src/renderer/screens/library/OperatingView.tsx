@@ -34,7 +34,7 @@ const NOTHING: Guidance = { content: '', scope: 'baseline', revision: '' }
 export function OperatingView({ slug }: { slug: OperatingSlug }) {
   const { document, loading, error: readError, retry } = useOperatingDocument(slug)
   const { save, pending } = useSaveOperatingDocument(slug)
-  const queue = useDecisionQueue()
+  const queue = useDecisionQueue('library')
   const changes = pendingRuleChanges(queue.all)
   const [isOpen, setIsOpen] = useState(false)
   const [notice, setNotice] = useState<string | null>(null)

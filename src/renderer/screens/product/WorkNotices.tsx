@@ -1,10 +1,10 @@
-import { useState } from 'react'
 import { Link } from 'react-router'
 import { Button } from '../../components/Button.tsx'
 import { Notice } from '../../components/Notice.tsx'
 import { Failed } from '../../components/ReadState.tsx'
 import { RevisionConflict } from '../../components/RevisionConflict.tsx'
 import { useBuildActions } from '../../data/builds.data.ts'
+import { useFailure } from '../../data/drafts/late-failure.ts'
 import { useWorkItems } from '../../data/work-items.data.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import { useLeadOn } from '../../lib/scope.ts'
@@ -51,7 +51,7 @@ function ApprovedPlan({ editor: { item, document } }: { editor: WorkEditorState 
   const { missionId, parentId, kind, title } = document
   const { startTaskBuild, starting } = useBuildActions()
   const leadOn = useLeadOn()
-  const [failure, setFailure] = useState<string | null>(null)
+  const [failure, setFailure] = useFailure(`build of ${item?.id}`)
 
   async function start() {
     setFailure(null)

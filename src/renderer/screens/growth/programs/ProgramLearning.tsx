@@ -1,10 +1,10 @@
 import type { ContentDecision, ContentProgram } from '@quorvane/api-server'
 import { LESSON_DECISIONS } from '@quorvane/operating-contracts'
-import { useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
 import { Failed } from '../../../components/ReadState.tsx'
 import { Section } from '../../../components/Section.tsx'
+import { useFailure } from '../../../data/drafts/late-failure.ts'
 import { useContentDecisions, useContentProgramResults } from '../../../data/programs.data.ts'
 import { formatDateTime } from '../../../lib/dates.ts'
 import { failureMessage } from '../../../lib/errors.ts'
@@ -15,7 +15,7 @@ import styles from './programs.module.css'
 export function ProgramLearning({ program }: { program: ContentProgram }) {
   const lessons = useContentDecisions(program.id)
   const readings = useContentProgramResults(program.id)
-  const [failure, setFailure] = useState<string | null>(null)
+  const [failure, setFailure] = useFailure(`lessons ${program.id}`)
   const error = lessons.error ?? readings.error ?? failure
   const current = lessons.decisions.filter(one => one.document.programVersionId === program.versionId)
 

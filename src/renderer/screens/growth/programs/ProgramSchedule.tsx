@@ -1,10 +1,10 @@
 import type { ContentProgram } from '@quorvane/api-server'
 import { heldTopic } from '@quorvane/operating-contracts'
-import { useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { Fact, Facts } from '../../../components/Facts.tsx'
 import { Failed } from '../../../components/ReadState.tsx'
 import { Section } from '../../../components/Section.tsx'
+import { useFailure } from '../../../data/drafts/late-failure.ts'
 import { programFailure } from '../../../data/programs.data.ts'
 import { describeSchedule } from '../../../data/schedule.model.ts'
 import { ProgramState } from './ProgramState.tsx'
@@ -17,7 +17,7 @@ type NextState = Parameters<ProgramEditing['setState']>[2]
 export function ProgramSchedule({ program, editor }: { program: ContentProgram; editor: ProgramEditing }) {
   const { id, runtimeTopicCursor, document } = program
   const { topics, cronExpression, timezone, state } = document
-  const [error, setError] = useState<string | null>(null)
+  const [error, setError] = useFailure(`schedule ${id}`)
   const isBusy = editor.busy || editor.saving
   const destinations = (state === 'active' ? document : editor.document).destinations.length
   const held = heldTopic(topics, runtimeTopicCursor)

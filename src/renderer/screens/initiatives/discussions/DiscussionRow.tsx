@@ -3,6 +3,7 @@ import { type FormEvent, useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { TextField } from '../../../components/fields/TextField.tsx'
 import { ListRow } from '../../../components/list/ListRow.tsx'
+import { useFailure } from '../../../data/drafts/late-failure.ts'
 import { formatDate } from '../../../lib/dates.ts'
 import { failureMessage } from '../../../lib/errors.ts'
 import { useWorkspaceDiscussionActions } from './discussions.data.ts'
@@ -14,7 +15,7 @@ export function DiscussionRow({ row }: { row: DiscussionSummary }) {
   const { update, busy: saving } = useWorkspaceDiscussionActions()
   /** The new name as typed; null while the form is closed. */
   const [name, setName] = useState<string | null>(null)
-  const [error, setError] = useState<string | null>(null)
+  const [error, setError] = useFailure(`discussion ${row.id}`)
   const atWork = row.pendingPrompts > 0 || BUSY.includes(row.runStatus ?? '')
   const state = row.archived ? 'Closed' : atWork ? 'Active' : 'Open'
 

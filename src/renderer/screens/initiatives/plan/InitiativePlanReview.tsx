@@ -20,7 +20,7 @@ export function InitiativePlanReview() {
 }
 
 function PlanReview({ missionId, actionId }: { missionId: string; actionId: string }) {
-  const queue = useDecisionQueue()
+  const queue = useDecisionQueue(`plan ${actionId}`)
   const item = queue.all.find(one => one.id === actionId && one.missionId === missionId)
   const back = { to: `/initiatives/${encodeURIComponent(missionId)}`, label: 'Back to initiative' }
   const proposal = item && payloadOf(item.action, 'approve_initiative_plan')

@@ -30,7 +30,7 @@ export const InitiativeRoom = memo(function InitiativeRoom({
   mission: MissionDetail
   streamRef: RefObject<StreamHandle | null>
 }) {
-  const queue = useDecisionQueue()
+  const queue = useDecisionQueue(`initiative ${mission.id}`)
   const actions = useMissionActions()
   const closeout = useInitiativeCloseout()
   const verdict = useVerdict(mission.id, actions)

@@ -1,6 +1,8 @@
 // What the sections of an observation's room share: the check on show, and one place for what fails.
+
 import type { Measure, ObservationCheck, ObservationDetail } from '@quorvane/api-server'
 import { useEffect, useState } from 'react'
+import { useFailure } from '../../../data/drafts/late-failure.ts'
 import type { useObservation } from '../../../data/observations.data.ts'
 import { observationRunning } from '../../../data/observations.model.ts'
 import { failureMessage } from '../../../lib/errors.ts'
@@ -9,7 +11,7 @@ type Reading = ReturnType<typeof useObservation>
 
 /** `requested`: the run whose saved check the address names. */
 export function useObservationRoom(read: Reading, record: ObservationDetail, requested: string | null) {
-  const [failure, setFailure] = useState<string | null>(null)
+  const [failure, setFailure] = useFailure(`observation ${record.id}`)
   const [selected, setSelected] = useState<string[]>([])
   const { config, currentRun, runs, latestCheck } = record
   const historical = requested !== null

@@ -3,6 +3,7 @@ import type { CreativePolicy } from '@quorvane/operating-contracts'
 import { useState } from 'react'
 import { Section } from '../../../components/Section.tsx'
 import type { CreativeRunActions } from '../../../data/creative-runs.data.ts'
+import { useFailure } from '../../../data/drafts/late-failure.ts'
 import { failureMessage } from '../../../lib/errors.ts'
 import { CandidateCard } from './CandidateCard.tsx'
 import { OwnerReview } from './OwnerReview.tsx'
@@ -19,7 +20,7 @@ interface Props {
 export function CandidateReview({ run, policyMode, actions }: Props) {
   const [revised, setRevised] = useState<string | null>(null)
   const [saving, setSaving] = useState(false)
-  const [error, setError] = useState<string | null>(null)
+  const [error, setError] = useFailure(`candidates ${run.id}`)
   const review = ownerReviewOf(run)
 
   /** Says whether it was carried out. */

@@ -9,6 +9,7 @@ import { TextField } from '../../../components/fields/TextField.tsx'
 import { Section } from '../../../components/Section.tsx'
 import { Toned } from '../../../components/Toned.tsx'
 import type { CreativeRunActions } from '../../../data/creative-runs.data.ts'
+import { useFailure } from '../../../data/drafts/late-failure.ts'
 import { formatDateTime } from '../../../lib/dates.ts'
 import { failureMessage } from '../../../lib/errors.ts'
 import styles from './production.module.css'
@@ -24,7 +25,7 @@ interface Props {
 
 /** One yes for all paid takes of this brief, within limits. Give it the policy's revision as its key. */
 export function RunAllowance({ run, policy, actions }: Props) {
-  const [error, setError] = useState<string | null>(null)
+  const [error, setError] = useFailure(`allowance ${run.id}`)
   const { authorization, pendingAllowances } = run
   const isBounded = policy?.mode === 'bounded_task'
   const isActive = authorization?.status === 'Approved' || authorization?.status === 'Executed'

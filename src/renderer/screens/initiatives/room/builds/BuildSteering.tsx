@@ -1,5 +1,5 @@
 import type { EffortLevel } from '@quorvane/api-server'
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import { Button } from '../../../../components/Button.tsx'
 import { ComposerTextarea } from '../../../../components/ComposerTextarea.tsx'
 import { QueuedMessages } from '../../../../conversation/composer/QueuedMessages.tsx'
@@ -11,6 +11,7 @@ import { useBuildActions } from '../../../../data/builds.data.ts'
 import type { BuildDetail } from '../../../../data/builds.model.ts'
 import { isUnderWay } from '../../../../data/conversation.model.ts'
 import { useDecisionQueue } from '../../../../data/decisions.data.ts'
+import { useFailure } from '../../../../data/drafts/late-failure.ts'
 import { failureMessage } from '../../../../lib/errors.ts'
 import { PlanChanges } from '../../../decisions/embed.ts'
 import styles from './builds.module.css'
@@ -19,7 +20,7 @@ import styles from './builds.module.css'
 export function BuildSteering({ buildId, session }: { buildId: string; session: BuildDetail | null }) {
   const actions = useBuildActions()
   const draft = useComposerDraft('build', buildId)
-  const [error, setError] = useState<string | null>(null)
+  const [error, setError] = useFailure(`build ${buildId}`)
   const busy = useRef(false)
   const running = session !== null && isUnderWay(session.runStatus)
 
@@ -93,7 +94,7 @@ export function BuildSteering({ buildId, session }: { buildId: string; session: 
 }
 
 function Waiting({ session }: { session: BuildDetail }) {
-  const queue = useDecisionQueue()
+  const queue = useDecisionQueue(`build ${session.id}`)
   const changes = queue.all.filter(item => item.missionId === session.initiative?.id)
   return (
     <div className={styles.waiting}>
