@@ -89,6 +89,18 @@ describe('a paid video', () => {
     expect((await generation(id)).state).toBe(state)
   })
 
+  it('is fetched from no address that is not safe', async () => {
+    const id = await approved()
+    const elsewhere = await startFal()
+    const url = `${elsewhere.settings.queue}/files/film`
+    fal.state.finish({ status: 200, body: { video: { url } } })
+    await until(async () => (await generation(id)).error !== null, 'the trouble')
+    expect(elsewhere.state.asked).toEqual([])
+    fal.state.finish()
+    await until(async () => (await generation(id)).state === 'succeeded', 'the film')
+    await elsewhere.close()
+  })
+
   it('says why none was made although the job ended', async () => {
     const id = await approved()
     fal.state.finish({ status: 422, body: { detail: 'Content policy.' } })

@@ -1,4 +1,5 @@
 import type { CreativeBrief } from '@quorvane/operating-contracts'
+import sharp from 'sharp'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { dispatchQueued } from '../decisions/execution.ts'
 import { harbourMedia } from '../sample/harbour-clips.ts'
@@ -49,6 +50,14 @@ async function started() {
   await founder.resumeCreativeRun({ workspaceSlug, runId, expectedRevision: 0 })
   return { runId, run }
 }
+async function picture() {
+  const { services, founder, workspace, workspaceSlug } = work
+  const grey = { width: 64, height: 64, channels: 3 as const, background: '#777' }
+  const bytes = await sharp({ create: grey }).png().toBuffer()
+  const { key, mimeType } = await keepSampleFile(services.store, workspace.id, bytes)
+  return (await founder.uploadMedia({ workspaceSlug, title: 'Pier', storageKey: key, mimeType })).id
+}
+
 const scene = { title: 'Dawn', prompt: 'A boat leaves.', durationSeconds: 15 }
 
 async function planned() {
@@ -181,10 +190,12 @@ async function allowed() {
     formatVersionIds: [],
     expiresAt: new Date(Date.now() + 604_800_000).toISOString(),
   }
-  await expect(
-    founder.proposeCreativeAllowance({ workspaceSlug, allowance: { ...allowance, maxCostCents: 1e6 } }),
-  ).rejects.toThrow('This goes beyond the limits in Settings.')
-  await founder.proposeCreativeAllowance({ workspaceSlug, allowance })
+  const propose = (given: object) =>
+    founder.proposeCreativeAllowance({ workspaceSlug, allowance: { ...allowance, ...given } })
+  await expect(propose({ maxCostCents: 1e6 })).rejects.toThrow('This goes beyond the limits in Settings.')
+  await expect(propose({ subjectVersionId: 'other' })).rejects.toThrow('for another brief')
+  await expect(propose({ expiresAt: '2026-01-01T00:00:00.000Z' })).rejects.toThrow('has expired')
+  await propose({})
   const { id, hash } = (await run()).pendingAllowances[0]!
   await founder.decideAction({ actionId: id, decision: 'approve', expectedActionHash: hash })
   expect((await run()).authorization).toMatchObject({ id, status: 'Executed' })
@@ -202,6 +213,12 @@ it('asks for no yes within an allowance, and for one beyond it', async () => {
   expect(await ask()).toBe(WITHIN)
   expect(await ask({ model: 'seedance-2.0-fast' })).toMatch(/does not cover seedance-2.0-fast/)
   expect(await ask()).toMatch(/would cost more than the allowance has left/)
+  const mediaId = await picture()
+  expect(await ask({ mode: 'image-to-video', referenceMediaIds: [mediaId], durationSeconds: 4 })).toMatch(
+    /covers the references of the brief alone/,
+  )
+  expect(await ask({ durationSeconds: 4 })).toBe(WITHIN)
+  expect(await ask({ durationSeconds: 4 })).toMatch(/number of videos is used up/)
   await work.founder.revokeCreativeAllowance({ workspaceSlug: work.workspaceSlug, actionId: id })
   expect(await ask({ durationSeconds: 4 })).toMatch(/No allowance is approved/)
 })
@@ -215,6 +232,43 @@ it('holds what is asked for at the same moment to the limit of the day', async (
   for (const { ask } of runs) expect(await ask()).toBe(WITHIN)
   await dispatchQueued(work.services)
   expect(fal.state.jobs).toHaveLength(before + 1)
+})
+
+it('takes the founder’s word for what was left open alone, and for the video that they saw', async () => {
+  const { founder, agent, workspaceSlug } = work
+  const { runId, run, projectId, sceneId } = await planned()
+  const save = async (title: string) =>
+    agent.reports(
+      runId,
+      calls('save_candidate', {
+        projectId,
+        title,
+        script: '',
+        scenes: [{ ...scene, id: sceneId, selectedMediaId: await picture() }],
+      }),
+    )
+  await save('Dawn')
+  const review = async (seen: 'unknown' | 'fail') => {
+    const findings = [
+      { criterionId: 'seen', verdict: seen, note: 'Fog.' },
+      { criterionId: 'heard', verdict: 'unknown', note: 'Listen.' },
+    ]
+    await agent.reports(runId, calls('review_video', { projectId, stage: 'footage', findings }))
+  }
+  const confirm = ({ findings, revision }: Awaited<ReturnType<typeof run>>) =>
+    founder.confirmCreativeReview({
+      workspaceSlug,
+      review: findings[0]!,
+      expectedRunRevision: revision,
+      confirmedCriterionIds: ['seen', 'heard'],
+    })
+  await review('fail')
+  await confirm(await run())
+  expect((await run()).findings).toMatchObject([{ decision: 'revise' }])
+  await review('unknown')
+  const seen = await run()
+  await save('Dusk')
+  await expect(confirm(seen)).rejects.toThrow('changed since it was reviewed')
 })
 
 it('begins nothing while it is paused', async () => {

@@ -108,8 +108,8 @@ const film = async () =>
       mimeType: 'video/mp4',
     })
   ).id
-async function finish(runId: string) {
-  const mediaId = await film()
+async function finish(runId: string, filmed?: string) {
+  const mediaId = filmed ?? (await film())
   await at.agent.ends(runId)
   finishProduction(at.services.store, workspaceId, runId, mediaId)
   await proposeCuts(at.services)
@@ -190,8 +190,30 @@ it('posts what the agent wrote for the film, and orders no cut without it', asyn
   expect((await posts())[0]!.intent.text).toBe('Your draught is known before you moor.')
 })
 
+it('proposes no second post of a film that the founder took first', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  const mediaId = await film()
+  const { connectionId } = await at.founder.listSocialAccounts(own)
+  const draft = {
+    connectionId: connectionId!,
+    missionId: null,
+    text: 'In my own words.',
+    media: [{ mediaId }],
+    destinations: [{ accountId: 'li', caption: null, settings: {} }],
+    time: { kind: 'on_approval' as const },
+  }
+  await at.founder.proposeSocialPost({ ...own, draft, requestKey: randomUUID() })
+  await finish(run!.id, mediaId)
+  expect(await posts()).toMatchObject([{ intent: { text: 'In my own words.' } }])
+})
+
 it('makes up for nothing that its clock struck while it was paused', async () => {
   const active = await activated()
+  const { revision: expectedRevision } = active.document
+  const edited = { ...own, id: active.id, expectedRevision, document: await documentOf() }
+  await expect(at.founder.saveContentProgram(edited)).rejects.toThrow('Only a draft or a paused program')
   const paused = await at.founder.setContentProgramState({ ...own, ...seen(active), state: 'paused' })
   await pass(14 * DAY)
   await at.founder.setContentProgramState({ ...own, ...seen(paused), state: 'active' })

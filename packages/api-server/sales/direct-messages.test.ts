@@ -50,6 +50,12 @@ it('says of each network whether the lead can be written to there', async () => 
   expect(channels.filter(({ open }) => !open).every(({ reason }) => reason)).toBe(true)
 })
 
+it('writes to nobody whose name is only alike', async () => {
+  const { send } = await leadOn({ instagram: 'karin' })
+  await expect(send('instagram')).rejects.toThrow('haven’t written to you yet')
+  expect(zernio.inbox.conversations[0]!.messages).toHaveLength(1)
+})
+
 it('reaches somebody who wrote without telling their handle', async () => {
   const { items } = await at.founder.listInbox(own)
   const { threadId } = items.find(({ kind }) => kind === 'conversation')!

@@ -258,6 +258,50 @@ it('publishes again only on the account where the founder missed it', async () =
   expect(await read(postId)).toMatchObject({ status: 'published' })
 })
 
+it('takes no post for cancelled that may still go out', async () => {
+  const postId = await proposed({ time: { kind: 'at', at: inHours(5), timezone: 'UTC' } })
+  await approve(postId)
+  zernio.faults.push({ on: 'DELETE /v1/posts', does: 'dropped' })
+  await expect(at.founder.cancelSocialPost(await change(postId))).rejects.toThrow('may still go out')
+  expect(await read(postId)).toMatchObject({ status: 'scheduled' })
+})
+
+it('offers no post again to an account that has it, whatever its network says later', async () => {
+  const postId = await proposed()
+  await approve(postId)
+  zernio.posts.refusals.set('x', 'Too fast')
+  await pass(2 * MINUTE)
+  const [there] = zernio.posts.posts[0]!.platforms
+  expect(there).toMatchObject({ accountId: 'li', status: 'published' })
+  there!.status = 'failed'
+  await at.founder.retrySocialPost(await change(postId))
+  expect(await read(postId)).toMatchObject({ destinations: [{ status: 'published' }, {}] })
+})
+
+it('publishes nothing again that failed long ago', async () => {
+  zernio.posts.refusals.set('li', 'No').set('x', 'No')
+  const postId = await proposed()
+  await approve(postId)
+  await pass(2 * MINUTE)
+  clock += 25 * HOUR
+  await expect(at.founder.retrySocialPost(await change(postId))).rejects.toThrow('can’t be published again')
+})
+
+it.each([
+  ['twice on one account', ['li', 'li'], 'Name each account once.'],
+  ['on an account that the founder left out', ['li', 'x'], 'This account can’t publish now.'],
+])('proposes nothing %s', async (_, accountIds, message) => {
+  const { connectionId, revision } = await at.founder.listSocialAccounts(own)
+  const chosen = { ...own, connectionId: connectionId!, expectedRevision: revision!, accountIds: ['li'] }
+  await at.founder.setSocialAccounts(chosen)
+  const destinations = accountIds.map(accountId => ({ accountId, caption: null, settings: {} }))
+  const draft = await draftOf({ destinations })
+  expect(await at.founder.proposeSocialPost({ ...own, draft, requestKey: randomUUID() })).toMatchObject({
+    status: 'refused',
+    issues: [{ message }],
+  })
+})
+
 it('leaves a chosen time to the networks, until it is cancelled', async () => {
   const time = { kind: 'at' as const, at: inHours(5), timezone: 'Europe/Berlin' }
   const words = (text: string) => ({ time, text })

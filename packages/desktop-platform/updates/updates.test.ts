@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import http from 'node:http'
 import type { AddressInfo } from 'node:net'
 import os from 'node:os'
@@ -25,7 +25,10 @@ beforeAll(async () => {
   await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
   feed = `http://127.0.0.1:${(server.address() as AddressInfo).port}/feed`
 })
-afterAll(() => server.close())
+afterAll(async () => {
+  server.close()
+  await rm(folder, { recursive: true, force: true })
+})
 
 const client = (version: string) =>
   createUpdateClient({

@@ -1,4 +1,4 @@
-import { writeFile } from 'node:fs/promises'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, it } from 'vitest'
@@ -166,9 +166,11 @@ it('says what a network objects to, by our names, and sends files without the ke
   expect(await checkPost(access, order)).toEqual([
     { platform: 'x', message: 'A post on X holds 280 characters.' },
   ])
-  const path = join(tmpdir(), `quorvane-${process.pid}.png`)
+  const folder = await mkdtemp(join(tmpdir(), 'quorvane-upload-'))
+  const path = join(folder, 'quay.png')
   await writeFile(path, 'a picture')
   const url = await uploadFile(access, { path, name: 'Quay & co.png', type: 'image/png' })
+  await rm(folder, { recursive: true })
   expect(zernio.posts.files.get(url)?.toString()).toBe('a picture')
 })
 

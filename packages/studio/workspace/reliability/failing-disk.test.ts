@@ -48,5 +48,7 @@ test.each(['create', 'commit', 'restore', 'organise', 'replace page', 'append', 
       names.add(second)
     }
     expect(operations.some(({ name }) => name === 'fsyncSync')).toBe(true)
+    // What was answered must still be there after the cut.
+    expect([...names].filter(path => path.endsWith('/set.json'))).toEqual([])
   },
 )
