@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { decisionWords } from '../data/drafts/decision-words.ts'
+import { decisionChoice, decisionWords } from '../data/drafts/decision-words.ts'
 import { useOwnDraft } from '../data/drafts/own-drafts.ts'
 import { Button } from './Button.tsx'
 import { ComposerTextarea } from './ComposerTextarea.tsx'
@@ -51,7 +51,13 @@ function Choice({
   onRevise,
   onReject,
 }: Omit<DecisionFooterProps, 'decided'>) {
-  const [mode, setMode] = useState<'revise' | 'reject' | null>(null)
+  const choice = useOwnDraft(decisionChoice, actionId)
+  const mode = choice.value
+  const [pressed, setPressed] = useState(false)
+  function choose(mode: 'revise' | 'reject') {
+    setPressed(true)
+    choice.write(mode)
+  }
   const draft = useOwnDraft(decisionWords, actionId)
   const feedback = draft.value ?? ''
   const reason = feedback.trim()
@@ -59,8 +65,8 @@ function Choice({
     return (
       <div className={styles.buttons}>
         <span className={styles.hint}>{words.hint}</span>
-        <Button onClick={() => setMode('reject')}>Reject</Button>
-        <Button onClick={() => setMode('revise')}>Revise</Button>
+        <Button onClick={() => choose('reject')}>Reject</Button>
+        <Button onClick={() => choose('revise')}>Revise</Button>
         <Button variant="primary" disabled={deciding} onClick={onAccept}>
           {words.accept}
         </Button>
@@ -70,7 +76,7 @@ function Choice({
   return (
     <div className={styles.feedback}>
       <ComposerTextarea
-        autoFocus
+        autoFocus={pressed}
         value={feedback}
         onChange={event => draft.write(event.target.value)}
         aria-label={revising ? 'What must change' : 'Why it is rejected'}
@@ -80,7 +86,7 @@ function Choice({
         <span className={styles.hint}>
           {revising ? 'The agent hears this at once.' : 'The agent reads this with its next turn.'}
         </span>
-        <Button onClick={() => setMode(null)}>Cancel</Button>
+        <Button onClick={choice.clear}>Cancel</Button>
         <Button
           variant="primary"
           disabled={deciding || (revising && !reason)}

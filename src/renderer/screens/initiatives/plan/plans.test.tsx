@@ -87,10 +87,11 @@ it('gives a refused revision back with its words', async () => {
   expect(screen.getByRole('textbox')).toHaveValue('   Earlier')
 })
 
-it('keeps the words for one plan from the next', async () => {
+it('keeps the words for one plan from the next, and shows them to whoever comes back', async () => {
   const { user } = renderScreen(
     <>
       <Link to="/initiatives/m1/plan/a2">Next</Link>
+      <Link to="/initiatives/m1/plan/a1">Back</Link>
       <InitiativePlanReview />
     </>,
     { listDecisionQueue: [row, { ...row, id: 'a2' }] },
@@ -101,6 +102,8 @@ it('keeps the words for one plan from the next', async () => {
   await user.click(screen.getByRole('link', { name: 'Next' }))
   expect(await screen.findByRole('button', { name: 'Accept → Execute' })).toBeVisible()
   expect(screen.queryByRole('textbox')).toBeNull()
+  await user.click(screen.getByRole('link', { name: 'Back' }))
+  expect(await screen.findByRole('textbox', { name: 'Why it is rejected' })).toHaveValue('Too dear')
 })
 
 it.each([
