@@ -126,14 +126,18 @@ function Message({ message, pages, failure, asks, children }: MessageProps) {
           ))}
         </p>
       )}
-      {attachments?.map(({ name, dataUrl }, index) =>
-        dataUrl ? (
-          <ExpandableImage key={index} src={dataUrl} alt={name} className={styles.image} />
-        ) : (
-          <p key={index} className={styles.note}>
-            {name} · Image unavailable
-          </p>
-        ),
+      {attachments && (
+        <div className={styles.images}>
+          {attachments.map(({ name, dataUrl }, index) =>
+            dataUrl ? (
+              <ExpandableImage key={index} src={dataUrl} alt={name} className={styles.image} />
+            ) : (
+              <p key={index} className={styles.note}>
+                {name} · Image unavailable
+              </p>
+            ),
+          )}
+        </div>
       )}
       {receipt && !isFailed(message) && <Receipt receipt={receipt} />}
       {questions && (

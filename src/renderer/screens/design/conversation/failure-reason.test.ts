@@ -14,6 +14,14 @@ test.each([
     'screens/Home.tsx:3:9 [literal-color] Use a known semantic color variable.\nscreens/Home.tsx:3:20 [literal-color] Use a known semantic color variable.',
     ['Home.tsx, line 3: Use a known semantic color variable.'],
   ],
+  [
+    'screen-home: [text-contrast] button.buy "Buy: now": 4.35:1 for #ffffff on #e91e63 at 13px/400; needs 4.5:1',
+    ['Home: the text "Buy: now" is hard to read: its contrast is 4.35:1 and should be 4.5:1'],
+  ],
+  [
+    'screen-home: [hit-target] a "More": 30x20px; the minimum is 24x24 and 44x44 is expected here',
+    ['Home: the control "More" is too small to press: 30x20px'],
+  ],
   ['a\nb\nc\nd\ne', ['a', 'b', 'c', 'And 2 more.']],
   ['Native Studio author exited with code 1.', ['The designer exited with code 1.']],
   ['', []],

@@ -10,6 +10,14 @@ const PLAINER: [RegExp, string][] = [
   [/^Native Studio author/, 'The designer'],
   [/\bconsole error: (?:Uncaught )?/, ''],
   [/^(?:\S*\/)?([^/\s:]+):(\d+):\d+ (?:\[[a-z-]+\] )?/, '$1, line $2: '],
+  // What the design checks measured.
+  [
+    /\[text-contrast\] \S+( ".*")?: .*?([\d.]+:1) .*needs ([\d.]+:1)$/,
+    'the text$1 is hard to read: its contrast is $2 and should be $3',
+  ],
+  [/\[hit-target\] \S+( ".*")?: (\d+x\d+px).*/, 'the control$1 is too small to press: $2'],
+  [/\[horizontal-overflow\] \S+( ".*")?: .*/, 'the page is wider than its screen$1'],
+  [/\[overlapping-text\] \S+( ".*?")?: .*/, 'the text$1 lies over other text'],
   [/\[[a-z-]+\] .*?: /, ''],
 ]
 

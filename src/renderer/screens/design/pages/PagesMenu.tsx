@@ -11,6 +11,8 @@ import { bridge } from '../studio/bridge.ts'
 import { type MenuEntry, pageMenu } from './page-entries.ts'
 import styles from './pages.module.css'
 
+const AT_WORK = 'The designer is at work on these pages. Try again once this turn has ended.'
+
 /** What is being done to a page: named, renamed, or about to be deleted. */
 type Doing = { kind: 'create' } | { kind: 'rename' | 'delete'; id: string } | null
 
@@ -57,13 +59,18 @@ function PageList({ screen, entries, onClose }: ListProps) {
   const [doing, setDoing] = useState<Doing>(null)
   const [pending, setPending] = useState(false)
   const [error, setError] = useState<string | null>(null)
+  const stop = () => {
+    setDoing(null)
+    setError(null)
+  }
 
   /** One change at a time, and none that a turn's preparation has overtaken. */
   const change = async (act: () => Promise<string | null>) => {
     if (pending || screen.isLocked()) return
     setPending(true)
     try {
-      setError(await act())
+      const refusal = await act()
+      setError(refusal && screen.generation.busy ? AT_WORK : refusal)
     } catch {
       // What was typed stays.
     } finally {
@@ -105,7 +112,7 @@ function PageList({ screen, entries, onClose }: ListProps) {
   return (
     <>
       {doing?.kind === 'create' ? (
-        <NameField label="Page name" disabled={false} onSave={create} onClose={() => setDoing(null)} />
+        <NameField label="Page name" disabled={false} onSave={create} onClose={stop} />
       ) : (
         <Button variant="quiet" className={styles.create} onClick={() => setDoing({ kind: 'create' })}>
           <Plus aria-hidden="true" />
@@ -121,7 +128,7 @@ function PageList({ screen, entries, onClose }: ListProps) {
                 initial={entry.name}
                 disabled={false}
                 onSave={name => rename(entry.id, name)}
-                onClose={() => setDoing(null)}
+                onClose={stop}
               />
             ) : (
               <>
@@ -185,14 +192,24 @@ interface DeleteProps {
 }
 
 function DeleteButton({ entry: { name, variant }, armed, onClick }: DeleteProps) {
-  const what = variant ? `the ${variant} variant` : ''
+  const label = variant ? `Delete ${variant} variant of ${name}` : `Delete ${name}`
+  if (armed)
+    return (
+      <Button
+        autoFocus
+        variant="danger"
+        size="small"
+        aria-label={label}
+        data-tooltip={`Click again to delete ${variant ? `the ${variant} variant` : ''}`.trim()}
+        onClick={onClick}
+      >
+        Delete?
+      </Button>
+    )
   return (
     <IconButton
-      label={variant ? `Delete ${variant} variant of ${name}` : `Delete ${name}`}
-      data-tooltip={
-        armed ? `Click again to delete ${what}`.trim() : variant ? `Delete ${variant} variant` : 'Delete page'
-      }
-      data-armed={armed || undefined}
+      label={label}
+      data-tooltip={variant ? `Delete ${variant} variant` : 'Delete page'}
       onClick={onClick}
     >
       <Trash2 aria-hidden="true" />

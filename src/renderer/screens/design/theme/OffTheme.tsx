@@ -35,6 +35,7 @@ export function OffTheme({ screen, talk }: { screen: DesignScreen; talk: DesignT
     setSettled(next)
     saveSettings({ keptLooks: next })
   }
+  const isOne = names.length === 1
   const more = names.length - MOST_NAMED
   const named = more > 1 ? [...names.slice(0, MOST_NAMED), `${more} more`] : names
   return (
@@ -42,23 +43,24 @@ export function OffTheme({ screen, talk }: { screen: DesignScreen; talk: DesignT
       actions={
         <>
           <Button size="small" variant="quiet" onClick={settle}>
-            Leave them
+            {isOne ? 'Leave it' : 'Leave them'}
           </Button>
           <Button
             size="small"
             disabled={locked || !snapshot.ready}
             onClick={() => {
-              const words = `Bring these screens over to the theme, and keep their content and layout: ${names.join(', ')}.`
+              const [screens, their] = isOne ? ['this screen', 'its'] : ['these screens', 'their']
+              const words = `Bring ${screens} over to the theme, and keep ${their} content and layout: ${names.join(', ')}.`
               void talk.runTurn(words, [], settle)
             }}
           >
-            Bring them over
+            {isOne ? 'Bring it over' : 'Bring them over'}
           </Button>
         </>
       }
     >
-      {LIST.format(named)} {names.length === 1 ? 'was' : 'were'} drawn before this theme and{' '}
-      {names.length === 1 ? 'keeps its' : 'keep their'} own look.
+      {LIST.format(named)} {isOne ? 'was' : 'were'} drawn before this theme and{' '}
+      {isOne ? 'keeps its' : 'keep their'} own look.
     </Notice>
   )
 }
