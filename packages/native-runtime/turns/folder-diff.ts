@@ -5,6 +5,8 @@ import { gitRootsOf } from '../repositories/repositories.ts'
 
 const LONGEST = 1_000_000
 const NEW_FILES = 200
+/** Each takes a process of git's. */
+const AT_ONCE = 8
 /** What a repository's settings could start stays off, in repositories within it too; files are shown as they are. */
 const PLAIN = [
   '--no-ext-diff',
@@ -26,7 +28,10 @@ export async function folderDiff(folder: string): Promise<string> {
     diffs.push(await git(root, ['diff', ...PLAIN, ...prefix, ...base, '--', '.']).catch(() => ''))
     const added = await git(root, ['ls-files', '--others', '--exclude-standard', '-z']).catch(() => '')
     const files = added.split('\0').filter(Boolean)
-    for (const file of files.slice(0, NEW_FILES)) diffs.push(await newFile(root, file, prefix))
+    for (let at = 0; at < Math.min(files.length, NEW_FILES); at += AT_ONCE) {
+      const some = files.slice(at, Math.min(at + AT_ONCE, NEW_FILES))
+      diffs.push(...(await Promise.all(some.map(file => newFile(root, file, prefix)))))
+    }
     // The others by their names alone, as git's short status has them.
     for (const file of files.slice(NEW_FILES)) diffs.push(`?? ${label ? `${label}/` : ''}${file}\n`)
   }

@@ -59,6 +59,7 @@ function OpenRoom({
   const navigate = useNavigate()
   const isHere = useScope()
   const active = runs.findLast(isActive)
+  const isWaiting = active?.status === 'Waiting'
   const { log, follow, onScroll } = useFollowing(`${runs.length} ${runs.at(-1)?.transcript.messages.length}`)
   const { sending, stopping, error, canSend, send, stop } = useRoomSending({
     draft,
@@ -118,8 +119,8 @@ function OpenRoom({
       foot={
         <div className={styles.foot}>
           <p className={styles.status} data-active={active ? '' : undefined}>
-            {active ? active.transcript.activity : 'Run saved'}
-            {active?.status === 'Waiting' && (
+            {!active ? 'Run saved' : isWaiting ? 'Waiting for you' : active.transcript.activity}
+            {isWaiting && (
               <>
                 {' '}
                 <Link to="/decisions" className={styles.link}>

@@ -1,53 +1,67 @@
-import { memo, useState } from 'react'
+import { memo, useMemo, useState } from 'react'
 import { counted } from '../../lib/counted.ts'
-import styles from './Build.module.css'
-
-type DiffLook = 'added' | 'removed' | 'place' | 'file' | 'plain'
-
-/** A line that was added may itself begin with "++": only the head of a file has names there. */
-export function diffLooks(lines: readonly string[]): DiffLook[] {
-  let inHead = false
-  return lines.map(line => {
-    if (line.startsWith('diff ')) inHead = true
-    if (line.startsWith('@@') || line.startsWith('?? ')) inHead = false
-    if (inHead) return line.startsWith('diff ') ? 'file' : 'plain'
-    if (line.startsWith('+')) return 'added'
-    if (line.startsWith('-')) return 'removed'
-    // Git only names some new files, with "??".
-    return line.startsWith('@@') || line.startsWith('??') ? 'place' : 'plain'
-  })
-}
+import styles from './WorkingDiff.module.css'
+import { type DiffPart, diffParts } from './working-diff.ts'
 
 /** A taller one would push the agent's last words out of sight, so that it waits for a press. */
 const MOST_LINES = 16
+/** Code that a program packed stands on one line, which would take longer to lay out than all others. */
+const LONGEST_LINE = 2000
 
 /** What the agent changed in the working folder and nobody has committed. */
 export const WorkingDiff = memo(function WorkingDiff({ diff }: { diff: string }) {
-  const lines = diff.trimEnd().split('\n')
-  const looks = diffLooks(lines)
+  const parts = useMemo(() => diffParts(diff), [diff])
   const [choice, setChoice] = useState<boolean | null>(null)
-  const isOpen = choice ?? lines.length <= MOST_LINES
-  const count = (...wanted: DiffLook[]) => looks.filter(look => wanted.includes(look)).length
-  const files = count('file') + lines.filter(line => line.startsWith('?? ')).length
+  const sum = (count: (part: DiffPart) => number) => parts.reduce((total, part) => total + count(part), 0)
+  const isShort = sum(({ lines }) => lines.length) <= MOST_LINES
+  const isOpen = choice ?? isShort
+  const files = sum(part => part.files)
   return (
     <section aria-label="Working diff · uncommitted" className={styles.diff}>
       <h2>
         <button type="button" aria-expanded={isOpen} onClick={() => setChoice(!isOpen)}>
           Working diff · uncommitted
           <span>
-            {counted(files, 'file')} · +{count('added')} −{count('removed')}
+            {counted(files, 'file')} · +{sum(part => part.added)} −{sum(part => part.removed)}
           </span>
         </button>
       </h2>
       {isOpen && (
-        <pre>
-          {lines.map((line, index) => (
-            <span key={index} data-look={looks[index]}>
-              {line || ' '}
-            </span>
-          ))}
-        </pre>
+        <div className={styles.parts}>
+          {parts.map((part, index) =>
+            part.name === null ? (
+              <Lines key={index} part={part} />
+            ) : (
+              <File key={`${part.name} ${index}`} part={part} startsOpen={isShort || files === 1} />
+            ),
+          )}
+        </div>
       )}
     </section>
   )
 })
+
+function File({ part, startsOpen }: { part: DiffPart; startsOpen: boolean }) {
+  const [isOpen, setIsOpen] = useState(startsOpen)
+  const { name, files, added, removed } = part
+  return (
+    <article>
+      <h3>
+        <button type="button" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
+          <b title={name ?? undefined}>{name}</b> <span>{files > 1 ? files : `+${added} −${removed}`}</span>
+        </button>
+      </h3>
+      {isOpen && <Lines part={part} />}
+    </article>
+  )
+}
+
+const Lines = ({ part: { lines } }: { part: DiffPart }) => (
+  <pre>
+    {lines.map(({ text, look }, index) => (
+      <span key={index} data-look={look}>
+        {text.length > LONGEST_LINE ? `${text.slice(0, LONGEST_LINE)} …` : text || ' '}
+      </span>
+    ))}
+  </pre>
+)

@@ -1,7 +1,8 @@
 import { render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
-import { diffLooks, WorkingDiff } from './WorkingDiff.tsx'
+import { WorkingDiff } from './WorkingDiff.tsx'
+import { diffLooks } from './working-diff.ts'
 
 const HEAD = ['diff --git a/a.md b/a.md', '--- a/a.md', '+++ b/a.md', '@@ -1 +1,2 @@']
 
@@ -17,4 +18,24 @@ test('a long one waits for a press, so that it hides no reply', async () => {
   expect(screen.queryByText('+line 1')).toBeNull()
   await userEvent.click(screen.getByRole('button', { name: /1 file · \+40 −0/ }))
   expect(screen.getByText('+line 1')).toBeVisible()
+})
+
+test('many files stand one below the other, each with its own lines', async () => {
+  const file = (name: string) => HEAD.map(line => line.replaceAll('a.md', name)).concat('+mine', '-yours')
+  const lines = [
+    ...file('one.ts'),
+    ...file('two.ts'),
+    ...file('three.ts'),
+    '?? x.png',
+    '?? y.png',
+    '… the rest',
+  ]
+  render(<WorkingDiff diff={lines.join('\n')} />)
+  await userEvent.click(screen.getByRole('button', { name: /5 files · \+3 −3/ }))
+  expect(screen.getByText('… the rest')).toBeVisible()
+  expect(screen.queryByText('+mine')).toBeNull()
+  await userEvent.click(screen.getByRole('button', { name: 'two.ts +1 −1' }))
+  expect(screen.getAllByText('+mine')).toHaveLength(1)
+  await userEvent.click(screen.getByRole('button', { name: 'More new files 2' }))
+  expect(screen.getByText('?? y.png')).toBeVisible()
 })

@@ -175,8 +175,12 @@ function DesignLine({
       chip={<Chip tone={status.tone}>{status.label}</Chip>}
       defaultOpen={!superseded && (job.status === 'review' || newestResult)}
     >
-      {job.summary && <MarkdownLite md={job.summary} />}
-      <InitiativeDesignCard job={job} {...approval} onView={focus => viewDesign(job.jobId, focus)} />
+      {job.artifactId && (
+        <>
+          {job.summary && <MarkdownLite md={job.summary} />}
+          <InitiativeDesignCard job={job} {...approval} onView={focus => viewDesign(job.jobId, focus)} />
+        </>
+      )}
     </StreamLine>
   )
 }

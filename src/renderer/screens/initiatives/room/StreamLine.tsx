@@ -55,7 +55,7 @@ export function StreamLine({
         </span>
         {meta && <span className={styles.meta}>{meta}</span>}
         {chip}
-        <ChevronRight size={14} aria-hidden="true" className={styles.chevron} />
+        {(onOpen || unfolds) && <ChevronRight size={14} aria-hidden="true" className={styles.chevron} />}
       </button>
       {unfolds && open && <div className={styles.body}>{children}</div>}
     </section>

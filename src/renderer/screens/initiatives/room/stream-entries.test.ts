@@ -27,6 +27,9 @@ const design = (ref: string, versionId: string, projectId = ref) =>
     metadata: { status: 'review', result: { projectId, versionId, artifactId: 'a1', contentHash: 'h' } },
   })
 
+const atWork = (ref: string, status: string) =>
+  missionLink({ ref, kind: 'design_request', title: ref, metadata: { status } })
+
 type Told = ReturnType<typeof missionEvent> | ReturnType<typeof missionMessage>
 
 /** The stream of a record whose rows come one minute after the other, each entry by its key or its fold. */
@@ -97,6 +100,11 @@ it.each<[string, ReturnType<typeof streamOf>, string[]]>([
     'a report of a version that no design has is quiet',
     streamOf([reported('v0'), call('x')], { links: [design('j1', 'v1')] }),
     ['fold of 2', 'design j1'],
+  ],
+  [
+    'a design at work shows before it has a result, a failed one doesn’t',
+    streamOf([], { links: [atWork('j2', 'running'), atWork('j1', 'failed')] }),
+    ['design j2'],
   ],
   [
     'of the designs that no row reports only the newest of a project shows',

@@ -51,6 +51,9 @@ export function groupGraph(rows: readonly GraphEvent[], jobs: Jobs): GraphEvent[
   return groups
 }
 
+/** It takes minutes, in which the conversation itself stands still. */
+const isAtWork = ({ status }: InitiativeDesignJob) => status === 'queued' || status === 'running'
+
 /** The plan or document that a row saved. */
 function savedArtifact({ kind, tool, href }: GraphEvent): string | undefined {
   const isSave = kind === 'STATUS' || tool?.name.endsWith('save_initiative_plan_draft')
@@ -129,7 +132,9 @@ export function streamEntries(mission: MissionDetail, planAwaitsApproval: boolea
 
   entries.push(
     ...documents.filter(id => !saves.documents.has(id)).map(documentEntry),
-    ...jobs.filter(job => current.has(job) && job.artifactId && !placed.has(job)).map(designEntry),
+    ...jobs
+      .filter(job => current.has(job) && (job.artifactId || isAtWork(job)) && !placed.has(job))
+      .map(designEntry),
     ...builds.filter(build => !placed.has(build)).map(buildEntry),
   )
   if (closingReview && !reviewRow) entries.push({ key: 'closing review', kind: 'review' })
