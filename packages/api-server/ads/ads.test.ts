@@ -230,7 +230,7 @@ it.each<[string, Partial<ZernioStandIn['ads']['changes']>, string]>([
     { budget: { amount: 200, type: 'daily' } },
     'spends €200.00 a day, not €20.00 as approved',
   ],
-  ['a later end', { schedule: { endDate: '2026-05-11T00:00:00Z' } }, 'end it on 2026-05-11'],
+  ['a later end', { schedule: { endDate: '2026-05-11T00:00:00Z' } }, 'end it after May 10, 2026'],
   ['other countries', { targeting: { geo_locations: { countries: ['US'] } } }, 'shows it in US'],
 ])('stops an ad at once that its network runs with %s', async (_what, changes, sentence) => {
   zernio.ads.changes = changes

@@ -1,6 +1,6 @@
-import { adActionTitle, addDays, runAdAction } from '@quorvane/operating-contracts'
+import { adActionTitle, addDays, dayIn, runAdAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { todayOf } from '../automations/schedule.ts'
+import { timezoneOf } from '../automations/schedule.ts'
 import type { Services } from '../context.ts'
 import { Refusal } from '../refusal.ts'
 import { publishingOf } from '../social/publishing.ts'
@@ -22,7 +22,8 @@ export const listAds = inWorkspace
   .input(z.object({ input: z.object({ days }) }))
   .query(async ({ ctx, input: { input } }): Promise<AdsReport> => {
     const { store, workspace } = ctx
-    const toDate = todayOf(store, workspace.id)
+    const zone = timezoneOf(store, workspace.id)
+    const toDate = dayIn(store.now(), zone)
     const fromDate = addDays(toDate, 1 - input.days)
     const now = { from: fromDate, to: toDate }
     const before = { from: addDays(fromDate, -input.days), to: addDays(fromDate, -1) }
@@ -41,7 +42,7 @@ export const listAds = inWorkspace
       period: { fromDate, toDate },
       errors: live?.errors ?? [],
       unconfirmed: unconfirmedOf(store, workspace.id),
-      pending: own.filter(one => !isListed.has(one) && isPending(one, fromDate)).map(pendingAd),
+      pending: own.filter(one => !isListed.has(one) && isPending(one, fromDate, zone)).map(pendingAd),
       totals,
       series,
       ads: listed.map(({ ad, own }) => listedAd(ad, own, isConnected, store.now())),
@@ -60,10 +61,10 @@ async function liveAds(services: Services, workspaceId: string, now: Days, befor
   }
 }
 
-const isPending = ({ status, updated_at }: Ad, fromDate: string) =>
+const isPending = ({ status, updated_at }: Ad, fromDate: string, zone: string) =>
   status === 'awaiting_approval' ||
   status === 'creating' ||
-  (status !== 'cancelled' && updated_at.slice(0, 10) >= fromDate)
+  (status !== 'cancelled' && dayIn(new Date(updated_at), zone) >= fromDate)
 
 const pendingAd = (ad: Ad): PendingAd => ({
   adId: ad.id,

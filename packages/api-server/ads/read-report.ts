@@ -1,7 +1,7 @@
 // What the networks say of all ads. Reading it also brings the own records in line, and stops what doesn't run as it
 // was approved: nobody else watches the money.
-import { money } from '@quorvane/operating-contracts'
-import { todayOf } from '../automations/schedule.ts'
+import { dayLabel, lastDayOf, money } from '@quorvane/operating-contracts'
+import { timezoneOf, todayOf } from '../automations/schedule.ts'
 import { type NetworkAd, readAdDays, readAds, switchAd } from '../integrations/zernio/ads.ts'
 import type { Means } from '../means.ts'
 import { type OpenPublishing, requirePublishing } from '../social/publishing.ts'
@@ -62,7 +62,8 @@ export async function bringInLine(
   // What explains a pause stays until the ad runs again.
   let lastError = ad.lastError
   const fault = isOn(there)
-    ? (differenceOf(ad, there) ?? (hasEnded(store, ad) ? 'Its last day has passed.' : null))
+    ? (differenceOf(ad, there, timezoneOf(store, ad.workspace_id)) ??
+      (hasEnded(store, ad) ? 'Its last day has passed.' : null))
     : null
   if (isOn(there)) lastError = fault
   if (fault) {
@@ -88,12 +89,13 @@ export async function bringInLine(
 const DAY_MS = 24 * 60 * 60 * 1000
 
 /** How an ad runs otherwise than the founder approved; what a network doesn't tell can't be held against it. */
-function differenceOf(ad: Ad, there: NetworkAd): string | null {
+function differenceOf(ad: Ad, there: NetworkAd, zone: string): string | null {
   const { dailyBudgetCents, endsAt, countries } = there
+  const lastDay = (end: string) => dayLabel(lastDayOf(end, zone))
   if (dailyBudgetCents !== null && dailyBudgetCents !== ad.dailyBudgetCents)
     return `The network spends ${money(dailyBudgetCents, ad.currency)} a day, not ${money(ad.dailyBudgetCents, ad.currency)} as approved.`
   if (endsAt && ad.endsAt && Math.abs(Date.parse(endsAt) - Date.parse(ad.endsAt)) > DAY_MS)
-    return `The network would end it on ${endsAt.slice(0, 10)}, not on ${ad.endsAt.slice(0, 10)} as approved.`
+    return `The network would end it after ${lastDay(endsAt)}, not after ${lastDay(ad.endsAt)} as approved.`
   const approved = ad.audience?.kind === 'reach' ? ad.audience.countries.toSorted() : null
   if (approved && countries && approved.join() !== countries.join())
     return `The network shows it in ${countries.join(', ') || 'no country'}, not in ${approved.join(', ')} as approved.`

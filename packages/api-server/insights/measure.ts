@@ -56,6 +56,10 @@ export const keepMeasured = (services: Services) =>
 /** As many as a founder can capture. */
 const MOST_AT_ONCE = 32
 
+const unlessRefused = (cause: unknown) => {
+  if (!(cause instanceof Refusal)) throw cause
+}
+
 const catchingUp = new WeakMap<Store, Map<string, Promise<void>>>()
 
 /** Whoever asks while the source is being read waits for the same answer. */
@@ -74,7 +78,7 @@ async function catchUp(services: Services, workspaceId: string): Promise<void> {
   const { store } = services
   const [latest] = latestSnapshots(store, workspaceId, 1)
   const source = metricSource(store, workspaceId)
-  if (!latest || !source?.isConnected) return
+  if (!latest || !source) return
   const { period: before, metricIds, splits, comparison } = latest.query
   const days = insightDayCount(insightPeriodDates(before))
   const period = completedDays(days, store.now(), timezoneOf(store, workspaceId))
@@ -84,7 +88,7 @@ async function catchUp(services: Services, workspaceId: string): Promise<void> {
     .filter(id => source.metrics.some(metric => metric.id === id))
     .slice(0, MOST_AT_ONCE)
   if (!offered.length) return
-  await measure(
+  const caughtUp = measure(
     services,
     workspaceId,
     insightQuery.parse({
@@ -94,4 +98,6 @@ async function catchUp(services: Services, workspaceId: string): Promise<void> {
       comparison: { mode: comparison.mode === 'custom' ? 'previous_period' : comparison.mode },
     }),
   )
+  // Agents may have put nothing on record since; that is no failure of a source.
+  await (source.isConnected ? caughtUp : caughtUp.catch(unlessRefused))
 }

@@ -7,8 +7,9 @@ import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts
 let at: FounderAtWork
 let own: { workspaceSlug: string }
 let sessionId: string
+let today = '2026-03-10T12:00:00Z'
 beforeAll(async () => {
-  at = await founderAtWork({ now: () => new Date('2026-03-10T12:00:00Z') })
+  at = await founderAtWork({ now: () => new Date(today) })
   own = { workspaceSlug: at.workspaceSlug }
   ;({ sessionId } = await at.founder.startMission({ ...own, objective: 'Count' }))
 })
@@ -129,4 +130,24 @@ it('tells open screens of each new number and pin', async () => {
   })
   await tells(() => at.founder.pinInsight({ ...own, metricId, pinned: true }))
   await tells(() => readingOf(metricId, week))
+})
+
+it('brings the week of a company without a tool server up to date', async () => {
+  const metricId = await record({}, [
+    { value: 3, observedAt: '2026-03-04T08:00:00Z' },
+    { value: 40, observedAt: '2026-03-09T08:00:00Z' },
+  ])
+  // The latest days of all that was measured here.
+  today = '2026-03-11T12:00:00Z'
+  await readingOf(metricId, periodOf({ from: '2026-03-04', to: '2026-03-10' }, 'UTC'))
+  const latest = async () => {
+    await at.founder.catchUpInsights(own)
+    return (await at.founder.getInsights(own)).snapshot!.result.readings[0]!.value
+  }
+  expect(await latest()).toBe(43)
+  today = '2026-03-13T12:00:00Z'
+  expect(await latest()).toBe(40)
+  // Nothing was recorded since.
+  today = '2026-05-12T12:00:00Z'
+  expect(await latest()).toBe(40)
 })

@@ -78,7 +78,12 @@ async function read(
       const channel = channels.get(key) ?? { key, label: label || key, values: {} }
       channels.set(key, { ...channel, values: { ...channel.values, [metricId]: value } })
     }
-  const notes = readings.flatMap(({ status, note }) => (status === 'complete' ? [] : (note ?? [])))
+  const labelOf = (id: string) => asked.find(({ metric }) => metric.id === id)?.metric.label ?? id
+  const notes = readings.flatMap(({ metricId, status, note }) =>
+    status === 'complete'
+      ? []
+      : (note ?? (status === 'partial' ? `${labelOf(metricId)}: partial data.` : [])),
+  )
   const note = [...new Set(notes)].join(' ') || null
   if (readings.every(({ status }) => status === 'unavailable'))
     return { ...results, state: 'unavailable', note: note ?? 'These metrics can’t be read by channel now.' }

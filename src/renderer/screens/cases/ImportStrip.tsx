@@ -10,7 +10,7 @@ const PREFIX: Partial<Record<CxImportProgress['phase'], string>> = {
   stopped: 'Refresh stopped.',
   completed: 'Refresh complete.',
 }
-const figure = new Intl.NumberFormat()
+const figure = new Intl.NumberFormat('en-US')
 
 /** How far an import by hand is. */
 export function ImportStrip({ load: { phase, error, imported, busy, stop } }: { load: CxImport }) {

@@ -10,6 +10,7 @@ import { PageTitle } from '../../components/PageTitle.tsx'
 import { Empty, Failed } from '../../components/ReadState.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
 import { Tabs } from '../../components/Tabs.tsx'
+import { useScheduleZone } from '../../data/account.data.ts'
 import { useInsightSnapshot, useInsights } from '../../data/insights.data.ts'
 import { formatDateTime } from '../../lib/dates.ts'
 import { failureMessage } from '../../lib/errors.ts'
@@ -67,7 +68,9 @@ function Connected({ insights, data, connection }: ConnectedProps) {
   const named = query.get('snapshot')
   const saved = useInsightSnapshot(named)
   const snapshot = named ? saved.data : data.snapshot
-  const [choices, setChoices] = useState<Choices>(firstChoices)
+  const zone = useScheduleZone()
+  const [chosen, setChoices] = useState<Choices | null>(null)
+  const choices = chosen ?? firstChoices(zone)
   const [copied, setCopied] = useState<string | null>(null)
   const [group, setGroup] = useState('All')
   const [failure, setFailure] = useState<string | null>(null)

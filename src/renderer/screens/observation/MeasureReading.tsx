@@ -35,7 +35,7 @@ export function MeasureReading({
         {period && typeof value === 'number' && <span>{periodSpan(definition, period)}</span>}
         {counted && (
           <span>
-            {numerator!.toLocaleString()} of {denominator!.toLocaleString()}
+            {numerator!.toLocaleString('en-US')} of {denominator!.toLocaleString('en-US')}
           </span>
         )}
       </p>

@@ -27,8 +27,8 @@ export function MetricEvidence({
       </p>
       {numerator !== null && (
         <p>
-          Numerator: {numerator.toLocaleString()} · Denominator:{' '}
-          {denominator === null ? 'Not supplied' : denominator.toLocaleString()}
+          Numerator: {numerator.toLocaleString('en-US')} · Denominator:{' '}
+          {denominator === null ? 'Not supplied' : denominator.toLocaleString('en-US')}
         </p>
       )}
       {comparison && (

@@ -11,7 +11,6 @@ import {
   insightPeriodLabel,
   periodOf,
 } from '@quorvane/operating-contracts'
-import { DEVICE_ZONE } from '../../../lib/dates.ts'
 
 export const COMPARISONS: { value: ComparisonMode; label: string }[] = [
   { value: 'previous_period', label: 'Previous period' },
@@ -37,9 +36,9 @@ const isSame = (one: DateRange, other: DateRange) => one.from === other.from && 
 export const lastDays = (count: number, timezone: string) =>
   insightPeriodDates(completedDays(count, new Date(), timezone))
 
-export function firstChoices(): Choices {
-  const dates = lastDays(7, DEVICE_ZONE)
-  return { dates, timezone: DEVICE_ZONE, comparison: 'previous_period', custom: previous(dates), filters: {} }
+export function firstChoices(timezone: string): Choices {
+  const dates = lastDays(7, timezone)
+  return { dates, timezone, comparison: 'previous_period', custom: previous(dates), filters: {} }
 }
 
 /** So that "Refresh" reads the same days again. */
