@@ -142,7 +142,8 @@ it('brings the week of a company without a tool server up to date', async () => 
   await readingOf(metricId, periodOf({ from: '2026-03-04', to: '2026-03-10' }, 'UTC'))
   const latest = async () => {
     await at.founder.catchUpInsights(own)
-    return (await at.founder.getInsights(own)).snapshot!.result.readings[0]!.value
+    const { snapshot } = await at.founder.getInsights(own)
+    return snapshot!.result.readings.find(reading => reading.metricId === metricId)!.value
   }
   expect(await latest()).toBe(43)
   today = '2026-03-13T12:00:00Z'
