@@ -1,8 +1,11 @@
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
+import { SNAPSHOT, snapshotOf } from '../insights/insight-snapshot.ts'
+import { toldSnapshot } from '../insights/told-readings.ts'
 import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { approvedDocuments } from '../work/approved-plan.ts'
+import type { ArtifactRow } from './save-artifact.ts'
 
 const PAGE = 60_000
 
@@ -16,16 +19,20 @@ export const readDocument = agentTool({
     const initiativeId = conversation.initiative_id
     const approved =
       initiativeId && approvedDocuments(store, initiativeId).find(plan => plan.artifactId === artifactId)
-    const document = store.get<{ title: string; content: string; updatedAt: string }>(
-      `SELECT a.title, v.content, v.created_at AS updatedAt FROM artifacts a
+    const document = store.get<
+      Pick<ArtifactRow, 'id' | 'created_at' | 'title' | 'type'> & { content: string; updatedAt: string }
+    >(
+      `SELECT a.id, a.created_at, a.title, a.type, v.content, v.created_at AS updatedAt FROM artifacts a
          JOIN artifact_versions v ON v.id = ifnull(?, a.version_id) WHERE a.id = ? AND a.workspace_id = ?`,
       approved ? approved.versionId : null,
       artifactId,
       conversation.workspace_id,
     )
     if (!document) throw notFound('document')
+    const { title, updatedAt } = document
+    const content = document.type === SNAPSHOT ? toldSnapshot(snapshotOf(document)) : document.content
     const end = offset + PAGE
-    const next = end < document.content.length ? { nextOffset: end } : {}
-    return { ...document, content: document.content.slice(offset, end), ...next }
+    const next = end < content.length ? { nextOffset: end } : {}
+    return { title, content: content.slice(offset, end), updatedAt, ...next }
   },
 })

@@ -3,12 +3,13 @@ import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { latestReadings } from './latest-readings.ts'
 import { metricSource, readMetrics } from './metric-source.ts'
+import { toldReadings } from './told-readings.ts'
 
 const { period, comparison } = insightQuery.shape
 
 export const readMetricsTool = agentTool({
   name: 'read_metrics',
-  description: `Read the company’s metrics. Without metricIds it lists them with their latest readings; with them it reads a period, day by day and compared with another. Amounts of a period are in the currency’s smallest unit. Formats: ${METRIC_FORMATS.join(', ')}.`,
+  description: `Read the company’s metrics. Without metricIds it lists them with their latest readings; with them it reads a period, day by day and compared with another. Formats: ${METRIC_FORMATS.join(', ')}.`,
   readOnly: true,
   input: z.object({
     metricIds: z.array(metricId).min(1).max(32).optional(),
@@ -20,7 +21,7 @@ export const readMetricsTool = agentTool({
     if (metricIds && period) {
       const query = { metricIds, period, comparison, filters: {}, granularity: 'day' as const }
       const { definitions, result } = (await readMetrics(services, workspaceId, query)).captured
-      return { definitions, readings: result.readings }
+      return { definitions, readings: toldReadings(definitions, result.readings, period) }
     }
     const source = metricSource(services.store, workspaceId)
     return { metrics: source?.metrics ?? [], latest: latestReadings(services.store, workspaceId) }

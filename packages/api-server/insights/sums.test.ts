@@ -72,6 +72,17 @@ it.each([
     'DKK',
     100,
   ],
+  // Midnight is skipped on the eighth.
+  [
+    'America/Havana',
+    '2026-03-07',
+    '2026-03-09',
+    '2026-03-07T05:00Z',
+    '2026-03-10T04:00Z',
+    [24, 23, 24],
+    'JPY',
+    1,
+  ],
   ['UTC', '2026-03-07', '2026-03-09', '2026-03-07T00:00Z', '2026-03-10T00:00Z', [24, 24, 24], 'EUR', 100],
 ] as const)(
   'sums up the days of %s from %s to %s',
@@ -95,7 +106,7 @@ it.each([
     const sumOf = (from: number, to: number) =>
       said.filter(({ at }) => at >= from && at < to).reduce((sum, { amount }) => sum + amount, 0)
     const query = insightQuery.parse({ metricIds: [metricId], period: periodOf({ from, to }, zone) })
-    const { result } = await at.founder.refreshInsights({ ...own, query, group: 'All' })
+    const { id, result } = await at.founder.refreshInsights({ ...own, query, group: 'All' })
     const begins = hours.map((_, at) => first + hours.slice(0, at).reduce((sum, one) => sum + one, 0) * HOUR)
     const days = begins.map((begin, at) => sumOf(begin, begin + hours[at]! * HOUR))
     expect(result.readings).toMatchObject([
@@ -105,6 +116,21 @@ it.each([
         series: days.map(value => ({ value, complete: true })),
       },
     ])
+    // Agents are told the same amounts, as people write them, and the same days.
+    const [read, document] = await at.agent.reports(
+      sessionId,
+      calls('read_metrics', { metricIds: [metricId], period: query.period }),
+      calls('read_document', { artifactId: id }),
+    )
+    const told = {
+      value: sumOf(first, last) / unit,
+      series: days.map((value, at) => [
+        `${from.slice(0, 8)}${String(+from.slice(8) + at).padStart(2, '0')}`,
+        value / unit,
+      ]),
+    }
+    expect(read).toMatchObject({ readings: [told] })
+    expect(JSON.parse((document as { content: string }).content)).toMatchObject({ readings: [told] })
   },
 )
 

@@ -2,9 +2,9 @@ import {
   dayIn,
   filterLabels,
   insightPeriodLabel,
-  type MetricReading,
   type ObservationConfig,
 } from '@quorvane/operating-contracts'
+import { toldReading } from '../insights/told-readings.ts'
 import { shortened } from '../text.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
 import { latestChecks } from './next-check.ts'
@@ -58,23 +58,10 @@ function shown({ definition, reading, period, sourceError }: ObservationReading)
   return {
     period: period && insightPeriodLabel(period),
     metric: { label, description, format, currency, unit, goodDirection, aggregation },
-    ...(currency && {
-      note: 'Amounts are in the smallest unit of the currency; the target is in whole units.',
-    }),
-    reading: reading && { ...reading, series: period && pointsOf(reading, period.timezone) },
+    reading: definition && reading && period ? toldReading(definition, reading, period.timezone) : reading,
     sourceError,
   }
 }
-
-/** Each day by the name that it has where it was counted. */
-const pointsOf = ({ series }: MetricReading, timezone: string) =>
-  series
-    .filter(point => point.value !== null)
-    .map(({ start, value, complete }) => [
-      dayIn(new Date(start), timezone),
-      value,
-      ...(complete ? [] : ['partial']),
-    ])
 
 const told = ({ checkedAt, overall, headline, summary }: ObservationCheck, timezone: string) =>
   `- ${dayIn(new Date(checkedAt), timezone)}, ${overall}: ${headline ?? shortened(summary, 200)}`
