@@ -18,6 +18,12 @@ const TOPICS = [
   'Moving a stay without a phone call',
   'Why the harbour office closes at six',
 ]
+/** What the agent wrote for the films of the first topics. */
+const POSTS = [
+  'Two boats touched ground here last June, both on a falling tide. The depth beside each berth is now on the map, for the hour at which you arrive. See your harbour’s map at tidewater.example',
+  'A guest who arrives at eleven at night used to cost you an evening, or the fee. Now the berth stays theirs, and the bill is settled before they tie up. See how at tidewater.example',
+  'Green means free, until when is written beside it. That is all a boater has to learn. See your piers in these colours at tidewater.example',
+]
 /** Of the first topics, what a week brought as views and likes; the last one is only a few days old. */
 const WEEKS: [views: number, likes: number][] = [
   [1240, 31],
@@ -83,7 +89,7 @@ export async function samplePrograms(scene: WorkspaceScene) {
     store.write(() => {
       const program = findProgram(store, workspaceId, id)
       const runId = createRun(store, workspaceId, { brief: slotBrief(store, program), programId: id })
-      changeRun(store, runId, { paused: 0 })
+      changeRun(store, runId, { paused: 0, post_text: POSTS[index]! })
       finishProduction(store, workspaceId, runId, filmId)
       store.insert('program_slots', {
         run_id: runId,
@@ -96,7 +102,7 @@ export async function samplePrograms(scene: WorkspaceScene) {
       store.run('UPDATE content_programs SET topic_cursor = topic_cursor + 1 WHERE id = ?', id)
     })
     const week = { linkedin: WEEKS[index]! }
-    putPost(scene, null, { text: `${TOPICS[index]}\n\n${common.offer}`, on: ['linkedin'], day, week, filmId })
+    putPost(scene, null, { text: POSTS[index]!, on: ['linkedin'], day, week, filmId })
   }
   await learn(scene, id)
   clock.minutesAgo(DAY)

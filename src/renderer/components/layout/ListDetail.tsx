@@ -37,8 +37,10 @@ export function ListDetail({
   const isOpen = Boolean(detail)
   const wasOpen = useRef(isOpen)
   useLayoutEffect(() => {
+    const find = (what: string) => pane.current?.querySelector<HTMLElement>(what)
+    // A list that has nothing left takes the focus itself.
     if (wasOpen.current && !isOpen)
-      pane.current?.querySelector<HTMLElement>('li [data-stop][tabindex="0"]')?.focus({ preventScroll: true })
+      (find('li [data-stop][tabindex="0"]') ?? find('[data-scrolls]'))?.focus({ preventScroll: true })
     wasOpen.current = isOpen
   }, [isOpen])
 
