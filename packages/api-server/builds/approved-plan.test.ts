@@ -7,6 +7,7 @@ let at: FounderAtWork
 let missionId: string
 let plan: string
 let prices: string
+let winter: string
 let letters: string
 let unseen: string
 
@@ -40,7 +41,7 @@ beforeEach(async () => {
   const { workspaceSlug } = at
   missionId = (await at.founder.startMission({ workspaceSlug, objective: 'Open the season' })).sessionId
   prices = await task({ title: 'Prices' })
-  await task({ title: 'Winter prices', parentId: prices })
+  winter = await task({ title: 'Winter prices', parentId: prices })
   unseen = await task({ title: 'Unseen', parentId: prices, archived: true })
   letters = await task({ title: 'Letters', dependencyIds: [prices] })
   const document = { title: 'Season', type: 'plan', content: 'As approved' }
@@ -155,9 +156,16 @@ it('says of an approved Build what it waits for, instead of that it has started'
 })
 
 it('leaves to the founder what the plan gives to the founder', async () => {
-  const edits = [{ op: 'update', taskId: letters, fields: { executor: 'founder' } }]
+  const edits = [letters, winter].map(taskId => ({ op: 'update', taskId, fields: { executor: 'founder' } }))
+  await use('propose_build', { taskId: letters })
   await use('propose_plan_change', { summary: 'By hand', edits })
   await approve('change_initiative_plan')
+  await expect(approve('start_build')).rejects.toThrow('gives this task to you')
+  const sessionId = await build(prices)
+  expect(await situation(sessionId)).not.toContain('Winter prices')
+  await at.founder.updateBuildSession({ sessionId, completed: true })
+  const items = await at.founder.listWorkItems({ workspaceSlug: at.workspaceSlug })
+  expect(items.find(({ id }) => id === winter)?.status).not.toBe('done')
   await expect(use('propose_build', { taskId: letters })).rejects.toThrow('gives this task to the founder')
 })
 

@@ -15,6 +15,8 @@ export const buildStarter = executor(startBuildAction, {
     if (!task || Object.entries({ title, ...brief }).some(([field, text]) => task[field] !== text))
       throw new Refusal('CONFLICT', 'This task changed since the Build was proposed. Ask for a new proposal.')
     requireWanted(task)
+    if (task.executor === 'founder')
+      throw new Refusal('CONFLICT', 'The plan gives this task to you since the Build was proposed.')
     const id = startBuild(services, touch, {
       workspaceId: action.workspace_id,
       accountId,

@@ -70,13 +70,17 @@ interface ApprovedTask
   status: string
 }
 
-/** What a Build is started for: its task with all below it, as the founder approved it and as far as it still stands. */
+/**
+ * What a Build is started for: its task with all below it, as the founder approved it and as far as it still stands.
+ * What the plan leaves to the founder there is neither done by the agent nor finished with the Build.
+ */
 export const tasksToBuild = (store: Store, taskId: string): ApprovedTask[] =>
   store.all(
     `WITH RECURSIVE below (id, mission_id) AS (
        SELECT id, mission_id FROM work_items WHERE id = ? AND locked = 1 AND is_task = 1
        UNION SELECT t.id, t.mission_id FROM work_items t JOIN below b ON t.parent_id = b.id
-         AND t.mission_id = b.mission_id WHERE t.locked = 1 AND t.is_task = 1)
+         AND t.mission_id = b.mission_id
+         WHERE t.locked = 1 AND t.is_task = 1 AND t.document ->> 'executor' IS NOT 'founder')
      SELECT t.id, t.status, t.document ->> 'title' AS title, t.document ->> 'description' AS description,
        t.document ->> 'outcome' AS outcome, t.document ->> 'acceptanceCriteria' AS acceptanceCriteria
      FROM work_items t JOIN below USING (id) WHERE t.status <> 'cancelled' ORDER BY t.rowid`,
