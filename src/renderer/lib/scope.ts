@@ -32,3 +32,14 @@ export function useLeadOn() {
     }
   }
 }
+
+/** The same where the answer takes the whole screen away: then only the window's address tells where the founder is. */
+export function useLeadOnFromGone() {
+  const navigate = useNavigate()
+  return () => {
+    const place = window.location.hash
+    return (to: string) => {
+      if (window.location.hash === place) void navigate(to)
+    }
+  }
+}

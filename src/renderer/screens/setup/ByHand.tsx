@@ -1,10 +1,10 @@
 import type { FormEvent } from 'react'
-import { useNavigate } from 'react-router'
 import { Button } from '../../components/Button.tsx'
 import { TextArea } from '../../components/fields/TextField.tsx'
 import { Section } from '../../components/Section.tsx'
 import { useComposerDraft } from '../../conversation/drafts/composer-draft.ts'
 import { ownDrafts, useOwnDraft } from '../../data/drafts/own-drafts.ts'
+import { useLeadOnFromGone } from '../../lib/scope.ts'
 import { type CompanyWords, profileOf, QUESTIONS } from './company-words.ts'
 import { useFinishSetup } from './finish-setup.ts'
 import styles from './setup.module.css'
@@ -13,7 +13,7 @@ const answers = ownDrafts<CompanyWords>('qv:setup-by-hand')
 
 /** Setup without an agent. What matters next is what the first initiative begins with. */
 export function ByHand({ alone = false }: { alone?: boolean }) {
-  const navigate = useNavigate()
+  const leadOn = useLeadOnFromGone()
   const { finish, finishing, error } = useFinishSetup()
   const objective = useComposerDraft('new-initiative', 'new')
   const answer = useOwnDraft(answers, 'words')
@@ -21,10 +21,11 @@ export function ByHand({ alone = false }: { alone?: boolean }) {
 
   async function submit(event: FormEvent) {
     event.preventDefault()
+    const goOn = leadOn()
     if (!(await finish(profileOf(words)))) return
     answer.clear()
     if (words.next?.trim() && !objective.value) objective.setValue(words.next.trim())
-    navigate('/initiatives/new')
+    goOn('/initiatives/new')
   }
 
   return (

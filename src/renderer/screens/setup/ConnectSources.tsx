@@ -1,7 +1,6 @@
 // Before the first talk with an agent: what it may read of the company. Whoever has no agent tool sets up by hand.
 import { X } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
-import { useNavigate } from 'react-router'
 import { Button, IconButton } from '../../components/Button.tsx'
 import { TextField } from '../../components/fields/TextField.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
@@ -15,6 +14,7 @@ import { useWorkspaceSettings } from '../../data/workspace-settings.data.ts'
 import { useWorkspaceActions } from '../../data/workspaces.data.ts'
 import { companyBridge } from '../../lib/desktop.ts'
 import { failureMessage } from '../../lib/errors.ts'
+import { useLeadOnFromGone } from '../../lib/scope.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { AgentTool } from './AgentTool.tsx'
 import { ByHand } from './ByHand.tsx'
@@ -52,7 +52,7 @@ export function ConnectSources() {
 
 function Connect({ runtimes }: { runtimes: ReturnType<typeof useNativeRuntimes> }) {
   const workspace = useWorkspace()
-  const navigate = useNavigate()
+  const leadOn = useLeadOnFromGone()
   const { startSetup, startingSetup } = useWorkspaceActions()
   const [website, setWebsite] = useState('')
   const folders = useFolders()
@@ -62,9 +62,10 @@ function Connect({ runtimes }: { runtimes: ReturnType<typeof useNativeRuntimes> 
     event.preventDefault()
     if (!workspace || startingSetup) return
     setError(null)
+    const goOn = leadOn()
     try {
       const connected = { ...(website.trim() && { website }), workingDirectories: folders.chosen }
-      navigate(`/initiatives/${await startSetup(workspace.workspaceSlug, connected)}`)
+      goOn(`/initiatives/${await startSetup(workspace.workspaceSlug, connected)}`)
     } catch (cause) {
       setError(failureMessage(cause, 'Setup could not start. Try again.'))
     }

@@ -117,3 +117,25 @@ test.each([
   })
   await waitFor(() => expect(address()).toBe('/connect'))
 })
+
+test('the answer to a finished setup leaves a founder where he has gone meanwhile', async () => {
+  let answer = () => {}
+  const { address, called, user } = renderScreen(<ConnectSources />, {
+    ...UNFINISHED,
+    getNativeRuntimes: NO_TOOL,
+    finishWorkspaceSetup: () =>
+      new Promise<never>(resolve => {
+        answer = () => resolve(undefined as never)
+      }),
+  })
+  const offer = await screen.findByLabelText(/^What does the company offer/)
+  await user.type(offer, 'Tea for offices')
+  await user.click(screen.getByRole('button', { name: 'Finish setup' }))
+  await waitFor(() => expect(called('finishWorkspaceSetup')).toHaveLength(1))
+  const before = address()
+  window.location.hash = '/settings/general'
+  answer()
+  await waitFor(() => expect(offer).toHaveValue(''))
+  expect(address()).toBe(before)
+  window.location.hash = ''
+})

@@ -1,5 +1,5 @@
 // Where the setup of this workspace stands, and how to go on with it.
-import { Navigate, useNavigate } from 'react-router'
+import { Navigate } from 'react-router'
 import { Button, LinkButton } from '../../components/Button.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
@@ -9,6 +9,7 @@ import { useCompanyDocument } from '../../data/company-docs.data.ts'
 import type { MissionDetail } from '../../data/initiative-room.model.ts'
 import { useMission } from '../../data/initiatives.data.ts'
 import { useWorkspaceSetup } from '../../data/workspace-setup.data.ts'
+import { useLeadOnFromGone } from '../../lib/scope.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { WorkspaceSetupPanel } from '../initiatives/embed.ts'
 import { ByHand } from './ByHand.tsx'
@@ -89,7 +90,7 @@ function stateOf({ pendingPrompts, runStatus, latestFailure }: MissionDetail): s
 function Knowledge({ unfinished = false }: { unfinished?: boolean }) {
   const { document, loading, error, retry } = useCompanyDocument()
   const { finish, finishing, error: refused } = useFinishSetup()
-  const navigate = useNavigate()
+  const leadOn = useLeadOnFromGone()
   if (error) return <Failed error={error} retry={retry} retryLabel="Retry" />
   if (loading) return null
   if (!document) return unfinished ? <ByHand /> : null
@@ -107,7 +108,8 @@ function Knowledge({ unfinished = false }: { unfinished?: boolean }) {
             busy={finishing}
             busyLabel="Saving…"
             onClick={async () => {
-              if (await finish()) navigate('/initiatives/new')
+              const goOn = leadOn()
+              if (await finish()) goOn('/initiatives/new')
             }}
           >
             Finish setup
