@@ -165,7 +165,7 @@ it('leaves to the founder what the plan gives to the founder', async () => {
   expect(await situation(sessionId)).not.toContain('Winter prices')
   await at.founder.updateBuildSession({ sessionId, completed: true })
   const items = await at.founder.listWorkItems({ workspaceSlug: at.workspaceSlug })
-  expect(items.find(({ id }) => id === winter)?.status).not.toBe('done')
+  expect(items.find(({ id }) => id === winter)?.document.status).not.toBe('done')
   await expect(use('propose_build', { taskId: letters })).rejects.toThrow('gives this task to the founder')
 })
 
