@@ -48,11 +48,7 @@ export const resolveMission = inConversation
       const { stopped, ...outcome } = store.write(touch => {
         requireOpen(conversationById(store, conversation.id))
         const outcome = recordOutcome(store, conversation, input)
-        store.run(
-          `UPDATE conversations SET stage = 'Resolved', outcome = ? WHERE id = ?`,
-          input.summary,
-          conversation.id,
-        )
+        store.run(`UPDATE conversations SET stage = 'Resolved' WHERE id = ?`, conversation.id)
         addEvent(store, conversation, {
           type: 'verdict',
           title: OUTCOME[outcome.verdict],

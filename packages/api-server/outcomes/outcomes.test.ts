@@ -93,6 +93,8 @@ it.each([
   }
   const outcome = await at.founder.resolveMission({ sessionId, verdict: chosen, summary: 'It is over.' })
   expect(outcome).toEqual({ verdict, overrode: verdict !== chosen })
+  // What the initiative was meant to reach isn't what was said of it in the end.
+  expect((await at.founder.getMission({ sessionId }))?.outcome).toBeNull()
   const [listed] = await at.founder.listOutcomes({ ...own, days: 14 })
   expect(listed).toMatchObject({ title, verdict, overridden: verdict === chosen ? null : chosen })
 })
