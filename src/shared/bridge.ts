@@ -3,7 +3,7 @@
 import type { CodebaseListing } from './codebases.ts'
 import type { DeviceSettings, RunnerReport, RunnerState } from './device.ts'
 import type { NotificationRequest } from './notification-request.ts'
-import type { PublicSession } from './session.ts'
+import type { CodePlace, PublicSession } from './session.ts'
 import type {
   DecomposeResult,
   Done,
@@ -46,7 +46,7 @@ const push = <Payload>(): Push<Payload> => ({ kind: 'push' })
 export const BRIDGE = {
   auth: {
     getSession: invoke<[], PublicSession | null>(),
-    sendOtp: invoke<[email: string], void>(),
+    sendOtp: invoke<[email: string], CodePlace>(),
     verifyOtp: invoke<[email: string, otp: string], PublicSession>(),
     signOut: invoke<[], void>(),
     onChanged: push<PublicSession | null>(),

@@ -9,7 +9,8 @@ import type { Store } from '../store/store.ts'
 import { type Asker, signInCodes } from './codes.ts'
 import { accountFor, closeSession, findSession, openSession, rotateToken, type Session } from './sessions.ts'
 
-export type Mailer = (email: string, code: string) => Promise<void> | void
+/** Says so when the code stands in the terminal instead. */
+export type Mailer = (email: string, code: string) => Promise<void> | void | 'terminal'
 
 const email = z
   .string()
@@ -50,13 +51,14 @@ export const authRoutes = (store: Store, key: string, mail: Mailer, ended: (sess
       if (!input.success) return refuse(response, 400, 'Enter a valid email.')
       const code = codes.issue(input.data.email, askerOf(request))
       if (!code) return refuse(response, 429, 'Too many codes were asked for. Try again in a few minutes.')
+      let place: Awaited<ReturnType<Mailer>>
       try {
-        await mail(input.data.email, code)
+        place = await mail(input.data.email, code)
       } catch (cause) {
         console.error('[api] The code could not be mailed:', cause)
         return refuse(response, 502, 'The code could not be mailed. Try again in a minute.')
       }
-      answerJson(response, 200, { success: true })
+      answerJson(response, 200, { success: true, place })
     },
 
     async 'POST sign-in/email-otp'(request, response) {

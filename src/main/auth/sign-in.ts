@@ -1,6 +1,6 @@
 // Signs the founder in by e-mail code and holds the session token, which never leaves the main process.
 // Every local sign-out raises the epoch: whatever an operation of an older epoch still receives is dropped.
-import type { PublicSession } from '@shared/session.ts'
+import { type CodePlace, codePlace, type PublicSession } from '@shared/session.ts'
 import type { ProtectedTokenStore } from '../storage/protected-token-store.ts'
 import type { ApiFetch } from '../transport/api-fetch.ts'
 import { publicSession } from './public-session.ts'
@@ -108,13 +108,14 @@ export function createDesktopAuthService({
       return refreshing.session
     },
 
-    async sendOtp(email: string) {
+    async sendOtp(email: string): Promise<CodePlace> {
       if (!isEmail(email)) throw new Error('Enter a valid email.')
-      await request('email-otp/send-verification-otp', {
+      const answer = await request('email-otp/send-verification-otp', {
         token,
         body: { email, type: 'sign-in' },
         onRefusedToken: signOutUnlessReplaced(token),
       })
+      return codePlace(await answer.json().catch(() => null))
     },
 
     async verifyOtp(email: string, otp: string): Promise<PublicSession> {

@@ -7,8 +7,8 @@ import { SignIn } from './SignIn.tsx'
 const refused = (sentence: string) =>
   new Error(`Error invoking remote method 'auth:verifyOtp': Error: ${sentence}`)
 
-async function askForCode(verifyOtp = vi.fn()) {
-  const sendOtp = vi.fn(async () => {})
+async function askForCode(verifyOtp = vi.fn(), place?: 'terminal') {
+  const sendOtp = vi.fn(async () => place)
   stubDesktop({ auth: { sendOtp, verifyOtp } })
   const user = userEvent.setup()
   render(<SignIn />)
@@ -52,4 +52,10 @@ it('keeps the e-mail when the founder goes back for another one', async () => {
   const { user } = await askForCode()
   await user.click(screen.getByRole('button', { name: '← Different email' }))
   expect(screen.getByLabelText('Email')).toHaveDisplayValue(/ada@example.com/)
+})
+
+it.each(['terminal', undefined] as const)('says where the code is: %s', async place => {
+  const { code } = await askForCode(undefined, place)
+  if (place) expect(code).toHaveAccessibleDescription(/in the terminal/)
+  else expect(code).not.toHaveAccessibleDescription()
 })

@@ -1,3 +1,4 @@
+import type { CodePlace } from '@shared/session.ts'
 import { type ChangeEvent, type FormEvent, useState } from 'react'
 import { Button } from '../components/Button.tsx'
 import { TextField } from '../components/fields/TextField.tsx'
@@ -16,6 +17,7 @@ export function SignIn() {
   const [email, setEmail] = useState('')
   const [code, setCode] = useState('')
   const [error, setError] = useState('')
+  const [place, setPlace] = useState<CodePlace>()
   const [busy, setBusy] = useState(false)
   const address = email.trim()
 
@@ -25,7 +27,7 @@ export function SignIn() {
     setBusy(true)
     setError('')
     try {
-      await authClient.emailOtp.sendVerificationOtp({ email: address, type: 'sign-in' })
+      setPlace(await authClient.emailOtp.sendVerificationOtp({ email: address, type: 'sign-in' }))
       setStep('otp')
     } catch (cause) {
       setError(sentence(cause, NOT_SENT))
@@ -87,6 +89,9 @@ export function SignIn() {
         <form key="otp" onSubmit={event => event.preventDefault()} className={styles.form}>
           <TextField
             label={`Code sent to ${address}`}
+            hint={
+              place === 'terminal' && 'No mail is set up: the code stands in the terminal that runs Quorvane.'
+            }
             className={styles.code}
             inputMode="numeric"
             autoComplete="one-time-code"

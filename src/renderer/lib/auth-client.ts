@@ -1,3 +1,4 @@
+import type { CodePlace } from '@shared/session.ts'
 import { useSyncExternalStore } from 'react'
 import { createBrowserAuth } from './browser-auth.ts'
 import { desktopBridge } from './desktop.ts'
@@ -17,8 +18,8 @@ export const authClient = {
   /** Asks who is signed in once more. */
   readSession: session.read,
   emailOtp: {
-    async sendVerificationOtp({ email }: { email: string; type: 'sign-in' }): Promise<void> {
-      await auth()
+    async sendVerificationOtp({ email }: { email: string; type: 'sign-in' }): Promise<CodePlace> {
+      return auth()
         .sendOtp(email)
         .catch(cause => {
           throw unwrapIpcError(cause, NOT_SENT)

@@ -1,7 +1,7 @@
 // In a plain browser the page signs in against the API server itself and the browser's cookies carry the
 // session. Same shape as the desktop's `auth` group, so that nothing above needs to know which one it has.
 import type { DesktopBridge } from '@shared/bridge.ts'
-import type { PublicSession } from '@shared/session.ts'
+import { codePlace, type PublicSession } from '@shared/session.ts'
 
 export function createBrowserAuth(
   origin: string,
@@ -33,7 +33,7 @@ export function createBrowserAuth(
   return {
     getSession,
     async sendOtp(email) {
-      await ask('email-otp/send-verification-otp', { email, type: 'sign-in' })
+      return codePlace(await ask('email-otp/send-verification-otp', { email, type: 'sign-in' }))
     },
     async verifyOtp(email, otp) {
       await ask('sign-in/email-otp', { email, otp })
