@@ -56,6 +56,30 @@ test('the shell works without a mouse, and gives the focus back', async () => {
   expect(await focused()).toContain('New initiative')
 })
 
+test('going back stands on the row that led away, however one goes', async () => {
+  const { page } = await sample.open({ viewport: { width: 1000, height: 500 } })
+  await goByPalette(page, 'initiatives')
+  await heading(page, 'Initiatives')
+  const rows = page.getByRole('list', { name: 'Initiatives' }).getByRole('link')
+  const place = () => page.evaluate(() => document.querySelector('main')!.scrollTop)
+  const isBack = () => rows.nth(7).evaluate(row => row === document.activeElement)
+  await rows.first().focus()
+  for (let row = 0; row < 7; row++) await page.keyboard.press('ArrowDown')
+  const before = await place()
+  expect(before).toBeGreaterThan(0)
+  for (const leave of [
+    () => page.goBack(),
+    () => page.getByRole('link', { name: 'Back to initiatives' }).press('Enter'),
+  ]) {
+    await page.keyboard.press('Enter')
+    await page.getByRole('link', { name: 'Back to initiatives' }).waitFor()
+    await leave()
+    await expect.poll(isBack).toBe(true)
+    // Not to the pixel: a row may have grown meanwhile.
+    expect(Math.abs((await place()) - before)).toBeLessThan(10)
+  }
+})
+
 test('a chosen mode is there before the application starts', async () => {
   const { page } = await sample.open({ colorScheme: 'light' })
   await page.evaluate(() => localStorage.setItem('qv-theme', 'dark'))

@@ -3,6 +3,7 @@ import { Navigate, Outlet, useLocation, useNavigate } from 'react-router'
 import { LoadingIndicator } from '../components/LoadingIndicator.tsx'
 import { useMissionSurface } from '../data/mission-board.data.ts'
 import { usePlanUsage, useSurfaceCounts } from '../data/usage.data.ts'
+import { useSteps } from '../lib/came-from.ts'
 import { railShown, useRailChoices } from '../lib/rail-choices.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { setZen, useZen } from '../lib/zen.ts'
@@ -100,7 +101,8 @@ function ShellRail({
 function Pane({ pathname, gate }: { pathname: string; gate: ReturnType<typeof gateFor> }) {
   const pane = useRef<HTMLElement>(null)
   useScrollMemory(pane)
-  useArrivalFocus(pane, pathname)
+  useArrivalFocus(pane)
+  useSteps()
   return (
     <main ref={pane} tabIndex={-1} className={styles.pane} data-mode={paneMode(pathname)}>
       <SetupReturnLink />

@@ -1,6 +1,7 @@
 import { ArrowLeft } from 'lucide-react'
 import type { MouseEvent, ReactNode } from 'react'
 import { Link, useLocation, useNavigate } from 'react-router'
+import { cameFrom } from '../../lib/came-from.ts'
 import { isPlain } from '../../lib/keys.ts'
 import styles from './TopBar.module.css'
 
@@ -29,9 +30,10 @@ export const TopBar = ({ back, title, children, right }: TopBarProps) => (
 function Back({ to, label }: NonNullable<TopBarProps['back']>) {
   const navigate = useNavigate()
   // The first address of a window has nothing before it.
-  const isFirst = useLocation().key === 'default'
+  const { key } = useLocation()
   const goBack = (event: MouseEvent) => {
-    if (to !== -1 || isFirst || !isPlain(event)) return
+    const isBefore = to === -1 ? key !== 'default' : cameFrom(key) === to.split('?')[0]
+    if (!isBefore || !isPlain(event) || event.defaultPrevented) return
     event.preventDefault()
     navigate(-1)
   }
