@@ -234,7 +234,7 @@ function OpenEditor(props: OpenEditorProps) {
       }
       side={<AutomationSettings draft={draft} data={data} isNew={!draft.id && !byId} onChange={change} />}
     >
-      <AutomationWords draft={draft} onChange={change} />
+      <AutomationWords draft={draft} isNew={!draft.id && !byId} onChange={change} />
     </Editor>
   )
 }

@@ -19,12 +19,13 @@ const TRIGGERS = [
   { value: 'reactive', label: 'When an event arrives' },
 ] as const
 
-export const AutomationWords = ({ draft, onChange }: DraftFieldsProps) => (
+export const AutomationWords = ({ draft, isNew, onChange }: DraftFieldsProps & { isNew: boolean }) => (
   <>
     <TextField
       label="Name"
       maxLength={120}
       placeholder="Give this agent a name"
+      autoFocus={isNew}
       disabled={isBuiltIn(draft)}
       value={draft.name}
       onChange={event => onChange({ ...draft, name: event.target.value })}

@@ -49,6 +49,7 @@ export function GenerationForm({ studio = false, ...opened }: GenerationFormProp
       <TextField
         label="Title"
         placeholder="A name for this creative"
+        autoFocus={!studio && !variant}
         maxLength={160}
         required
         disabled={busy}

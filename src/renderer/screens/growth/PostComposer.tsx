@@ -161,6 +161,7 @@ function Composer({ runId }: { runId: string }) {
     >
       <TextArea
         label="Post text"
+        autoFocus
         rows={5}
         value={draft.text}
         onChange={({ target }) => edit({ text: target.value })}

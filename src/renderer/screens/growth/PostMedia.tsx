@@ -6,7 +6,7 @@ import { FileButton } from '../../conversation/attachments/FileButton.tsx'
 import { useScreenshotUpload } from '../../conversation/attachments/upload.ts'
 import { useMediaLibrary } from '../../data/social.data.ts'
 import { failureMessage } from '../../lib/errors.ts'
-import { mediaSrc } from '../../lib/media-files.ts'
+import { AssetThumb } from '../creative/embed.ts'
 import styles from './composer.module.css'
 import type { PostDraft } from './post-draft.ts'
 
@@ -72,7 +72,6 @@ export function PostMedia({ media, onChange }: PostMediaProps) {
         <div className={styles.tiles}>
           {offered.map(({ id, title, mimeType }) => {
             const place = media.findIndex(({ mediaId }) => mediaId === id)
-            const kind = kindOf(mimeType)
             return (
               <button
                 key={id}
@@ -84,11 +83,11 @@ export function PostMedia({ media, onChange }: PostMediaProps) {
                   onChange(
                     place >= 0
                       ? media.filter(({ mediaId }) => mediaId !== id)
-                      : [...media, { mediaId: id, kind }],
+                      : [...media, { mediaId: id, kind: kindOf(mimeType) }],
                   )
                 }
               >
-                {kind === 'image' ? <img src={mediaSrc(id)} alt="" loading="lazy" /> : <span>{title}</span>}
+                <AssetThumb asset={{ id, mimeType }} />
                 {place >= 0 && <b>{place + 1}</b>}
               </button>
             )

@@ -32,13 +32,13 @@ export function OutsidePosts({ rows, error }: { rows: readonly OutsidePost[]; er
 }
 
 const COLUMNS: TableColumn<OutsidePost>[] = [
-  { key: 'post', title: 'Post', width: 260, cell: post => <PostName post={post} /> },
+  { key: 'post', title: 'Post', width: 212, cell: post => <PostName post={post} /> },
   postAccount(),
   postDay(),
   {
     key: 'now',
     title: 'Now',
-    width: 380,
+    width: 320,
     cell: ({ metrics }) => <Reading reading={{ status: 'available', metrics }} />,
   },
 ]

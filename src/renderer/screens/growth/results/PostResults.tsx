@@ -56,7 +56,7 @@ const COLUMNS: TableColumn<ResultRow>[] = [
   {
     key: 'post',
     title: 'Post',
-    width: 260,
+    width: 212,
     cell: row => (
       <Link to={`/growth/posts/${row.postId}`} className={styles.link}>
         <PostName post={row} />
@@ -65,11 +65,11 @@ const COLUMNS: TableColumn<ResultRow>[] = [
   },
   postAccount(),
   postDay(),
-  { key: 'one', title: 'Day 1', width: 180, cell: row => <Reading reading={row.dayOne} /> },
+  { key: 'one', title: 'Day 1', width: 148, cell: row => <Reading reading={row.dayOne} /> },
   {
     key: 'seven',
     title: 'Day 7',
-    width: 330,
+    width: 284,
     value: row => row.versusPool,
     cell: row => (
       <span className={styles.verdict}>

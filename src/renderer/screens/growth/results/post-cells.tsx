@@ -25,7 +25,7 @@ export const PostName = ({ post: { text, mediaKind } }: { post: Pick<AnyPost, 't
 export const postAccount = <Post extends AnyPost>(): TableColumn<Post> => ({
   key: 'account',
   title: 'Account',
-  width: 170,
+  width: 160,
   value: ({ platform, accountLabel }) => `${platform} ${accountLabel}`,
   cell({ platform, accountLabel, postUrl }) {
     const account = `${socialPlatformName(platform)} · ${accountLabel}`
@@ -42,7 +42,7 @@ export const postAccount = <Post extends AnyPost>(): TableColumn<Post> => ({
 export const postDay = <Post extends AnyPost>(): TableColumn<Post> => ({
   key: 'published',
   title: 'Published',
-  width: 130,
+  width: 152,
   value: ({ publishedAt }) => publishedAt,
   cell: ({ publishedAt }) => publishedAt && formatDateTime(publishedAt),
 })
