@@ -51,7 +51,10 @@ export function RadioMenu({
         data-tooltip={tooltip}
         className={classes(controls.select, controls[size === 'sm' ? 'chip' : 'bar'], className)}
       >
-        <span className={controls.selectText}>{shown}</span>
+        {/* Its value, which the description says. */}
+        <span aria-hidden="true" className={controls.selectText}>
+          {shown}
+        </span>
         <Caret />
       </DropdownMenu.Trigger>
       <DropdownMenu.Portal>

@@ -42,3 +42,9 @@ export function builtInPurpose(config: AutomationConfig): string | null {
 
 export const cadenceOf = (config: AutomationConfig) =>
   config.kind === 'scheduled' && config.brief ? config.brief.cadence : null
+
+/** When the next brief comes, for whoever has none yet; none while no agent writes any. */
+export function briefTimes(agents: readonly { config: AutomationConfig; status: string }[], zone: string) {
+  const agent = agents.find(one => cadenceOf(one.config) && isOn(one))
+  return agent ? `${triggerLabel(agent.config, zone)}.` : null
+}

@@ -23,7 +23,7 @@ export function AccountMenu() {
       className={styles.account}
       trigger={
         <button type="button" className={styles.avatar} title={title} aria-label={title}>
-          {founderInitials(user.name, user.email)}
+          <span aria-hidden="true">{founderInitials(user.name, user.email)}</span>
         </button>
       }
     >

@@ -42,7 +42,8 @@ export function DateRangePicker(props: DateRangePickerProps) {
       trigger={
         <Button disabled={disabled} aria-label={label} title={shown} className={styles.trigger}>
           <CalendarDays size={15} aria-hidden="true" />
-          {shown}
+          {/* Its value, which the title says. */}
+          <span aria-hidden="true">{shown}</span>
           <Caret />
         </Button>
       }

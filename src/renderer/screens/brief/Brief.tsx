@@ -6,8 +6,9 @@ import { MarkdownLite } from '../../components/markdown/Markdown.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
 import { Empty, Failed } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
+import { useScheduleZone } from '../../data/account.data.ts'
 import { useAutomations } from '../../data/automations.data.ts'
-import { cadenceOf } from '../../data/automations.model.ts'
+import { briefTimes, cadenceOf } from '../../data/automations.model.ts'
 import { formatDateTime } from '../../lib/dates.ts'
 import styles from './Brief.module.css'
 import { useBrief, useBriefs } from './brief.data.ts'
@@ -17,7 +18,9 @@ export function Brief() {
   const { brief, loading, error, retry } = useBrief(briefId)
   const navigate = useNavigate()
   const cadence = brief?.cadence ?? 'daily'
-  const agent = useAutomations().data?.automations.find(({ config }) => cadenceOf(config) === cadence)
+  const agents = useAutomations().data?.automations ?? []
+  const zone = useScheduleZone()
+  const agent = agents.find(({ config }) => cadenceOf(config) === cadence)
   return (
     <div className={styles.screen}>
       <PageTitle
@@ -42,7 +45,10 @@ export function Brief() {
           ) : briefId ? (
             <Empty action={<Link to="/brief">Latest brief</Link>}>This brief no longer exists.</Empty>
           ) : (
-            <Empty>No brief yet. The first one arrives at your scheduled time.</Empty>
+            <Empty>
+              <span>No brief yet. The first one arrives at your scheduled time.</span>{' '}
+              {briefTimes(agents, zone)}
+            </Empty>
           )}
         </article>
         <EarlierBriefs shown={brief?.id} />

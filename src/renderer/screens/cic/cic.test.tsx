@@ -104,7 +104,11 @@ it('does not call the founder free over what they put off', async () => {
   expect(await screen.findByRole('button', { name: '1 decision put off for later' })).toBeVisible()
 })
 
-const updates = { latestBrief: null, latestReport: null, supportReviews: [] }
+const writesBriefs = {
+  status: 'active',
+  config: { kind: 'scheduled', brief: { version: 1, cadence: 'daily', times: ['07:15'], email: false } },
+}
+const updates = { automations: [writesBriefs], latestBrief: null, latestReport: null, supportReviews: [] }
 const result = { runId: 'r1', title: 'Late berths', summary: 'Two are late.' }
 it('counts no changes while it does not know them', async () => {
   home({})
@@ -116,6 +120,7 @@ it('counts no changes while it does not know them', async () => {
 it('brings what agents reported, and what to do without', async () => {
   const { unmount } = home({ listAutomations: updates as never })
   expect(await screen.findByText('Your first brief arrives at your scheduled time.')).toBeVisible()
+  expect(screen.getByText(/Every morning at 7:15 AM/)).toBeVisible()
   expect(screen.getByRole('link', { name: 'Create an agent' })).toBeVisible()
   expect(screen.queryByRole('heading', { name: 'Support to review' })).toBeNull()
   unmount()

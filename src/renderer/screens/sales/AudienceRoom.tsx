@@ -105,6 +105,7 @@ export function AudienceRoom({ detail }: { detail: SalesRecordDetail | null }) {
       <TextField
         label="Name"
         placeholder="Who this audience is"
+        autoFocus={isNew}
         value={document.title}
         onChange={event => change({ title: event.target.value })}
       />

@@ -50,6 +50,7 @@ export function LeadFields({ editor, pipeline, audiences, stageFixed, onStage }:
       <TextField
         label="Name"
         placeholder="Person or organization"
+        autoFocus={isNew}
         value={document.title}
         onChange={event => change({ title: event.target.value })}
       />

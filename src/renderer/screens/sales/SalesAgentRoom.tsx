@@ -76,8 +76,8 @@ export function SalesAgentRoom({
 
   return (
     <aside aria-label="Sales agent room" className={styles.agent}>
-      <h2 role="status" data-at-work={active ? '' : undefined}>
-        {active ? 'Agent working' : 'Sales agent'}
+      <h2 data-at-work={active ? '' : undefined}>
+        <span role="status">{active ? 'Agent working' : 'Sales agent'}</span>
       </h2>
       {said.length === 0 && !active ? (
         <p className={styles.nothing}>{emptyText}</p>

@@ -65,6 +65,13 @@ type Known = Pick<LeadViewProps, 'pipeline' | 'today'> & { audiences: readonly A
 
 const columnsOf = ({ pipeline, audiences, today }: Known): TableColumn<Lead>[] => [
   { key: 'name', title: 'Name', width: 190, value: lead => lead.title, cell: lead => lead.title },
+  {
+    key: 'due',
+    title: 'Due',
+    width: 112,
+    value: lead => lead.dueDate,
+    cell: lead => <DueChip lead={lead} pipeline={pipeline} today={today} />,
+  },
   plain('audience', 'Audience', 180, lead => audienceName(audiences, lead.audienceId)),
   {
     key: 'stage',
@@ -80,7 +87,7 @@ const columnsOf = ({ pipeline, audiences, today }: Known): TableColumn<Lead>[] =
     value: lead => leadStatus(lead, pipeline),
     cell: lead =>
       ({
-        lost: <Chip tone="crit">{reasonName(pipeline, lead.lostReasonId)}</Chip>,
+        lost: <Chip>{reasonName(pipeline, lead.lostReasonId)}</Chip>,
         won: <Chip tone="ok">Won</Chip>,
         active: 'Active',
       })[leadStatus(lead, pipeline)],
@@ -108,13 +115,6 @@ const columnsOf = ({ pipeline, audiences, today }: Known): TableColumn<Lead>[] =
     width: 112,
     value: lead => lead.lastActivityAt,
     cell: lead => formatDate(lead.lastActivityAt),
-  },
-  {
-    key: 'due',
-    title: 'Due',
-    width: 112,
-    value: lead => lead.dueDate,
-    cell: lead => <DueChip lead={lead} pipeline={pipeline} today={today} />,
   },
   ...pipeline.fields.map(
     ({ id, name, type }): TableColumn<Lead> => ({

@@ -103,7 +103,7 @@ export function SalesToday(props: SalesTodayProps) {
         detail: lead.note,
         marks: (
           <>
-            {!lead.email && <Chip tone="crit">No email</Chip>}
+            {!lead.email && <Chip>No email</Chip>}
             {lead.hasDraft && <Chip tone="amb">Draft ready</Chip>}
           </>
         ),

@@ -22,8 +22,8 @@ const paths = () => screen.getAllByRole('listitem').map(row => within(row).getBy
 test('in a browser, folders are written, reordered and removed', async () => {
   delete window.desktop
   const { user } = renderScreen(<SettingsCodebases />, listOf(['/code/shop', '/code/api']))
-  await user.click(await screen.findByRole('button', { name: 'Make /code/api the default' }))
-  await screen.findByRole('button', { name: 'Make /code/shop the default' })
+  await user.click(await screen.findByRole('button', { name: 'Make default: /code/api' }))
+  await screen.findByRole('button', { name: 'Make default: /code/shop' })
   expect(paths()).toEqual(['/code/api', '/code/shop'])
 
   const path = screen.getByRole('textbox', { name: 'Add a folder' })
@@ -36,7 +36,7 @@ test('in a browser, folders are written, reordered and removed', async () => {
   expect(path).toHaveValue('')
 
   await user.click(screen.getByRole('button', { name: 'Remove /code/api' }))
-  await screen.findByRole('button', { name: 'Make /code/letters the default' })
+  await screen.findByRole('button', { name: 'Make default: /code/letters' })
   expect(paths()).toEqual(['/code/shop', '/code/letters'])
   expect(screen.getByText(/Open the desktop application/)).toBeVisible()
 })

@@ -19,7 +19,7 @@ const QUESTIONS = new Map([
 const ANSWERS = new Map<string, { label: string; tone: Tone }>([
   ['met', { label: 'Met', tone: 'ok' }],
   ['not_met', { label: 'Not met', tone: 'crit' }],
-  ['unclear', { label: 'Unclear', tone: 'amb' }],
+  ['unclear', { label: 'Unclear', tone: 'mut' }],
 ])
 
 interface ClosingReviewCardProps {
@@ -37,7 +37,7 @@ export function ClosingReviewCard({ review, setup, busy, onRelease, onTurnOn }: 
   return (
     <section aria-labelledby={heading} className={styles.card}>
       <header className={styles.head}>
-        <h3 id={heading}>Closing review</h3>
+        <h2 id={heading}>Closing review</h2>
         <Link to={`/artifacts/${encodeURIComponent(artifactId)}`} className={styles.link}>
           Open document
         </Link>

@@ -1,9 +1,9 @@
-import { Check } from 'lucide-react'
 import { Link } from 'react-router'
 import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
 import { useWorkItems } from '../../../data/work-items.data.ts'
 import { workBlockers, workLabel } from '../../../data/work-items.model.ts'
 import { counted } from '../../../lib/counted.ts'
+import { WorkStatusIcon } from '../../product/embed.ts'
 import styles from './closing.module.css'
 import { SidePanel } from './SidePanel.tsx'
 
@@ -36,9 +36,7 @@ export function InitiativeWork({ missionId }: { missionId: string }) {
           return (
             <li key={task.id}>
               <Link to={`/product/${encodeURIComponent(task.id)}`} data-done={status === 'done' || undefined}>
-                <span className={styles.box} aria-hidden="true">
-                  {status === 'done' && <Check size={11} strokeWidth={3} />}
-                </span>
+                <WorkStatusIcon status={status} named={false} />
                 <span className={styles.task}>
                   <span>{title || 'Untitled task'}</span>
                   {blockers.length > 0 && <small>Blocked by {blockers.join(', ')}</small>}

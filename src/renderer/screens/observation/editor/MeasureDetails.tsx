@@ -158,7 +158,7 @@ function Filters({
   }
   return (
     <div className={styles.filters}>
-      <h4>Population and filters</h4>
+      <h2>Population and filters</h2>
       <p className={styles.dim}>Use keys your source supports.</p>
       {Object.entries(filters).map(([key, value]) => (
         <p key={key} className={styles.filter}>

@@ -48,7 +48,7 @@ export function WorkingFolders() {
                 <Button
                   size="small"
                   variant="quiet"
-                  aria-label={`Make ${folder} the default`}
+                  aria-label={`Make default: ${folder}`}
                   disabled={changing}
                   onClick={() => void change('prefer', folder)}
                 >
