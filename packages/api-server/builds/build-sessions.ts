@@ -9,6 +9,7 @@ import { notFound, Refusal } from '../refusal.ts'
 import { once, requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import { inConversation, inWorkspace } from '../trpc.ts'
+import { stopTurns } from '../turns/stop-turns.ts'
 import { lockedTask } from '../work/plan.ts'
 import { beginFreeBuilds } from './begin-free-builds.ts'
 import { buildRecord, listBuilds } from './build-record.ts'
@@ -65,8 +66,10 @@ export const startBuildSession = inWorkspace
 
 export const updateBuildSession = inBuild
   .input(z.object({ completed: z.boolean().optional(), model: model.optional(), effort: effort.nullish() }))
-  .mutation(({ ctx: { store, conversation }, input }): void =>
-    store.write(touch => {
+  .mutation(({ ctx: { store, runners, account, conversation }, input }): void => {
+    const stopped = store.write(touch => {
+      // It may wait for an answer, or another window has just sent it on.
+      const stopped = input.completed ? stopTurns(store, touch, conversation.id, 'close') : []
       if (input.completed !== undefined)
         endBuild(store, conversation.id, input.completed ? 'completed' : null)
       changeConversation(store, conversation, {
@@ -77,5 +80,7 @@ export const updateBuildSession = inBuild
         (input.completed ? finishTask : reopenTask)(store, touch, buildById(store, conversation.id))
       if (input.completed !== undefined && conversation.initiative_id)
         beginFreeBuilds(store, touch, conversation.initiative_id)
-    }),
-  )
+      return stopped
+    })
+    runners.cancel(account.id, stopped)
+  })

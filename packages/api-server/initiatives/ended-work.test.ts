@@ -44,6 +44,10 @@ const ENDINGS: Record<string, () => Promise<unknown>> = {
   'a resolved initiative': async () =>
     client().resolveMission.mutate({ sessionId: await designing(), verdict: 'met', summary: 'Sold.' }),
   'a stopped turn': async () => client().stopMission.mutate({ sessionId: await initiative() }),
+  'a completed Build': async () => {
+    const { sessionId } = await client().startBuildSession.mutate({ ...slug(), objective: 'Paint it' })
+    await client().updateBuildSession.mutate({ sessionId: await held(sessionId), completed: true })
+  },
   'a deleted workspace': async () => {
     await designing()
     await client().deleteWorkspace.mutate(slug())
