@@ -68,6 +68,8 @@ test.each([
   expect(screen.getByRole('status')).toHaveTextContent(String(cents))
   // What was refused is still said after one has left the field.
   expect(screen.queryByRole('alert') !== null).toBe(cents === 700)
+  // And no form is sent with less than was typed.
+  expect(field.checkValidity()).toBe(cents !== 700)
 })
 
 test('an emptied amount can be typed anew where its owner keeps 0', async () => {

@@ -10,7 +10,7 @@ interface DecimalFieldProps {
 
 /** A number that is no money. Like `MoneyField`, it takes both decimal signs and refuses what would change it. */
 export function DecimalField({ label, value, onChange }: DecimalFieldProps) {
-  const { shown, isRefused, change, leave } = useNumberText({
+  const { input, shown, isRefused, change, leave } = useNumberText({
     value,
     written: value === null ? '' : String(value),
     read: numberOf,
@@ -18,6 +18,7 @@ export function DecimalField({ label, value, onChange }: DecimalFieldProps) {
   })
   return (
     <TextField
+      ref={input}
       label={label}
       inputMode="decimal"
       autoComplete="off"

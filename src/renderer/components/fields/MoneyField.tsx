@@ -23,7 +23,7 @@ const STEPS: Record<string, number> = { ArrowUp: 100, ArrowDown: -100 }
  */
 export function MoneyField({ ariaLabel, currency, valueCents, onChange, disabled, id }: MoneyFieldProps) {
   const noteId = useId()
-  const { shown, isRefused, change, restart, leave } = useNumberText({
+  const { input, shown, isRefused, change, restart, leave } = useNumberText({
     value: valueCents,
     written: writtenCents(valueCents, currency),
     read: text => centsOf(text, currency),
@@ -41,6 +41,7 @@ export function MoneyField({ ariaLabel, currency, valueCents, onChange, disabled
   return (
     <span className={styles.money}>
       <input
+        ref={input}
         id={id}
         role="spinbutton"
         inputMode="decimal"

@@ -1,10 +1,12 @@
-import { type ChangeEvent, useState } from 'react'
+import { type ChangeEvent, useEffect, useRef, useState } from 'react'
 import type { Read } from './typed-amount.ts'
 
 /** What was typed on from a refused key, and how much stands behind the caret. */
 interface Refused {
   text: string
   behind: number
+  /** More was meant than stands in the field; not so after a slip. */
+  isCutShort: boolean
 }
 
 interface NumberText {
@@ -30,12 +32,20 @@ export function useNumberText({ value, written, read, onChange }: NumberText) {
   const isOwn = typed !== null && (read(typed) || 0) === (value ?? 0)
   const shown = isOwn ? typed : written
 
+  const input = useRef<HTMLInputElement>(null)
+  const isCutShort = refused?.isCutShort ?? false
+  // No form may be sent with it.
+  useEffect(
+    () => input.current?.setCustomValidity(isCutShort ? 'Write this number again.' : ''),
+    [isCutShort],
+  )
+
   function change({ target }: ChangeEvent<HTMLInputElement>) {
     const given = target.value
     const behind = given.length - (target.selectionEnd ?? given.length)
-    const before = shown.slice(0, shown.length - behind)
-    const isInsertion = given.startsWith(before) && given.endsWith(shown.slice(before.length))
-    const inserted = isInsertion ? given.slice(before.length, given.length - behind) : given
+    const start = shown.slice(0, shown.length - behind)
+    const isInsertion = given.startsWith(start) && given.endsWith(shown.slice(start.length))
+    const inserted = isInsertion ? given.slice(start.length, given.length - behind) : given
     const goesOn = isInsertion && inserted !== '' && refused?.behind === behind
     const text = goesOn
       ? refused.text.slice(0, refused.text.length - behind) +
@@ -44,17 +54,19 @@ export function useNumberText({ value, written, read, onChange }: NumberText) {
       : given
     const number = read(text)
     if (number === 'refused') {
-      setRefused({ text: isSlip(inserted) ? (goesOn ? refused.text : shown) : text, behind })
+      const before = goesOn ? refused : { text: shown, behind, isCutShort: false }
+      setRefused(isSlip(inserted) ? before : { text, behind, isCutShort: true })
       target.value = shown
       target.setSelectionRange(shown.length - behind, shown.length - behind)
       return
     }
     // After a slip the number may be another than was meant, so that stays said until something is taken back.
-    setRefused(goesOn && refused.text === shown ? { text, behind } : null)
+    setRefused(goesOn && !refused.isCutShort ? { ...refused, text } : null)
     setTyped(text)
     onChange(number)
   }
   return {
+    input,
     shown,
     isRefused: refused !== null,
     change,
