@@ -18,5 +18,11 @@ export const updateAccountTimezone = signedIn
     store.write(touch => {
       store.run('UPDATE accounts SET timezone = ? WHERE id = ?', input.timezone, account.id)
       rescheduleAll(store, touch, account.id)
+      // Other windows count their days and write their times by it.
+      for (const { id } of store.all<{ id: string }>(
+        'SELECT id FROM workspaces WHERE owner_id = ?',
+        account.id,
+      ))
+        touch({ workspaceId: id, entity: 'workspace', id })
     }),
   )

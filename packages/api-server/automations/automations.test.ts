@@ -77,8 +77,14 @@ describe('a schedule', () => {
   ])('%s in %s follows the founder’s clock', async (cron, timezone, from, next) => {
     time = new Date(from)
     const { id } = await save(nightly(cron))
+    const { changes } = server.server.services.store
+    const before = changes.latest(founder.workspace.id)
     await founder.client.updateAccountTimezone.mutate({ timezone })
     expect((await read(id)).nextRunAt).toBe(next)
+    // Every open window counts its days anew.
+    expect(changes.after(founder.workspace.id, before)).toContainEqual(
+      expect.objectContaining({ entity: 'workspace' }),
+    )
   })
 
   it.each(['0 8 * *', '0 25 * * *', '0 8 31 2 *', '* * * * * *'])('refuses %s', async cron => {

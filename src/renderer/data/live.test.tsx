@@ -5,6 +5,7 @@ import { NotificationsProvider, useNotificationsContext } from '../shell/notific
 import { refusal } from '../testing/api-stub.ts'
 import { missionRecord, missionSummary, notification } from '../testing/records.ts'
 import { renderScreen, WORKSPACE } from '../testing/render-screen.tsx'
+import { useScheduleZone } from './account.data.ts'
 import { useMission } from './initiatives.data.ts'
 import { useLatestReadings } from './insights.data.ts'
 import { useMissionBoard, useMissionDetail } from './mission-board.data.ts'
@@ -104,6 +105,21 @@ it('reads the numbers again that an agent recorded while the founder looks at th
   value = 4
   act(() => stream('onWorkspaceUpdate').emit(change('1', 'metric')))
   expect(await screen.findByText('4')).toBeVisible()
+})
+
+it('follows the time zone that the founder chooses in another window', async () => {
+  let timezone = 'Europe/Copenhagen'
+  const Zone = () => <p>{useScheduleZone()}</p>
+  const { stream } = renderScreen(
+    <NotificationsProvider>
+      <Zone />
+    </NotificationsProvider>,
+    { ...ANSWERS, getAccountSettings: () => ({ timezone }) },
+  )
+  await screen.findByText(timezone)
+  timezone = 'Asia/Kolkata'
+  act(() => stream('onWorkspaceUpdate').emit(change('1', 'workspace')))
+  expect(await screen.findByText(timezone)).toBeVisible()
 })
 
 it('counts every change, however many come at once', async () => {

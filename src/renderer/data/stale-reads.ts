@@ -96,6 +96,12 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
         'getCaseCapabilities',
         'listSocialAccounts',
         'getInsights',
+        // These follow the founder's time zone.
+        'getAccountSettings',
+        'listAutomations',
+        'listSocialPosts',
+        'listAds',
+        'getAdCeiling',
       ),
   ],
   ['notification', () => every('listNotifications')],
