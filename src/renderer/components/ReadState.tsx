@@ -1,5 +1,5 @@
-import { type ReactNode, useState } from 'react'
-import { Button } from './Button.tsx'
+import type { ReactNode } from 'react'
+import { RetryButton } from './RetryButton.tsx'
 import { Skeleton, type SkeletonProps } from './Skeleton.tsx'
 import styles from './states.module.css'
 
@@ -27,27 +27,13 @@ export function Failed({
   retryLabel = 'Try again',
 }: {
   error: string
-  /** Where it answers with a promise, the button is at work until then. */
   retry?(): unknown
   retryLabel?: string
 }) {
-  const [busy, setBusy] = useState(false)
-  async function again() {
-    setBusy(true)
-    try {
-      await retry?.()
-    } finally {
-      setBusy(false)
-    }
-  }
   return (
     <div role="alert" className={styles.failed}>
       <span>{error}</span>
-      {retry && (
-        <Button size="small" busy={busy} onClick={() => void again()}>
-          {retryLabel}
-        </Button>
-      )}
+      {retry && <RetryButton retry={retry}>{retryLabel}</RetryButton>}
     </div>
   )
 }

@@ -1,17 +1,11 @@
-import { useState } from 'react'
 import { Button } from '../components/Button.tsx'
+import { RetryButton } from '../components/RetryButton.tsx'
 import { useSignOut } from '../lib/sign-out.ts'
 import styles from './GatePage.module.css'
 import { GatePage } from './GatePage.tsx'
 
 export function WorkspacesUnavailable({ error, onRetry }: { error: string; onRetry(): Promise<unknown> }) {
   const { signOut, leaving, failure } = useSignOut()
-  const [reading, setReading] = useState(false)
-  async function retry() {
-    setReading(true)
-    await onRetry()
-    setReading(false)
-  }
   return (
     <GatePage>
       <p className={styles.note}>Workspaces unavailable</p>
@@ -23,9 +17,9 @@ export function WorkspacesUnavailable({ error, onRetry }: { error: string; onRet
         <Button onClick={signOut} busy={leaving}>
           Sign out
         </Button>
-        <Button variant="primary" busy={reading} onClick={retry}>
+        <RetryButton variant="primary" size="regular" retry={onRetry}>
           Try again
-        </Button>
+        </RetryButton>
       </div>
     </GatePage>
   )

@@ -13,6 +13,7 @@ import {
 } from 'react'
 import { Button, IconButton } from '../../components/Button.tsx'
 import { ComposerTextarea } from '../../components/ComposerTextarea.tsx'
+import { RetryButton } from '../../components/RetryButton.tsx'
 import { useFileDrop } from './file-drop.ts'
 import { type Queued, QueuedMessages } from './QueuedMessages.tsx'
 import styles from './RoomComposer.module.css'
@@ -126,11 +127,7 @@ export function RoomComposer({
       {disabledReason && (
         <p role="status" className={styles.reason}>
           {disabledReason}
-          {onRetryRuntime && (
-            <Button variant="quiet" size="small" onClick={onRetryRuntime}>
-              Retry
-            </Button>
-          )}
+          {onRetryRuntime && <RetryButton variant="quiet" retry={onRetryRuntime} />}
         </p>
       )}
       {error && (

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { Button, IconButton } from '../../components/Button.tsx'
 import { ComposerTextarea } from '../../components/ComposerTextarea.tsx'
 import { classes } from '../../components/classes.ts'
+import { RetryButton } from '../../components/RetryButton.tsx'
 import { AttachButton } from '../attachments/AttachButton.tsx'
 import { AttachmentStrip } from '../attachments/AttachmentStrip.tsx'
 import { pasteShots } from '../attachments/use-attachments.ts'
@@ -147,11 +148,7 @@ export function SessionComposer({ expanded = false, onCancel, ...start }: Sessio
       {runtime.text && (
         <p role="status" className={styles.runtime}>
           {runtime.text}
-          {runtime.retry && (
-            <Button variant="quiet" size="small" onClick={form.recheckRuntime}>
-              Retry
-            </Button>
-          )}
+          {runtime.retry && <RetryButton variant="quiet" retry={form.recheckRuntime} />}
           {form.canStartAlone && (
             <Button size="small" onClick={() => void form.start(true)}>
               Start without an agent

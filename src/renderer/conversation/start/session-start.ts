@@ -137,7 +137,7 @@ export function useSessionStart({
     setFolder: setChosenFolder,
     browse: onPickDirectory && browse,
     runtime,
-    recheckRuntime: () => void runtimes.refetch(),
+    recheckRuntime: () => runtimes.refetch(),
     error,
     atWork,
     canStart,

@@ -1,4 +1,4 @@
-import { Button } from '../../components/Button.tsx'
+import { RetryButton } from '../../components/RetryButton.tsx'
 import type { useNativeRuntimes } from '../../data/runtimes.data.ts'
 import { isOffline, runtimeLine } from '../../data/runtimes.model.ts'
 import styles from './setup.module.css'
@@ -29,9 +29,7 @@ export function AgentTool({ runtimes }: { runtimes: ReturnType<typeof useNativeR
           </div>
         ))}
       </dl>
-      <Button size="small" onClick={() => void refetch()}>
-        Check again
-      </Button>
+      <RetryButton retry={refetch}>Check again</RetryButton>
     </div>
   )
 }

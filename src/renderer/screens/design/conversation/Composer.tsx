@@ -2,8 +2,8 @@ import { studioModelEfforts } from '@quorvane/operating-contracts'
 import { ATTACHMENT_ACCEPT, ATTACHMENT_KINDS_SENTENCE } from '@shared/studio/attachment-kinds.ts'
 import { selectionChipLabel } from '@shared/studio/selection.ts'
 import { useMemo } from 'react'
-import { Button } from '../../../components/Button.tsx'
 import { Notice } from '../../../components/Notice.tsx'
+import { RetryButton } from '../../../components/RetryButton.tsx'
 import { FileButton } from '../../../conversation/attachments/FileButton.tsx'
 import { RoomComposer } from '../../../conversation/composer/RoomComposer.tsx'
 import { useComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
@@ -52,14 +52,7 @@ export function Composer({ screen, talk }: { screen: DesignScreen; talk: DesignT
       above={
         <>
           {missingTool && (
-            <Notice
-              tone="amb"
-              actions={
-                <Button size="small" onClick={missingTool.lookAgain}>
-                  Check again
-                </Button>
-              }
-            >
+            <Notice tone="amb" actions={<RetryButton retry={missingTool.lookAgain}>Check again</RetryButton>}>
               {missingTool.detail}
             </Notice>
           )}

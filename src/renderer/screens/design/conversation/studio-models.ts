@@ -10,7 +10,7 @@ export function useMissingTool(modelId: string) {
   const provider = modelId.slice(0, modelId.indexOf(':'))
   const probe = data?.probes?.[provider === 'claude-code' ? 'claude' : (provider as Engine)]
   if (data?.executionDevice?.kind !== 'desktop' || !probe || probe.state === 'ready') return null
-  return { detail: probe.detail, lookAgain: () => void refetch() }
+  return { detail: probe.detail, lookAgain: () => refetch() }
 }
 
 const PROVIDERS = [

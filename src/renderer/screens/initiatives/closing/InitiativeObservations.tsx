@@ -1,6 +1,6 @@
 import { Link } from 'react-router'
-import { Button } from '../../../components/Button.tsx'
 import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
+import { RetryButton } from '../../../components/RetryButton.tsx'
 import { useObservations } from '../../../data/observations.data.ts'
 import { findingLabel } from '../../../data/observations.model.ts'
 import styles from './closing.module.css'
@@ -17,10 +17,7 @@ export function InitiativeObservations({ missionId }: { missionId: string }) {
     >
       {error ? (
         <p role="alert" className={styles.failure}>
-          Observations couldn’t be loaded.{' '}
-          <Button variant="quiet" size="small" onClick={retry}>
-            Retry
-          </Button>
+          Observations couldn’t be loaded. <RetryButton variant="quiet" retry={retry} />
         </p>
       ) : loading ? (
         <LoadingIndicator compact label="Loading observations…" />

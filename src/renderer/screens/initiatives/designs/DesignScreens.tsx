@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
+import { RetryButton } from '../../../components/RetryButton.tsx'
 import type { useInitiativeDesignScreens } from './designs.data.ts'
 import styles from './designs.module.css'
 
@@ -16,10 +17,7 @@ export function DesignScreens({
   if (error)
     return (
       <p role="alert" className={styles.instead}>
-        Screens couldn’t be loaded: {error}{' '}
-        <Button size="small" onClick={retry}>
-          Retry
-        </Button>
+        Screens couldn’t be loaded: {error} <RetryButton retry={retry} />
       </p>
     )
   return screens.length > 0 ? (

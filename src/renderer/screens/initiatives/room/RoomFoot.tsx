@@ -40,7 +40,7 @@ function useRuntimeLine(author: MissionAuthor | undefined) {
   if (!author) return null
   const line = engineRuntimeLine(data, author.engine, loading, error)
   if (line.ready) return null
-  return { text: line.text, retry: line.retry ? () => void refetch() : undefined }
+  return { text: line.text, retry: line.retry ? () => refetch() : undefined }
 }
 
 /** The composer, and above it what the founder is to know before writing. */
