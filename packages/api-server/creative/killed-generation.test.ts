@@ -1,22 +1,13 @@
 // kill -9 of the server at each step of a paid video: nothing is asked for twice, and what fal tells of is not lost.
-import { type ChildProcess, spawn } from 'node:child_process'
-import { once } from 'node:events'
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import type { MediaGenerationRequest } from '@quorvane/operating-contracts'
-import sharp from 'sharp'
 import { afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
-// @ts-expect-error: the build scripts are plain JavaScript.
-import { bundleForNode } from '../../../scripts/bundle.mjs'
 import { startFal } from '../testing/fal-stand-in.ts'
-import { connect, until } from '../testing/test-server.ts'
+import { type KillableServer, killableServer } from '../testing/killable-server.ts'
+import { until } from '../testing/test-server.ts'
 
-const bundle = path.join(import.meta.dirname, '../../../.cache/killed-generation-test')
+let program: Awaited<ReturnType<typeof killableServer>>
 let fal: Awaited<ReturnType<typeof startFal>>
-let folder: string
-let server: ChildProcess
-let place: { address: string; token: string }
+let server: KillableServer
 
 const REQUEST: MediaGenerationRequest = {
   title: 'Dawn',
@@ -30,51 +21,17 @@ const REQUEST: MediaGenerationRequest = {
   referenceMediaIds: [],
 }
 
-beforeAll(() =>
-  bundleForNode({ entries: { server: 'packages/api-server/testing/server-with-fal.ts' }, outdir: bundle }),
-)
+beforeAll(async () => {
+  program = await killableServer('killed-generation')
+})
 beforeEach(async () => {
   fal = await startFal()
-  folder = await mkdtemp(path.join(tmpdir(), 'quorvane-killed-'))
+  server = await program({ fal: fal.settings.queue })
 })
 afterEach(async () => {
-  await kill()
+  await server.close()
   await fal.close()
-  await rm(folder, { recursive: true, force: true })
 })
-
-async function start() {
-  server = spawn(process.execPath, [path.join(bundle, 'server.js'), folder, fal.settings.queue], {
-    stdio: ['ignore', 'pipe', 'ignore'],
-  })
-  let said = ''
-  for await (const piece of server.stdout!) {
-    said += piece
-    const [, address, token] = /ready (\S+) (\S+)\n/.exec(said) ?? []
-    if (!address || !token) continue
-    place = { address, token }
-    return connect(address, token)
-  }
-  throw new Error('The server ended before it was ready.')
-}
-
-async function upload(workspaceSlug: string): Promise<string> {
-  const form = new FormData()
-  form.set('workspaceSlug', workspaceSlug)
-  form.set('kind', 'media')
-  const grey = { width: 64, height: 64, channels: 3 as const, background: '#777' }
-  form.set('file', new Blob([new Uint8Array(await sharp({ create: grey }).png().toBuffer())]), 'pier.png')
-  const headers = { authorization: `Bearer ${place.token}` }
-  const answer = await fetch(`${place.address}/upload`, { method: 'POST', headers, body: form })
-  return ((await answer.json()) as { key: string }).key
-}
-
-async function kill() {
-  if (server.exitCode !== null || server.signalCode !== null) return
-  const ended = once(server, 'exit')
-  server.kill('SIGKILL')
-  await ended
-}
 
 it.each([
   ['is lent the reference', /initiate$/, 0, 'uncertain'],
@@ -83,15 +40,14 @@ it.each([
   ['hands out the result', /requests\/[^/]+$/, 1, 'succeeded'],
   ['hands out the film', /^GET \/files/, 1, 'succeeded'],
 ])('when it ends while fal %s', async (_when, step, jobs, state) => {
-  let client = await start()
+  let client = await server.start()
   const workspace = await client.createWorkspace.mutate({ name: 'Harbour', timezone: 'UTC' })
   const own = { workspaceSlug: workspace.slug }
   await client.saveFalConnection.mutate({ workspaceId: workspace.id, key: fal.state.key })
-  const storageKey = await upload(workspace.slug)
-  const still = await client.uploadMedia.mutate({ ...own, title: 'Pier', storageKey, mimeType: '' })
+  const still = await server.picture(client, workspace.slug)
   const { id } = await client.proposeMediaGeneration.mutate({
     ...own,
-    request: { ...REQUEST, referenceMediaIds: [still.id] },
+    request: { ...REQUEST, referenceMediaIds: [still] },
   })
   const generation = async () =>
     (await client.listCreativeLibrary.query(own)).generations.find(one => one.id === id)!
@@ -101,7 +57,7 @@ it.each([
       fal.state.finish()
       if (!step.test(asked)) return
       fal.state.hear = async () => {}
-      await kill()
+      await server.kill()
       done()
     }
   })
@@ -109,7 +65,7 @@ it.each([
   await client.decideAction.mutate(decision).catch(() => {})
   await killed
 
-  client = await start()
+  client = await server.start()
   await until(async () => (await generation()).state === state, `the state “${state}”`)
   expect(fal.state.jobs).toHaveLength(jobs)
 })

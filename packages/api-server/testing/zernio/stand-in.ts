@@ -14,6 +14,7 @@ export const STAND_IN_KEY = 'sk_stand_in_key'
 export async function startZernio({ now = () => new Date(), port = 0 } = {}) {
   const faults: Fault[] = []
   const requests: { method: string; path: string }[] = []
+  const ears = { async hear(_asked: string) {} }
   let address = ''
   const at = { now, address: () => address }
   const accounts = startAccounts(at.address)
@@ -36,21 +37,19 @@ export async function startZernio({ now = () => new Date(), port = 0 } = {}) {
     return fault
   }
 
-  async function answer(request: IncomingMessage, method: string, url: URL) {
-    const given = await buffer(request)
+  function answer({ headers }: IncomingMessage, given: Buffer, method: string, url: URL) {
     if (url.pathname.startsWith('/files/')) {
       // The real one keeps files elsewhere, where our key must never arrive.
-      if (request.headers.authorization) throw new Refused(400, 'Only one authentication is allowed.')
+      if (headers.authorization) throw new Refused(400, 'Only one authentication is allowed.')
       posts.state.files.set(url.href, given)
       return {}
     }
-    if (url.pathname.startsWith('/v1/') && request.headers.authorization !== `Bearer ${STAND_IN_KEY}`)
+    if (url.pathname.startsWith('/v1/') && headers.authorization !== `Bearer ${STAND_IN_KEY}`)
       throw new Refused(401, 'Unauthorized', { type: 'authentication_error' })
     const body = given.length ? (JSON.parse(given.toString()) as Record<string, unknown>) : {}
     for (const [verb, pattern, route] of routes) {
       const path = verb === method && matching(pattern, url.pathname)
-      if (path)
-        return route({ path, query: Object.fromEntries(url.searchParams), body, headers: request.headers })
+      if (path) return route({ path, query: Object.fromEntries(url.searchParams), body, headers })
     }
     throw new Refused(404, `There is no ${method} ${url.pathname}.`)
   }
@@ -59,6 +58,8 @@ export async function startZernio({ now = () => new Date(), port = 0 } = {}) {
     const { method = 'GET' } = request
     const url = new URL(request.url ?? '/', address)
     requests.push({ method, path: url.pathname })
+    const given = await buffer(request)
+    await ears.hear(`${method} ${url.pathname}`)
     const send = (status: number, body: unknown, headers = {}) =>
       response.writeHead(status, { 'content-type': 'application/json', ...headers }).end(JSON.stringify(body))
     const fault = faultOf(`${method} ${url.pathname}`)
@@ -68,7 +69,7 @@ export async function startZernio({ now = () => new Date(), port = 0 } = {}) {
       return send(fault.does, { error: 'Not now', ...fault.body }, { 'x-ratelimit-reset': reset })
     }
     try {
-      const found = await answer(request, method, url)
+      const found = answer(request, given, method, url)
       if (fault?.does === 'lost') request.socket.destroy()
       else send(200, found)
     } catch (cause) {
@@ -88,6 +89,8 @@ export async function startZernio({ now = () => new Date(), port = 0 } = {}) {
     ads: ads.state,
     faults,
     requests,
+    /** Its "hear" is told of each request before anything comes of it. */
+    ears,
     async close() {
       server.closeAllConnections()
       await new Promise(done => server.close(done))
