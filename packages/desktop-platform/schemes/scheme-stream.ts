@@ -8,6 +8,8 @@ export type SchemeHandler = (request: SchemeRequest) => Promise<Response>
 
 const UPLOAD_AHEAD = 256 * 1024
 const PIECE = 256 * 1024
+/** Waiting after each piece would leave the line idle in between. */
+const ANSWER_AHEAD = 1024 * 1024
 
 export async function answerStream(
   stream: ServerHttp2Stream,
@@ -76,46 +78,67 @@ function initiatorOf(headers: Headers, own: string): string | null {
   return /^[a-z-]+:\/\/[^/]+/.exec(referrer ?? '')?.[0] ?? 'null'
 }
 
+/** The page's pieces are small, and each costs the same on its way: what has arrived goes on as one. */
 function receive(stream: ServerHttp2Stream, translation?: ByteTranslation): ReadableStream<Uint8Array> {
-  let over = false
+  let reader!: ReadableStreamDefaultController<Uint8Array>
+  let isAwaited = false
+  let isOver = false
+  let arrived: Uint8Array[] = []
+  let size = 0
+
+  const keep = (bytes?: Uint8Array) => {
+    if (!bytes?.length) return
+    arrived.push(bytes)
+    size += bytes.length
+  }
+  const pass = () => {
+    if (isOver || !size) return
+    isAwaited = false
+    reader.enqueue(arrived.length === 1 ? arrived[0]! : Buffer.concat(arrived, size))
+    arrived = []
+    size = 0
+    stream.resume()
+  }
+  const finish = (end: () => void) => {
+    if (!isOver) end()
+    isOver = true
+  }
   return new ReadableStream<Uint8Array>(
     {
       start(controller) {
-        const finish = (end: () => void) => {
-          if (!over) end()
-          over = true
-        }
+        reader = controller
         stream.on('data', (chunk: Buffer) => {
-          if (over) return
-          const bytes = translation ? translation.push(chunk) : chunk
-          if (bytes.length) controller.enqueue(bytes)
-          if ((controller.desiredSize ?? 0) <= 0) stream.pause()
+          if (isOver) return
+          // Only once all that came with it is here.
+          if (!size) setImmediate(() => isAwaited && pass())
+          keep(translation ? translation.push(chunk) : chunk)
+          if (size >= UPLOAD_AHEAD) stream.pause()
         })
-        stream.pause()
         stream.on('end', () =>
           finish(() => {
-            const rest = translation?.end()
-            if (rest?.length) controller.enqueue(rest)
-            controller.close()
+            keep(translation?.end())
+            pass()
+            reader.close()
           }),
         )
-        stream.on('close', () => finish(() => controller.error(new Error('The page gave up the request.'))))
+        stream.on('close', () => finish(() => reader.error(new Error('The page gave up the request.'))))
         // Once the answer is complete nobody reads on; the rest must still be taken off the line.
         stream.on('finish', () => {
           const why = stream.aborted ? 'The page gave up the request.' : 'The request was answered.'
-          finish(() => controller.error(new Error(why)))
+          finish(() => reader.error(new Error(why)))
           stream.resume()
         })
       },
       pull() {
-        stream.resume()
+        isAwaited = true
+        pass()
       },
       cancel() {
-        over = true
+        isOver = true
         stream.resume()
       },
     },
-    new ByteLengthQueuingStrategy({ highWaterMark: UPLOAD_AHEAD }),
+    { highWaterMark: 0 },
   )
 }
 
@@ -134,7 +157,8 @@ async function send(
   const write = async (bytes: Uint8Array) => {
     // A whole file in one chunk would take the memory that the session keeps for all its streams.
     for (let start = 0; start < bytes.length && !stream.destroyed; start += PIECE) {
-      if (stream.write(bytes.subarray(start, start + PIECE))) continue
+      const hasRoom = stream.write(bytes.subarray(start, start + PIECE))
+      if (hasRoom || stream.writableLength < ANSWER_AHEAD) continue
       await new Promise<void>(resume => {
         wake = resume
         if (stream.destroyed) resume()
