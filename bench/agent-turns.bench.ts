@@ -53,7 +53,10 @@ async function withDevice<T>(
 ) {
   const runner = startDevice({ apiUrl: server.address, sessionToken: founder.token, root, startTurn })
   try {
-    await until(async () => (await founder.client.getNativeRuntimes.query()).availability === 'online')
+    await until(
+      async () => (await founder.client.getNativeRuntimes.query()).availability === 'online',
+      'the device to be online',
+    )
     return await measure()
   } finally {
     await runner.stop()
@@ -78,13 +81,14 @@ async function sendToStart(server: TestServer, founder: Founder, root: string, r
   const times: number[] = []
   await withDevice(server, founder, root, undefined, async () => {
     const { sessionId } = await client.startMission.mutate({ workspaceSlug, objective: 'Sell more' })
-    const idle = () => until(async () => (await client.getMission.query({ sessionId })).run?.finishedAt)
+    const idle = () =>
+      until(async () => (await client.getMission.query({ sessionId })).run?.finishedAt, 'the turn to end')
     for (let send = 0; send <= SENDS; send++) {
       await idle()
       const known = readFileSync(log, 'utf8').length
       const began = Date.now()
       await client.steerMission.mutate({ sessionId, content: 'Go on' })
-      await until(() => readFileSync(log, 'utf8').length > known)
+      await until(() => readFileSync(log, 'utf8').length > known, 'the agent tool to start')
       const started = startedAt()
       // The first one finds the tool and asks for its version.
       if (send) times.push(started - began)
@@ -136,7 +140,7 @@ async function eventToScreen(server: TestServer, founder: Founder, root: string,
     await withDevice(server, founder, root, startTurn, async () => {
       const builds: string[] = []
       for (let turn = 0; turn < TURNS; turn++) builds.push(await startBuild(founder))
-      await until(() => hosts.length === TURNS)
+      await until(() => hosts.length === TURNS, `${TURNS} turns to start`)
       await page.evaluate(`location.hash = '/build/${builds[0]}'`)
       callTool(hosts[0]!, 'first', '')
       await page.getByText('$ first').waitFor()
@@ -194,7 +198,7 @@ async function memory(server: TestServer, founder: Founder, root: string, report
   const { hosts, startTurn } = playedTurns()
   await withDevice(server, founder, root, startTurn, async () => {
     await startBuild(founder)
-    await until(() => hosts.length === 1)
+    await until(() => hosts.length === 1, 'the turn to start')
     let early = 0
     for (let event = 0; event < EVENTS; event++) {
       callTool(hosts[0]!, `step ${event}`, 'x'.repeat(5000))

@@ -1,12 +1,15 @@
 // What the desktop costs: the application against a plain page of the same browser, straight at the same server.
+import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
-import { ended, openApplication } from '../tests/open-application.ts'
+import { ended, findPage, freePort, openApplication } from '../tests/open-application.ts'
 import { launchPlainBrowser } from '../tests/plain-browser.ts'
+import { startBareProxy } from './bare-proxy.ts'
+import { within } from './within.ts'
 
 type Report = (line: { name: string; value: string; aim?: string }) => void
 
@@ -52,6 +55,42 @@ async function timed(action: () => Promise<unknown>) {
   return performance.now() - start
 }
 
+const openWindow = (home: string, address: string) =>
+  within('the application’s window', openApplication(home, address))
+
+/** What a founder waits for every morning: everything was installed and built before. */
+async function reportSecondStart(report: Report, home: string) {
+  const times: number[] = []
+  for (let run = 0; run <= RUNS; run++) {
+    const [port, debugPort] = [await freePort(), await freePort()]
+    const { XDG_CONFIG_HOME: _, ...inherited } = process.env
+    const environment = {
+      ...inherited,
+      HOME: home,
+      QUORVANE_HEADLESS: '1',
+      QUORVANE_DATA: path.join(home, 'records'),
+      QUORVANE_PORT: String(port),
+      QUORVANE_DEBUG_PORT: String(debugPort),
+    }
+    let launcher!: ChildProcess
+    const time = await timed(async () => {
+      // A group of its own, so that it ends whole.
+      launcher = spawn('npm', ['start'], { detached: true, stdio: 'ignore', env: environment })
+      const page = await within('the window of `npm start`', findPage(launcher, debugPort))
+      await page.locator('input[type=email]').waitFor()
+    })
+    // The first one makes the records and the browser's profile.
+    if (run) times.push(time)
+    process.kill(-launcher.pid!, 'SIGTERM')
+    await ended(launcher)
+  }
+  report({
+    name: '`npm start` to a usable sign-in page, not the first time',
+    value: `${median(times).toFixed(0)} ms`,
+    aim: '≤ 1700 ms on a calm machine',
+  })
+}
+
 async function reportStart(report: Report, home: string, address: string) {
   const empty: number[] = []
   const signIn: number[] = []
@@ -67,7 +106,7 @@ async function reportStart(report: Report, home: string, address: string) {
     let opened: Awaited<ReturnType<typeof openApplication>>
     signIn.push(
       await timed(async () => {
-        opened = await openApplication(home, address)
+        opened = await openWindow(home, address)
         await opened.page.locator('input[type=email]').waitFor()
       }),
     )
@@ -83,43 +122,55 @@ async function reportStart(report: Report, home: string, address: string) {
   })
 }
 
+const inPage = <Result>(page: Page, what: string, script: string) =>
+  within(what, page.evaluate<Result>(script))
+
 /** Megabytes a second, as the page sees them. */
 const read = (page: Page, base: string, megabytes: number) =>
-  page.evaluate<number>(`(async () => {
+  inPage<number>(
+    page,
+    `${megabytes} MB to be read`,
+    `(async () => {
     const start = performance.now()
     const reader = (await fetch('${base}/media/film?mb=${megabytes}')).body.getReader()
     let received = 0
     for (let piece; !(piece = await reader.read()).done; ) received += piece.value.length
     if (received !== ${megabytes * MB}) throw new Error('Only ' + received + ' bytes arrived')
     return ${megabytes} / (performance.now() - start) * 1000
-  })()`)
+  })()`,
+  )
 
 const upload = (page: Page, base: string, megabytes: number) =>
-  page.evaluate<number>(`(async () => {
+  inPage<number>(
+    page,
+    `${megabytes} MB to be uploaded`,
+    `(async () => {
     const body = new Blob(Array(${megabytes}).fill(new Uint8Array(${MB})))
     const start = performance.now()
     const stored = await (await fetch('${base}/upload', { method: 'POST', body })).text()
     if (stored !== '${megabytes * MB}') throw new Error('Stored: ' + stored)
     return ${megabytes} / (performance.now() - start) * 1000
-  })()`)
+  })()`,
+  )
 
-async function reportTransfers(report: Report, application: Page, plain: Page, address: string) {
+async function reportTransfers(report: Report, application: Page, plain: Page, bare: Page, address: string) {
   const scheme = await application.evaluate<string>('desktop.apiBase')
   for (const [name, transfer] of [
     ['read', read],
     ['upload', upload],
   ] as const) {
-    const direct: number[] = []
-    const forwarded: number[] = []
-    for (let run = 0; run < 3; run++) {
-      direct.push(await transfer(plain, address, 200))
-      forwarded.push(await transfer(application, scheme, 200))
+    const rates: Record<'straight' | 'least' | 'through', number[]> = { straight: [], least: [], through: [] }
+    for (let run = 0; run < RUNS; run++) {
+      rates.straight.push(await transfer(plain, address, 200))
+      rates.least.push(await transfer(bare, '', 200))
+      rates.through.push(await transfer(application, scheme, 200))
     }
-    const [straight, through] = [median(direct), median(forwarded)]
+    const [straight, least, through] = [median(rates.straight), median(rates.least), median(rates.through)]
+    const share = (all: number) => `${((100 * through) / all).toFixed(0)} %`
     report({
-      name: `200 MB ${name} through the scheme / straight to the server`,
-      value: `${((100 * through) / straight).toFixed(0)} % (${through.toFixed(0)} / ${straight.toFixed(0)} MB/s)`,
-      aim: '≥ 70 %',
+      name: `200 MB ${name} through the scheme / through a bare proxy`,
+      value: `${share(least)} (${through.toFixed(0)} / ${least.toFixed(0)} MB/s; ${share(straight)} of straight to the server)`,
+      aim: '≥ 80 %',
     })
   }
 }
@@ -145,7 +196,10 @@ async function reportMemory(report: Report, page: Page, pid: number) {
 }
 
 async function reportStreams(report: Report, page: Page) {
-  const milliseconds = await page.evaluate<number[]>(`(async () => {
+  const milliseconds = await inPage<number[]>(
+    page,
+    'calls among 20 event streams',
+    `(async () => {
     const call = async () => {
       const start = performance.now()
       await (await fetch(desktop.apiBase + '/trpc/listBench')).text()
@@ -164,7 +218,8 @@ async function reportStreams(report: Report, page: Page) {
     const among = await median()
     for (const stream of streams) stream.close()
     return [alone, among]
-  })()`)
+  })()`,
+  )
   const [alone, among] = milliseconds as [number, number]
   report({
     name: 'an ordinary call with 20 open event streams / without',
@@ -176,14 +231,19 @@ export default async function measure(report: Report) {
   const { server, address } = await serve()
   const home = mkdtempSync(path.join(tmpdir(), 'quorvane-bench-'))
   await reportStart(report, home, address)
+  await reportSecondStart(report, home)
 
   const plainBrowser = await launchPlainBrowser()
   const plain = await plainBrowser.newPage()
   await plain.goto(address)
-  const { application, page } = await openApplication(home, address)
+  const { application, page } = await openWindow(home, address)
   await page.locator('input[type=email]').waitFor()
-  await page.evaluate(`desktop.auth.verifyOtp('ada@example.com', '123456')`)
-  await reportTransfers(report, page, plain, address)
+  await inPage(page, 'the sign-in', `desktop.auth.verifyOtp('ada@example.com', '123456')`)
+  const proxy = await startBareProxy(address)
+  const bare = await plainBrowser.newPage({ ignoreHTTPSErrors: true })
+  await bare.goto(proxy.address)
+  await reportTransfers(report, page, plain, bare, address)
+  await proxy.close()
   await reportMemory(report, page, application.pid!)
   await reportStreams(report, page)
 

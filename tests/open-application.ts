@@ -34,6 +34,11 @@ export async function openApplication(
 ) {
   const port = await freePort()
   const application = spawnApplication(home, apiUrl, { ...environment, QUORVANE_DEBUG_PORT: String(port) })
+  return { application, page: await findPage(application, port) }
+}
+
+/** The page in the window of an application that a tool may drive at this port. */
+export async function findPage(application: ChildProcess, port: number): Promise<Page> {
   while (application.exitCode === null) {
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => null)
     for (; browser?.isConnected(); await wait(20)) {
@@ -41,7 +46,7 @@ export async function openApplication(
         .contexts()[0]
         ?.pages()
         .find((one: Page) => one.url().includes('quorvane-app'))
-      if (page) return { application, page }
+      if (page) return page
     }
     await wait(20)
   }
