@@ -3,12 +3,14 @@ import { randomUUID } from 'node:crypto'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { conversationById } from '../conversations/conversation.ts'
 import { uploadFolder } from '../media/uploads.ts'
 import { finishProduction } from '../sample/finish-production.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { followPosts } from '../social/follow-posts.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
+import { givenTo } from '../turns/given/given.ts'
 import { beginDueSlots } from './begin-slots.ts'
 import { proposeCuts } from './propose-cuts.ts'
 
@@ -331,11 +333,10 @@ it('takes lessons from organic readings of this version alone, and tells the nex
   await expect(propose({ title: 'Bought' })).rejects.toThrow('Cite only available organic')
 
   await pass(7 * DAY)
-  const { brief } = (await runsOf(programId)).at(-1)!
-  expect(brief.guidance).toContain(
-    'Repeat this approach: Show the berth first. They stayed. (Limits: One post)',
-  )
-  expect(brief.guidance).not.toContain('Never shown again')
+  const next = (await runsOf(programId)).at(-1)!
+  const { situation } = givenTo(at.services.store, conversationById(at.services.store, next.id))
+  expect(situation).toContain('Repeat this approach: Show the berth first. They stayed. (Limits: One post)')
+  expect(situation).not.toContain('Never shown again')
 })
 
 it('is saved once for one intent, and its version follows what its readings test', async () => {
