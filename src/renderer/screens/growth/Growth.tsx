@@ -112,6 +112,7 @@ export function Growth() {
                 isConnected={accounts?.connected}
                 isEmpty={!error && posts.length === 0}
                 actions={actions}
+                timezone={zone}
               />
             )}
             <GrowthMissions />

@@ -8,7 +8,7 @@ import { Notice } from '../../components/Notice.tsx'
 import { Empty, Failed } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import type { SocialPostActions } from '../../data/social.data.ts'
-import { formatDateTime } from '../../lib/dates.ts'
+import { formatPlanned } from '../../lib/dates.ts'
 import { CONNECT } from './connect.ts'
 import { type growthToday, postHeadline, postMoment } from './growth.model.ts'
 import styles from './growth.module.css'
@@ -21,12 +21,14 @@ interface GrowthTodayProps {
   isConnected: boolean | undefined
   isEmpty: boolean
   actions: SocialPostActions
+  /** The founder's, by which posts go out. */
+  timezone: string
 }
 
 const roomOf = ({ id }: SocialPost) => `/growth/posts/${id}`
 
 /** What the founder should decide or know of now. */
-export function GrowthToday({ today, isConnected, isEmpty, actions }: GrowthTodayProps) {
+export function GrowthToday({ today, isConnected, isEmpty, actions, timezone }: GrowthTodayProps) {
   const { approve, attention, next, disconnected } = today
   const { busy, error, retry } = actions
   return (
@@ -102,7 +104,7 @@ export function GrowthToday({ today, isConnected, isEmpty, actions }: GrowthToda
                   to={roomOf(post)}
                   title={postHeadline(post)}
                   detail={platformNames(post.destinations)}
-                  cells={[moment && formatDateTime(moment)]}
+                  cells={[moment && formatPlanned(moment, timezone)]}
                 />
               )
             })}

@@ -90,8 +90,25 @@ test('a refusal stands with its account until something changes, and every try h
 
 function Today({ posts }: { posts: SocialPost[] }) {
   const today = growthToday(posts, ACCOUNTS, Date.now())
-  return <GrowthToday today={today} isConnected isEmpty={false} actions={useSocialPostActions()} />
+  return (
+    <GrowthToday
+      today={today}
+      isConnected
+      isEmpty={false}
+      actions={useSocialPostActions()}
+      timezone="Pacific/Kiritimati"
+    />
+  )
 }
+
+test('says when the next posts go out by the founder’s clock, as their calendar does', async () => {
+  renderScreen(
+    <Today posts={[socialPost({ status: 'scheduled', scheduledAt: '2031-10-03T19:00:00Z' })]} />,
+    {},
+  )
+  const next = within(await screen.findByRole('list', { name: 'Next up' }))
+  expect(next.getByText('Oct 4, 2031 at 9:00 AM, Kiritimati time')).toBeVisible()
+})
 
 test('approves exactly the post that is shown, and says why it was not published', async () => {
   const { user, called } = renderScreen(<Today posts={[socialPost()]} />, {

@@ -1,7 +1,8 @@
 import { type AdAudience, money, type PayloadOf } from '@quorvane/operating-contracts'
 import { Fact, Facts } from '../../../components/Facts.tsx'
 import { SeenText } from '../../../components/SeenText.tsx'
-import { formatDateTime } from '../../../lib/dates.ts'
+import { useScheduleZone } from '../../../data/account.data.ts'
+import { formatPlanned } from '../../../lib/dates.ts'
 import { mediaSrc } from '../../../lib/media-files.ts'
 import styles from '../actions.module.css'
 import { Covers } from './Covers.tsx'
@@ -10,6 +11,7 @@ import { postLink } from './PostCard.tsx'
 
 export const AdCard = ({ payload, item }: CardProps<'run_ad'>) => {
   const { intent } = payload
+  const zone = useScheduleZone()
   return (
     <Covers item={item} link={intent.op === 'boost' ? postLink(intent.postId) : null}>
       {payload.reason && <p className={styles.reason}>{payload.reason}</p>}
@@ -17,7 +19,7 @@ export const AdCard = ({ payload, item }: CardProps<'run_ad'>) => {
         <img src={mediaSrc(intent.mediaId)} alt="What the ad shows" className={styles.picture} />
       )}
       <Facts>
-        {adLines(payload).map(([label, value]) => (
+        {adLines(payload, zone).map(([label, value]) => (
           <Fact key={label} label={label}>
             <span className={styles.written}>{label === 'Link' ? <SeenText text={value} /> : value}</span>
           </Fact>
@@ -33,7 +35,7 @@ const audienceLine = (audience: AdAudience) =>
     : `${audience.countries.join(', ')} · ages ${audience.ageMin}–${audience.ageMax}`
 
 /** Exactly what an approval runs. An ad that is changed keeps what the change doesn't name. */
-export function adLines({ intent, labels, ad, currency, maxSpendCents }: PayloadOf<'run_ad'>) {
+export function adLines({ intent, labels, ad, currency, maxSpendCents }: PayloadOf<'run_ad'>, zone: string) {
   const given = { ...ad, ...intent }
   const lines: [label: string, value: string | null | undefined | false][] = [
     ['Creative', labels.creative],
@@ -43,7 +45,7 @@ export function adLines({ intent, labels, ad, currency, maxSpendCents }: Payload
     ['Link', intent.op === 'launch' && intent.linkUrl],
     ['Daily budget', given.dailyBudgetCents !== undefined && money(given.dailyBudgetCents, currency)],
     ['Daily budget now', intent.op === 'budget' && ad && money(ad.dailyBudgetCents, currency)],
-    ['Ends', given.endsAt && formatDateTime(given.endsAt)],
+    ['Ends', given.endsAt && formatPlanned(given.endsAt, zone)],
     ['Maximum spend', money(maxSpendCents, currency)],
   ]
   return lines.flatMap(([label, value]) => (value ? [[label, value] as const] : []))

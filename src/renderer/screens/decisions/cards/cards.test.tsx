@@ -76,7 +76,7 @@ it('names exactly what an ad runs, and what a change leaves as it is', () => {
     endsAt: '2026-03-05T12:00:00Z',
     audience: { kind: 'reach' as const, countries: ['US', 'CA'], ageMin: 18, ageMax: 65 },
   }
-  expect(adLines({ ...ad, intent: boost, ad: null })).toEqual([
+  expect(adLines({ ...ad, intent: boost, ad: null }, 'UTC')).toEqual([
     ['Creative', 'Ahoy'],
     ['Account', '@havn'],
     ['Audience', 'US, CA · ages 18–65'],
@@ -90,7 +90,7 @@ it('names exactly what an ad runs, and what a change leaves as it is', () => {
     audience: { kind: 'saved' as const, audienceId: 's', name: 'Skippers' },
   }
   const budget = { op: 'budget' as const, adId: 'ad-1', dailyBudgetCents: 2000 }
-  expect(adLines({ ...ad, intent: budget, ad: running }).slice(2)).toEqual([
+  expect(adLines({ ...ad, intent: budget, ad: running }, 'UTC').slice(2)).toEqual([
     ['Audience', 'Skippers'],
     ['Daily budget', '€20.00'],
     ['Daily budget now', '€10.00'],

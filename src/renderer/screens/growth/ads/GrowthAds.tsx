@@ -8,6 +8,7 @@ import { Empty, Failed, ReadState } from '../../../components/ReadState.tsx'
 import { Section } from '../../../components/Section.tsx'
 import { Tabs } from '../../../components/Tabs.tsx'
 import { Unconfirmed } from '../../../components/Unconfirmed.tsx'
+import { useScheduleZone } from '../../../data/account.data.ts'
 import { useAdActions, useAds } from '../../../data/ads.data.ts'
 import { adStatus, ceilingParts } from '../../../data/ads.model.ts'
 import { useSettlement } from '../../../data/settlement.data.ts'
@@ -27,6 +28,7 @@ export function GrowthAds() {
   const { data, loading, error, retry } = useAds(days)
   const { busy, error: failure, pause } = useAdActions()
   const { state: accounts } = useSocialAccounts()
+  const zone = useScheduleZone()
   const choose = (next: AdPeriod) =>
     setParameters(
       known => {
@@ -61,7 +63,7 @@ export function GrowthAds() {
             {data.unconfirmed.map(change => (
               <UnconfirmedChange key={change.executionId} change={change} />
             ))}
-            {data.pending.length > 0 && <NotRunning ads={data.pending} />}
+            {data.pending.length > 0 && <NotRunning ads={data.pending} zone={zone} />}
             <Tabs
               label="Period"
               look="switch"
@@ -124,7 +126,7 @@ const UnconfirmedChange = ({
   </Unconfirmed>
 )
 
-const NotRunning = ({ ads }: { ads: PendingAd[] }) => (
+const NotRunning = ({ ads, zone }: { ads: PendingAd[]; zone: string }) => (
   <Section label="Not running">
     <ul className={styles.pending}>
       {ads.map(({ adId, name, platform, status, dailyBudgetCents, currency, endsAt, lastError }) => {
@@ -137,7 +139,7 @@ const NotRunning = ({ ads }: { ads: PendingAd[] }) => (
               </b>
               <p>
                 {money(dailyBudgetCents, currency)} a day
-                {endsAt && ` · ends ${formatDate(endsAt)}`}
+                {endsAt && ` · ends ${formatDate(Date.parse(endsAt) - 1, Date.now(), zone)}`}
               </p>
               {lastError && <p className={styles.critical}>{lastError}</p>}
             </div>
