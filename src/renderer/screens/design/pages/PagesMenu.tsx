@@ -12,6 +12,8 @@ import { type MenuEntry, pageMenu } from './page-entries.ts'
 import styles from './pages.module.css'
 
 const AT_WORK = 'The designer is at work on these pages. Try again once this turn has ended.'
+const UNFINISHED =
+  'The last design turn was left unfinished. Retry it in the conversation, or go back to a version in History, and try again.'
 
 /** What is being done to a page: named, renamed, or about to be deleted. */
 type Doing = { kind: 'create' } | { kind: 'rename' | 'delete'; id: string } | null
@@ -70,7 +72,8 @@ function PageList({ screen, entries, onClose }: ListProps) {
     setPending(true)
     try {
       const refusal = await act()
-      setError(refusal && screen.generation.busy ? AT_WORK : refusal)
+      const reason = screen.generation.busy ? AT_WORK : screen.project?.draft ? UNFINISHED : refusal
+      setError(refusal && reason)
     } catch {
       // What was typed stays.
     } finally {

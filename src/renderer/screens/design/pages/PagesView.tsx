@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { type ReactNode, useMemo } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { classes } from '../../../components/classes.ts'
 import { Empty } from '../../../components/ReadState.tsx'
@@ -42,7 +42,7 @@ export function PagesView({ screen, documents }: { screen: DesignScreen; documen
 }
 
 function Page({ screen, documents }: { screen: DesignScreen; documents: Documents }) {
-  const { project, visiblePage: page, zoom, setZoom, generation } = screen
+  const { project, visiblePage: page, zoom, setZoom, generation, snapshot } = screen
   const html = (page && documents.screens[page.id]) ?? ''
   const isWide = page !== null && page.width >= WIDE
   const pageId = page?.id ?? ''
@@ -52,7 +52,15 @@ function Page({ screen, documents }: { screen: DesignScreen; documents: Document
   )
   if (!page)
     return (
-      <Message title="No pages yet">
+      <Message
+        title="No pages yet"
+        action={
+          !generation.busy &&
+          snapshot.theme.source === null && (
+            <Button onClick={() => screen.setDrawer('theme')}>Start from your product’s look</Button>
+          )
+        }
+      >
         {generation.busy
           ? 'They appear here as the designer writes them.'
           : project?.versions
@@ -101,8 +109,10 @@ function Page({ screen, documents }: { screen: DesignScreen; documents: Document
   )
 }
 
-const Message = ({ title, children }: { title: string; children?: string }) => (
+const Message = ({ title, children, action }: { title: string; children?: string; action?: ReactNode }) => (
   <div className={styles.message}>
-    <Empty title={title}>{children}</Empty>
+    <Empty title={title} action={action}>
+      {children}
+    </Empty>
   </div>
 )

@@ -30,7 +30,14 @@ export function CodebaseRow({ codebase, running, actions }: Props) {
           Extract
         </Button>
       </header>
-      {available && themeSources.length === 0 && <p className={styles.warning}>Choose theme sources first</p>}
+      {available && themeSources.length === 0 && (
+        <>
+          <p className={styles.warning}>Choose theme sources first</p>
+          <p className={styles.quiet}>
+            These are the files that hold its colours and type, such as stylesheets.
+          </p>
+        </>
+      )}
       {available && !isWhole && <p className={styles.missing}>Source missing</p>}
       <ThemeSourceControls
         sources={themeSources}

@@ -30,6 +30,12 @@ export function DesignTheme({ screen, actions }: { screen: DesignScreen; actions
           <span>{provenance(theme)}</span>
           {theme.source && <small>{counted(theme.fontFaces.length, 'font')}</small>}
         </p>
+        {!theme.source && (
+          <p className={styles.quiet}>
+            New screens take their colours, type and spacing from the theme. Describe it, or read it from your
+            product’s code.
+          </p>
+        )}
         {failure && (
           <div role="alert" className={styles.failure}>
             <p>{failure}</p>
