@@ -18,6 +18,8 @@ import { TIME_LIMITS, type TimeLimits, withinTime } from './time-limit.ts'
 const MAX_CAPTURED_ERRORS = 100
 const MAX_PREVIEW_DOCUMENT_BYTES = 128 * 1024 * 1024
 const TOUCH_WIDTH = 500
+/** Begins what is said of a page that never got as far as being looked at. */
+export const LOAD_FAILED = 'Load failed: '
 
 interface DomEvidence {
   nodes: number
@@ -86,7 +88,7 @@ export function executePreviewDocumentOn(
     }
 
     for (const failure of loadFailures)
-      addTo(consoleErrors, { level: 'error', message: `Load failed: ${failure}` })
+      addTo(consoleErrors, { level: 'error', message: `${LOAD_FAILED}${failure}` })
     const ok = !failed && !loadFailures.length && !assetErrors.length
     const { dom, ...pictures } = evidence
     const loadedFiles = surface.loadedFiles?.()

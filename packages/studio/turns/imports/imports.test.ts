@@ -128,6 +128,29 @@ test.each([
   expect(Object.fromEntries(histories)).toEqual({ Plain: [first], Shop: [first, 'Make it blue'] })
 })
 
+test('a turn that leaves an imported page hanging in a changed script doesn’t pass', async () => {
+  const { runAuthor } = scriptedAuthor({ files: { 'js/shop.js': 'for (;;) {}' } })
+  let errors: string[] = []
+  const { importDesign, store, studio } = openImport(
+    { 'Shop.html': '<script src="js/shop.js"></script>', 'js/shop.js': '' },
+    {
+      runAuthor,
+      execute: () => ({
+        ok: errors.length === 0,
+        consoleErrors: errors.map(message => ({ level: 'error', message })),
+      }),
+    },
+  )
+  await importDesign()
+  const { id, headCheckpoint } = store.listSets()[0]!
+  const turn = () => studio.generate({ requestId: 'a', projectId: id, instruction: 'Spin' })
+  errors = ['An old fault of the page', 'Load failed: The page did not load within 20 seconds']
+  expect(await turn()).toMatchObject({ ok: false, message: expect.stringMatching(/did not load/) })
+  expect(store.requireSet(id).headCheckpoint).toBe(headCheckpoint)
+  errors.pop()
+  expect(await turn()).toEqual({ ok: true })
+})
+
 test.each([
   ['a new checkout', 1440, ['UI Kit', 'Landing checkout']],
   ['a mobile start', 390, ['UI Kit', 'Mobile app']],

@@ -2,6 +2,8 @@ import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import { screenDevice, type WorkspaceScreen } from '@shared/studio/screen.ts'
 import { bundleWorkspaceEntry } from '../../bundle/bundle-workspace-entry.ts'
+import { relatedSources } from '../../bundle/related-sources.ts'
+import { LOAD_FAILED } from '../../preview/execute.ts'
 import type { ExecutePreview, PreviewResult } from '../../preview/preview.ts'
 import { previewWorkspace } from '../../preview/preview-workspace.ts'
 import type { ThemeRuntime } from '../../theme/runtime.ts'
@@ -23,7 +25,8 @@ export function previewScreens(batch: PreviewBatch, execute: ExecutePreview): Pr
   const { workspaceRoot, screens, theme, colorMode, signal } = batch
   return Promise.all(
     screens.map(async screen => {
-      if (isTrusted(batch, screen)) return { screen, preview: await builtOnly(workspaceRoot, screen) }
+      const touched = touchedPart(batch, screen)
+      if (!touched) return { screen, preview: await builtOnly(workspaceRoot, screen) }
       const { sourcePath, width, height } = screen
       const device = screenDevice(screen)
       const preview = await previewWorkspace(
@@ -41,15 +44,30 @@ export function previewScreens(batch: PreviewBatch, execute: ExecutePreview): Pr
         },
         execute,
       )
-      return { screen, preview }
+      return { screen, preview: touched === 'scripts' ? ended(preview) : preview }
     }),
   )
 }
 
-function isTrusted({ colorMode, trusted, workspaceRoot }: PreviewBatch, { sourcePath }: WorkspaceScreen) {
-  if (colorMode || !trusted?.sourcePaths.has(sourcePath)) return false
-  const file = statSync(join(workspaceRoot, sourcePath), { throwIfNoEntry: false })
-  return file !== undefined && file.mtimeMs < trusted.since
+function touchedPart(
+  { colorMode, trusted, workspaceRoot }: PreviewBatch,
+  { sourcePath }: WorkspaceScreen,
+): 'page' | 'scripts' | null {
+  if (colorMode || !trusted?.sourcePaths.has(sourcePath)) return 'page'
+  const page = join(workspaceRoot, sourcePath)
+  const isTouched = (file: string) =>
+    (statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? trusted.since) >= trusted.since
+  if (isTouched(page)) return 'page'
+  const sources = [...relatedSources(workspaceRoot, page)]
+  return sources.some(({ file }) => SCRIPT.test(file) && isTouched(file)) ? 'scripts' : null
+}
+
+const SCRIPT = /\.[cm]?[jt]sx?$/i
+
+/** The page itself was accepted with all its faults; its changed scripts must only come to their end. */
+function ended(preview: PreviewResult): PreviewResult {
+  const consoleErrors = preview.consoleErrors.filter(({ message }) => message.startsWith(LOAD_FAILED))
+  return { ...preview, ok: consoleErrors.length === 0, consoleErrors, assetErrors: [], isAccepted: true }
 }
 
 /** Shows that the page still builds. */

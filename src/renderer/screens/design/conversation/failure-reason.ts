@@ -8,7 +8,7 @@ const SAYS_NOTHING = /^\s+at |\d+ console\/load errors; \d+ blocked assets$|^\s*
 const PLAINER: [RegExp, string][] = [
   [/^(?:Screen discovery|Workspace preview) failed: /, ''],
   [/^Native Studio author/, 'The designer'],
-  [/\bconsole error: (?:Uncaught )?/, ''],
+  [/\bconsole error: (?:Uncaught |Load failed: )?/, ''],
   [/^(?:\S*\/)?([^/\s:]+):(\d+):\d+ (?:\[[a-z-]+\] )?/, '$1, line $2: '],
   // What the design checks measured.
   [
