@@ -44,5 +44,6 @@ it('takes a founder from the first answer to an open workspace, over an archived
   expect(await known()).toContain('company_profile')
   await founder.restartWorkspaceSetup({ workspaceSlug, sessionId: await start() })
   expect((await founder.listWorkspaces())[0]!.setupCompletedAt).not.toBeNull()
+  expect(await known()).toContain('company_profile')
   await close()
 })

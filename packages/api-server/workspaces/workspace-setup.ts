@@ -83,12 +83,8 @@ export const restartWorkspaceSetup = inWorkspace
       once(store, workspace.id, 'restartWorkspaceSetup', input, () => {
         const stopped = endWork(store, touch, intake)
         store.run(`UPDATE conversations SET stage = 'Abandoned' WHERE id = ?`, intake.id)
-        store.run(
-          `DELETE FROM links WHERE ref IN (SELECT id FROM artifacts WHERE workspace_id = ? AND type = 'company_profile')`,
-          workspace.id,
-        )
-        store.run(`DELETE FROM artifacts WHERE workspace_id = ? AND type = 'company_profile'`, workspace.id)
-        touch({ workspaceId: workspace.id, entity: 'artifact' })
+        // After the setup agents work by it, whoever wrote it.
+        if (!workspace.setup_completed_at) forgetCompany(store, touch, workspace.id)
         return {
           stopped,
           sessionId: openIntake(store, touch, workspace, intake.objective, setupEngine(ctx, account.id)),
@@ -98,6 +94,13 @@ export const restartWorkspaceSetup = inWorkspace
     runners.cancel(account.id, stopped)
     return { sessionId }
   })
+
+function forgetCompany(store: Store, touch: Touch, workspaceId: string) {
+  const profiles = `workspace_id = ? AND type = 'company_profile'`
+  store.run(`DELETE FROM links WHERE ref IN (SELECT id FROM artifacts WHERE ${profiles})`, workspaceId)
+  store.run(`DELETE FROM artifacts WHERE ${profiles}`, workspaceId)
+  touch({ workspaceId, entity: 'artifact' })
+}
 
 const openIntake = (
   store: Store,

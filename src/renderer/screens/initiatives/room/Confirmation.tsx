@@ -4,6 +4,7 @@ import { ConfirmDialog } from '../../../components/ConfirmDialog.tsx'
 import { hasEnded } from '../../../data/builds.model.ts'
 import type { MissionDetail } from '../../../data/initiative-room.model.ts'
 import { failureMessage } from '../../../lib/errors.ts'
+import { useWorkspace } from '../../../lib/workspace.tsx'
 import { useInRoom } from './in-room.ts'
 
 export type Confirmed = 'abandon' | 'restart' | 'archive'
@@ -21,6 +22,7 @@ export function Confirmation({ what, onClose }: { what: Confirmed; onClose(): vo
   const { mission, actions } = useInRoom()
   const navigate = useNavigate()
   const { id } = mission
+  const isSetUp = useWorkspace()?.setupComplete
   switch (what) {
     case 'abandon':
       return (
@@ -36,7 +38,11 @@ export function Confirmation({ what, onClose }: { what: Confirmed; onClose(): vo
       return (
         <Asked
           title="Restart intake"
-          description="The company document, setup choices and checks are deleted, and this conversation is archived with its goals. Intake starts again from nothing."
+          description={
+            isSetUp
+              ? 'This conversation is archived with its goals, and a new intake starts. The company document stays.'
+              : 'The company document, setup choices and checks are deleted, and this conversation is archived with its goals. Intake starts again from nothing.'
+          }
           act={() => actions.restartIntake(id)}
           onDone={next => navigate(`/initiatives/${next}`)}
           onClose={onClose}
