@@ -1,32 +1,44 @@
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { holdSecondClicks } from './double-click.ts'
+import { holdSecondPresses } from './double-click.ts'
 
 let release: () => void
 beforeEach(() => {
-  release = holdSecondClicks()
+  release = holdSecondPresses()
 })
 afterEach(() => {
   release()
   document.body.replaceChildren()
 })
 
+const user = userEvent.setup()
+const TWICE = {
+  'a double-click': (button: HTMLElement) => user.dblClick(button),
+  'a held key': async (button: HTMLElement) => {
+    button.focus()
+    await user.keyboard('{Enter>2/}')
+  },
+}
+
 it.each([
-  ['Remove 1', 'Remove 1', '', 2],
-  ['a row that moved up', 'Remove 2', '', 1],
-  ['a step', 'Next lead', 'data-steps', 2],
-])('a double-click meets %s', async (_, next, marked, presses) => {
+  ['a double-click', 'the next row', false, 1],
+  ['a double-click', 'one step further', true, 2],
+  ['a held key', 'the next row', false, 1],
+  ['a held key', 'one step further', true, 2],
+] as const)('%s that meets %s', async (twice, next, isStep, presses) => {
   let heard = 0
-  const place = document.createElement('div')
-  document.body.append(place)
-  const button = document.createElement('button')
-  button.ariaLabel = next === 'Next lead' ? next : 'Remove 1'
-  button.toggleAttribute(marked || 'data-x', true)
-  place.append(button)
-  place.addEventListener('click', () => {
-    heard++
-    button.ariaLabel = next
-  })
-  await userEvent.setup().dblClick(button)
+  const show = (name: string) => {
+    const button = document.createElement('button')
+    button.ariaLabel = name
+    button.toggleAttribute('data-steps', isStep)
+    button.onclick = () => {
+      heard++
+      // What stands there now is another one under the same pointer.
+      button.ariaLabel = next
+    }
+    document.body.replaceChildren(button)
+    return button
+  }
+  await TWICE[twice](show('the first row'))
   expect(heard).toBe(presses)
 })

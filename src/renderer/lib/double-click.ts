@@ -6,14 +6,16 @@ export const isDoubleClick = ({ detail }: Pick<MouseEvent, 'detail'>) => detail 
 const PRESSED = 'button, a[href], [role=button], summary'
 
 /**
- * A double-click is for what its first half pressed. Whatever has come under the pointer meanwhile, like the next row of
- * a list that the first half has shortened, waits for a press of its own. What leads through a list, one press a step,
- * says so with `data-steps`.
+ * One press does one thing. The second half of a double-click is for what its first half pressed: whatever has come under
+ * the pointer meanwhile, like the next row of a list that the first half has shortened, waits for a press of its own. So
+ * does a button that gets the focus while Enter is held down. What leads through a list, one press a step, says so with
+ * `data-steps`.
  */
-export function holdSecondClicks() {
+export function holdSecondPresses() {
   let first: { button: Element | null; name: string | null } | undefined
+  const buttonOf = ({ target }: Event) => (target instanceof Element ? target.closest(PRESSED) : null)
   const onClick = (event: globalThis.MouseEvent) => {
-    const button = event.target instanceof Element ? event.target.closest(PRESSED) : null
+    const button = buttonOf(event)
     const name = button?.getAttribute('aria-label') ?? null
     if (event.detail <= 1) {
       first = { button, name }
@@ -24,6 +26,14 @@ export function holdSecondClicks() {
     event.preventDefault()
     event.stopImmediatePropagation()
   }
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key === 'Enter' && event.repeat && buttonOf(event)?.hasAttribute('data-steps') === false)
+      event.preventDefault()
+  }
   window.addEventListener('click', onClick, true)
-  return () => window.removeEventListener('click', onClick, true)
+  window.addEventListener('keydown', onKey, true)
+  return () => {
+    window.removeEventListener('click', onClick, true)
+    window.removeEventListener('keydown', onKey, true)
+  }
 }
