@@ -211,12 +211,19 @@ it('changes, pauses and resumes an ad; spending less is always possible', async 
   expect((await at.founder.getAdCeiling(own)).committedCents).toBe(4000)
 })
 
-it.each<[string, (payer: Record<string, unknown>) => void]>([
-  ['another ad account stands at its id', payer => (payer.name = 'Private card')],
-  ['it is paid in another currency', payer => (payer.currency = 'GBP')],
+it.each<[string, () => unknown]>([
+  ['another ad account stands at its id', () => (zernio.ads.payers[0]!.name = 'Private card')],
+  ['it is paid in another currency', () => (zernio.ads.payers[0]!.currency = 'GBP')],
+  [
+    'another account publishes it',
+    () => {
+      zernio.accounts.accounts[0]!.username = 'Somebody'
+      return at.founder.checkZernioConnection({ workspaceId })
+    },
+  ],
 ])('starts no ad when %s than the founder approved', async (_what, change) => {
   await propose(launch())
-  change(zernio.ads.payers[0]!)
+  await change()
   expect((await approve()).dispatch).toMatchObject({
     status: 'Failed',
     resultSummary: expect.stringContaining('Propose the ad anew'),
@@ -260,6 +267,17 @@ it.each(['rejected', 'error'])('takes an ad for none whose network says “%s”
     resultSummary: expect.stringContaining('rejected'),
   })
   expect(await report()).toMatchObject({ ceiling: { committedCents: 0 }, ads: [{ canChange: false }] })
+})
+
+it('takes no ad for paused that its network lets run, and starts none whose last day has passed', async () => {
+  await run(launch())
+  zernio.faults.push({ on: 'PUT /v1/ads/ad-1/status', does: 'dropped' })
+  const pause = at.founder.pauseAd({ ...own, input: { providerAdId: 'ad-1' } })
+  await expect(pause).rejects.toThrow('may still run')
+  expect((await report()).ads[0]?.quorvane).toMatchObject({ status: 'active' })
+  await propose(launch({ dailyBudgetCents: 1000 }))
+  today = '2026-04-12'
+  await expect(approve()).rejects.toThrow('The last day of this ad has passed.')
 })
 
 it('stops an ad itself whose last day has passed', async () => {

@@ -182,6 +182,24 @@ it('keeps the founder’s draft from agents, and from an older window', async ()
   expect((await read()).thread.draft).toEqual({ text: 'Mine ', target: null })
 })
 
+it('answers from no account that the founder left out, and nothing that an older window shows', async () => {
+  const { threadId, read } = await open('conversation')
+  const { draftRevision } = (await read()).thread
+  const written = { threadId, text: 'Yes.', target: null, expectedRevision: draftRevision }
+  await at.founder.saveInboxDraft({ ...own, input: { ...written, text: 'No.' } })
+  await expect(at.founder.sendInboxReply({ ...own, input: written })).rejects.toThrow('changed since')
+  const { connectionId, revision } = await at.founder.listSocialAccounts(own)
+  await at.founder.setSocialAccounts({
+    ...own,
+    connectionId: connectionId!,
+    expectedRevision: revision!,
+    accountIds: ['li'],
+  })
+  const current = { ...written, expectedRevision: draftRevision + 1 }
+  await expect(at.founder.sendInboxReply({ ...own, input: current })).rejects.toThrow(/account/)
+  expect(messages()).toEqual([])
+})
+
 it('is done until somebody writes again', async () => {
   const { threadId, read } = await open('conversation')
   await at.founder.setInboxThreadState({ ...own, input: { threadId, state: 'done' } })

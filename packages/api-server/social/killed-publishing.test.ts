@@ -134,27 +134,29 @@ const CHANGES: [string, Change, on: string, made: () => unknown[]][] = [
   ['a first message', message, 'POST /v1/inbox/conversations', () => zernio.inbox.conversations.slice(1)],
 ]
 
-it.each(CHANGES.flatMap(change => [[...change, 1] as const, [...change, 0] as const]))(
-  '%s that was on its way is not sent again',
-  async (_what, ask, on, made, times) => {
-    let client = await server.start()
-    const workspace = await client.createWorkspace.mutate({ name: 'Harbour', timezone: 'UTC' })
-    const own = { workspaceSlug: workspace.slug }
-    await client.saveZernioConnection.mutate({ workspaceId: workspace.id, key: zernio.key })
-    if (!times) zernio.faults.push({ on, does: 'dropped', times: 1 })
-    const killed = new Promise<void>(done => {
-      zernio.ears.hear = async asked => {
-        if (asked !== on) return
-        await server.kill()
-        done()
-      }
-    })
-    const isOpen = await ask(client, own)
-    await killed
+it.each(
+  CHANGES.flatMap(([what, ...change]) => [
+    [`${what} that arrived`, ...change, 1] as const,
+    [`${what} that got lost`, ...change, 0] as const,
+  ]),
+)('sends nothing again: %s', async (_what, ask, on, made, times) => {
+  let client = await server.start()
+  const workspace = await client.createWorkspace.mutate({ name: 'Harbour', timezone: 'UTC' })
+  const own = { workspaceSlug: workspace.slug }
+  await client.saveZernioConnection.mutate({ workspaceId: workspace.id, key: zernio.key })
+  if (!times) zernio.faults.push({ on, does: 'dropped', times: 1 })
+  const killed = new Promise<void>(done => {
+    zernio.ears.hear = async asked => {
+      if (asked !== on) return
+      await server.kill()
+      done()
+    }
+  })
+  const isOpen = await ask(client, own)
+  await killed
 
-    client = await server.start()
-    await until(() => isOpen(client), 'the question what became of it')
-    expect(zernio.requests.filter(({ method, path }) => `${method} ${path}` === on)).toHaveLength(1)
-    expect(made()).toHaveLength(times)
-  },
-)
+  client = await server.start()
+  await until(() => isOpen(client), 'the question what became of it')
+  expect(zernio.requests.filter(({ method, path }) => `${method} ${path}` === on)).toHaveLength(1)
+  expect(made()).toHaveLength(times)
+})
