@@ -1,10 +1,11 @@
 import type { CreativeGeneration, CreativeLibrary } from '@quorvane/api-server'
 import { fireEvent, screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { describe, expect, it, test } from 'vitest'
+import { describe, expect, it, test, vi } from 'vitest'
 import { NEW_GENERATION, referenceFault, savedName } from '../../data/creative.model.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { Assets } from './Assets.tsx'
+import { GenerationForm } from './GenerationForm.tsx'
 import { withReferences } from './References.tsx'
 import { variantOf } from './use-generation-request.ts'
 import { withMode } from './VideoSettings.tsx'
@@ -43,6 +44,7 @@ const library: CreativeLibrary = {
   ],
   generations: [generation],
 }
+const NO_READ = { loading: false, error: null, retry() {} }
 const show = (route: string, answers: object = {}) =>
   renderScreen(
     <Assets />,
@@ -89,6 +91,20 @@ it('drops an estimate of a request that changed meanwhile', async () => {
   answer(generation.quote)
   expect(await screen.findByRole('button', { name: 'Estimate cost' })).toBeEnabled()
   expect(screen.queryByText(/Estimated fal cost/)).toBeNull()
+})
+
+it('says when a request can’t be kept, and goes on', async () => {
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new Error('Full')
+  })
+  renderScreen(
+    <GenerationForm library={{ ...library, ...NO_READ }} draftId="scene" onProposed={() => {}} />,
+    { listMissionBoard: [] },
+  )
+  await userEvent.type(await screen.findByLabelText('Prompt'), 'Boats')
+  expect(screen.getByRole('alert')).toHaveTextContent('could not be kept on this device')
+  expect(screen.getByLabelText('Prompt')).toHaveValue('Boats')
+  full.mockRestore()
 })
 
 it('finds assets by their description, and says what is missing', async () => {

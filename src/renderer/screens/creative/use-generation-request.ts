@@ -101,7 +101,11 @@ export function useGenerationRequest({
     request,
     change,
     quote,
-    error,
+    error:
+      error ??
+      (draft.isKept
+        ? null
+        : 'This request draft could not be kept on this device. Finish the review before leaving.'),
     setError,
     preparing,
     busy: actions.busy || preparing !== null,
