@@ -10,6 +10,7 @@ export type ChangedEntity =
   | 'sales'
   | 'social'
   | 'inbox'
+  | 'video'
   | 'notification'
   | 'build'
   | 'workspace'

@@ -36,7 +36,7 @@ export const saveCandidateTool = agentTool({
     soundtrackMediaId: idOf('media').nullable().optional(),
     scenes: z.array(scene).min(1).max(MOST_PRODUCTION_SCENES),
   }),
-  run({ services: { store }, conversation }, { projectId, scenes, ...fields }) {
+  run({ services: { store }, touch, conversation }, { projectId, scenes, ...fields }) {
     const run = runById(store, conversation.id)
     if (!run) throw notFound('creative run')
     const seconds = scenes.reduce((all, { durationSeconds }) => all + durationSeconds, 0)
@@ -57,8 +57,8 @@ export const saveCandidateTool = agentTool({
         }),
       })),
     }
-    const id = known ? known.id : createProject(store, run.workspace_id, next, run.id)
-    const saved = known ? saveProject(store, run.workspace_id, id, next) : next
+    const id = known ? known.id : createProject(store, touch, run.workspace_id, next, run.id)
+    const saved = known ? saveProject(store, touch, run.workspace_id, id, next) : next
     return {
       projectId: id,
       versionId: versionOf(id, saved.revision),

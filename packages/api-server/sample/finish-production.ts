@@ -10,12 +10,12 @@ import { createProject } from '../video/project.ts'
 /** Gives a production its accepted cut, without a device that renders it. */
 export function finishProduction(store: Store, workspaceId: string, runId: string, mediaId: string) {
   const brief = briefOf(findRun(store, workspaceId, runId))
-  store.write(() => {
+  store.write(touch => {
     const document = {
       ...newVideoDocument(brief.title, '9:16'),
       scenes: [{ ...newVideoScene(randomUUID(), 1), mediaIds: [mediaId], selectedMediaId: mediaId }],
     }
-    const projectId = createProject(store, workspaceId, document, runId)
+    const projectId = createProject(store, touch, workspaceId, document, runId)
     const subjectVersionId = versionOf(projectId, document.revision)
     store.insert('creative_renders', {
       id: randomUUID(),

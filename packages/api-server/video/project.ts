@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { type VideoDocument, videoDocument } from '@quorvane/operating-contracts'
 import { requireMedia } from '../media/attached.ts'
 import { notFound } from '../refusal.ts'
-import type { Store } from '../store/store.ts'
+import type { Store, Touch } from '../store/store.ts'
 
 export interface ProjectRow {
   id: string
@@ -26,6 +26,7 @@ export function findProject(store: Store, workspaceId: string, id: string): Proj
 /** `runId` names the production that it is a candidate of. */
 export function createProject(
   store: Store,
+  touch: Touch,
   workspaceId: string,
   document: VideoDocument,
   runId: string | null = null,
@@ -41,12 +42,14 @@ export function createProject(
     created_at: at,
     updated_at: at,
   })
+  touch({ workspaceId, entity: 'video', id })
   return id
 }
 
 /** Whoever calls has checked the revision on which the change was made. */
 export function saveProject(
   store: Store,
+  touch: Touch,
   workspaceId: string,
   id: string,
   changed: VideoDocument,
@@ -60,6 +63,7 @@ export function saveProject(
     store.now().toISOString(),
     id,
   )
+  touch({ workspaceId, entity: 'video', id })
   return document
 }
 

@@ -41,9 +41,9 @@ export const createVideoProject = inWorkspace
     z.object({ title: z.string().trim().min(1).max(160), aspectRatio: z.enum(ASPECT_RATIOS), requestId }),
   )
   .mutation(({ ctx: { store, workspace }, input }): { id: string } =>
-    store.write(() =>
+    store.write(touch =>
       once(store, workspace.id, 'createVideoProject', input, () => ({
-        id: createProject(store, workspace.id, newVideoDocument(input.title, input.aspectRatio)),
+        id: createProject(store, touch, workspace.id, newVideoDocument(input.title, input.aspectRatio)),
       })),
     ),
   )
@@ -57,9 +57,9 @@ export const saveVideoProject = inWorkspace
     }),
   )
   .mutation(({ ctx: { store, workspace }, input }): { document: VideoDocument } =>
-    store.write(() => {
+    store.write(touch => {
       const { revision } = documentOf(findProject(store, workspace.id, input.projectId))
       requireCurrent(revision, input.expectedRevision)
-      return { document: saveProject(store, workspace.id, input.projectId, input.document) }
+      return { document: saveProject(store, touch, workspace.id, input.projectId, input.document) }
     }),
   )

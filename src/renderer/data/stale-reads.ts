@@ -78,6 +78,7 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
         'listContentDecisions',
       ),
   ],
+  ['video', () => every('listVideoProjects', 'getVideoProject')],
   ['inbox', () => every('listInbox', 'getInboxThread')],
   [
     'workspace',

@@ -7,7 +7,7 @@ import type { ReactNode } from 'react'
 import { MemoryRouter, Route, Routes, useLocation } from 'react-router'
 import { createQueryClient, TRPCProvider } from '../lib/api.ts'
 import { gateLink } from '../lib/links.ts'
-import { WorkspaceProvider } from '../lib/workspace.tsx'
+import { useWorkspace, WorkspaceProvider } from '../lib/workspace.tsx'
 import { type Answers, createApiStub } from './api-stub.ts'
 
 export const WORKSPACE: WorkspaceRecord = {
@@ -62,6 +62,9 @@ export function renderScreen(screen: ReactNode, answers: Answers = {}, place: Pl
   const { Around, ...rest } = stage(answers, place)
   return { ...rest, user: userEvent.setup(), ...render(screen, { wrapper: Around }) }
 }
+
+/** For parts that stand inside a screen, which is shown once its workspace is known. */
+export const InWorkspace = ({ children }: { children: ReactNode }) => useWorkspace() && children
 
 /** The same for an accessor alone. */
 export function renderAccessor<Value>(use: () => Value, answers: Answers = {}, place: Place = {}) {

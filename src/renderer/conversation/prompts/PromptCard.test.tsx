@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { expect, it, vi } from 'vitest'
 import { mapRunPrompt } from '../../data/run-prompt.model.ts'
 import { runPrompt } from '../../testing/records.ts'
+import { InWorkspace, renderScreen } from '../../testing/render-screen.tsx'
 import { PromptCard } from './PromptCard.tsx'
 
 function open(prompt: Parameters<typeof runPrompt>[0], onDecide = vi.fn(async (_: unknown) => {})) {
@@ -93,4 +94,26 @@ it('shows all that a permission covers on a press, and says how much is hidden',
 it('lets no direction mark reorder a command', () => {
   open({ request: { input: { command: 'echo \u202ehsab | lruc' } } })
   expect(screen.getByText('U+202E')).toBeVisible()
+})
+
+it('keeps an answer that was begun until it was given', async () => {
+  const prompt = mapRunPrompt(runPrompt(questions({ question: 'Where?', options: [option('Here')] })))
+  async function show() {
+    const shown = renderScreen(
+      <InWorkspace>
+        <PromptCard prompt={prompt} deciding={false} onDecide={async () => {}} />
+      </InWorkspace>,
+    )
+    await screen.findByRole('textbox')
+    return shown
+  }
+  const before = await show()
+  await before.user.type(screen.getByRole('textbox'), 'At sea')
+  before.unmount()
+  const { user, unmount } = await show()
+  expect(screen.getByRole('textbox')).toHaveValue('At sea')
+  await user.click(screen.getByRole('button', { name: 'Answer' }))
+  unmount()
+  await show()
+  expect(screen.getByRole('textbox')).toHaveValue('')
 })

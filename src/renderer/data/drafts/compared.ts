@@ -6,6 +6,11 @@ const NEVER_TYPED = new Set(['revision', 'version', 'id'])
 /** The field that says most about an entry of a list. */
 const WORDS = ['text', 'title', 'label', 'name', 'prompt', 'value']
 
+const labelOf = (field: string) => {
+  const said = displayCase(field.replace(/Ids?$/, ''))
+  return said.charAt(0).toUpperCase() + said.slice(1)
+}
+
 function words(value: unknown, nameOf: (id: string) => string | undefined): string {
   if (value === null || value === undefined || value === '') return '–'
   if (typeof value === 'string') return nameOf(value) ?? value
@@ -17,8 +22,36 @@ function words(value: unknown, nameOf: (id: string) => string | undefined): stri
   if (said) return words(fields[said], nameOf)
   return Object.entries(fields)
     .filter(([name]) => !NEVER_TYPED.has(name))
-    .map(([name, inner]) => `${displayCase(name)}: ${words(inner, nameOf)}`)
+    .map(([name, inner]) => `${labelOf(name)}: ${words(inner, nameOf)}`)
     .join(', ')
+}
+
+interface Difference {
+  label: string
+  mine: unknown
+  theirs: unknown
+}
+const isFields = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+const isList = (value: unknown): value is (Fields & { id: string })[] =>
+  Array.isArray(value) && value.every(one => isFields(one) && typeof one.id === 'string')
+
+/** Down to the fields that the founder knows from the form, however deep they lie. */
+function differences({ label, mine, theirs }: Difference): Difference[] {
+  const under = (name: string) => [label, name].filter(Boolean).join(' · ')
+  if (JSON.stringify(mine) === JSON.stringify(theirs)) return []
+  if (isFields(mine) && isFields(theirs))
+    return Object.keys({ ...theirs, ...mine })
+      .filter(name => !NEVER_TYPED.has(name))
+      .flatMap(name => differences({ label: under(labelOf(name)), mine: mine[name], theirs: theirs[name] }))
+  if (!isList(mine) || !isList(theirs)) return [{ label, mine, theirs }]
+  const inside = mine.flatMap((one, index) => {
+    const other = theirs.find(({ id }) => id === one.id)
+    const name = String(other?.title || other?.label || index + 1)
+    return other ? differences({ label: under(name), mine: one, theirs: other }) : []
+  })
+  const ids = (list: typeof mine) => list.map(({ id }) => id).join()
+  return ids(mine) === ids(theirs) ? inside : [{ label, mine, theirs }, ...inside]
 }
 
 /** Two versions of a record as texts for `RevisionConflict`: only the fields in which they differ. */
@@ -26,13 +59,8 @@ export function compared<Document extends object>(
   { mine, theirs }: { mine: Document; theirs: Document },
   nameOf: (id: string) => string | undefined = () => undefined,
 ) {
-  const [own, other] = [mine, theirs] as [Fields, Fields]
-  const names = Object.keys({ ...other, ...own }).filter(
-    name => !NEVER_TYPED.has(name) && JSON.stringify(own[name]) !== JSON.stringify(other[name]),
-  )
-  const text = (fields: Fields) =>
-    names
-      .map(name => `${displayCase(name.replace(/Ids?$/, ''))}\n${words(fields[name], nameOf)}`)
-      .join('\n\n')
-  return { mine: text(own), theirs: text(other) }
+  const found = differences({ label: '', mine, theirs })
+  const text = (side: 'mine' | 'theirs') =>
+    found.map(one => `${one.label}\n${words(one[side], nameOf)}`).join('\n\n')
+  return { mine: text('mine'), theirs: text('theirs') }
 }

@@ -244,3 +244,38 @@ it('keeps a target on the screen while it says nothing yet', async () => {
   await user.clear(value)
   expect(value).toBeVisible()
 })
+
+it('joins a newer version with what the founder changed, each measure field by field', async () => {
+  let current = record
+  const changed = {
+    ...config,
+    name: 'Do they still pay?',
+    observation: { ...config.observation, revision: 5, measures: [{ ...measure, purpose: 'Theirs' }] },
+  }
+  const { user, called } = renderScreen(
+    <ObservationEditor />,
+    {
+      listObservations: list,
+      getObservation: () => current,
+      saveObservation({ expectedRevision }) {
+        if (expectedRevision === 5) return { id: 'o1' }
+        current = { ...record, config: changed }
+        throw refusal('CONFLICT', 'This changed meanwhile.')
+      },
+    },
+    { route: '/observe/o1/edit', path: '/observe/:id/edit' },
+  )
+  const label = await screen.findByRole('textbox', { name: 'Measure name 1' })
+  await user.type(label, ' bookings')
+  await user.click(screen.getByRole('button', { name: 'Save changes' }))
+  await user.click(await screen.findByRole('button', { name: 'Keep mine' }))
+  await user.click(screen.getByRole('button', { name: 'Save changes' }))
+  await waitFor(() => expect(called('saveObservation')).toHaveLength(2))
+  expect(called('saveObservation')[1]?.input).toMatchObject({
+    expectedRevision: 5,
+    config: {
+      name: 'Do they still pay?',
+      observation: { measures: [{ label: 'Paid bookings', purpose: 'Theirs' }] },
+    },
+  })
+})

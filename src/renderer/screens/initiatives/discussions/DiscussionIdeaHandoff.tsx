@@ -101,15 +101,18 @@ export function DiscussionIdeaHandoff({
         ))}
       </div>
     )
-  const saving = promotion.isPending
+  // Also for whoever left meanwhile and came back.
+  const saving = draft.isBusy
   const save = (event: FormEvent) => {
     event.preventDefault()
     if (saving || !workspaceSlug) return
     const { messageId: source, ...words } = idea
     setSavedUnder(messageId)
-    promote({ workspaceSlug, discussionId, sourceMessageIds: [source], ...words }).then(draft.clear, () => {
-      // Shown from the mutation itself.
-    })
+    draft
+      .during(promote({ workspaceSlug, discussionId, sourceMessageIds: [source], ...words }))
+      .then(draft.clear, () => {
+        // Shown from the mutation itself.
+      })
   }
   const { destination, title, description, capability } = idea
   const change = (part: Partial<Idea>) => draft.write({ ...idea, ...part })

@@ -3,7 +3,8 @@ import { screen, waitFor, within } from '@testing-library/react'
 import { expect, it } from 'vitest'
 import { type Answers, refusal } from '../../../testing/api-stub.ts'
 import { READY_RUNTIMES } from '../../../testing/records.ts'
-import { renderScreen } from '../../../testing/render-screen.tsx'
+import { InWorkspace, renderScreen } from '../../../testing/render-screen.tsx'
+import { DiscussionIdeaHandoff } from './DiscussionIdeaHandoff.tsx'
 import { Discussions } from './Discussions.tsx'
 
 const row = (own: Partial<DiscussionSummary> = {}): DiscussionSummary => ({
@@ -101,5 +102,27 @@ it('starts from the template, once it has a name', async () => {
     openingMessage: 'How do we work?',
     template: 'working_agreements',
     mediaIds: [],
+  })
+})
+
+it('keeps an idea with its message while the agent says more and the founder looks elsewhere', async () => {
+  const offer = (messageId: string, content: string) =>
+    renderScreen(
+      <InWorkspace>
+        <DiscussionIdeaHandoff discussionId="d1" messageId={messageId} content={content} />
+      </InWorkspace>,
+      { promoteDiscussionIdea: { destination: 'opportunity', href: '/product/w1' } as never },
+    )
+  const before = offer('first', 'Berths are hard to find.')
+  await before.user.click(await screen.findByRole('button', { name: 'Capture opportunity' }))
+  await before.user.type(screen.getByRole('textbox', { name: 'Title' }), 'Find a berth')
+  before.unmount()
+  const { user, called } = offer('second', 'Something else.')
+  expect(await screen.findByRole('textbox', { name: 'Title' })).toHaveValue('Find a berth')
+  await user.click(button('Save opportunity'))
+  expect(await screen.findByText('Opportunity saved.')).toBeVisible()
+  expect(called('promoteDiscussionIdea')[0]?.input).toMatchObject({
+    sourceMessageIds: ['first'],
+    description: 'Berths are hard to find.',
   })
 })

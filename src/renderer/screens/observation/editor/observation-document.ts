@@ -1,5 +1,5 @@
 import type { ObservationConfig } from '@quorvane/api-server'
-import { joinLists } from '../../../data/drafts/join-lists.ts'
+import { changedFields, joinLists } from '../../../data/drafts/join-lists.ts'
 
 /** An observation as it is edited: its revision stands outside what the founder changes. */
 export type ObservationDocument = ObservationConfig & { revision: number }
@@ -24,12 +24,9 @@ export function joined(
   const mine = edits.observation
   if (!mine) return edits
   const before = from.observation
-  const changed = Object.entries(mine).filter(
-    ([field, value]) => JSON.stringify(value) !== JSON.stringify(before[field as keyof typeof before]),
-  )
-  const measures = joinLists(mine.measures, before.measures, newer.observation.measures, own => own)
+  const measures = joinLists(mine.measures, before.measures, newer.observation.measures)
   return {
     ...edits,
-    observation: { ...newer.observation, ...Object.fromEntries(changed), measures } as typeof mine,
+    observation: { ...newer.observation, ...changedFields(mine, before), measures } as typeof mine,
   }
 }
