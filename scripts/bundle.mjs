@@ -36,6 +36,16 @@ const installedPackagesStayOutside = {
   },
 }
 
+/** Words for faults in sixty languages: a third of what a start reads, and Quorvane speaks English. */
+const inEnglish = {
+  name: 'in-english',
+  setup({ onLoad }) {
+    onLoad({ filter: /[/\\]zod[/\\]v4[/\\]locales[/\\]index[.]js$/ }, () => ({
+      contents: `export { default as en } from './en.js'`,
+    }))
+  },
+}
+
 /** @param {{ entries: Record<string, string>, outdir: string, define?: Record<string, string> }} options */
 export async function bundleForNode({ entries, outdir, define }) {
   const built = await build({
@@ -57,7 +67,7 @@ export async function bundleForNode({ entries, outdir, define }) {
     metafile: true,
     logLevel: 'warning',
     tsconfig: path.join(root, 'tsconfig.node.json'),
-    plugins: [installedPackagesStayOutside],
+    plugins: [installedPackagesStayOutside, inEnglish],
   })
   // Shared parts are named by their content: those of older builds would stay for ever.
   const folder = path.resolve(root, outdir)

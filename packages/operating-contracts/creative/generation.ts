@@ -1,6 +1,6 @@
 // A video that a paid model is asked for: what may be asked, and in which words a wrong request is refused.
 import { z } from 'zod'
-import { ASPECT_RATIOS } from '../video/document.ts'
+import { ASPECT_RATIOS } from '../video/limits.ts'
 
 export const GENERATION_MODES = ['text-to-video', 'image-to-video', 'reference-to-video'] as const
 export type GenerationMode = (typeof GENERATION_MODES)[number]

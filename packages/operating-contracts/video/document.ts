@@ -1,11 +1,6 @@
 // A video project as it is stored, edited, played and exported: scenes in order, each with its takes.
 import { z } from 'zod'
-
-export const ASPECT_RATIOS = ['9:16', '16:9', '1:1'] as const
-export type AspectRatio = (typeof ASPECT_RATIOS)[number]
-
-export const MOST_SCENES = 40
-export const MOST_TAKES = 30
+import { ASPECT_RATIOS, type AspectRatio, MOST_SCENES, MOST_TAKES } from './limits.ts'
 
 const media = z.string().meta({ record: ['media.id'] })
 
