@@ -6,12 +6,15 @@ import path from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { root } from './prepare.mjs'
 
-/** What each room becomes; the package is built from the same list. Gives the packages that main imports. */
+/**
+ * What each room becomes; the package is built from the same list. Gives the packages that main imports, and the
+ * source files that went into all of it.
+ */
 export async function buildRooms({ outdir, packaged }) {
   const { version } = JSON.parse(readFileSync(path.join(root, 'package.json'), 'utf8'))
   const define = { __QUORVANE_VERSION__: JSON.stringify(version), __QUORVANE_PACKAGED__: String(packaged) }
   const [{ bundleForNode, bundleForPage }, vite] = await Promise.all([import('./bundle.mjs'), import('vite')])
-  const [main] = await Promise.all([
+  const [main, bridge, pages, renderer] = await Promise.all([
     bundleForNode({ entries: { main: 'src/main/main.ts' }, outdir: path.join(outdir, 'main'), define }),
     bundleForPage({ entries: { bridge: 'src/preload/bridge.ts' }, outdir: path.join(outdir, 'preload') }),
     bundleForPage({
@@ -34,7 +37,17 @@ export async function buildRooms({ outdir, packaged }) {
         define,
       }),
   ])
-  return importedPackages(main)
+  const bundles = [main, bridge, pages].flatMap(({ metafile }) => Object.values(metafile.outputs))
+  return {
+    imported: importedPackages(main),
+    sources: [
+      ...bundles.flatMap(({ inputs }) => Object.keys(inputs)),
+      ...renderer.output.flatMap(
+        // Fonts and the like are named from the renderer's folder.
+        part => part.moduleIds ?? part.originalFileNames.map(file => path.join(root, 'src/renderer', file)),
+      ),
+    ],
+  }
 }
 
 const importedPackages = ({ metafile }) => [

@@ -90,6 +90,7 @@ export const bundleForPage = ({ entries, outdir, define }) =>
     platform: 'browser',
     format: 'iife',
     target: 'chrome120',
+    metafile: true,
     logLevel: 'warning',
     tsconfig: path.join(root, 'tsconfig.renderer.json'),
   })

@@ -7,6 +7,7 @@ import { prepare, root } from './prepare.mjs'
 
 prepare()
 const { buildRooms } = await import('./build.mjs')
+const { licencesOf } = await import('./licences.mjs')
 
 const manifest = JSON.parse(readFileSync(path.join(root, 'package.json'), 'utf8'))
 const name = `quorvane-${manifest.version}`
@@ -15,7 +16,7 @@ const folder = path.join(shelf, name)
 rmSync(folder, { recursive: true, force: true })
 mkdirSync(folder, { recursive: true })
 
-const imported = await buildRooms({ outdir: folder, packaged: true })
+const { imported, sources } = await buildRooms({ outdir: folder, packaged: true })
 
 // What the main process imports by name, and what generated screens are built with.
 const shipped = [...imported, 'react', 'react-dom', 'scheduler', 'lucide-react', 'typescript', 'esbuild']
@@ -49,6 +50,7 @@ for (const dependency of withDependencies(shipped)) {
   })
 }
 
+writeFileSync(path.join(folder, 'licences.txt'), licencesOf(sources))
 writeFileSync(
   path.join(folder, 'package.json'),
   `${JSON.stringify({ name: 'quorvane', version: manifest.version, type: 'module', private: true }, null, 2)}\n`,

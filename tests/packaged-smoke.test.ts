@@ -19,6 +19,13 @@ it('a package runs outside the repository and passes its own self-check', { time
   })
   cpSync(stdout.trim().split('\n').at(-1)!, away, { recursive: true })
 
+  const licences = readFileSync(path.join(away, 'licences.txt'), 'utf8')
+  // Of the main process, the window's script and its font.
+  for (const bundled of ['undici', 'react-router', '@fontsource-variable/inter'])
+    expect(licences).toMatch(
+      new RegExp(`^${bundled} [\\d.]+ \\((MIT|OFL-1.1)\\)\n\n.*(Copyright|License)`, 'm'),
+    )
+
   const { code } = await run(path.join(away, 'quorvane'), [`--quorvane-smoke-test=${SMOKE_FOLDER}`], {
     cwd: os.tmpdir(),
     timeout: 90_000,
