@@ -1,5 +1,5 @@
 // What the founder approves must read as it is. Some characters draw nothing, look like a blank, or turn the order of
-// the letters around them; here each shows as its number.
+// the letters around them; here each shows as its number. Empty lines that would push the rest out of sight are counted.
 import { Fragment } from 'react'
 import styles from './text.module.css'
 
@@ -15,7 +15,19 @@ interface Run {
   isUnseen: boolean
 }
 
-export function runsOf(text: string): Run[] {
+/** After the end of a line. */
+const EMPTY_LINES = /(?<=\n)((?:[ \t]*\n){4,})/
+
+export const runsOf = (text: string): Run[] =>
+  text.split(EMPTY_LINES).flatMap((part, index) => {
+    if (index % 2 === 0) return runsOfPart(part)
+    return [
+      { text: `${part.split('\n').length - 1} empty lines`, isUnseen: true },
+      { text: '\n', isUnseen: false },
+    ]
+  })
+
+function runsOfPart(text: string): Run[] {
   const runs: Run[] = []
   let from = 0
   for (const { index, 0: found, 1: unseen } of text.matchAll(UNSEEN)) {
@@ -31,7 +43,7 @@ export function runsOf(text: string): Run[] {
 export const SeenText = ({ text }: { text: string }) =>
   runsOf(text).map(({ text: words, isUnseen }, index) =>
     isUnseen ? (
-      <mark key={index} title="A character that can’t be seen" className={styles.unseen}>
+      <mark key={index} title="This can’t be seen" className={styles.unseen}>
         {words}
       </mark>
     ) : (

@@ -14,5 +14,7 @@ it.each([
   ['a\u001b[2K\rb', 'a[U+001B][2K[U+000D]b'],
   ['1\ufe0f', '1[U+FE0F]'],
   ['👩‍👧 ❤️ 👍🏽 Grüße, שלום', '👩‍👧 ❤️ 👍🏽 Grüße, שלום'],
+  ['a\n\nb', 'a\n\nb'],
+  [`true${'\n \t'.repeat(60)}; touch x`, 'true\n[59 empty lines]\n \t; touch x'],
   ['', ''],
 ])('shows %j as it is', (text, seen) => expect(shown(text)).toBe(seen))

@@ -7,6 +7,9 @@ import { counted } from '../../lib/counted.ts'
 import styles from './PromptCard.module.css'
 import { type PromptAnswer, promptDrafts } from './prompt-answer.ts'
 
+/** What lies further down, perhaps below empty lines, would go unseen: the card says that it is there. */
+const startOf = (request: string) => request.split('\n').slice(0, 6).join('\n').slice(0, 600).trimEnd()
+
 export function PermissionPrompt({
   prompt,
   deciding,
@@ -17,10 +20,15 @@ export function PermissionPrompt({
   onDecide(answer: PromptAnswer): void
 }) {
   const draft = useOwnDraft(promptDrafts, prompt.id)
+  const [open, setOpen] = useState(false)
   const reason = draft.value?.reason ?? ''
   const message = reason.trim()
   // What a command is for, as the agent puts it.
   const isSentence = prompt.toolName === 'Bash' && prompt.detail !== null
+  const start = startOf(prompt.summary)
+  const more = prompt.more ?? ''
+  const text = (isSentence ? '' : (prompt.detail ?? '')) + (open ? more : '')
+  const hidden = prompt.summary.trimEnd().length - start.length + more.trim().length
   return (
     <>
       {isSentence && (
@@ -28,10 +36,20 @@ export function PermissionPrompt({
           <SeenText text={prompt.detail ?? ''} />
         </p>
       )}
-      <pre className={styles.summary}>
-        <SeenText text={prompt.summary} />
+      <pre tabIndex={open ? 0 : undefined} className={styles.summary} data-whole={open || undefined}>
+        <SeenText text={open ? prompt.summary : start} />
       </pre>
-      <Detail detail={isSentence ? null : prompt.detail} more={prompt.more} />
+      {text && (
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must scroll by keyboard
+        <pre tabIndex={0} className={styles.detail} data-whole={open || undefined}>
+          <SeenText text={text.replace(/^\n/, '')} />
+        </pre>
+      )}
+      {hidden > 0 && (
+        <Button size="small" className={styles.more} aria-expanded={open} onClick={() => setOpen(!open)}>
+          {open ? 'Show less' : `Show all: ${counted(hidden, 'more character')}`}
+        </Button>
+      )}
       <div className={styles.row}>
         <input
           value={reason}
@@ -58,27 +76,6 @@ export function PermissionPrompt({
           Allow once
         </Button>
       </div>
-    </>
-  )
-}
-
-/** A long request begins with a part that says how much more there is. */
-function Detail({ detail, more }: Pick<RunPrompt, 'detail' | 'more'>) {
-  const [open, setOpen] = useState(false)
-  const text = (detail ?? '') + ((open && more) || '')
-  return (
-    <>
-      {text && (
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must scroll by keyboard
-        <pre tabIndex={0} className={styles.detail} data-whole={open || undefined}>
-          <SeenText text={text.replace(/^\n/, '')} />
-        </pre>
-      )}
-      {more && (
-        <Button size="small" className={styles.more} aria-expanded={open} onClick={() => setOpen(!open)}>
-          {open ? 'Show less' : `Show all: ${counted(more.trim().length, 'more character')}`}
-        </Button>
-      )}
     </>
   )
 }

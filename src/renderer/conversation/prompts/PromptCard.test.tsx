@@ -117,3 +117,11 @@ it('keeps an answer that was begun until it was given', async () => {
   await show()
   expect(screen.getByRole('textbox')).toHaveValue('')
 })
+
+it('says that a command goes on below what one sees of it', async () => {
+  const { press } = open({ request: { input: { command: `true${'\n'.repeat(60)}; touch hidden` } } })
+  const card = screen.getByRole('region', { name: /^Waiting for you/ })
+  expect(card).not.toHaveTextContent('hidden')
+  await press('Show all: 74 more characters')
+  expect(card).toHaveTextContent('touch hidden')
+})

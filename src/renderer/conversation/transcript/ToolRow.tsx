@@ -1,5 +1,6 @@
 import { ChevronRight } from 'lucide-react'
 import { useId } from 'react'
+import { SeenText } from '../../components/SeenText.tsx'
 import { useUnfolded } from '../stream/unfolded.ts'
 import styles from './transcript.module.css'
 
@@ -32,7 +33,9 @@ export function ToolRow({
         ) : (
           <i aria-hidden="true" className={styles.dot} />
         )}
-        <span className={styles.toolName}>{tool}</span>
+        <span className={styles.toolName}>
+          <SeenText text={tool} />
+        </span>
         {meta && (
           <span className={styles.meta} data-failed={meta === 'error' || undefined}>
             {meta}
