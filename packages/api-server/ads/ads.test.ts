@@ -291,6 +291,22 @@ it('stops an ad itself whose last day has passed', async () => {
   })
 })
 
+it('counts today’s spending once, and in no other currency', async () => {
+  const { adId } = await run(launch())
+  // Four days of March at €20.00, of which today took €15.00.
+  zernio.ads.ads[0]!.days = [{ date: TODAY.slice(0, 10), spend: 15 }]
+  expect((await report()).ceiling).toMatchObject({ spentCents: 1500, committedCents: 6500 })
+  await at.founder.pauseAd({ ...own, input: { providerAdId: 'ad-1' } })
+  await ceiling(7999)
+  await expect(propose({ op: 'resume', adId })).rejects.toThrow('€65.00 in March; €64.99 is left')
+  expect((await ceiling(8000)).leftCents).toBe(6500)
+  await run({ op: 'resume', adId })
+  expect(await at.founder.getAdCeiling(own)).toMatchObject({ committedCents: 6500, leftCents: 0 })
+  const { revision } = await at.founder.getAdCeiling(own)
+  const input = { amountCents: 8000, currency: 'USD', expectedRevision: revision }
+  expect(await at.founder.setAdCeiling({ ...own, input })).toMatchObject({ spentCents: 0, leftCents: 8000 })
+})
+
 it('counts what the network would really spend when a paused ad runs again', async () => {
   const { adId } = await run(launch())
   await at.founder.pauseAd({ ...own, input: { providerAdId: 'ad-1' } })
