@@ -64,7 +64,8 @@ test('a plan and its change are sent back from their reviews, by keyboard', asyn
     while ((await current(page).getAttribute('id')) !== `action-${id}`) await page.keyboard.press('j')
     await current(page).getByRole('link', { name: link }).press('Enter')
     await page.getByRole('button', { name: 'Revise' }).first().press('Enter')
-    await page.getByRole('textbox', { name: 'What must change' }).waitFor()
+    // The room shows the same proposal in its stream and its drawer.
+    await page.getByRole('textbox', { name: 'What must change' }).first().waitFor()
     await page.keyboard.type('Wait until the season is over.')
     await tabTo(page, 'Request revision')
     await page.keyboard.press('Enter')

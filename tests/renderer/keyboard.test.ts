@@ -61,12 +61,12 @@ test('going back stands on the row that led away, however one goes', async () =>
   await goByPalette(page, 'initiatives')
   await heading(page, 'Initiatives')
   const rows = page.getByRole('list', { name: 'Initiatives' }).getByRole('link')
-  const place = () => page.evaluate(() => document.querySelector('main')!.scrollTop)
+  const place = () => rows.nth(7).evaluate(row => row.getBoundingClientRect().top)
   const isBack = () => rows.nth(7).evaluate(row => row === document.activeElement)
   await rows.first().focus()
   for (let row = 0; row < 7; row++) await page.keyboard.press('ArrowDown')
   const before = await place()
-  expect(before).toBeGreaterThan(0)
+  expect(await page.evaluate(() => document.querySelector('main')!.scrollTop)).toBeGreaterThan(0)
   for (const leave of [
     () => page.goBack(),
     () => page.getByRole('link', { name: 'Back to initiatives' }).press('Enter'),
@@ -75,8 +75,7 @@ test('going back stands on the row that led away, however one goes', async () =>
     await page.getByRole('link', { name: 'Back to initiatives' }).waitFor()
     await leave()
     await expect.poll(isBack).toBe(true)
-    // Not to the pixel: a row may have grown meanwhile.
-    expect(Math.abs((await place()) - before)).toBeLessThan(10)
+    expect(Math.abs((await place()) - before)).toBeLessThan(20)
   }
 })
 

@@ -162,3 +162,16 @@ export async function uprightFilm(kind: 'dawn' | 'berths', captions: string[]) {
     ),
   }
 }
+
+let answers: Promise<Buffer[]> | undefined
+
+/** The three films of a series, upright as its productions are. */
+export function seriesFilms() {
+  const takes: [Drawing, number][] = [
+    [arriving, 60],
+    [mooring, 90],
+    [evening, 330],
+  ]
+  answers ??= Promise.all(takes.map(([draw, left]) => film([upright(draw, left)], UPRIGHT)))
+  return answers
+}

@@ -6,7 +6,7 @@ import { findProgram, versionOf } from '../programs/program.ts'
 import { slotBrief } from '../programs/slot-brief.ts'
 import { findWorkspace } from '../workspaces/workspace.ts'
 import { finishProduction } from './finish-production.ts'
-import { harbourMedia } from './harbour-clips.ts'
+import { seriesFilms } from './harbour-clips.ts'
 import { keepMedia } from './keep-media.ts'
 import { putPost } from './posts.ts'
 import { DAY, type WorkspaceScene } from './scene.ts'
@@ -82,10 +82,10 @@ export async function samplePrograms(scene: WorkspaceScene) {
       id,
     ),
   )
-  for (const [index, film] of (await harbourMedia()).slice(0, WEEKS.length).entries()) {
+  for (const [index, bytes] of (await seriesFilms()).entries()) {
     const day = index * 7 - STARTED
     clock.minutesAgo((1 - day) * DAY)
-    const filmId = await keepMedia(scene, { ...film, title: `${TOPICS[index]} · final cut` })
+    const filmId = await keepMedia(scene, { bytes, title: `${TOPICS[index]} · final cut` })
     store.write(() => {
       const program = findProgram(store, workspaceId, id)
       const runId = createRun(store, workspaceId, { brief: slotBrief(store, program), programId: id })

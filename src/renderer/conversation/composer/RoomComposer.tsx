@@ -47,6 +47,8 @@ export interface RoomComposerProps extends Partial<Queued> {
   onPaste?(event: ClipboardEvent): void
   onDropFiles?(files: File[]): void
   inputRef?: Ref<HTMLTextAreaElement>
+  /** Whoever opens the room can write at once. */
+  leads?: boolean
   /** What stands over the box: prompts, notices, staged files. */
   above?: ReactNode
   /** Controls before Stop and Send. */
@@ -83,6 +85,7 @@ export function RoomComposer({
   onPaste,
   onDropFiles,
   inputRef,
+  leads = false,
   above,
   children,
   error = null,
@@ -95,6 +98,11 @@ export function RoomComposer({
   const box = useRef<HTMLDivElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
   useImperativeHandle(inputRef, () => field.current!)
+  useEffect(() => {
+    const { activeElement: holder, body } = document
+    if (leads && (holder === body || holder?.localName === 'main'))
+      field.current?.focus({ preventScroll: true })
+  }, [leads])
   const stacked = useStacked(field, value)
   const sendButton = useRef<HTMLButtonElement>(null)
   const returnFocus = useFocusAfterSending(field, sendButton, sending)

@@ -38,6 +38,7 @@ export function BuildDock({ room, session }: { room: BuildRoomState; session: Bu
       />
       <RoomComposer
         bare
+        leads
         value={draft.value}
         onChange={draft.setValue}
         placeholder={placeholderOf(session)}

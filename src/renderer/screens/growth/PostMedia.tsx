@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useArrowGroup } from '../../components/arrow-group.ts'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Failed } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
@@ -30,6 +31,7 @@ interface PostMediaProps {
 /** The images and videos of the workspace; those of the post carry their place in it. */
 export function PostMedia({ media, onChange }: PostMediaProps) {
   const { assets, loading, error, retry } = useMediaLibrary()
+  const tiles = useArrowGroup<HTMLDivElement>('both')
   const upload = useScreenshotUpload()
   const [uploading, setUploading] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)
@@ -69,13 +71,14 @@ export function PostMedia({ media, onChange }: PostMediaProps) {
       {error && <Failed error={error} retry={retry} />}
       {failure && <Failed error={failure} />}
       {offered.length > 0 ? (
-        <div className={styles.tiles}>
+        <div className={styles.tiles} {...tiles}>
           {offered.map(({ id, title, mimeType }) => {
             const place = media.findIndex(({ mediaId }) => mediaId === id)
             return (
               <button
                 key={id}
                 type="button"
+                data-stop=""
                 aria-label={title}
                 aria-pressed={place >= 0}
                 title={title}

@@ -31,10 +31,11 @@ export function ByHand({ alone = false }: { alone?: boolean }) {
   return (
     <Section label={alone ? 'Say it in your own words' : 'Or say it in your own words'}>
       <form className={styles.form} onSubmit={submit}>
-        {QUESTIONS.map(({ id, label, ...question }) => (
+        {QUESTIONS.map(({ id, label, ...question }, at) => (
           <TextArea
             key={id}
             label={label}
+            autoFocus={alone && at === 0}
             hint={'hint' in question ? question.hint : undefined}
             value={words[id] ?? ''}
             onChange={event => answer.write({ ...words, [id]: event.target.value })}

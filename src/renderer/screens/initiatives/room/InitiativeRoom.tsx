@@ -104,7 +104,7 @@ export const InitiativeRoom = memo(function InitiativeRoom({
             visit={visit}
           />
         }
-        foot={<RoomFoot inputRef={input} />}
+        foot={<RoomFoot inputRef={input} leads={!review} />}
         beside={shownPanel ? DRAWER_WIDTH : 0}
         drawer={
           shownPanel ? (

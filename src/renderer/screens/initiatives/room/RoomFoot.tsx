@@ -44,7 +44,7 @@ function useRuntimeLine(author: MissionAuthor | undefined) {
 }
 
 /** The composer, and above it what the founder is to know before writing. */
-export function RoomFoot({ inputRef }: { inputRef: Ref<HTMLTextAreaElement> }) {
+export function RoomFoot({ inputRef, leads }: { inputRef: Ref<HTMLTextAreaElement>; leads: boolean }) {
   const { mission } = useInRoom()
   const room = useComposing()
   const { draft, attachments, sending, stopping, readOnly } = room
@@ -54,6 +54,7 @@ export function RoomFoot({ inputRef }: { inputRef: Ref<HTMLTextAreaElement> }) {
     <RoomComposer
       bare
       inputRef={inputRef}
+      leads={leads}
       value={draft.value}
       onChange={draft.setValue}
       placeholder={placeholderOf(mission)}
