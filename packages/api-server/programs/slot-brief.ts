@@ -35,7 +35,7 @@ export function slotBrief(store: Store, row: ProgramRow): z.output<typeof creati
       // Before what may be long, so that nothing cuts them off.
       lessons(store, row.id),
       `How it is built: ${format.structure}`,
-      `It lasts as long as this structure says, up to ${LONGEST_PRODUCTION_SECONDS} seconds; where it says nothing, ${USUAL_SECONDS}.`,
+      `Its length is what this structure asks for, up to ${LONGEST_PRODUCTION_SECONDS} seconds. The brief’s own ${USUAL_SECONDS} hold only where the structure names none.`,
       format.brandDirection && `Brand direction: ${format.brandDirection}`,
       format.tags.length && `Assets that fit are tagged: ${format.tags.join(', ')}`,
       postedTo(program),
