@@ -24,6 +24,8 @@ export async function startFal({ key = 'key:secret', port = 0, film = Buffer.fro
     /** What happens to the next submission. */
     submission: 'accept' as 'accept' | 'accept and drop the answer' | 'fail' | 'refuse',
     expired: false,
+    /** Refuses everything in these words. */
+    complaint: null as string | null,
     /** The heads of everything that was asked, to see where the key went. */
     asked: [] as { path: string; authorized: boolean }[],
     /** Hears of each request before it is answered. */
@@ -52,6 +54,7 @@ export async function startFal({ key = 'key:secret', port = 0, film = Buffer.fro
       return response.end(state.expired ? undefined : state.film)
     }
     if (!authorized) return answer(401, { detail: 'Cannot access application: invalid key.' })
+    if (state.complaint) return answer(403, { detail: state.complaint })
     if (pathname === '/models/pricing') return answer(200, { prices: [] })
     if (pathname === '/storage/upload/initiate') {
       const file = `${own}/files/${randomUUID()}`

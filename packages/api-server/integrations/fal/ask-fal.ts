@@ -1,6 +1,8 @@
 // fal's own interface. Nothing here sends a request twice: a submission that went out may already be paid for.
+
 import { z } from 'zod'
 import { Refusal } from '../../refusal.ts'
+import { plainText } from '../plain-text.ts'
 
 /** Its three hosts. */
 export interface FalAddresses {
@@ -67,13 +69,17 @@ export async function askFal(
     redirect: 'error',
     signal: options.signal ?? AbortSignal.timeout(ANSWER_MS),
   })
-  const body = await response.json().catch(() => null)
+  // Some failures name the key that was refused.
+  const body = await response
+    .text()
+    .then(text => JSON.parse(text.replaceAll(key, '…')))
+    .catch(() => null)
   const { data } = refusal.safeParse(body)
-  const detail = data?.detail
+  const detail = typeof data?.detail === 'string' ? data.detail : data?.detail?.[0]?.msg
   return {
     status: response.status,
     body,
-    reason: response.ok || !detail ? null : typeof detail === 'string' ? detail : detail[0]!.msg,
+    reason: response.ok || !detail ? null : plainText(detail, 500),
     errorType: response.headers.get('x-fal-error-type') ?? data?.error_type ?? null,
   }
 }
