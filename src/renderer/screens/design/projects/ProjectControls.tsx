@@ -10,7 +10,7 @@ import { useOpenDesignHandoff, useWorkspaceDesigns } from '../studio/designs.dat
 import { useShown } from '../studio/shown.ts'
 import { useImportDesign, useImportedCanvases } from './imports.ts'
 import { NameField } from './NameField.tsx'
-import { designOf, optionOf, projectOptions } from './project-options.ts'
+import { afterReading, designOf, optionOf, projectOptions } from './project-options.ts'
 import styles from './projects.module.css'
 
 const waitBefore = (locked: boolean, doing: string) =>
@@ -30,7 +30,8 @@ function useNote({ project, generation }: DesignScreen) {
 
 export function ProjectControls({ screen }: { screen: DesignScreen }) {
   const { project, snapshot, locked } = screen
-  const [note, setNote] = useNote(screen)
+  const [told, setNote] = useNote(screen)
+  const note = told && (snapshot.theme.run.running ? told : afterReading(told))
   const importDesign = useImportDesign(screen, setNote)
   useImportedCanvases(screen, setNote)
   return (

@@ -43,9 +43,11 @@ export function useImportDesign(screen: DesignScreen, tell: Tell) {
 const decomposedProjects = new Set<string>()
 
 /** An import's canvases are read when it is first open; a read that failed is tried at the next opening. */
-export function useImportedCanvases({ project, refresh }: DesignScreen, tell: Tell) {
+export function useImportedCanvases({ project, refresh, generation }: DesignScreen, tell: Tell) {
   const projectId = project?.id
-  const pending = project?.canvasesPending ?? 0
+  // A turn reads what it changes itself.
+  const isFree = project?.draft === null && !generation.busy
+  const pending = isFree ? (project.canvasesPending ?? 0) : 0
   const read = useEffectEvent(async (id: string) => {
     tell('Reading imported canvases…', id)
     try {

@@ -29,11 +29,15 @@ export function projectOptions(
   ]
 }
 
+const READING = 'reading the theme'
+/** What an import's note says once its theme has been read. */
+export const afterReading = (note: string) => note.replace(` · ${READING}`, '')
+
 export function importNote({ name, pages, theme, warnings }: Extract<ImportResult, { ok: true }>): string {
   const count = warnings.length
   return [
     `${name}: ${pages} pages`,
-    ...(theme === 'reading' ? ['reading the theme'] : []),
+    ...(theme === 'reading' ? [READING] : []),
     ...(count > 0 ? [`${count} ${count === 1 ? 'warning' : 'warnings'}`] : []),
   ].join(' · ')
 }

@@ -100,3 +100,12 @@ test('reads an import’s canvases once, and again only after a failure', async 
   openDesign(given)
   await waitFor(() => expect(decomposeImport).toHaveBeenCalledTimes(2))
 })
+
+test('leaves an import’s canvases to the turn that holds them', async () => {
+  const decomposeImport = vi.fn()
+  const draft = { id: 'd', instruction: 'Blue', createdAt: '', updatedAt: '', stage: 'author' } as never
+  const held = projectNamed('held', { origin: 'import', canvasesPending: 1, draft })
+  openDesign({ snapshot: { projects: [held] }, studio: { decomposeImport } })
+  expect(await projectSelect()).toHaveTextContent('held')
+  expect(decomposeImport).not.toHaveBeenCalled()
+})

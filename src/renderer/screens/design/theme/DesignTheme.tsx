@@ -38,7 +38,7 @@ export function DesignTheme({ screen, actions }: { screen: DesignScreen; actions
         )}
         {failure && (
           <div role="alert" className={styles.failure}>
-            <p>{failure}</p>
+            <p>{failure.startsWith(INVALID) ? UNFINISHED : failure}</p>
             {theme.run.error && (
               <Button size="small" disabled={running} onClick={() => void actions.readAgain()}>
                 Read again
@@ -96,6 +96,10 @@ export function DesignTheme({ screen, actions }: { screen: DesignScreen; actions
     </Drawer>
   )
 }
+
+/** Followed by names of variables, which only its author can put right. */
+const INVALID = 'The theme run did not produce a valid theme'
+const UNFINISHED = 'The designer left the theme unfinished. Try again, or describe it in other words.'
 
 const KINDS = { like: 'Like', dislike: 'Dislike', graveyard: 'Graveyard' }
 
