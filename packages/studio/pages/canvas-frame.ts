@@ -2,8 +2,8 @@
 import './endless-loops.ts'
 import './memory-storage.ts'
 
-/** The desktop ends a script that keeps the canvas waiting; what was being drawn then stays half done. */
-const STUCK_MS = 5000
+/** After eight seconds the desktop ends a script, and what was being drawn stays half done. A slow page gets there. */
+const STUCK_MS = 7500
 
 new PerformanceObserver(tasks => {
   const isStuck = tasks

@@ -42,8 +42,8 @@ export function useDocuments(projectId: string, view: ProjectView, revision: str
   const page = useQuery(documentOf(projectId, view.kind === 'feature' ? view.documentKey : null)).data
   const [stuck, setStuck] = useState<ReadonlySet<string>>(() => new Set())
   const onStuck = useCallback((document: string) => setStuck(all => new Set(all).add(document)), [])
-  const isWhole = page !== undefined && 'document' in page && !(stuck.has(page.document) && hasScreens(view))
-  const screens = screensToRead(view, page !== undefined && !isWhole)
+  const isStuck = page !== undefined && 'document' in page && stuck.has(page.document)
+  const screens = screensToRead(view, isStuck || (page !== undefined && 'failure' in page))
   const read = useQueries({
     queries: screens.map(id => documentOf(projectId, id)),
     combine: answers =>
@@ -64,11 +64,22 @@ export function useDocuments(projectId: string, view: ProjectView, revision: str
       void readAfterChange(client, ['studio', 'document', projectId])
   }, [client, projectId, revision])
 
-  return useMemo(
-    () => ({ page: page && (isWhole && 'document' in page ? page.document : null), ...read, onStuck }),
-    [page, isWhole, read, onStuck],
-  )
+  return useMemo(() => {
+    const whole = page && (!isStuck && 'document' in page ? page.document : null)
+    return {
+      page: whole,
+      ...read,
+      errors: isStuck ? { ...stuckArtboards(view), ...read.errors } : read.errors,
+      onStuck,
+    }
+  }, [page, isStuck, read, view, onStuck])
 }
+
+/** These have no documents of their own, in which the one that hangs would show. */
+const stuckArtboards = (view: ProjectView): Documents['errors'] =>
+  Object.fromEntries(
+    view.kind === 'feature' ? view.pages.flatMap(page => (page.artboard ? [[page.id, STUCK]] : [])) : [],
+  )
 
 function sorted(ids: string[], answers: (Read | undefined)[]): Pick<Documents, 'screens' | 'errors'> {
   const screens: Documents['screens'] = {}
@@ -81,9 +92,6 @@ function sorted(ids: string[], answers: (Read | undefined)[]): Pick<Documents, '
   })
   return { screens, errors }
 }
-
-/** Screens that have documents of their own besides the page's. */
-const hasScreens = (view: ProjectView) => view.kind === 'feature' && view.pages.some(page => !page.artboard)
 
 function screensToRead(view: ProjectView, pageFailed: boolean): string[] {
   const pages = view.kind === 'page' ? [view.page] : pageFailed ? view.pages : []

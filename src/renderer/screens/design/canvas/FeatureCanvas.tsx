@@ -140,8 +140,8 @@ function ScreenBody(props: ScreenProps) {
   const { screen, isPage, status, document, error } = props
   if (screen.unwritten) return <p>Not drawn yet</p>
   if (isPage && status) return status.state === 'error' ? <p role="alert">{status.message}</p> : null
-  if (!isPage && screen.artboard) return <p role="status">Canvas page unavailable</p>
   if (!isPage && error) return <p role="alert">{error}</p>
+  if (!isPage && screen.artboard) return <p role="status">Canvas page unavailable</p>
   if (isPage || document === undefined) return <p>Rendering screen…</p>
   return <ScreenFrame {...props} id={screen.id} name={screen.name} document={document} />
 }
