@@ -4,6 +4,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { startTestServer } from '../packages/api-server/testing/test-server.ts'
 import { insertRecords, MANY } from './many-records.ts'
 
@@ -17,10 +18,12 @@ export default async function largeLists(report: Report) {
   try {
     const { token, workspace, workspaceSlug } = await server.founder('bench@example.com')
     insertRecords(server.server.services.store, workspace.id)
-    // A connection that idled while a list was made may be gone.
-    const headers = { authorization: `Bearer ${token}`, connection: 'close' }
+    // That took so long that the connection ended, which is noticed only now.
+    await wait(100)
+    const headers = { authorization: `Bearer ${token}` }
     for (const [name, procedure, input, aim] of [
       ['board of initiatives', 'listMissionBoard', {}, '≤ 5'],
+      ['finished Builds', 'listBuildSessions', { completed: true }, '≤ 8'],
       ['list of ads', 'listAds', { input: { days: 28 } }, '≤ 10'],
       ['designs', 'listWorkspaceDesigns', {}, '≤ 8'],
       ['queue of decisions', 'listDecisionQueue', {}, '≤ 5'],
@@ -34,7 +37,7 @@ export default async function largeLists(report: Report) {
       const floors: number[] = []
       let bytes = 0
       for (let round = 0; round < ROUNDS; round++) {
-        floors.push((await timed(bare.address, { connection: 'close' })).ms)
+        floors.push((await timed(bare.address, {})).ms)
         const answer = await timed(ours, headers)
         times.push(answer.ms)
         bytes = answer.bytes

@@ -3,12 +3,13 @@ import type { Store } from '../packages/api-server/store/store.ts'
 
 export const MANY = 10_000
 
-/** A company after years: as many initiatives, ads, designs, posts and proposals that wait. */
+/** A company after years: as many initiatives, Builds, ads, designs, posts and proposals that wait. */
 export const insertRecords = (store: Store, workspaceId: string) =>
   // One transaction for all: the subject is reading them.
   store.write(() => {
     for (let number = 0; number < MANY; number++) {
       insertMission(store, workspaceId, number)
+      insertBuild(store, workspaceId, number)
       insertAd(store, workspaceId, number)
       insertDesign(store, workspaceId, number)
       insertPost(store, workspaceId, number)
@@ -52,6 +53,29 @@ export function insertMission(store: Store, workspace_id: string, number: number
       updated_at: created_at,
     })
   store.insert('links', { ...common, conversation_id, kind: 'plan', ref: `plan-${number}`, title: 'Plan' })
+}
+
+/** Each with what it changed. */
+function insertBuild(store: Store, workspace_id: string, number: number) {
+  const id = `build-${number}`
+  store.insert('conversations', {
+    id,
+    workspace_id,
+    kind: 'build',
+    title: `Build ${number}`,
+    objective: 'Sell more berths',
+    engine: 'claude',
+    model: 'claude-opus-5-5',
+    initiative_id: `mission-${number}`,
+    created_at: at(number),
+    updated_at: at(number),
+  })
+  store.insert('builds', {
+    id,
+    workspace_id,
+    diff: '+ A line of code\n'.repeat(1000),
+    completed_at: at(number),
+  })
 }
 
 function insertAd(store: Store, workspace_id: string, number: number) {

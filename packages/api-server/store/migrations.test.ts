@@ -70,6 +70,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '4645bbbde5d1b2e4',
     '9f75f3051f73812e',
     '31a06e2037360a12',
+    'b620b85d2bca37ce',
   ])
 })
 
@@ -201,6 +202,31 @@ it('keeps every design when its second copy goes', () => {
     ['Board', { checkpoint: 2 }],
     ['Other', null],
   ])
+  store.close()
+})
+
+it('keeps every long text that moves to the end of its row', () => {
+  writtenBy(
+    40,
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, logo, created_at)
+     VALUES ('w', 'a', 'harbour', 'Harbour', x'89504e47', ''), ('x', 'a', 'quay', 'Quay', NULL, '');
+     INSERT INTO conversations (id, workspace_id, kind, objective, engine, model, created_at, updated_at)
+     VALUES ('b', 'w', 'build', 'x', 'claude', 'm', '', '');
+     INSERT INTO builds (id, workspace_id, diff, task_id) VALUES ('b', 'w', '+ berth', 'task');
+     INSERT INTO design_jobs (id, workspace_id, mission_id, title, prompt, reference_context, status, created_at, updated_at)
+     VALUES ('d', 'w', 'b', 'Board', 'Draw it', 'Calm', 'queued', '', '')`,
+  )
+  const store = new Store(folder, () => new Date())
+  expect(store.all('SELECT hex(logo) AS logo FROM workspaces ORDER BY rowid')).toEqual([
+    { logo: '89504E47' },
+    { logo: '' },
+  ])
+  expect(store.get('SELECT diff, task_id FROM builds')).toEqual({ diff: '+ berth', task_id: 'task' })
+  expect(store.get('SELECT prompt, reference_context AS context FROM design_jobs')).toEqual({
+    prompt: 'Draw it',
+    context: 'Calm',
+  })
   store.close()
 })
 

@@ -685,4 +685,22 @@ export const MIGRATIONS = [
   -- What a design brought was kept twice. It stays as the version of a document, which "result" names.
   ALTER TABLE design_jobs DROP COLUMN handoff;
   `,
+  `
+  -- SQLite walks through a long text to reach the columns behind it, and every list of Builds did: it stands last now.
+  ALTER TABLE builds RENAME COLUMN diff TO former;
+  ALTER TABLE builds ADD COLUMN diff TEXT NOT NULL DEFAULT '';
+  UPDATE builds SET diff = former;
+  ALTER TABLE builds DROP COLUMN former;
+  ALTER TABLE workspaces RENAME COLUMN logo TO former;
+  ALTER TABLE workspaces ADD COLUMN logo BLOB;
+  UPDATE workspaces SET logo = former;
+  ALTER TABLE workspaces DROP COLUMN former;
+  ALTER TABLE design_jobs RENAME COLUMN prompt TO former;
+  ALTER TABLE design_jobs RENAME COLUMN reference_context TO former_context;
+  ALTER TABLE design_jobs ADD COLUMN prompt TEXT NOT NULL DEFAULT '';
+  ALTER TABLE design_jobs ADD COLUMN reference_context TEXT;
+  UPDATE design_jobs SET prompt = former, reference_context = former_context;
+  ALTER TABLE design_jobs DROP COLUMN former;
+  ALTER TABLE design_jobs DROP COLUMN former_context;
+  `,
 ]
