@@ -97,7 +97,11 @@ it('keeps the company’s latest measurement through filters and failures, and c
         inputSchema: { type: 'object' },
         _meta: {
           [METRICS]: {
-            metrics: [visits, { ...visits, id: 'calls' }, { ...revenue, goodDirection: 'rising' }],
+            metrics: [
+              visits,
+              { id: 'calls', label: 'Calls', format: 'count', description: null },
+              { ...revenue, goodDirection: 'rising' },
+            ],
           },
         },
       },

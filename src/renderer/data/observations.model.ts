@@ -7,6 +7,7 @@ import type {
   ObservationRecord,
   ObservationRun,
 } from '@quorvane/api-server'
+import { writeMoney } from '@quorvane/operating-contracts'
 import { formatDateTime, formatPlanned, type Instant } from '../lib/dates.ts'
 import type { Tone } from '../lib/tone.ts'
 
@@ -83,10 +84,7 @@ function targetValue(value: number, definition?: MetricDefinition): string {
     case 'percentage':
       return `${value}%`
     case 'currency':
-      return new Intl.NumberFormat('en-US', {
-        style: 'currency',
-        currency: definition.currency ?? 'USD',
-      }).format(value)
+      return writeMoney(value, definition.currency ?? 'USD')
     case 'duration':
       return `${NUMBER.format(value)} ${definition.unit ?? ''}`.trim()
     default:

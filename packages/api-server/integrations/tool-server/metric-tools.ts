@@ -18,6 +18,16 @@ export interface MetricTool {
 }
 type Faults = ToolServerCheck['faults']
 
+const { group, description, version, goodDirection, aggregation } = metricDefinition.shape
+/** A metric needs no more than its id, label and format. */
+const offeredMetric = metricDefinition.extend({
+  group: group.default('Company'),
+  description: description.default(''),
+  version: version.default('1'),
+  goodDirection: goodDirection.default('neutral'),
+  aggregation: aggregation.default('total'),
+})
+
 export function metricToolOf(tools: Tool[]): { metrics: MetricTool | null; faults: Faults } {
   const faults: Faults = []
   let found: MetricTool | null = null
@@ -38,7 +48,7 @@ export function metricToolOf(tools: Tool[]): { metrics: MetricTool | null; fault
       const metrics = listed.slice(0, MOST_METRICS).flatMap((one, at) => {
         const id = (one as { id?: unknown } | null)?.id
         const name = typeof id === 'string' && id ? id : `metrics.${at}`
-        return valuesIn(metricDefinition, [one], name, fault => told(fault, name))
+        return valuesIn(offeredMetric, [one], name, fault => told(fault, name))
       })
       const ids = metrics.map(({ id }) => id)
       for (const [at, { id, format, currency }] of metrics.entries()) {
