@@ -1,6 +1,8 @@
+import type { InitiativeAd } from '@quorvane/api-server'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { ConfirmDialog } from '../../../components/ConfirmDialog.tsx'
+import { useInitiativeAds } from '../../../data/ads.data.ts'
 import { hasEnded } from '../../../data/builds.model.ts'
 import type { MissionDetail } from '../../../data/initiative-room.model.ts'
 import { failureMessage } from '../../../lib/errors.ts'
@@ -17,18 +19,27 @@ function abandonText({ builds }: MissionDetail): string {
   return `Its work stops here. ${these} cancelled with it: ${open.join(', ')}.`
 }
 
+/** Ads are stopped at their networks, each for itself: whoever abandons what they are for must know that they still cost. */
+function abandonedAds(ads: readonly InitiativeAd[]): string {
+  const running = ads.filter(({ status }) => status === 'active').map(({ name }) => name)
+  return running.length
+    ? ` Its ads go on and cost money until you pause them in Growth: ${running.join(', ')}.`
+    : ''
+}
+
 /** Asks before the steps that can't be taken back. */
 export function Confirmation({ what, onClose }: { what: Confirmed; onClose(): void }) {
   const { mission, actions } = useInRoom()
   const navigate = useNavigate()
   const { id } = mission
+  const { ads } = useInitiativeAds(what === 'abandon' ? id : null)
   const isSetUp = useWorkspace()?.setupComplete
   switch (what) {
     case 'abandon':
       return (
         <Asked
           title="Abandon initiative"
-          description={abandonText(mission)}
+          description={abandonText(mission) + abandonedAds(ads)}
           act={() => actions.close(id)}
           onDone={onClose}
           onClose={onClose}

@@ -1,4 +1,4 @@
-import type { MissionRecord } from '@quorvane/api-server'
+import type { InitiativeAd, MissionRecord } from '@quorvane/api-server'
 import { act, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { Link } from 'react-router'
@@ -328,7 +328,16 @@ it('records a verdict, and says when the readings outweighed it', async () => {
 })
 
 it('says what goes down with an abandoned initiative, and closes the question with the room', async () => {
-  const { user, called } = await openRoom({ builds: [failedBuild] }, { closeMission: accepted })
+  const { user, called } = await openRoom(
+    { builds: [failedBuild] },
+    {
+      closeMission: accepted,
+      listInitiativeAds: [
+        { name: 'Spring', status: 'active' },
+        { name: 'Winter', status: 'paused' },
+      ] as InitiativeAd[],
+    },
+  )
   const ask = async () => {
     await user.click(button('Close initiative'))
     await user.click(await screen.findByRole('menuitem', { name: 'Abandon…' }))
@@ -336,6 +345,7 @@ it('says what goes down with an abandoned initiative, and closes the question wi
   }
   const dialog = await ask()
   expect(dialog).toHaveTextContent('Its work stops here. This Build is cancelled with it: Import.')
+  await waitFor(() => expect(dialog).toHaveTextContent('until you pause them in Growth: Spring.'))
   await user.click(within(dialog).getByRole('button', { name: 'Abandon initiative' }))
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
   expect(called('closeMission')[0]?.input).toEqual({ sessionId: 'm1' })
