@@ -90,7 +90,7 @@ export const runningAds = (store: Store, workspaceId: string, named: string[]) =
   )
 
 /** The newest first. */
-export const adsOfMission = (store: Store, missionId: string) => read(store, 'ads.mission_id = ?', missionId)
+export const adsOfInitiative = (store: Store, id: string) => read(store, 'ads.mission_id = ?', id)
 
 export function findAd(store: Store, workspaceId: string, id: string): Ad {
   const [ad] = read(store, 'ads.id = ? AND ads.workspace_id = ?', id, workspaceId)

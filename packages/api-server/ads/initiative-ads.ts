@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
-import { adsOfMission, spendOf } from './ad.ts'
+import { adsOfInitiative, spendOf } from './ad.ts'
 import type { InitiativeAd } from './records.ts'
 
 export const listInitiativeAds = inWorkspace
@@ -10,7 +10,7 @@ export const listInitiativeAds = inWorkspace
   .query(({ ctx: { store, workspace }, input }): InitiativeAd[] => {
     const { id } = findConversationIn(store, workspace, input.missionId)
     const spent = spendOf(store, workspace.id)
-    return adsOfMission(store, id).map(ad => ({
+    return adsOfInitiative(store, id).map(ad => ({
       adId: ad.id,
       status: ad.status,
       name: ad.name,

@@ -16,7 +16,7 @@ export const getCase = signedIn
   .input(z.object({ caseId: idOf('cases') }))
   .query(({ ctx: { store, account }, input }): CaseRecord => {
     const row = findOwnCase(store, account.id, input.caseId)
-    const mission = store.get<{ id: string }>(
+    const initiative = store.get<{ id: string }>(
       `SELECT conversation_id AS id FROM links WHERE kind = 'support_case' AND ref = ? AND workspace_id = ?
        ORDER BY rowid DESC LIMIT 1`,
       row.id,
@@ -28,7 +28,7 @@ export const getCase = signedIn
     )
     return {
       ...identityOf(store, row),
-      missionId: mission?.id ?? null,
+      missionId: initiative?.id ?? null,
       triage: row.triage ? (JSON.parse(row.triage) as TriageDigest) : null,
       source: row.source
         ? { topic: row.topic, lastSyncedAt: row.synced_at, unavailableAt: unavailableSince(store, row) }

@@ -60,11 +60,11 @@ export function propose<Payload extends z.ZodType>(
   if (atOnce) return { id, actionHash: hash }
   const conversation = missionId ? conversationById(store, missionId) : null
   if (conversation) touch({ workspaceId, entity: roomOf(conversation.kind).entity, id: missionId })
-  const mission = conversation && nameOf(conversation)
+  const about = conversation && nameOf(conversation)
   notify(store, touch, workspaceId, {
     kind: 'approval_pending',
-    title: actionTitle(type, payload, mission),
-    body: mission ?? '',
+    title: actionTitle(type, payload, about),
+    body: about ?? '',
     route: conversation ? decisionRouteOf(conversation, `?review=action-${id}`) : '/decisions',
     waitsFor: id,
   })

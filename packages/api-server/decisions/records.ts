@@ -1,18 +1,10 @@
-import type { OperationExecution, Risk } from '@quorvane/operating-contracts'
+import type { ActionKind, OperationExecution, Risk } from '@quorvane/operating-contracts'
 import type { JsonObject } from '../records.ts'
 
 export type { Risk }
 
-export type ActionType =
-  | 'execute_workspace_mcp'
-  | 'approve_initiative_plan'
-  | 'change_initiative_plan'
-  | 'update_operating_document'
-  | 'start_build'
-  | 'publish_social_post'
-  | 'run_ad'
-  | 'generate_media'
-  | (string & {})
+/** A server of another version may know others. */
+export type ActionType = Exclude<ActionKind, 'unknown'> | (string & {})
 
 export type ActionStatus =
   'Pending' | 'Approved' | 'Executed' | 'Failed' | 'Revising' | 'Rejected' | 'Superseded'

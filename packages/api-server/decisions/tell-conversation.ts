@@ -20,15 +20,16 @@ export function tellConversation(store: Store, touch: Touch, action: ActionRow, 
   touch({ workspaceId, entity: 'action', id, missionId })
   if (!missionId) return
   const title = `${what}: ${actionName(action.type)}`
-  const mission = conversationById(store, missionId)
-  if (agent === 'hears the outcome') addEvent(store, mission, { type: 'approval', title, description: text })
+  const conversation = conversationById(store, missionId)
+  if (agent === 'hears the outcome')
+    addEvent(store, conversation, { type: 'approval', title, description: text })
   else
     tellDecision(
       store,
       touch,
-      mission,
+      conversation,
       { title, description: text },
-      agent === 'goes on' && !isClosed(mission),
+      agent === 'goes on' && !isClosed(conversation),
     )
-  touch({ workspaceId, entity: roomOf(mission.kind).entity, id: missionId })
+  touch({ workspaceId, entity: roomOf(conversation.kind).entity, id: missionId })
 }

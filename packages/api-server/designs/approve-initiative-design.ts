@@ -30,8 +30,8 @@ export const approveInitiativeDesign = signedIn
       touchDesign(store, touch, job)
       settle(store, touch, job.workspace_id, job.id)
       touch({ workspaceId: job.workspace_id, entity: 'action', missionId: job.mission_id })
-      const mission = { id: job.mission_id, workspace_id: job.workspace_id }
-      tellDecision(store, touch, mission, {
+      const initiative = { id: job.mission_id, workspace_id: job.workspace_id }
+      tellDecision(store, touch, initiative, {
         title: `Design approved: ${job.title}`,
         resourceType: 'artifact',
         resourceId: result.artifactId,

@@ -4,6 +4,7 @@ import { surfaceOf } from '../conversations/room.ts'
 import type { RunStatus } from '../records.ts'
 import { inWorkspace } from '../trpc.ts'
 import { firstLine } from '../turns/last-reply.ts'
+import { IS_DISCUSSION } from './discussion.ts'
 import type { DiscussionPage } from './records.ts'
 
 interface Row extends ConversationRow {
@@ -36,7 +37,7 @@ export const listWorkspaceDiscussions = inWorkspace
          (SELECT substr(content, 1, 300) FROM messages WHERE conversation_id = c.id AND role = 'Agent'
            ORDER BY rowid DESC LIMIT 1) AS lastReply
        FROM conversations c
-       WHERE c.workspace_id = ? AND c.kind IN ('discussion', 'setup')
+       WHERE c.workspace_id = ? AND ${IS_DISCUSSION}
          AND (c.stage IN ('Resolved', 'Abandoned')) = ? AND c.changed < ?
        ORDER BY c.changed DESC LIMIT ?`,
       workspace.id,

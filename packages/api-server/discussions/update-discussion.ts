@@ -6,6 +6,7 @@ import { requireCurrent } from '../store/current.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
+import { isDiscussion } from './discussion.ts'
 import { discussionTitle } from './start-discussion.ts'
 
 /** Renames a discussion, or closes or reopens it. */
@@ -24,7 +25,7 @@ export const updateWorkspaceDiscussion = inWorkspace
       throw new Refusal('BAD_REQUEST', 'Change either the name or whether it is closed.')
     const stopped = store.write(touch => {
       const discussion = findConversationIn(store, workspace, sessionId)
-      if (discussion.kind !== 'discussion' && discussion.kind !== 'setup') throw notFound('discussion')
+      if (!isDiscussion(discussion)) throw notFound('discussion')
       requireCurrent(discussion.updated_at, expectedUpdatedAt)
       if (title !== undefined) store.run('UPDATE conversations SET title = ? WHERE id = ?', title, sessionId)
       else if (archived !== isClosed(discussion)) {

@@ -1,13 +1,12 @@
 import { linksByConversation } from '../conversations/links.ts'
 import type { MissionLink } from '../conversations/records.ts'
 import { surfaceOf } from '../conversations/room.ts'
+import { IS_DISCUSSION } from '../discussions/discussion.ts'
 import type { RunStatus } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import { firstLine } from '../turns/last-reply.ts'
+import { IS_INITIATIVE } from './own-record.ts'
 import type { MissionSummary, TaskProgress } from './records.ts'
-
-/** What the board is asked for: initiatives, and the talks around them that its readers tell apart by surface. */
-const KINDS: string[] = ['initiative', 'growth', 'discussion', 'setup']
 
 type BoardRow = Omit<MissionSummary, 'latestRun' | 'links' | 'designJobs' | 'surface'> & {
   kind: string
@@ -15,7 +14,7 @@ type BoardRow = Omit<MissionSummary, 'latestRun' | 'links' | 'designJobs' | 'sur
   runError: string | null
 }
 
-/** The last changed first. */
+/** Initiatives, and the talks around them that readers tell apart by surface; the last changed first. */
 export function missionBoard(store: Store, workspaceId: string): MissionSummary[] {
   const rows = store.all<BoardRow>(
     `SELECT c.id, c.title, c.objective, c.outcome, c.stage, c.created_at AS createdAt, c.updated_at AS updatedAt,
@@ -24,9 +23,8 @@ export function missionBoard(store: Store, workspaceId: string): MissionSummary[
          ORDER BY m.rowid DESC LIMIT 1) AS lastReply
      FROM conversations c LEFT JOIN completed_intakes i ON i.id = c.id LEFT JOIN runs r ON r.rowid =
        (SELECT rowid FROM runs WHERE conversation_id = c.id ORDER BY rowid DESC LIMIT 1)
-     WHERE c.workspace_id = ? AND c.kind IN (SELECT value FROM json_each(?)) ORDER BY c.changed DESC`,
+     WHERE c.workspace_id = ? AND (${IS_INITIATIVE} OR ${IS_DISCUSSION}) ORDER BY c.changed DESC`,
     workspaceId,
-    JSON.stringify(KINDS),
   )
   // Few initiatives have any of these, so they are counted once for the workspace instead of once a row.
   const builds = count(

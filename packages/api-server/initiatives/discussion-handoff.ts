@@ -1,6 +1,8 @@
 // A discussion hands an idea over as a brief, from which an initiative starts.
+
 import { z } from 'zod'
 import { artifactIn } from '../artifacts/artifact-in.ts'
+import { IS_DISCUSSION } from '../discussions/discussion.ts'
 import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
@@ -27,7 +29,7 @@ export const getDiscussionHandoff = inWorkspace
 const sourceOf = (store: Store, artifactId: string) =>
   store.get<{ id: string }>(
     `SELECT c.id FROM links l JOIN conversations c ON c.id = l.conversation_id
-     WHERE l.ref = ? AND l.kind = ? AND c.kind IN ('discussion', 'setup')`,
+     WHERE l.ref = ? AND l.kind = ? AND ${IS_DISCUSSION}`,
     artifactId,
     HANDOFF,
   )

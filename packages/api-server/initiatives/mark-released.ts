@@ -10,10 +10,10 @@ export const markInitiativeReleased = signedIn
   .input(z.object({ missionId: idOf('conversations') }))
   .mutation(({ ctx: { store, account }, input }): void =>
     store.write(touch => {
-      const mission = findConversation(store, account.id, input.missionId)
-      if (mission.stage !== 'Verifying')
+      const initiative = findConversation(store, account.id, input.missionId)
+      if (initiative.stage !== 'Verifying')
         throw new Refusal('CONFLICT', 'This initiative is not waiting for its release.')
-      store.run(`UPDATE conversations SET stage = 'RollingOut' WHERE id = ?`, mission.id)
-      tellDecision(store, touch, mission, { title: 'Marked released' })
+      store.run(`UPDATE conversations SET stage = 'RollingOut' WHERE id = ?`, initiative.id)
+      tellDecision(store, touch, initiative, { title: 'Marked released' })
     }),
   )

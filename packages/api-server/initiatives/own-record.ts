@@ -1,6 +1,11 @@
 // What only an initiative has besides its conversation: what was agreed, and how it was closed.
 import type { Store } from '../store/store.ts'
 
+/** Those that began in Growth included. `c` is its conversation. */
+export const IS_INITIATIVE = `c.kind IN ('initiative', 'growth')`
+
+export const isInitiative = ({ kind }: { kind: string }) => kind === 'initiative' || kind === 'growth'
+
 interface InitiativeRow {
   /** The founder approved exactly this, as JSON. */
   contract: string | null

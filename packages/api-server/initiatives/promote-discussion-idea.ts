@@ -5,6 +5,7 @@ import { createArtifact } from '../artifacts/save-artifact.ts'
 import { findConversationIn, isClosed, nameOf } from '../conversations/conversation.ts'
 import { addLink } from '../conversations/links.ts'
 import { roomOf } from '../conversations/room.ts'
+import { isDiscussion } from '../discussions/discussion.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { once } from '../store/once.ts'
 import { idOf, madeId } from '../store/record-id.ts'
@@ -39,7 +40,7 @@ export const promoteDiscussionIdea = inWorkspace
         once(store, workspace.id, 'promoteDiscussionIdea', input, () => {
           const { title, description, capability, destination } = input
           const discussion = findConversationIn(store, workspace, input.discussionId)
-          if (discussion.kind !== 'discussion' && discussion.kind !== 'setup') throw notFound('discussion')
+          if (!isDiscussion(discussion)) throw notFound('discussion')
           if (isClosed(discussion)) throw new Refusal('CONFLICT', 'This discussion is archived.')
           const source = store.get(
             'SELECT 1 FROM messages WHERE id = ? AND conversation_id = ?',

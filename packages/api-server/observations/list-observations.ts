@@ -2,6 +2,7 @@ import { OBSERVATION_STATUSES } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import type { AutomationRow } from '../automations/automation.ts'
 import { nameOf } from '../conversations/conversation.ts'
+import { IS_INITIATIVE } from '../initiatives/own-record.ts'
 import { metricSource } from '../insights/metric-source.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
@@ -43,7 +44,7 @@ export const listObservations = inWorkspace
 const openInitiatives = (store: Store, workspaceId: string): ObservationList['initiatives'] =>
   store
     .all<{ id: string; title: string | null; objective: string }>(
-      `SELECT id, title, objective FROM conversations WHERE workspace_id = ? AND kind IN ('initiative', 'growth')
+      `SELECT id, title, objective FROM conversations c WHERE workspace_id = ? AND ${IS_INITIATIVE}
          AND stage NOT IN ('Resolved', 'Abandoned') ORDER BY changed DESC`,
       workspaceId,
     )

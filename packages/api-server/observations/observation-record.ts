@@ -24,7 +24,9 @@ export function observationRecord(reader: Reader, row: AutomationRow): Observati
   const config = observationOf(row)
   const checks = latestChecks(store, row.id)
   const latestRun = latestRunOf(reader, row.id)
-  const mission = config.observation.missionId ? conversationById(store, config.observation.missionId) : null
+  const initiative = config.observation.missionId
+    ? conversationById(store, config.observation.missionId)
+    : null
   const readings = latestReadingsOf(store, checks, config)
   return {
     id: row.id,
@@ -36,7 +38,7 @@ export function observationRecord(reader: Reader, row: AutomationRow): Observati
     nextCheckAt: row.next_run_at,
     sourceAvailable:
       metricSource(store, row.workspace_id)?.status === 'Active' && !hasFailed(config, readings),
-    mission: mission && { id: mission.id, title: nameOf(mission) },
+    mission: initiative && { id: initiative.id, title: nameOf(initiative) },
   }
 }
 

@@ -10,6 +10,7 @@ import { z } from 'zod'
 import type { AutomationRow } from '../automations/automation.ts'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { chooseModel } from '../engine-models.ts'
+import { isInitiative } from '../initiatives/own-record.ts'
 import { findSnapshot } from '../insights/insight-snapshot.ts'
 import { Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
@@ -54,7 +55,7 @@ export const saveObservation = inWorkspace
 
 function requireOwn(store: Store, workspace: WorkspaceRow, { observation }: ObservationConfig) {
   const { missionId, measures } = observation
-  if (missionId && !['initiative', 'growth'].includes(findConversationIn(store, workspace, missionId).kind))
+  if (missionId && !isInitiative(findConversationIn(store, workspace, missionId)))
     throw new Refusal('BAD_REQUEST', 'An observation belongs to an initiative or to none.')
   for (const { baseline } of measures)
     if (baseline.kind === 'saved') findSnapshot(store, workspace.id, baseline.snapshotId)

@@ -44,10 +44,10 @@ export const failDesign = (store: Store, id: string, failure: string, summary = 
     if (!changed) return
     const job = jobById(store, id)
     // The agent that asked for it hears of it with its next turn, which may ask for another one.
-    const mission = { id: job.mission_id, workspace_id: job.workspace_id }
+    const initiative = { id: job.mission_id, workspace_id: job.workspace_id }
     const title = `Design failed: ${job.title}`
-    const told = saveForLater(store, mission, { userId: null, content: `${title}. ${failure}` })
-    addEvent(store, mission, { id: told, type: 'design', title, description: summary })
+    const told = saveForLater(store, initiative, { userId: null, content: `${title}. ${failure}` })
+    addEvent(store, initiative, { id: told, type: 'design', title, description: summary })
     touchDesign(store, touch, job)
     notify(store, touch, job.workspace_id, {
       kind: 'design_failed',

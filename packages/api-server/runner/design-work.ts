@@ -57,11 +57,11 @@ function previousHandoff(store: Store, job: DesignJobRow): JsonObject | null {
 
 /** The initiative as it stands, frozen under its own hash. Source code stays on the founder's device. */
 function initiativePacket(store: Store, missionId: string): JsonObject {
-  const mission = conversationById(store, missionId)
+  const initiative = conversationById(store, missionId)
   const approved = approvedDocuments(store, missionId)
   const plans = approved.length ? approved : planDrafts(store, missionId)
   const sections = [
-    `# ${nameOf(mission)}\n\n${mission.objective}`,
+    `# ${nameOf(initiative)}\n\n${initiative.objective}`,
     ...plans.map(plan => `# ${plan.title}\n\n${plan.content}`),
   ]
   const packet = {

@@ -32,21 +32,21 @@ export const proposePlanChange = agentTool({
   run({ services, touch, conversation }, { summary, edits }) {
     const { store } = services
     const workspaceId = conversation.workspace_id
-    const mission = conversationById(store, conversation.initiative_id ?? conversation.id)
-    if (!initiativeOf(store, mission.id).contract_approved_at)
+    const initiative = conversationById(store, conversation.initiative_id ?? conversation.id)
+    if (!initiativeOf(store, initiative.id).contract_approved_at)
       throw new Refusal('CONFLICT', 'This plan is not approved yet, so its tasks can be changed directly.')
     const task = (id: string) => {
       const row = findWorkRow(store, workspaceId, id)
-      if (row?.mission_id !== mission.id) throw notFound('task')
+      if (row?.mission_id !== initiative.id) throw notFound('task')
       return documentOf(row)
     }
     const change = (fields: object, before: Record<string, unknown>) =>
       Object.fromEntries(
         Object.entries(fields).map(([field, after]) => [field, { before: before[field] ?? null, after }]),
       )
-    const proposed = propose(services, touch, { workspaceId, missionId: mission.id }, changePlanAction, {
+    const proposed = propose(services, touch, { workspaceId, missionId: initiative.id }, changePlanAction, {
       summary,
-      initiativeTitle: nameOf(mission),
+      initiativeTitle: nameOf(initiative),
       edits: edits.map(edit => {
         if (edit.op === 'create')
           return { op: edit.op, title: edit.fields.title, changes: change(edit.fields, {}) }
@@ -56,7 +56,7 @@ export const proposePlanChange = agentTool({
           ? { op: edit.op, ...named }
           : { op: edit.op, ...named, changes: change(edit.fields, current) }
       }),
-      titles: titlesOf(store, mission.id),
+      titles: titlesOf(store, initiative.id),
     })
     return { actionId: proposed.id }
   },
