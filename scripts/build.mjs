@@ -71,17 +71,15 @@ const SOURCES = [
 const stamp = path.join(root, 'dist/.built')
 
 function newest(place) {
-  const full = path.join(root, place)
-  if (!existsSync(full)) return 0
-  const info = statSync(full)
-  if (!info.isDirectory()) return info.mtimeMs
-  return readdirSync(full).reduce(
-    (latest, name) => (name === 'node_modules' ? latest : Math.max(latest, newest(path.join(place, name)))),
+  const info = statSync(place, { throwIfNoEntry: false })
+  if (!info?.isDirectory()) return info?.mtimeMs ?? 0
+  return readdirSync(place).reduce(
+    (latest, name) => (name === 'node_modules' ? latest : Math.max(latest, newest(`${place}/${name}`))),
     info.mtimeMs,
   )
 }
 
-const latestSource = () => String(Math.max(...SOURCES.map(newest)))
+const latestSource = () => String(Math.max(...SOURCES.map(place => newest(path.join(root, place)))))
 
 export const isBuilt = () => existsSync(stamp) && readFileSync(stamp, 'utf8') === latestSource()
 

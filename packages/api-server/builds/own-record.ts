@@ -38,5 +38,6 @@ export const endBuild = (store: Store, id: string, ended: 'completed' | 'cancell
 export const workingDiff = (store: Store, id: string): string =>
   store.get<{ diff: string }>('SELECT diff FROM builds WHERE id = ?', id)?.diff ?? ''
 
+/** Devices tell it again and again while their agents work; a megabyte that is there already isn't written again. */
 export const keepWorkingDiff = (store: Store, id: string, diff: string) =>
-  store.run('UPDATE builds SET diff = ? WHERE id = ?', diff, id)
+  store.run('UPDATE builds SET diff = ?1 WHERE id = ?2 AND diff <> ?1', diff, id)
