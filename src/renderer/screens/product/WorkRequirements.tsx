@@ -54,6 +54,7 @@ export function WorkRequirements({
             readOnly={locked}
             onChange={text => change({ [field]: text })}
           />
+          {locked && !document[field].trim() && '–'}
         </Section>
       ))}
       <Section label="Completion summary">

@@ -1,3 +1,4 @@
+import type { AutomationConfig } from '@quorvane/operating-contracts'
 import { LinkButton } from '../../components/Button.tsx'
 import { Setting, SettingList } from '../../components/layout/SettingList.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
@@ -35,7 +36,7 @@ function BuiltInAgents() {
             <Setting
               key={agent.id}
               label={agent.purpose}
-              note={isOn(agent) ? triggerLabel(agent.config, zone) : 'Paused'}
+              note={isOn(agent) ? whenOf(agent.config, zone) : 'Paused'}
             >
               <LinkButton to={`/automations/${agent.id}`}>Instructions</LinkButton>
             </Setting>
@@ -45,3 +46,7 @@ function BuiltInAgents() {
     </Section>
   )
 }
+
+/** The one that answers events waits for customers; what those events are called is nothing for a founder. */
+const whenOf = (config: AutomationConfig, zone: string) =>
+  config.kind === 'reactive' ? 'When customers write' : triggerLabel(config, zone)
