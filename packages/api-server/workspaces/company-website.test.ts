@@ -42,6 +42,10 @@ describe('a website lookup', () => {
     ['::1', false],
     ['::ffff:127.0.0.1', false],
     ['fd00::1', false],
+    ['fec0::1', false],
+    ['::7f00:1', false],
+    ['64:ff9b:1::7f00:1', false],
+    ['2002:7f00:1::', false],
     ['93.184.216.34', true],
     ['2606:2800:220:1::1', true],
   ])('may reach %s: %s', (address, allowed) => {
