@@ -76,7 +76,8 @@ export async function changeZernio<Data, Answer extends object>(
       const { data } = await call(client, { signal: AbortSignal.timeout(CHANGE_MS), redirect: 'error' })
       return { state: 'done', ...tell(data as Data) }
     } catch (cause) {
-      const isNo: boolean = isRefusal(cause) && !(isLost && isTurnedAway(cause))
+      // After a lost answer a no is one to the next try alone.
+      const isNo: boolean = isRefusal(cause) && !isLost
       isLost ||= !isNo
       const wait = isKeyed && attempt < ATTEMPTS ? waitAfter(cause, attempt, isLost) : null
       if (wait !== null) await pause(wait)
@@ -104,14 +105,6 @@ function isUnreached(cause: unknown): boolean {
   const { cause: inner } = cause as { cause?: { code?: unknown } }
   return ['ECONNREFUSED', 'ENOTFOUND', 'EAI_AGAIN'].includes(String(inner?.code))
 }
-
-/**
- * Turned away before the service looked whether it knows the request: that says nothing of an earlier try whose answer
- * got lost. A conflict means that it is still being carried out.
- */
-const isTurnedAway = (cause: unknown) =>
-  isUnreached(cause) ||
-  (cause instanceof sdk.ZernioApiError && [401, 402, 403, 409, 429].includes(cause.statusCode))
 
 const isConflict = (cause: unknown) => cause instanceof sdk.ZernioApiError && cause.statusCode === 409
 

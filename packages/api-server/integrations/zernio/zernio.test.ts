@@ -120,7 +120,7 @@ it.each(
 
 it.each(
   CHANGES.filter(([, , , , isKeyed]) => isKeyed).flatMap(change =>
-    [429, 401, 0].map(then => [...change, then] as const),
+    [429, 400, 0].map(then => [...change, then] as const),
   ),
 )(
   '%s whose answer got lost is not taken for refused because the next try is turned away',
