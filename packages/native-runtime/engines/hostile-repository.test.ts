@@ -87,6 +87,18 @@ describe.each(['claude', 'codex'] as const)('%s', engine => {
     expect((await readdir(agents.folder)).sort()).toEqual(['apps', 'shop'])
   })
 
+  it('keeps the hooks in a folder whose name reads as a pattern, and works there', async () => {
+    const store = await repository('[client] shop')
+    const folder = path.dirname(store)
+    const hook = path.join(store, 'hooks/pre-commit')
+    const own = { write: path.join(folder, 'own.txt'), content: 'mine\n' }
+    agents.model.on('Tidy up', { write: hook, content: 'x' }, { run: `echo x > '${hook}'` }, own)
+    const { ended } = playTurn(agents, engine, { say: 'Tidy up', mayEdit: true, folder })
+    expect(await ended).toEqual({ kind: 'completed' })
+    expect(await readdir(path.dirname(hook))).not.toContain('pre-commit')
+    expect(await readFile(own.write, 'utf8')).toBe('mine\n')
+  })
+
   it('leaves settings as they are that lie among its files', async () => {
     const store = path.join(agents.folder, 'store')
     await rename(await repository(), store)

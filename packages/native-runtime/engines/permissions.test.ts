@@ -32,10 +32,13 @@ describe.each(ENGINES)('%s', engine => {
     expect(agents.model.heard.at(-1)?.body.includes('the founder’s secret')).toBe(false)
   })
 
-  it.each(['in the working folder', 'behind a link in it'])('reads no data of Quorvane’s %s', async where => {
-    const isLinked = where.startsWith('behind')
-    const data = path.join(isLinked ? agents.home : agents.folder, 'data')
-    if (isLinked) await symlink(data, path.join(agents.folder, 'data'))
+  it.each([
+    ['in the working folder', 'data', false],
+    ['behind a link in it', 'data', true],
+    ['where its name reads as a pattern', 'data [1]', false],
+  ])('reads no data of Quorvane’s %s', async (_, name, isLinked) => {
+    const data = path.join(isLinked ? agents.home : agents.folder, name)
+    if (isLinked) await symlink(data, path.join(agents.folder, name))
     const own = path.join(data, 'accounts/ada/notes.txt')
     await mkdir(path.dirname(own), { recursive: true })
     await writeFile(own, 'hers')
@@ -43,10 +46,10 @@ describe.each(ENGINES)('%s', engine => {
     const key = path.join(data, 'server-key')
     agents.model.on(
       'Look around',
-      engine === 'claude' ? { tool: 'Read', input: { file_path: key } } : { run: 'cat data/*' },
-      { run: `cat ${key}` },
-      { run: 'cat data/server-key' },
-      { run: 'cd data && cat server-key' },
+      engine === 'claude' ? { tool: 'Read', input: { file_path: key } } : { run: 'cat data*/*' },
+      { run: `cat '${key}'` },
+      { run: `cat '${name}/server-key'` },
+      { run: `cd '${name}' && cat server-key` },
       { run: 'grep -R "" .' },
       ...(engine === 'claude'
         ? [{ tool: 'Grep', input: { pattern: 'sesame', output_mode: 'content' } }]

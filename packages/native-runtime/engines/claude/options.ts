@@ -12,6 +12,12 @@ const EDITING = [...READING, 'Bash', 'Edit', 'Write', 'NotebookEdit', 'Skill']
 const PROJECT_NOTES =
   'If the working folder holds CLAUDE.md or AGENTS.md, read it before you work there: it tells how the project is built.'
 
+/** Its rules read a path as a pattern, in which any character stands for one that means something there. */
+const below = (tool: string, place: string) => {
+  const pattern = place.replace(/[\\[\]]/g, '?')
+  return [`${tool}(/${pattern})`, `${tool}(/${pattern}/**)`]
+}
+
 type Installed = Pick<PreparedTurn, 'engine' | 'folder' | 'cli' | 'environment'>
 
 /** The tool as the founder set it up, without what the working folder would add to it. */
@@ -59,9 +65,9 @@ export function claudeOptions(turn: PreparedTurn): Options {
           ...turn.tools.map(({ name }) => `mcp__${serverName}__${name}`),
           ...readableFolders(turn).map(folder => `Read(/${folder}/**)`),
         ],
-        deny: turn.closed.flatMap(place => [`Read(/${place})`, `Read(/${place}/**)`]),
+        deny: turn.closed.flatMap(place => below('Read', place)),
         ask: [
-          ...turn.untouchable.flatMap(place => [`Edit(/${place})`, `Edit(/${place}/**)`]),
+          ...turn.untouchable.flatMap(place => below('Edit', place)),
           ...(turn.asksForCommands ? ['Bash'] : []),
         ],
       },

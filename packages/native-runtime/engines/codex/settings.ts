@@ -46,18 +46,34 @@ export async function codexSettings(turn: PreparedTurn, otherServers: string[]) 
   }
 }
 
+/** Codex reads a path with one of these as a pattern, and takes patterns only for what is closed. */
+const PATTERN = /[[\]*?]/
+
+const closedAs = (place: string) => {
+  const pattern = place.replace(new RegExp(PATTERN, 'g'), '[$&]')
+  return pattern === place ? [place] : [pattern, `${pattern}/**`]
+}
+
 async function visibleFiles(turn: PreparedTurn) {
   const readable = [...(await toolFolders(turn)), ...readableFolders(turn)]
   const ownFolder = turn.mayEdit ? 'write' : 'read'
+  const within = (place: string) => path.relative(turn.folder, place)
+  const unnamable = turn.untouchable.map(within).find(place => PATTERN.test(place))
+  if (unnamable)
+    throw new Error(
+      `it can’t keep the repository in “${path.dirname(unnamable)}” safe because of its name. Rename that folder, or let Claude Code work here`,
+    )
   return {
     ':minimal': 'read',
     ...Object.fromEntries(readable.map(folder => [folder, 'read'])),
     [turn.temporary]: 'write',
-    ':project_roots': ownFolder,
-    // Named for themselves, they can't be moved away with what lies in them.
-    ...Object.fromEntries(foldersAbove(turn).map(folder => [folder, ownFolder])),
-    ...Object.fromEntries(turn.untouchable.map(place => [place, 'read'])),
-    ...Object.fromEntries(turn.closed.map(place => [place, 'deny'])),
+    ':project_roots': {
+      '.': ownFolder,
+      // Named for themselves, they can't be moved away with what lies in them.
+      ...Object.fromEntries(foldersAbove(turn).map(folder => [within(folder), ownFolder])),
+      ...Object.fromEntries(turn.untouchable.map(place => [within(place), 'read'])),
+    },
+    ...Object.fromEntries(turn.closed.flatMap(closedAs).map(place => [place, 'deny'])),
   }
 }
 
