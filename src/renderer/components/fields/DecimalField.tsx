@@ -10,7 +10,7 @@ interface DecimalFieldProps {
 
 /** A number that is no money. Like `MoneyField`, it takes both decimal signs and refuses what would change it. */
 export function DecimalField({ label, value, onChange }: DecimalFieldProps) {
-  const { input, shown, isRefused, change, leave } = useNumberText({
+  const { input, onInvalid, shown, isRefused, change, leave } = useNumberText({
     value,
     written: value === null ? '' : String(value),
     read: numberOf,
@@ -25,6 +25,7 @@ export function DecimalField({ label, value, onChange }: DecimalFieldProps) {
       error={isRefused ? 'Write it as 1250.5' : undefined}
       value={shown}
       onChange={change}
+      onInvalid={onInvalid}
       onBlur={leave}
     />
   )

@@ -23,7 +23,7 @@ const STEPS: Record<string, number> = { ArrowUp: 100, ArrowDown: -100 }
  */
 export function MoneyField({ ariaLabel, currency, valueCents, onChange, disabled, id }: MoneyFieldProps) {
   const noteId = useId()
-  const { input, shown, isRefused, change, restart, leave } = useNumberText({
+  const { input, onInvalid, shown, isRefused, change, restart, leave } = useNumberText({
     value: valueCents,
     written: writtenCents(valueCents, currency),
     read: text => centsOf(text, currency),
@@ -55,6 +55,7 @@ export function MoneyField({ ariaLabel, currency, valueCents, onChange, disabled
         value={shown}
         onChange={change}
         onKeyDown={step}
+        onInvalid={onInvalid}
         onBlur={leave}
       />
       <span aria-hidden="true">{currency}</span>

@@ -1,4 +1,4 @@
-import { type ChangeEvent, useEffect, useRef, useState } from 'react'
+import { type ChangeEvent, type FormEvent, useEffect, useRef, useState } from 'react'
 import type { Read } from './typed-amount.ts'
 
 /** What was typed on from a refused key, and how much stands behind the caret. */
@@ -67,6 +67,11 @@ export function useNumberText({ value, written, read, onChange }: NumberText) {
   }
   return {
     input,
+    /** The field says itself how to write it, in place of the browser's balloon. */
+    onInvalid(event: FormEvent<HTMLInputElement>) {
+      event.preventDefault()
+      input.current?.focus()
+    },
     shown,
     isRefused: refused !== null,
     change,
