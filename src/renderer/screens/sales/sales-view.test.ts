@@ -102,7 +102,7 @@ test('lost leads count where they were lost', () => {
 })
 
 test('a follow-up stays one when its first message lies before the days shown', () => {
-  const sentAt = ['2026-03-01T12:00:00Z', '2026-02-20T12:00:00Z']
+  const sentAt = [new Date(2026, 2, 1, 12), new Date(2026, 1, 20, 12)].map(time => time.toISOString())
   expect(sentPerDay([lead('a', { sentAt })], today, 2)).toEqual([
     { date: yesterday, first: 0, followUps: 1 },
     { date: today, first: 0, followUps: 0 },

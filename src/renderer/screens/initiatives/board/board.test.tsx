@@ -49,8 +49,8 @@ it('keeps closed initiatives in a view of their own', async () => {
 
 it('shows broken turns, waiting designs and how an initiative ended', async () => {
   const first = board([
-    { title: 'Broken', latestRun: { status: 'Failed', errorMessage: null } as never },
-    { title: 'Drawn', designJobs: [{ jobId: 'j', status: 'review', title: 'Map' }] as never },
+    { id: 'a', title: 'Broken', latestRun: { status: 'Failed', errorMessage: null } as never },
+    { id: 'b', title: 'Drawn', designJobs: [{ jobId: 'j', status: 'review', title: 'Map' }] as never },
   ])
   expect(await screen.findByRole('link', { name: /Broken.*Failed/ })).toBeVisible()
   expect(screen.getByRole('link', { name: /Drawn.*1 to review/ })).toBeVisible()
