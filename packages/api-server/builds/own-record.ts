@@ -40,4 +40,4 @@ export const workingDiff = (store: Store, id: string): string =>
 
 /** Devices tell it again and again while their agents work; a megabyte that is there already isn't written again. */
 export const keepWorkingDiff = (store: Store, id: string, diff: string) =>
-  store.run('UPDATE builds SET diff = ?1 WHERE id = ?2 AND diff <> ?1', diff, id)
+  store.run('UPDATE builds SET diff = ? WHERE id = ? AND diff <> ?', diff, id, diff)
