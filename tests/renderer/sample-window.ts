@@ -22,9 +22,9 @@ export async function startSample(options: Parameters<typeof startTestServer>[0]
   const server = await startTestServer({
     renderer: path.resolve('dist/renderer'),
     now: () => new Date(clock.now().getTime() + ahead),
+    prepare: services => createSample(services, clock),
     ...options,
   })
-  await createSample(server.server.services, clock)
   const browser: Browser = await launchPlainBrowser()
   let founder: ReturnType<BrowserContext['storageState']> | undefined
 

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createTRPCClient, httpLink, httpSubscriptionLink, splitLink, type TRPCClient } from '@trpc/client'
 import { EventSource } from 'eventsource'
+import type { Services } from '../context.ts'
 import { type ApiServerOptions, createApiServer } from '../create-api-server.ts'
 import { FAL } from '../integrations/fal/ask-fal.ts'
 import type { AppRouter } from '../router.ts'
@@ -11,7 +12,12 @@ import type { RunnerItem, TurnRequest } from '../runner/records.ts'
 
 export type Client = TRPCClient<AppRouter>
 
-export async function startTestServer(options: Partial<ApiServerOptions> = {}) {
+interface TestOptions extends Partial<ApiServerOptions> {
+  /** Writes records before the clocks start, which would take up whatever is due meanwhile. */
+  prepare?(services: Services): Promise<unknown>
+}
+
+export async function startTestServer({ prepare, ...options }: TestOptions = {}) {
   const folder = options.folder ?? (await mkdtemp(join(tmpdir(), 'quorvane-api-')))
   const codes = new Map<string, string>()
   const server = createApiServer({
@@ -27,6 +33,7 @@ export async function startTestServer(options: Partial<ApiServerOptions> = {}) {
     gmail: { outbox: 'smtp://127.0.0.1:1', inbox: 'imap://127.0.0.1:1' },
     ...options,
   })
+  await prepare?.(server.services)
   const address = await server.listen()
 
   const post = (path: string, body: unknown, headers: Record<string, string> = {}) =>
