@@ -170,6 +170,37 @@ test('an initiative freezes what it designs against, and only adds to it later',
   expect(outcome).toEqual({ kind: 'failed', message: 'Invalid or changed frozen Initiative source' })
 })
 
+test('an initiative designs in the company’s theme where no design of it is here', async () => {
+  const studio = studioWithAuthor(TEA)
+  const { themeAuthority } = studio.workspace
+  themeAuthority.applyProposal(themeAuthority.stageProposal(themeProposal('p')).id)
+  const { delivered } = await run(studio, { initiativeContext: packet({}) })
+  const theme = studio.store.workspacePath(delivered[0]!.projectId!, 'references/theme.css')
+  expect(readFileSync(theme, 'utf8')).toBe(themeAuthority.active()!.css)
+  expect(studio.asked[0]!.tokenContextPacket).toContain('`references/theme.css`')
+})
+
+test('a design that fails says so in the founder’s words', async () => {
+  const { runAuthor } = scriptedAuthor(TEA, TEA, TEA, TEA)
+  const fault = { level: 'error' as const, message: 'Uncaught ReferenceError: tea is not defined' }
+  const studio = {
+    ...openStudio({
+      runAuthor,
+      execute: () => ({
+        ok: false,
+        reason: '1 console/load errors; 0 blocked assets',
+        consoleErrors: [fault],
+      }),
+    }),
+    asked: [],
+  }
+  const { delivered } = await run(studio, { initiativeContext: packet({}) })
+  expect(delivered[0]).toMatchObject({
+    summary: 'Tea: ReferenceError: tea is not defined',
+    failure: expect.stringContaining('screen-tea: console error'),
+  })
+})
+
 test('a published language installs whole on another device, once, and not when it was changed', async () => {
   const { store, workspace } = studioWithAuthor()
   const { studioStore, themeAuthority } = workspace

@@ -1,8 +1,11 @@
 // A design that an initiative asked for, made on this device without anybody at the screen.
+
 import { setTimeout as wait } from 'node:timers/promises'
 import { STUDIO_DEFAULT_MODEL } from '@shared/studio/default-model.ts'
+import { failureReasons } from '@shared/studio/failure-reasons.ts'
 import type { GenerationRequest } from '@shared/studio/generation.ts'
 import type { BuildHandoff } from '../turns/leaving/build-handoff.ts'
+import { livePages } from '../turns/live/live-screens.ts'
 import type { StudioHandlers } from '../turns/studio-handlers.ts'
 import { CLOSED } from '../turns/turns.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
@@ -82,7 +85,10 @@ export async function runStudioJob(
       () => {},
     )
     if (!result.ok) {
-      const summary = result.message || 'Native Studio generation failed.'
+      const screens = await livePages(store, projectId)
+      const summary =
+        failureReasons(result.message ?? '', screens).join('\n') || 'Native Studio generation failed.'
+      // The agent that asked reads the designer's own words.
       throw new JobFailed({ summary, failure: result.message || result.error || summary })
     }
     // Nobody is here to answer; the former checkpoint is not what was asked for.

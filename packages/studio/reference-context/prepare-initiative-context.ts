@@ -27,6 +27,7 @@ import {
 
 const MAX_PACKET = 32 * 1024 ** 2
 const INDEX = 'REFERENCE_INDEX.md'
+const THEME = 'references/theme.css'
 
 export interface InitiativeContextInput {
   store: WorkspaceStore
@@ -138,6 +139,12 @@ async function freeze(
   for (const { path, bytes } of files) write(path, bytes)
 
   const notes = [...authority.notes, standing(authority, packet)]
+  if (activeTheme && !project) {
+    write(THEME, Buffer.from(activeTheme.css))
+    notes.push(
+      `The company’s theme is \`${THEME}\`: light values in \`:root\`, dark ones in \`[data-theme="dark"]\`, and its typography classes. Copy it into a stylesheet of the project that every screen imports, and take colours, type, spacing and radii from its names.`,
+    )
+  }
   const shown = project ? referenceScreens(project.screens, prompt, project.origin === 'code') : []
   for (const [index, screen] of shown.entries()) {
     const path = `references/images/existing-${index + 1}.png`

@@ -1,4 +1,5 @@
 import { studioFailureMessage } from '@shared/studio/failure-message.ts'
+import { failureReasons } from '@shared/studio/failure-reasons.ts'
 import type { ConversationMessage, ConversationReceipt, WorkspacePageEntry } from '@shared/studio/project.ts'
 import { memo, type ReactNode, useEffect, useRef } from 'react'
 import { Button } from '../../../components/Button.tsx'
@@ -11,7 +12,6 @@ import type { Generation } from '../studio/generation.ts'
 import styles from './conversation.module.css'
 import { studioConversationText } from './conversation-text.ts'
 import type { DesignTalk, TurnFailure } from './design-talk.ts'
-import { failureReasons } from './failure-reason.ts'
 import { formatDurationMs, withoutLegacyCost } from './message-text.ts'
 
 interface Props {

@@ -169,6 +169,8 @@ function DesignLine({
   const status = designStatus(job, superseded)
   return (
     <StreamLine
+      // Opens with its result, though it stood here closed while the designer was at work.
+      key={String(job.artifactId)}
       icon={<Palette />}
       kind="Design"
       title={job.title}

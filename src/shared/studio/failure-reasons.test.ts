@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { failureReasons } from './failure-reason.ts'
+import { failureReasons } from './failure-reasons.ts'
 
 test.each([
   [
