@@ -1,4 +1,5 @@
 // Customers who write to the founder's mailbox: their letters become cases, and approved answers join the thread.
+import type { Socket } from 'node:net'
 import { buffer } from 'node:stream/consumers'
 import PostalMime, { type Email } from 'postal-mime'
 import { SMTPServer } from 'smtp-server'
@@ -9,6 +10,7 @@ import { type StoredLetter, startInbox } from '../testing/inbox-stand-in.ts'
 const now = new Date('2026-03-10T12:00:00Z')
 const sent: Email[] = []
 let refusal: Error | null = null
+let hangsUp = false
 let inbox: Awaited<ReturnType<typeof startInbox>>
 let at: FounderAtWork
 let own: { workspaceSlug: string }
@@ -21,6 +23,11 @@ const outbox = new SMTPServer({
   onData: (stream, _, done) =>
     void buffer(stream).then(async data => {
       const letter = await PostalMime.parse(data)
+      if (hangsUp) {
+        for (const one of (outbox as unknown as { connections: Set<{ _socket: Socket }> }).connections)
+          one._socket.destroy()
+        return
+      }
       if (refusal) return done(refusal)
       sent.push(letter)
       done()
@@ -44,6 +51,7 @@ beforeEach(async () => {
   inbox.letters.length = 0
   sent.length = 0
   refusal = null
+  hangsUp = false
   const { id: workspaceId, slug } = await at.founder.createWorkspace({ name: 'Harbour', timezone: 'UTC' })
   own = { workspaceSlug: slug }
   const saved = await at.founder.saveGmailConnection({
@@ -164,6 +172,7 @@ it('keeps whole threads, goes on after what it has seen, and opens a closed case
   await use()
   comes('1', 'ann@example.com', 'Is a berth free?')
   comes('1', 'bo@harbour.example', 'Which week?')
+  comes('1', 'ada@harbour.example', 'Not said yet', { isDraft: true })
   for (let more = 3; more <= 12; more++) comes(String(more), 'ann@example.com', `Question ${more}`)
   for (let more = 0; more < 45; more++) comes('99', 'no-reply@shop.example', 'Paid')
   expect(await sync()).toEqual({ imported: 11, more: true, skipped: false })
@@ -220,6 +229,18 @@ it('sends exactly the approved answer into the thread, to who wrote', async () =
     { subject: 'Re: Berths', inReplyTo: '<question@x>', to: [{ address: 'ann@example.com' }] },
   ])
   expect(sent[0]!.text?.trim()).toBe('Yes, from Monday.')
+})
+
+it('answers nobody twice where Gmail did not confirm the first letter', async () => {
+  await use()
+  comes('1', 'ann@example.com', 'Is a berth free?')
+  await sync()
+  const { approve } = await answer('Yes.')
+  hangsUp = true
+  expect(await approve()).toMatchObject({ status: 'Approved', error: true })
+  hangsUp = false
+  await expect(answer('Yes.').then(again => again.approve())).rejects.toThrow('Say first what you found')
+  expect(sent).toEqual([])
 })
 
 it('sends nothing when the customer wrote again, and says why Gmail refused', async () => {
