@@ -51,10 +51,7 @@ export function RadioMenu({
         data-tooltip={tooltip}
         className={classes(controls.select, controls[size === 'sm' ? 'chip' : 'bar'], className)}
       >
-        {/* Its value, which the description says. */}
-        <span aria-hidden="true" className={controls.selectText}>
-          {shown}
-        </span>
+        <span className={controls.selectText}>{shown}</span>
         <Caret />
       </DropdownMenu.Trigger>
       <DropdownMenu.Portal>

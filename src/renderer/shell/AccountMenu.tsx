@@ -22,9 +22,14 @@ export function AccountMenu() {
       label="Account"
       className={styles.account}
       trigger={
-        <button type="button" className={styles.avatar} title={title} aria-label={title}>
-          <span aria-hidden="true">{founderInitials(user.name, user.email)}</span>
-        </button>
+        <button
+          type="button"
+          className={styles.avatar}
+          title={title}
+          aria-label={title}
+          // A picture of the name, no words of its own.
+          data-initials={founderInitials(user.name, user.email)}
+        />
       }
     >
       <div>

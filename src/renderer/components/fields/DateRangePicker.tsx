@@ -42,8 +42,7 @@ export function DateRangePicker(props: DateRangePickerProps) {
       trigger={
         <Button disabled={disabled} aria-label={label} title={shown} className={styles.trigger}>
           <CalendarDays size={15} aria-hidden="true" />
-          {/* Its value, which the title says. */}
-          <span aria-hidden="true">{shown}</span>
+          {shown}
           <Caret />
         </Button>
       }
