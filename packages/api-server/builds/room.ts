@@ -10,6 +10,7 @@ import { saveTask } from '../work/save-task-tool.ts'
 import { build } from './instructions.ts'
 import { mayBegin } from './may-begin.ts'
 import { endBuild } from './own-record.ts'
+import { followTurn } from './settle-task.ts'
 import { taskSituation } from './situation.ts'
 import { tellInitiative } from './tell-initiative.ts'
 
@@ -32,5 +33,6 @@ export const buildRoom: Room = {
   ],
   mayBegin,
   reopen: (store, { id }) => endBuild(store, id, null),
+  turnChanged: followTurn,
   finished: tellInitiative,
 }

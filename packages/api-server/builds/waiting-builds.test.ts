@@ -119,3 +119,30 @@ it('asks in its initiative too, once, and the board counts what is shown', async
   expect(row).toMatchObject({ id: missionId, pendingPrompts: 2 })
   expect((await client.getBuildSession.query({ sessionId })).pendingPrompts).toHaveLength(1)
 })
+
+it('takes its task along, so that the home screen says what waits for review', async () => {
+  const { client, workspaceSlug } = founder
+  const status = async () =>
+    (await client.getWorkItem.query({ workspaceSlug, recordId: first }))?.document.status
+  const sessionId = await build(first, 'Write the prices')
+  const turn = async (turns: number) => {
+    await until(() => device.turns.filter(one => one.sessionId === sessionId).length === turns)
+    return device.heard.findLast(item => item.kind === 'turn')!.executionId
+  }
+  const end = async (executionId: string) =>
+    client.answerRunnerWork.mutate({ executionId, outcome: { kind: 'completed' } })
+  const begun = await turn(1)
+  expect(await status()).toBe('in_progress')
+  await end(begun)
+  expect(await status()).toBe('in_review')
+  const [row] = await client.listMissionBoard.query({ workspaceSlug })
+  expect(row).toMatchObject({ tasks: { waiting: 1 } })
+
+  await client.steerMission.mutate({ sessionId, content: 'Ask the harbour first' })
+  const again = await turn(2)
+  expect(await status()).toBe('in_progress')
+  // What its agent says of the task holds.
+  await use('save_task', { taskId: first, fields: { status: 'blocked' } })
+  await end(again)
+  expect(await status()).toBe('blocked')
+})
