@@ -245,6 +245,19 @@ it('imports what comes after a conversation that never ends', async () => {
   expect([messages.length, messages.at(-1)?.content]).toEqual([1000, '1000'])
 })
 
+it('takes a conversation of which the source knows little, and its status by the value alone', async () => {
+  const nothing = { subject: null, customer: null, topic: null, severity: null }
+  desk.writes('a', 'Where is my refund?')
+  Object.assign(desk.conversations.get('a')!, { ...nothing, status: 'waiting' })
+  desk.writes('b', 'Thanks!')
+  Object.assign(desk.conversations.get('b')!, { ...nothing, status: 'closed' })
+  expect(await sync()).toMatchObject({ imported: 2 })
+  expect(await open()).toMatchObject({
+    sourceStatus: { value: 'waiting', label: 'Waiting on customer', category: 'pending' },
+  })
+  expect(await listed('resolved')).toHaveLength(1)
+})
+
 it('says so when the source is gone, and keeps the cases', async () => {
   desk.writes('a', 'Where is my refund?')
   await sync()

@@ -4,7 +4,12 @@ import type { ConnectionRow } from '../integrations/connection.ts'
 import { answerOf, askOnce } from '../integrations/tool-server/ask-once.ts'
 import { addressOf } from '../integrations/tool-server/company-server.ts'
 import { type ToolServer, withToolServer } from '../integrations/tool-server/connect.ts'
-import { pageSchema, type SupportTools, supportToolsOf } from '../integrations/tool-server/support-tools.ts'
+import {
+  knownStatus,
+  pageSchema,
+  type SupportTools,
+  supportToolsOf,
+} from '../integrations/tool-server/support-tools.ts'
 import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import type { SupportSource } from './support-source.ts'
@@ -36,12 +41,12 @@ export const withToolServerSource = <Result>(
 
 async function read(
   server: ToolServer,
-  { list }: SupportTools,
+  tools: SupportTools,
   given: { cursor?: string } | { conversation: string },
 ) {
   let answer: unknown
   try {
-    const told = await server.call(list.tool, given, '')
+    const told = await server.call(tools.list.tool, given, '')
     if (told.isError) throw new Error('The tool failed.')
     answer = answerOf(told)
   } catch {
@@ -54,7 +59,13 @@ async function read(
       'BAD_REQUEST',
       `The support source answered what Quorvane can’t read (${page.error.issues[0]!.path.join('.') || 'answer'}).`,
     )
-  return page.data
+  return {
+    ...page.data,
+    conversations: page.data.conversations.map(({ status, ...conversation }) => ({
+      ...conversation,
+      status: status && knownStatus(status, tools),
+    })),
+  }
 }
 
 function callOf({ reply, setStatus }: SupportTools, conversation: string, command: CaseCommand) {

@@ -41,7 +41,7 @@ export function cxInboxItem(item: ListedCase): CxInboxItem {
     customerRef: item.customerRef,
     sourceStatus: item.sourceStatus,
     investigation: item.investigation,
-    topic: source?.topic || 'Manual',
+    topic: source ? source.topic : 'Manual',
     unansweredAt: item.work.lastUnansweredCustomerAt,
   }
 }

@@ -10,6 +10,7 @@ export const sourceStatusSchema = z.object({
   label: z.string().max(200).optional(),
   category: z.string().max(40),
 })
+type SourceStatus = z.output<typeof sourceStatusSchema>
 
 const offerSchema = z.discriminatedUnion('does', [
   /** Takes {cursor?} and answers a page of what changed since; or {conversation}, the id of one. */
@@ -49,14 +50,35 @@ const latestOf = <Message extends { at: string }>(messages: Message[]) =>
     : messages
 
 const text = (longest: number) => z.string().transform(value => value.slice(0, longest))
+/** What a server has nothing for it leaves out, or says `null`. */
+const optionalText = (longest: number) =>
+  text(longest)
+    .nullish()
+    .transform(value => value ?? '')
+
+/** Servers that set a status by its value name it so in their conversations too; what it means says their offer. */
+const statusSchema = z.union([
+  sourceStatusSchema,
+  z
+    .string()
+    .min(1)
+    .max(200)
+    .transform((value): SourceStatus => ({ value, category: '' })),
+])
+
+export const knownStatus = (status: SourceStatus, { setStatus }: SupportTools): SourceStatus =>
+  (!status.category && setStatus?.statuses.find(({ value }) => value === status.value)) || status
 
 export const conversationSchema = z.object({
   id: z.string().min(1).max(200),
-  subject: text(500).default(''),
-  customer: text(200).default(''),
-  topic: text(100).default(''),
-  severity: text(40).optional(),
-  status: sourceStatusSchema.nullish(),
+  subject: optionalText(500),
+  customer: optionalText(200),
+  topic: optionalText(100),
+  severity: text(40)
+    .nullish()
+    .transform(value => value ?? undefined)
+    .optional(),
+  status: statusSchema.nullish(),
   messages: z
     .array(
       z.object({
@@ -74,6 +96,6 @@ export const pageSchema = z.object({
   conversations: z.array(conversationSchema).max(200),
   /** From which the next call goes on, also after the last page. */
   cursor: z.string().max(2000).nullish(),
-  more: z.boolean().default(false),
+  more: z.boolean().nullish().transform(Boolean),
 })
 export type ConversationPage = z.output<typeof pageSchema>

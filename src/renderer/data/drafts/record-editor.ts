@@ -118,9 +118,11 @@ export function useRecordEditor<Document extends Versioned, Record extends Saved
 
   const latest = record?.document ?? start
   const isBehind = ({ from }: Edits<Document>) => record !== null && !draft.isBusy && isNewer(latest, from)
-  // Saved by a request whose answer nobody waited for.
+  // Saved by a request whose answer nobody waited for, or nothing that would be missed.
   const isTaken =
-    draft.value !== null && isBehind(draft.value) && isEmpty(differing(draft.value.edits, latest))
+    draft.value !== null &&
+    isBehind(draft.value) &&
+    isEmpty(differing(carry(draft.value.edits, draft.value.from, latest), latest))
   useEffect(() => {
     if (isTaken) draft.clear()
   }, [isTaken, draft])

@@ -42,7 +42,7 @@ function Detail({ item }: { item: CxInboxItem }) {
           : preview || customerRef || 'No message yet'}
       </span>
       <span className={styles.meta}>
-        <span>{caseLabel(topic)}</span>
+        {topic && <span>{caseLabel(topic)}</span>}
         {unansweredAt && <span>{cxWaitingAge(unansweredAt)}</span>}
         <CaseInvestigationStatus investigation={investigation} />
       </span>

@@ -38,7 +38,7 @@ export function CaseThread({ record: { messages, source }, notice, error, retry 
         />
       )}
       <p className={styles.origin}>
-        <Chip>{source ? displayCase(source.topic) : 'Manual case'}</Chip>
+        {source?.topic !== '' && <Chip>{source ? displayCase(source.topic) : 'Manual case'}</Chip>}
         {messages[0] && <span>Reported {formatDateTime(messages[0].at)}</span>}
       </p>
       {notice && (

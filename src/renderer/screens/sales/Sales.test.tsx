@@ -279,6 +279,26 @@ test('what founder and agent wrote on a lead at once is saved together', async (
   ])
 })
 
+test('a message that the agent writes takes the place of one that the founder hasn’t begun', async () => {
+  const at = '2026-03-02T12:00:00Z'
+  let document: SalesLead = { ...emptySalesLead(at), title: 'Ada', revision: 1 }
+  const { user, queryClient } = renderScreen(
+    <Sales />,
+    {
+      listSalesRecords: salesOverview(),
+      listMissionBoard: [],
+      getSalesRecord: () => salesRecordDetail({ id: 'a', document }),
+    },
+    { route: '/sales/a', path: '/sales/:recordId' },
+  )
+  await user.click(await screen.findByRole('button', { name: 'Write draft' }))
+  const written = { id: 'd', kind: 'draft' as const, text: 'Hello', at, subject: 'Berths' }
+  document = { ...document, revision: 2, activities: [written] }
+  await act(() => queryClient.invalidateQueries())
+  await waitFor(() => expect(screen.getByRole('textbox', { name: 'Subject' })).toHaveValue('Berths'))
+  expect(screen.queryByText(/^Newer saved revision/)).toBeNull()
+})
+
 test('a new lead needs a name, and then has a page of its own', async () => {
   const { user, address, called } = open('/sales/new')
   await user.click(await screen.findByRole('button', { name: 'Create lead' }))

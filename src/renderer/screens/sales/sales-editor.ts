@@ -27,6 +27,11 @@ interface Opened<Document> {
 const written = (mine: SalesActivity, newer: SalesActivity): SalesActivity =>
   newer.kind === 'draft' ? { ...newer, subject: mine.subject, text: mine.text } : newer
 
+const isDraft = ({ kind }: SalesActivity) => kind === 'draft'
+/** An agent may have written the message before the founder typed anything. */
+const withoutEmptyDraft = (mine: SalesActivity[], newer: SalesActivity[]) =>
+  newer.some(isDraft) ? mine.filter(one => !isDraft(one) || one.text || one.subject) : mine
+
 const drafts = recordDrafts<SalesLead | SalesAudience>('qv:sales-record')
 
 /** One lead or audience and what the founder changed of it. */
@@ -45,7 +50,12 @@ export function useSalesEditor<Document extends SalesLead | SalesAudience>(opene
       edits.activities
         ? {
             ...edits,
-            activities: joinLists(edits.activities, from.activities ?? [], newer.activities, written),
+            activities: joinLists(
+              withoutEmptyDraft(edits.activities, newer.activities),
+              from.activities ?? [],
+              newer.activities,
+              written,
+            ),
           }
         : edits,
     save: (document, requestId) =>

@@ -57,7 +57,7 @@ export function SettingsIntegrations() {
         <ListRow
           {...row('company-mcp')}
           lead={<Server size={16} aria-hidden="true" />}
-          detail="Operations that your own software offers"
+          detail="Metrics, customers’ cases and operations of your own software"
           cells={[
             stateOf(
               toolServer,
