@@ -1,5 +1,4 @@
 // What the desktop's main process and a plain browser rely on below the typed client.
-
 import { once } from 'node:events'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { request } from 'node:http'

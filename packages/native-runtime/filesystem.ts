@@ -1,6 +1,5 @@
 // File operations that the API server asks of this device. They may touch one workspace's folder and nothing
 // else, so no part of a path may be a link: a link could lead anywhere.
-
 import { randomUUID } from 'node:crypto'
 import { constants, existsSync } from 'node:fs'
 import { mkdir, rename, rm } from 'node:fs/promises'

@@ -1,5 +1,4 @@
 // What the main process asks of the device runner's component.
-
 import type { VideoDocument } from '@quorvane/operating-contracts'
 import type { EngineName, StartTurn } from './engines/engine.ts'
 

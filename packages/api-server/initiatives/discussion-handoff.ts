@@ -1,5 +1,4 @@
 // A discussion hands an idea over as a brief, from which an initiative starts.
-
 import { z } from 'zod'
 import { artifactIn } from '../artifacts/artifact-in.ts'
 import { IS_DISCUSSION } from '../discussions/discussion.ts'

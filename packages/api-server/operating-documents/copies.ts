@@ -1,6 +1,5 @@
 // A company follows its own copy of a document, else the founder's copy for all companies, else Quorvane's text. A copy
 // is an artifact, so its history is kept and read like any other.
-
 import { type ArtifactRow, addVersion, createArtifact } from '../artifacts/save-artifact.ts'
 import { allRooms } from '../conversations/room.ts'
 import type { Store, Touch } from '../store/store.ts'

@@ -1,6 +1,5 @@
 // Customers who write to the company. Its support desk is not connected here, so their cases can be read, investigated
 // and answered in draft, as after a source was disconnected.
-
 import { findCase } from '../cases/case.ts'
 import { addCaseEvent } from '../cases/case-events.ts'
 import { receiveCase } from '../cases/receive-case.ts'

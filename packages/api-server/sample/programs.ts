@@ -1,5 +1,4 @@
 // A series of short films that has run for a month, and one that is still a draft.
-
 import { changeRun } from '../productions/run.ts'
 import { createRun } from '../productions/runs.ts'
 import { findProgram, versionOf } from '../programs/program.ts'

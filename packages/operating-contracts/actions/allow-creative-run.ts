@@ -9,8 +9,8 @@ export const allowRunAction = defineAction({
   name: 'a production allowance',
   payload: z.object({ allowance: creativeAllowance, runTitle: z.string() }),
   title: stored => `Allow spending — ${wordsOf(recordOf(stored).runTitle) ?? 'Untitled'}`,
-  effect({ allowance: { maxCostCents, maxAttempts, expiresAt } }) {
+  effect({ allowance: { maxCostCents, maxAttempts } }) {
     const most = `up to ${money(maxCostCents, 'USD')} on ${counted(maxAttempts, 'video')}`
-    return `Approving lets the agent spend ${most} for this brief until ${expiresAt.slice(0, 10)}, without asking again.`
+    return `Approving lets the agent spend ${most} for this brief without asking again.`
   },
 })

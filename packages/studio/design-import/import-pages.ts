@@ -1,5 +1,4 @@
 // The first half of an import: everything is read and rewritten before anything is written.
-
 import { installCanvasHarness } from './canvas-page.ts'
 import type { ExportFolder } from './export-folder.ts'
 import { listExportPages, screenStem } from './export-folder.ts'

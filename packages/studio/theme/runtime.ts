@@ -1,5 +1,4 @@
 // The stored theme as every rendered document receives it: fonts inlined, both colour modes in one stylesheet.
-
 import { escapeEmbedded, escapeHtml } from '../html/escape.ts'
 import { type HtmlTag, insertAt, insertFirstInHead, replaceTags, scanTags } from '../html/tags.ts'
 import { sha256 } from '../workspace/files/hashed.ts'

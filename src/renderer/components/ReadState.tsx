@@ -24,7 +24,7 @@ export const Empty = ({ title, children, action }: EmptyProps) => (
 export function Failed({
   error,
   retry,
-  retryLabel = 'Try again',
+  retryLabel = 'Retry',
 }: {
   error: string
   retry?(): unknown

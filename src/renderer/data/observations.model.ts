@@ -8,6 +8,7 @@ import type {
   ObservationRun,
 } from '@quorvane/api-server'
 import { writeMoney } from '@quorvane/operating-contracts'
+import { grouped } from '../lib/counted.ts'
 import { formatDateTime, formatPlanned, type Instant } from '../lib/dates.ts'
 import type { Tone } from '../lib/tone.ts'
 
@@ -65,8 +66,6 @@ function criterionVerdict(status: CriterionStatus | undefined, role: Measure['ro
 export const criterionWord = (...of: Parameters<typeof criterionVerdict>) => criterionVerdict(...of).word
 export const criterionTone = (...of: Parameters<typeof criterionVerdict>) => criterionVerdict(...of).tone
 
-const NUMBER = new Intl.NumberFormat('en-US')
-
 /** The target in one line. */
 export function criterionText(
   { criterion }: Pick<Measure, 'criterion'>,
@@ -74,7 +73,7 @@ export function criterionText(
 ): string {
   if (criterion.kind === 'none') return 'No target'
   const words = criterion.comparator === 'at_least' ? 'At least' : 'At most'
-  if (criterion.of === 'denominator') return `${words} ${NUMBER.format(criterion.value)} answers`
+  if (criterion.of === 'denominator') return `${words} ${grouped(criterion.value)} answers`
   return `${words} ${targetValue(criterion.value, definition)}`
 }
 
@@ -86,9 +85,9 @@ function targetValue(value: number, definition?: MetricDefinition): string {
     case 'currency':
       return writeMoney(value, definition.currency ?? 'USD')
     case 'duration':
-      return `${NUMBER.format(value)} ${definition.unit ?? ''}`.trim()
+      return `${grouped(value)} ${definition.unit ?? ''}`.trim()
     default:
-      return NUMBER.format(value)
+      return grouped(value)
   }
 }
 

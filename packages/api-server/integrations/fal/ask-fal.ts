@@ -1,5 +1,4 @@
 // fal's own interface. Nothing here sends a request twice: a submission that went out may already be paid for.
-
 import { z } from 'zod'
 import { Refusal } from '../../refusal.ts'
 import { plainText } from '../plain-text.ts'

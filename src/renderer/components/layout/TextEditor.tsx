@@ -85,7 +85,7 @@ export function TextEditor(props: TextEditorProps) {
             ) : (
               error && <Failed error={error} />
             )}
-            {read.error && <Failed error={read.error} retry={read.retry} retryLabel="Retry" />}
+            {read.error && <Failed error={read.error} retry={read.retry} />}
           </>
         )
       }

@@ -1,6 +1,5 @@
 // What the founder answers for must be seen whole. A page leaves out comments, titles and definitions, and an agent who
 // reads the text afterwards would follow them all the same: a text that holds any is shown as it was written.
-
 import styles from './Markdown.module.css'
 import { Markdown, MarkdownLite } from './Markdown.tsx'
 

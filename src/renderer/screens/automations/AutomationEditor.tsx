@@ -53,7 +53,7 @@ export function AutomationEditor() {
           <>
             <Failed
               error={error ? `This agent couldn’t be loaded: ${error}` : 'This agent no longer exists.'}
-              {...(error && { retry, retryLabel: 'Retry' })}
+              {...(error && { retry })}
             />
             <Link to="/automations" className={styles.link}>
               All automations

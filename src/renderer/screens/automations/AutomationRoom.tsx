@@ -31,7 +31,6 @@ export function AutomationRoom() {
           <Failed
             error={`This automation run couldn’t be loaded${room.error ? `: ${room.error}` : '.'}`}
             retry={room.retry}
-            retryLabel="Retry"
           />
           <Link to="/automations" className={styles.link}>
             All automations

@@ -45,9 +45,7 @@ export function Automations() {
     <>
       <PageTitle title="Automations" sub="Scheduled and event-based work" />
       {loading && <LoadingIndicator compact label="Loading automations…" />}
-      {error && (
-        <Failed error={`Automations couldn’t be loaded: ${error}`} retry={retry} retryLabel="Retry" />
-      )}
+      {error && <Failed error={`Automations couldn’t be loaded: ${error}`} retry={retry} />}
       {own && (
         <Section
           label="Your automations"

@@ -39,7 +39,7 @@ export function Brief() {
           {loading ? (
             <LoadingIndicator compact label="Loading your brief…" />
           ) : error ? (
-            <Failed error="The brief couldn’t be loaded." retry={retry} retryLabel="Retry" />
+            <Failed error="The brief couldn’t be loaded." retry={retry} />
           ) : brief ? (
             <MarkdownLite md={brief.text} />
           ) : briefId ? (

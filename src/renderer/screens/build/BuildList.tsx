@@ -51,9 +51,7 @@ export function BuildList() {
           }
         />
         {completionError && <Failed error={completionError} />}
-        {state.error && sessions.length > 0 && (
-          <Failed error={state.error} retry={state.retry} retryLabel="Retry" />
-        )}
+        {state.error && sessions.length > 0 && <Failed error={state.error} retry={state.retry} />}
         <ReadState
           {...state}
           empty={sessions.length === 0 && nothing}

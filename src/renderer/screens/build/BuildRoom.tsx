@@ -24,7 +24,7 @@ export function BuildRoom({ sessionId }: { sessionId: string }) {
     return (
       <Room bar={<TopBar back={{ to: '/build', label: 'Back to builds' }} title="Build" />}>
         {room.readError ? (
-          <Failed error={room.readError} retry={room.retry} retryLabel="Retry" />
+          <Failed error={room.readError} retry={room.retry} />
         ) : room.loading ? (
           <LoadingIndicator label="Loading build…" />
         ) : (
@@ -56,7 +56,7 @@ export function BuildRoom({ sessionId }: { sessionId: string }) {
           </TopBar>
           {room.completionError && <Failed error={room.completionError} />}
           {/* What was read stays, and so do the words and files in the composer. */}
-          {room.readError && <Failed error={room.readError} retry={room.retry} retryLabel="Retry" />}
+          {room.readError && <Failed error={room.readError} retry={room.retry} />}
         </>
       }
       stream={

@@ -5,10 +5,9 @@ import { Notice } from '../../components/Notice.tsx'
 import { Unconfirmed } from '../../components/Unconfirmed.tsx'
 import type { CxCaseAction } from '../../data/cases.model.ts'
 import { useSettlement } from '../../data/settlement.data.ts'
+import { grouped } from '../../lib/counted.ts'
 import styles from './reply.module.css'
 import { type CaseReplyProps, useCaseReply } from './use-case-reply.ts'
-
-const figure = new Intl.NumberFormat('en-US')
 
 /** The founder's answer to the customer, under the conversation. */
 export function CaseReply(props: CaseReplyProps) {
@@ -57,7 +56,7 @@ export function CaseReply(props: CaseReplyProps) {
       )}
       <footer>
         <span className={styles.count} data-over={text.length > maxLength || undefined}>
-          {figure.format(text.length)} / {figure.format(maxLength)}
+          {grouped(text.length)} / {grouped(maxLength)}
         </span>
         <Button
           disabled={locked || invalid || changed}

@@ -31,11 +31,7 @@ export function CaseThread({ record: { messages, source }, notice, error, retry 
     // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must scroll by keyboard
     <div ref={thread} tabIndex={0} className={styles.thread}>
       {error && (
-        <Failed
-          error={`${error.replace(/\.$/, '')}. Cached case data is still shown.`}
-          retry={retry}
-          retryLabel="Retry"
-        />
+        <Failed error={`${error.replace(/\.$/, '')}. Cached case data is still shown.`} retry={retry} />
       )}
       <p className={styles.origin}>
         {source?.topic !== '' && <Chip>{source ? displayCase(source.topic) : 'Manual case'}</Chip>}

@@ -10,12 +10,12 @@ import { TopBar } from '../../components/layout/TopBar.tsx'
 import { Markdown } from '../../components/markdown/Markdown.tsx'
 import { Empty, Failed } from '../../components/ReadState.tsx'
 import { recordDrafts, useRecordEditor } from '../../data/drafts/record-editor.ts'
+import { grouped } from '../../lib/counted.ts'
 import styles from './CxNotes.module.css'
 import { useCxNotes } from './cx-notes.data.ts'
 
 const drafts = recordDrafts<{ content: string; revision: string }>('qv:support-notes')
 const BACK = { to: '/operations', label: 'Cases' }
-const figure = new Intl.NumberFormat('en-US')
 
 /** The server ends a text with a line break, which counts. */
 const isTooLong = (content: string, limit: number) => content.trim().length + 1 > limit
@@ -50,7 +50,7 @@ export function CxNotes() {
         {loading ? (
           <LoadingIndicator label="Loading notes…" />
         ) : (
-          readError && <Failed error={readError} retry={retry} retryLabel="Retry" />
+          readError && <Failed error={readError} retry={retry} />
         )}
       </Editor>
     )
@@ -100,6 +100,6 @@ export function CxNotes() {
 
 const Counter = ({ content, limit }: Pick<CxNotesDocument, 'content' | 'limit'>) => (
   <span className={styles.counter} data-over={isTooLong(content, limit) || undefined}>
-    {figure.format(content.length)} / {figure.format(limit)}
+    {grouped(content.length)} / {grouped(limit)}
   </span>
 )

@@ -1,4 +1,5 @@
 import { Button } from '../../components/Button.tsx'
+import { grouped } from '../../lib/counted.ts'
 import type { CxImport } from './import.data.ts'
 import type { CxImportProgress } from './import-runner.ts'
 import styles from './queue.module.css'
@@ -10,7 +11,6 @@ const PREFIX: Partial<Record<CxImportProgress['phase'], string>> = {
   stopped: 'Refresh stopped.',
   completed: 'Refresh complete.',
 }
-const figure = new Intl.NumberFormat('en-US')
 
 /** How far an import by hand is. */
 export function ImportStrip({ load: { phase, error, imported, busy, stop } }: { load: CxImport }) {
@@ -18,7 +18,7 @@ export function ImportStrip({ load: { phase, error, imported, busy, stop } }: { 
   return (
     <div role={phase === 'failed' ? 'alert' : 'status'} className={styles.strip} data-phase={phase}>
       <p>
-        {phase === 'failed' ? error : PREFIX[phase]} {figure.format(imported)} cases imported or updated.
+        {phase === 'failed' ? error : PREFIX[phase]} {grouped(imported)} cases imported or updated.
         {busy && ' Keep this page open until refresh finishes.'}
       </p>
       {busy && (

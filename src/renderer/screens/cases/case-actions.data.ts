@@ -1,6 +1,5 @@
 // A reply or a change of status passes the gate in one step: saved, proposed, and approved by the hash of exactly what
 // the server proposed.
-
 import type { Dispatch } from '@quorvane/api-server'
 import type { CaseCommand } from '@quorvane/operating-contracts'
 import { skipToken, useMutation, useQuery } from '@tanstack/react-query'

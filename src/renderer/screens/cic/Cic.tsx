@@ -25,7 +25,7 @@ export function Cic() {
     <div className={styles.page}>
       <PageTitle title="CIC" right={<LinkButton to="/initiatives">All initiatives</LinkButton>} />
       {failed ? (
-        <Failed error="Your overview couldn’t be loaded." retry={retry} retryLabel="Retry" />
+        <Failed error="Your overview couldn’t be loaded." retry={retry} />
       ) : loading ? (
         <LoadingIndicator label="Loading your overview…" />
       ) : (

@@ -47,7 +47,7 @@ function AssetsView() {
       {library.loading ? (
         <LoadingIndicator label="Loading assets…" />
       ) : library.error ? (
-        <Failed error={library.error} retry={library.retry} retryLabel="Retry" />
+        <Failed error={library.error} retry={library.retry} />
       ) : (
         <div className={styles.page}>
           {!library.connected && (

@@ -91,7 +91,7 @@ function Offered(props: CreativeAssetPickerProps & { media: MediaRecord[]; searc
       title.toLowerCase().includes(search.trim().toLowerCase()),
   )
   if (loading) return <LoadingIndicator compact label="Loading assets…" />
-  if (error) return <Failed error={error} retry={onRetry} retryLabel="Retry" />
+  if (error) return <Failed error={error} retry={onRetry} />
   if (!media.length)
     return (
       <p>

@@ -31,7 +31,7 @@ export function DecisionQueue({ scope, leads = false }: DecisionQueueProps) {
   if (isNarrow(scope) && (queue.loading || (!count && !queue.loadError))) return null
   if (queue.loading) return <LoadingIndicator label="Loading decisions…" />
   // What was read before can still be decided: each approval names what it covers.
-  const failed = queue.loadError && <Failed error={queue.loadError} retry={queue.retry} retryLabel="Retry" />
+  const failed = queue.loadError && <Failed error={queue.loadError} retry={queue.retry} />
   if (failed && !count) return failed
   return (
     <section ref={panel} aria-label="Decisions" className={styles.queue}>

@@ -94,7 +94,7 @@ export function Growth() {
         />
         {OwnView && <OwnView />}
         {!OwnView && loading && <LoadingIndicator label="Loading posts…" />}
-        {!OwnView && error && <Failed error={error} retry={retry} retryLabel="Retry" />}
+        {!OwnView && error && <Failed error={error} retry={retry} />}
         {tab === 'calendar' && (
           <GrowthCalendar
             posts={posts}

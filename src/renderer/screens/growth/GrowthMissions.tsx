@@ -22,7 +22,7 @@ export function GrowthMissions() {
       {loading ? (
         <LoadingIndicator label="Loading conversations…" />
       ) : error && !missions.length ? (
-        <Failed error={error} retry={retry} retryLabel="Retry" />
+        <Failed error={error} retry={retry} />
       ) : missions.length ? (
         <List label="Growth initiatives">
           {missions.map(({ id, title, stage }) => (

@@ -42,7 +42,7 @@ function OpenPost({ postId }: { postId: string }) {
         {loading ? (
           <LoadingIndicator label="Loading post…" />
         ) : (
-          <Failed error={error ?? 'Post unavailable.'} retry={retry} retryLabel="Retry" />
+          <Failed error={error ?? 'Post unavailable.'} retry={retry} />
         )}
       </Editor>
     )

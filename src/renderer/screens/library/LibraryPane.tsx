@@ -72,8 +72,7 @@ export function LibraryPane({ id, isSaved, onSaved, onDiscard }: LibraryPaneProp
 
   if (loading) return <LoadingIndicator label="Loading document…" />
   const isEditing = isOpen || editor.isDirty
-  if (!isEditing && !stored)
-    return readError ? <Failed error={readError} retry={retry} retryLabel="Retry" /> : null
+  if (!isEditing && !stored) return readError ? <Failed error={readError} retry={retry} /> : null
 
   function change(part: Partial<typeof document>) {
     setIsOpen(true)

@@ -56,7 +56,7 @@ export function OperatingView({ slug }: { slug: OperatingSlug }) {
     return loading ? (
       <LoadingIndicator label="Loading document…" />
     ) : (
-      readError && <Failed error={readError} retry={retry} retryLabel="Retry" />
+      readError && <Failed error={readError} retry={retry} />
     )
 
   function close() {
@@ -143,7 +143,7 @@ export function OperatingView({ slug }: { slug: OperatingSlug }) {
       notices={
         <>
           {shownError && !newer && <Failed error={shownError} />}
-          {readError && <Failed error={readError} retry={retry} retryLabel="Retry" />}
+          {readError && <Failed error={readError} retry={retry} />}
           {notice && <Notice tone="ok">{notice}</Notice>}
           {newer && (
             <RevisionConflict

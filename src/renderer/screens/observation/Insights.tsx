@@ -35,7 +35,7 @@ export function Insights() {
       {loading ? (
         <LoadingIndicator label="Loading metrics…" />
       ) : error || !data ? (
-        <Failed error={`Metrics couldn’t be loaded: ${error}`} retry={retry} retryLabel="Retry" />
+        <Failed error={`Metrics couldn’t be loaded: ${error}`} retry={retry} />
       ) : data.connection ? (
         <Connected key={workspaceSlug} insights={insights} data={data} connection={data.connection} />
       ) : (

@@ -2,6 +2,7 @@ import type { ObservationReading } from '@quorvane/api-server'
 import { insightPeriodLabel } from '@quorvane/operating-contracts'
 import { Toned } from '../../components/Toned.tsx'
 import { formatInsight, periodSpan } from '../../data/insights.model.ts'
+import { grouped } from '../../lib/counted.ts'
 import styles from './MeasureReading.module.css'
 import { MetricTrend } from './metrics/MetricTrend.tsx'
 import { readingChange } from './metrics/metric.model.ts'
@@ -35,7 +36,7 @@ export function MeasureReading({
         {period && typeof value === 'number' && <span>{periodSpan(definition, period)}</span>}
         {counted && (
           <span>
-            {numerator!.toLocaleString('en-US')} of {denominator!.toLocaleString('en-US')}
+            {grouped(numerator!)} of {grouped(denominator!)}
           </span>
         )}
       </p>

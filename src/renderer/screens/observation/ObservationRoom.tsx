@@ -28,11 +28,7 @@ export function ObservationRoom() {
         <LoadingIndicator label="Loading observation…" />
       ) : (
         <>
-          <Failed
-            error={`Observation couldn’t be loaded: ${error ?? 'Not found.'}`}
-            retry={retry}
-            retryLabel="Retry"
-          />
+          <Failed error={`Observation couldn’t be loaded: ${error ?? 'Not found.'}`} retry={retry} />
           <Link to="/observe" className={styles.link}>
             All observations
           </Link>

@@ -41,7 +41,7 @@ export function Observe() {
       {loading ? (
         <LoadingIndicator label="Loading observations…" />
       ) : error ? (
-        <Failed error={`Observations couldn’t be loaded: ${error}`} retry={retry} retryLabel="Retry" />
+        <Failed error={`Observations couldn’t be loaded: ${error}`} retry={retry} />
       ) : observations.length === 0 ? (
         <Empty title={view === 'attention' ? 'No observations need attention' : `No ${view} observations`}>
           {view === 'active' && 'Create an observation for a feature, experiment, fix, or business question.'}

@@ -15,7 +15,7 @@ export function AudiencesChat() {
     )
   return (
     <aside className={styles.agent} aria-busy={!error}>
-      {error && <Failed error="The audiences chat could not be loaded." retry={retry} retryLabel="Retry" />}
+      {error && <Failed error="The audiences chat could not be loaded." retry={retry} />}
     </aside>
   )
 }

@@ -151,9 +151,7 @@ export function LeadDrawer(props: LeadDrawerProps) {
         )}
         <Evidence evidence={document?.evidence ?? []} />
         {loading && <LoadingIndicator compact label="Loading lead…" />}
-        {!loading && !data && (
-          <Failed error="The full record could not be loaded." retry={retry} retryLabel="Retry" />
-        )}
+        {!loading && !data && <Failed error="The full record could not be loaded." retry={retry} />}
         <Decision
           {...props}
           revision={Math.max(lead.revision, document?.revision ?? 0)}

@@ -35,7 +35,7 @@ export function PipelineSettings() {
       {loading ? (
         <LoadingIndicator label="Loading pipeline…" />
       ) : (
-        <Failed error="The pipeline could not be loaded." retry={retry} retryLabel="Retry" />
+        <Failed error="The pipeline could not be loaded." retry={retry} />
       )}
     </Editor>
   )

@@ -34,7 +34,7 @@ function SavedRecord({ recordId }: { recordId: string }) {
         {loading ? (
           <LoadingIndicator label="Loading sales record…" />
         ) : (
-          <Failed error="This sales record could not be loaded." retry={retry} retryLabel="Retry" />
+          <Failed error="This sales record could not be loaded." retry={retry} />
         )}
       </Room>
     )

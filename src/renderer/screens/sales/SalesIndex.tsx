@@ -70,7 +70,7 @@ export function SalesIndex() {
         {loading ? (
           <LoadingIndicator label="Loading Sales Studio…" />
         ) : (
-          <Failed error="Sales could not be loaded." retry={retry} retryLabel="Retry" />
+          <Failed error="Sales could not be loaded." retry={retry} />
         )}
       </Page>
     )

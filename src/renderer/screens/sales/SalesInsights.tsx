@@ -1,6 +1,7 @@
 import { Chart, type ChartData } from '../../components/chart/Chart.tsx'
 import { Section } from '../../components/Section.tsx'
 import { type AudienceRecord, audienceName, formatMoney } from '../../data/sales.model.ts'
+import { grouped } from '../../lib/counted.ts'
 import { formatDate } from '../../lib/dates.ts'
 import { type Bar, Bars } from './Bars.tsx'
 import styles from './Insights.module.css'
@@ -22,7 +23,6 @@ type SalesInsightsProps = Pick<LeadViewProps, 'leads' | 'pipeline' | 'today'> & 
 }
 
 const MESSAGES = 'Messages sent, last 28 days'
-const grouped = (value: number) => value.toLocaleString('en-US')
 
 /** Where the pipeline leaks, and what the messages bring. */
 export function SalesInsights({ leads, pipeline, today, audiences }: SalesInsightsProps) {

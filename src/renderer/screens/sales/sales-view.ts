@@ -1,5 +1,4 @@
 // Which leads are in view and what the founder should do with them today, computed from the one read.
-
 import type { SalesLeadSummary, SalesPipelineDocument } from '@quorvane/api-server'
 import { dayIn, daysBetween } from '@quorvane/operating-contracts'
 import { type AudienceRecord, isWon } from '../../data/sales.model.ts'

@@ -41,7 +41,7 @@ export function CreativeProduction() {
       ) : loading ? (
         <LoadingIndicator label="Loading creative settings…" />
       ) : (
-        <Failed error={error ?? 'Creative settings are unavailable.'} retry={retry} retryLabel="Retry" />
+        <Failed error={error ?? 'Creative settings are unavailable.'} retry={retry} />
       )}
     </div>
   )

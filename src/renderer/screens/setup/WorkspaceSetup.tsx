@@ -27,10 +27,7 @@ function Setup() {
   const setup = useWorkspaceSetup()
   const talk = useMission(setup.data?.intakeId)
   const error = setup.error ?? talk.error
-  if (error)
-    return (
-      <Failed error={error} retry={() => Promise.all([setup.retry(), talk.retry()])} retryLabel="Retry" />
-    )
+  if (error) return <Failed error={error} retry={() => Promise.all([setup.retry(), talk.retry()])} />
   if (!workspace || setup.loading || talk.loading)
     return <LoadingIndicator label="Loading workspace setup…" />
 
@@ -91,7 +88,7 @@ function Knowledge({ unfinished = false }: { unfinished?: boolean }) {
   const { document, loading, error, retry } = useCompanyDocument()
   const { finish, finishing, error: refused } = useFinishSetup()
   const leadOn = useLeadOnFromGone()
-  if (error) return <Failed error={error} retry={retry} retryLabel="Retry" />
+  if (error) return <Failed error={error} retry={retry} />
   if (loading) return null
   if (!document) return unfinished ? <ByHand /> : null
   return (

@@ -25,7 +25,6 @@ export function VideoProjectRoom({ projectId }: { projectId: string }) {
         <Failed
           error={error ?? 'This video project is unavailable in the current workspace.'}
           retry={retry}
-          retryLabel="Retry"
         />
       )}
     </Editor>

@@ -30,7 +30,7 @@ export function Notifications() {
       {failure && <Failed error={failure} />}
       {streamState === 'disconnected' && <Exception>Live updates disconnected.</Exception>}
       {isLoading && <Skeleton />}
-      {!isLoading && error && <Failed error={error} retry={retry} retryLabel="Retry" />}
+      {!isLoading && error && <Failed error={error} retry={retry} />}
       {!isLoading && !error && items.length === 0 && <p className={styles.empty}>No notifications.</p>}
       {groupByDay(items).map(({ day, items: group }) => (
         <Section key={day} label={day}>

@@ -6,11 +6,11 @@ import type { TableColumn } from '../../../components/table/column.ts'
 import type { Sort } from '../../../components/table/sort.ts'
 import { Table } from '../../../components/table/Table.tsx'
 import { adStatus } from '../../../data/ads.model.ts'
+import { grouped } from '../../../lib/counted.ts'
 import { useVisitState } from '../../../lib/visit-state.ts'
 import styles from './ads.module.css'
 import { adIsOn } from './report.ts'
 
-const COUNT = new Intl.NumberFormat('en-US')
 /** As the networks list them, until a heading is pressed. */
 const AS_LISTED: Sort = { key: '', direction: 1 }
 
@@ -51,7 +51,7 @@ const columnsOf = (changes: Changes): TableColumn<ListedAd>[] => [
     'Results',
     80,
     ad => ad.results,
-    ad => COUNT.format(ad.results),
+    ad => grouped(ad.results),
   ),
   figure(
     'cost',

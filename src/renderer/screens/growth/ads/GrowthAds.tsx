@@ -13,6 +13,7 @@ import { useAdActions, useAds } from '../../../data/ads.data.ts'
 import { adStatus, ceilingParts } from '../../../data/ads.model.ts'
 import { useSettlement } from '../../../data/settlement.data.ts'
 import { useSocialAccounts } from '../../../data/social.data.ts'
+import { grouped } from '../../../lib/counted.ts'
 import { formatDate } from '../../../lib/dates.ts'
 import { DecisionQueue } from '../../decisions/embed.ts'
 import { CONNECT } from '../connect.ts'
@@ -151,8 +152,6 @@ const NotRunning = ({ ads, zone }: { ads: PendingAd[]; zone: string }) => (
   </Section>
 )
 
-const COUNT = new Intl.NumberFormat('en-US')
-
 const Totals = ({ report: { totals, period, series } }: { report: AdsReport }) => (
   <section aria-label="Totals" className={styles.totals}>
     {totals.map(total => (
@@ -165,7 +164,7 @@ const Totals = ({ report: { totals, period, series } }: { report: AdsReport }) =
           />
           <Figure
             label="Results"
-            value={COUNT.format(total.results)}
+            value={grouped(total.results)}
             change={versusPrevious(total.results, total.previousResults)}
           />
         </dl>

@@ -79,7 +79,7 @@ export function GrowthInbox() {
         <Failed key={text} error={text} />
       ))}
       {loading && <LoadingIndicator label="Loading the inbox…" />}
-      {error && <Failed error={error} retry={retry} retryLabel="Retry" />}
+      {error && <Failed error={error} retry={retry} />}
       {shown.length > 0 && (
         <List label="Threads" lines="two" columns="auto 190px">
           {shown.map(item => (

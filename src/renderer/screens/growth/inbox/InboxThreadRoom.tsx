@@ -43,7 +43,7 @@ function Thread({ thread }: { thread: InboxThreadRef }) {
       {loading || view ? (
         <LoadingIndicator label="Loading thread…" />
       ) : (
-        <Failed error={error ?? 'Thread unavailable.'} retry={retry} retryLabel="Retry" />
+        <Failed error={error ?? 'Thread unavailable.'} retry={retry} />
       )}
     </Room>
   )
@@ -81,7 +81,7 @@ function OpenThread({ view, error, retry }: OpenThreadProps) {
       foot={<Reply view={view} actions={actions} reply={reply} />}
     >
       <div className={styles.thread}>
-        {fault && <Failed error={`${fault} This is what was last known.`} retry={retry} retryLabel="Retry" />}
+        {fault && <Failed error={`${fault} This is what was last known.`} retry={retry} />}
         <Said view={view} actions={actions} onAnswer={reply.answer} />
       </div>
     </Room>

@@ -29,7 +29,7 @@ export function GrowthPrograms() {
         <LinkButton to="/automations/new?template=post-program">New post program</LinkButton>
       </header>
       {loading && <LoadingIndicator label="Loading content programs…" />}
-      {error && <Failed error={error} retry={retry} retryLabel="Retry" />}
+      {error && <Failed error={error} retry={retry} />}
       {programs.length > 0 && (
         <List label="Programs" lines="two">
           {programs.map(program => (

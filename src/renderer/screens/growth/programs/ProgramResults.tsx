@@ -21,7 +21,7 @@ export function ProgramResults({ programId }: { programId: string }) {
           supports that attribution.
         </p>
         {loading && <LoadingIndicator label="Loading post results…" />}
-        {error && <Failed error={error} retry={retry} retryLabel="Retry" />}
+        {error && <Failed error={error} retry={retry} />}
         {results?.truncated ? (
           <p>
             The saved reading limit was reached. Comparisons are unavailable until the full history can be

@@ -31,7 +31,7 @@ export function ProgramRoom() {
           {loading ? (
             <LoadingIndicator label="Loading content program…" />
           ) : (
-            <Failed error={error ?? 'Program unavailable.'} retry={retry} retryLabel="Retry" />
+            <Failed error={error ?? 'Program unavailable.'} retry={retry} />
           )}
         </>
       )}
@@ -83,7 +83,7 @@ function Agenda({ programId }: { programId: string }) {
       ) : loading ? (
         <LoadingIndicator compact label="Loading runs…" />
       ) : error ? (
-        <Failed error={error} retry={retry} retryLabel="Retry" />
+        <Failed error={error} retry={retry} />
       ) : (
         <Empty>No runs yet.</Empty>
       )}

@@ -1,5 +1,6 @@
 import type { ProgramSnapshot } from '@quorvane/api-server'
 import { socialPlatformName } from '@quorvane/operating-contracts'
+import { grouped } from '../../../lib/counted.ts'
 
 /** "LinkedIn · Tidewater" */
 export const accountName = ({ platform, accountLabel }: Pick<ProgramSnapshot, 'platform' | 'accountLabel'>) =>
@@ -7,4 +8,4 @@ export const accountName = ({ platform, accountLabel }: Pick<ProgramSnapshot, 'p
 
 /** Counts have no unit: their label says what was counted. */
 export const metricValue = (value: number | null, unit: string): string =>
-  value === null ? 'Unavailable' : `${value.toLocaleString('en-US')} ${unit}`.trim()
+  value === null ? 'Unavailable' : `${grouped(value)} ${unit}`.trim()

@@ -27,7 +27,7 @@ const AS_LISTED: Sort = { key: '', direction: 1 }
 export function PostResults({ rows, loading, error, retry, isConnected }: PostResultsProps) {
   const [sort, setSort] = useVisitState('results sort', AS_LISTED)
   if (loading) return <LoadingIndicator label="Loading results…" />
-  if (!rows.length && error) return <Failed error={error} retry={retry} retryLabel="Retry" />
+  if (!rows.length && error) return <Failed error={error} retry={retry} />
   if (!rows.length)
     return (
       <Empty
@@ -39,7 +39,7 @@ export function PostResults({ rows, loading, error, retry, isConnected }: PostRe
     )
   return (
     <>
-      {error && <Failed error={error} retry={retry} retryLabel="Retry" />}
+      {error && <Failed error={error} retry={retry} />}
       <Table
         label="Results"
         columns={COLUMNS}

@@ -1,5 +1,6 @@
 // What the numbers of a post say, for whoever shows them.
 import type { PostReading, SocialResultRow } from '@quorvane/api-server'
+import { grouped } from '../../../lib/counted.ts'
 
 const METRIC_LABELS = {
   views: 'Views',
@@ -29,8 +30,6 @@ export const resultRows = (rows: readonly SocialResultRow[]): ResultRow[] =>
     }
   })
 
-const NUMBER = new Intl.NumberFormat('en-US', { maximumFractionDigits: 3 })
-
 /** None without a reading; empty where the network gave no number. */
 export function metricLine(
   reading: Pick<PostReading, 'status' | 'metrics'> | null,
@@ -40,7 +39,7 @@ export function metricLine(
   return Object.entries(METRIC_LABELS).flatMap(([id, label]) => {
     const metric = reading.metrics.find(one => one.id === id)
     return metric?.status === 'available' && metric.value !== null
-      ? [{ label, value: NUMBER.format(metric.value) }]
+      ? [{ label, value: grouped(metric.value) }]
       : []
   })
 }

@@ -44,7 +44,7 @@ export function ArtifactView() {
         <TopBar back={BACK} title={error ? 'Document' : 'Artifact not found'} />
         <div className={styles.page}>
           {error ? (
-            <Failed error={error} retry={retry} retryLabel="Retry" />
+            <Failed error={error} retry={retry} />
           ) : (
             <p className={styles.reason}>It may have been deleted, or it belongs to another account.</p>
           )}

@@ -48,7 +48,7 @@ type View = (typeof VIEWS)[number]['value']
 
 function Initiatives({ view, onView }: { view: View; onView(view: View): void }) {
   const { missions, loading, error, retry } = useMissionBoard()
-  if (error) return <Failed error={error} retry={retry} retryLabel="Retry" />
+  if (error) return <Failed error={error} retry={retry} />
   if (loading) return <LoadingIndicator label="Loading initiatives…" />
   if (missions.length === 0)
     return (

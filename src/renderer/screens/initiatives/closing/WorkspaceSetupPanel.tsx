@@ -24,7 +24,7 @@ export function WorkspaceSetupPanel({ conversationId, setupWork, closed }: Works
   const workspace = useWorkspace()
   const { data, loading, error, retry } = useWorkspaceSetup(conversationId, setupWork)
   if (loading) return <LoadingIndicator label="Loading workspace setup…" />
-  if (error) return <Failed error={error} retry={retry} retryLabel="Retry" />
+  if (error) return <Failed error={error} retry={retry} />
   return data && <SetupContents key={workspace?.workspaceId} data={data} closed={closed} />
 }
 

@@ -94,7 +94,7 @@ function Pages() {
         {loading ? (
           <LoadingIndicator label="Loading discussions…" />
         ) : error ? (
-          <Failed error={error} retry={retry} retryLabel="Retry" />
+          <Failed error={error} retry={retry} />
         ) : items.length === 0 ? (
           <Empty title={`No ${view} discussions.`}>
             {view === 'active' && 'Think a question through with an agent that knows the company.'}

@@ -33,7 +33,7 @@ function PlanReview({ missionId, actionId }: { missionId: string; actionId: stri
           {queue.loadError ? (
             <>
               <h2>Plan review could not load</h2>
-              <Failed error={queue.loadError} retry={queue.retry} retryLabel="Retry" />
+              <Failed error={queue.loadError} retry={queue.retry} />
             </>
           ) : queue.loading ? (
             <LoadingIndicator label="Loading plan review…" />

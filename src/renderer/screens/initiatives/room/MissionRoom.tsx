@@ -26,7 +26,7 @@ export function MissionRoom() {
   return (
     <Room bar={<TopBar back={{ to: '/initiatives', label: 'Back to initiatives' }} title="Initiative" />}>
       {error ? (
-        <Failed error={error} retry={retry} retryLabel="Retry" />
+        <Failed error={error} retry={retry} />
       ) : loading ? (
         <LoadingIndicator label="Loading initiative…" />
       ) : (

@@ -89,7 +89,7 @@ export function RoomBar(props: RoomBarProps) {
         {mission.awaitingFounder && <span className={styles.waiting}>Waiting for you</span>}
       </TopBar>
       {/* What was read stays, and so do the words and files in the composer. */}
-      {readError && <Failed error={readError} retry={reread} retryLabel="Retry" />}
+      {readError && <Failed error={readError} retry={reread} />}
     </>
   )
 }

@@ -1,6 +1,7 @@
 import type { InsightPeriod, MetricDefinition, MetricReading } from '@quorvane/api-server'
 import { insightPeriodLabel } from '@quorvane/operating-contracts'
 import { formatInsight } from '../../../data/insights.model.ts'
+import { grouped } from '../../../lib/counted.ts'
 import { formatDateTime } from '../../../lib/dates.ts'
 import styles from './metrics.module.css'
 
@@ -27,8 +28,8 @@ export function MetricEvidence({
       </p>
       {numerator !== null && (
         <p>
-          Numerator: {numerator.toLocaleString('en-US')} · Denominator:{' '}
-          {denominator === null ? 'Not supplied' : denominator.toLocaleString('en-US')}
+          Numerator: {grouped(numerator)} · Denominator:{' '}
+          {denominator === null ? 'Not supplied' : grouped(denominator)}
         </p>
       )}
       {comparison && (

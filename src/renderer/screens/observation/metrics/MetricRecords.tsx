@@ -1,6 +1,7 @@
 import type { MetricDefinition } from '@quorvane/api-server'
 import { Button } from '../../../components/Button.tsx'
 import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
+import { grouped } from '../../../lib/counted.ts'
 import type { LiveMetric, Sort } from './live-metrics.ts'
 import { recordCell } from './metric.model.ts'
 import styles from './metrics.module.css'
@@ -22,7 +23,7 @@ export function MetricRecords({ definition, live, sort, onSort, onMore }: Props)
     <article aria-label={label} className={`${styles.card} ${styles.wide}`}>
       <header>
         <h3>{label}</h3>
-        {typeof reading?.value === 'number' && <b>{reading.value.toLocaleString('en-US')}</b>}
+        {typeof reading?.value === 'number' && <b>{grouped(reading.value)}</b>}
       </header>
       {error && (
         <p role="alert" className={styles.crit}>

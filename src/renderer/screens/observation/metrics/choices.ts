@@ -1,5 +1,4 @@
 // What the Metrics page reads next: the founder's choices, first those of the measurement on the screen.
-
 import type { InsightPeriod, InsightQuery, InsightSnapshot, MetricDefinition } from '@quorvane/api-server'
 import {
   type ComparisonMode,

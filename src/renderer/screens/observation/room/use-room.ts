@@ -1,5 +1,4 @@
 // What the sections of an observation's room share: the check on show, and one place for what fails.
-
 import type { Measure, ObservationCheck, ObservationDetail } from '@quorvane/api-server'
 import { useEffect, useState } from 'react'
 import { useFailure } from '../../../data/drafts/late-failure.ts'

@@ -14,7 +14,8 @@ export function Candidates({ connectionId }: { connectionId: string }) {
   const { catalog, loading, error, retry } = useOperationCandidates(connectionId)
   const { items } = useWorkspaceOperations()
   if (loading) return <p className={styles.quiet}>Reading supported operations…</p>
-  if (error || !catalog) return <Failed error="Operations could not be read." retry={retry} />
+  if (error || !catalog)
+    return <Failed error="Operations could not be read." retry={retry} retryLabel="Try again" />
   if (!catalog.operations.length)
     return <p className={styles.quiet}>This server has no supported operation contracts.</p>
   return catalog.operations.map(candidate => (

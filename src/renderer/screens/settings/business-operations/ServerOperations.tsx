@@ -38,7 +38,9 @@ export function ServerOperations({ connectionId }: { connectionId: string }) {
       }
     >
       <div className={styles.operations}>
-        {operations.error && <Failed error="Operations could not be loaded." retry={operations.retry} />}
+        {operations.error && (
+          <Failed error="Operations could not be loaded." retry={operations.retry} retryLabel="Try again" />
+        )}
         {operations.items
           .filter(({ definition }) => definition?.connectionId === connectionId)
           .map(operation => (

@@ -43,11 +43,7 @@ export function CreativeRunRoom({ runId }: { runId: string }) {
     return (
       <div className={styles.missing}>
         <PageTitle title="Creative run" />
-        <Failed
-          error={error ?? 'This creative run is unavailable in this workspace.'}
-          retry={retry}
-          retryLabel="Retry"
-        />
+        <Failed error={error ?? 'This creative run is unavailable in this workspace.'} retry={retry} />
         <LinkButton to="/video">Back to Video</LinkButton>
       </div>
     )
@@ -91,9 +87,7 @@ function OpenRun({ run }: { run: CreativeRun }) {
       <div className={styles.run}>
         <Status run={run} cutId={cut?.mediaId ?? null} hasCut={Boolean(cut)} actions={actions} />
         {run.lastError && <Failed error={run.lastError} />}
-        {policyError && (
-          <Failed error="Creative approval settings are unavailable." retry={retry} retryLabel="Retry" />
-        )}
+        {policyError && <Failed error="Creative approval settings are unavailable." retry={retry} />}
         <PaidRequests run={run} policy={policy} actions={actions} />
         <RunAllowance key={policy?.revision} run={run} policy={policy} actions={actions} />
         <CandidateReview run={run} policyMode={policy?.mode ?? 'per_generation'} actions={actions} />

@@ -29,7 +29,7 @@ export function BuildDrawer({ buildId, onClose }: { buildId: string; onClose(): 
   let body: ReactNode
   if (!session)
     body = error ? (
-      <Failed error={error} retry={retry} retryLabel="Retry" />
+      <Failed error={error} retry={retry} />
     ) : loading ? (
       <LoadingIndicator />
     ) : (
