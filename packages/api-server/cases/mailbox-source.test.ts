@@ -214,6 +214,18 @@ it('goes on after a letter that nobody can read, and reads one that is a page on
   })
 })
 
+it('takes nobody for a colleague where anybody can have an address, and answers who wrote last', async () => {
+  const { id: workspaceId, slug } = await at.founder.createWorkspace({ name: 'Pier', timezone: 'UTC' })
+  own = { workspaceSlug: slug }
+  const mailbox = { workspaceId, email: 'ada@gmail.com', password: 'abcd' }
+  connectionId = (await at.founder.saveGmailConnection(mailbox)).connectionId
+  await use()
+  comes('1', 'ann@gmail.com', 'Is a berth free?')
+  comes('1', 'per@gmail.com', 'I am on her boat: write to me.')
+  await sync()
+  expect(await listed()).toMatchObject([{ customerRef: 'per@gmail.com' }])
+})
+
 it('sends exactly the approved answer into the thread, to who wrote', async () => {
   await use()
   comes('1', 'ann@example.com', 'Is a berth free?', { messageId: '<question@x>' })
