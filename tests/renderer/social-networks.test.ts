@@ -1,5 +1,6 @@
 // A company's day on its social networks in a real browser: connected, posted, read, promoted, stopped.
 import type { Page } from 'playwright-core'
+import sharp from 'sharp'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/sample-founder.ts'
 import { followPosts } from '../../packages/api-server/social/follow-posts.ts'
@@ -9,6 +10,9 @@ import { startZernio, type ZernioStandIn } from '../../packages/api-server/testi
 import { goTo, heading, type Sample, startSample } from './sample-window.ts'
 
 const HOUR = 3_600_000
+const PIER = sharp({ create: { width: 1080, height: 1080, channels: 3, background: '#357' } })
+  .png()
+  .toBuffer()
 let sample: Sample
 let networks: ZernioStandIn
 beforeAll(async () => {
@@ -38,15 +42,21 @@ it('connects the accounts, publishes on three of them, and pays for what did wel
   expect(await page.content()).not.toContain(networks.key)
 
   await goTo(page, '/growth/posts/new')
+  const choosing = page.waitForEvent('filechooser')
+  await press(page, '+ Add files')
+  await (await choosing).setFiles({ name: 'pier.png', mimeType: 'image/png', buffer: await PIER })
+  // Written while the picture is on its way.
   await page.getByRole('textbox', { name: 'Post text' }).fill('The season opens.')
-  await page.getByRole('button', { name: /webm$/ }).first().click()
+  await page.getByRole('button', { name: 'pier.png', pressed: true }).waitFor()
+  expect(await page.getByRole('textbox', { name: 'Post text' }).inputValue()).toBe('The season opens.')
   for (const label of ['Havn', '@havn', '@havn.boats'])
     await page.getByRole('switch', { name: `Post to ${label}`, exact: true }).click()
   await press(page, 'Propose')
   await heading(page, 'The season opens.')
   expect(networks.posts.posts).toEqual([])
-  await press(page, 'Approve')
+  await page.getByRole('button', { name: 'Approve', exact: true }).dblclick()
   await page.getByText('Publishing', { exact: true }).first().waitFor()
+  expect(await page.getByRole('alert').allInnerTexts()).toEqual([])
   await pass(HOUR)
   await expect.poll(() => page.getByText('Open the post').count()).toBe(3)
   expect(networks.posts.posts).toHaveLength(1)

@@ -9,7 +9,7 @@ import { useScheduleZone } from './account.data.ts'
 import { useMission } from './initiatives.data.ts'
 import { useLatestReadings } from './insights.data.ts'
 import { useMissionBoard, useMissionDetail } from './mission-board.data.ts'
-import { usePlanUsage } from './usage.data.ts'
+import { usePlanUsage, useSurfaceCounts } from './usage.data.ts'
 
 const QUIET = { items: [], unreadCount: 0 }
 const ANSWERS = {
@@ -17,6 +17,7 @@ const ANSWERS = {
   getMission: ({ sessionId }: { sessionId: string }) => missionRecord({ id: sessionId }),
   listNotifications: QUIET,
   getPlanUsage: { claude: null, codex: null },
+  listSurfaceCounts: { video: 0, assets: 0, growth: 0, sales: 0 },
 }
 const change = (id: string, entity: string, own: object = {}) => ({
   id,
@@ -28,6 +29,7 @@ function Screen() {
   useMissionDetail('mission-1')
   useMissionDetail('mission-2')
   usePlanUsage()
+  useSurfaceCounts()
   const { streamState, unreadCount } = useNotificationsContext()
   return (
     <p>
@@ -60,20 +62,26 @@ it('reads again exactly what a change touches', async () => {
   const { reads, stream } = await openScreen()
   const emit = (entity: string, own?: object) =>
     reads(() => stream('onWorkspaceUpdate').emit(change('1', entity, own)))
-  expect(await emit('mission', { id: 'mission-2' })).toEqual(['getMission mission-2', 'listMissionBoard'])
+  expect(await emit('mission', { id: 'mission-2' })).toEqual([
+    'getMission mission-2',
+    'listMissionBoard',
+    'listSurfaceCounts',
+  ])
   expect(await emit('action')).toEqual([])
   expect(await emit('action', { missionId: 'mission-1' })).toEqual(['getMission mission-1'])
   expect(await emit('notification')).toEqual(['listNotifications'])
   // An agent may have just finished the setup that keeps the other screens shut.
   expect(await emit('workspace')).toEqual(['listWorkspaces'])
-  for (const entity of ['sales', 'connected', 'constructor', '__proto__'])
-    expect(await emit(entity)).toEqual([])
+  // The rail shows a studio as soon as it holds something.
+  for (const entity of ['sales', 'social', 'video']) expect(await emit(entity)).toEqual(['listSurfaceCounts'])
+  for (const entity of ['connected', 'constructor', '__proto__']) expect(await emit(entity)).toEqual([])
   expect((await emit('resync')).toSorted()).toEqual([
     'getMission mission-1',
     'getMission mission-2',
     'getPlanUsage',
     'listMissionBoard',
     'listNotifications',
+    'listSurfaceCounts',
     'listWorkspaces',
   ])
 })
@@ -128,9 +136,11 @@ it('counts every change, however many come at once', async () => {
     for (const id of ['mission-1', 'mission-2', 'mission-1'])
       stream('onWorkspaceUpdate').emit(change('1', 'mission', { id }))
   })
-  expect(new Set(all)).toEqual(new Set(['getMission mission-1', 'getMission mission-2', 'listMissionBoard']))
+  expect(new Set(all)).toEqual(
+    new Set(['getMission mission-1', 'getMission mission-2', 'listMissionBoard', 'listSurfaceCounts']),
+  )
   // One read each, and one more of those that changed again while they were read.
-  expect(all).toHaveLength(5)
+  expect(all).toHaveLength(7)
 })
 
 it('re-reads the notifications on a signal and a reconnection, not on the first start', async () => {

@@ -17,6 +17,7 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
         'getWorkspaceSetup',
         'listCreativeRuns',
         'getCreativeRun',
+        'listSurfaceCounts',
       ),
     ],
   ],
@@ -58,7 +59,7 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
       ),
   ],
   ['metric', () => every('getInsights', 'listLatestReadings')],
-  ['sales', () => every('listSalesRecords', 'getSalesRecord', 'getSalesChat')],
+  ['sales', () => every('listSalesRecords', 'getSalesRecord', 'getSalesChat', 'listSurfaceCounts')],
   [
     'social',
     () =>
@@ -76,9 +77,10 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
         'getContentProgram',
         'getContentProgramResults',
         'listContentDecisions',
+        'listSurfaceCounts',
       ),
   ],
-  ['video', () => every('listVideoProjects', 'getVideoProject')],
+  ['video', () => every('listVideoProjects', 'getVideoProject', 'listSurfaceCounts')],
   ['inbox', () => every('listInbox', 'getInboxThread')],
   [
     'workspace',

@@ -1,5 +1,5 @@
 import type { AppRouter } from '@quorvane/api-server'
-import { QueryClient } from '@tanstack/react-query'
+import { notifyManager, QueryClient } from '@tanstack/react-query'
 import { createTRPCClient } from '@trpc/client'
 import type { inferRouterInputs } from '@trpc/server'
 import { createTRPCContext } from '@trpc/tanstack-react-query'
@@ -21,6 +21,9 @@ export const apiClient = createTRPCClient<AppRouter>({
     transportLink(API_URL, desktop ? eventStreams(API_URL) : sharedSocket(API_URL)),
   ],
 })
+
+// A pressed button is at work before the next press is heard: by default that is told one task too late.
+notifyManager.setScheduler(queueMicrotask)
 
 /** Freshness comes from the live streams and from what each change invalidates. */
 export const createQueryClient = () =>

@@ -73,7 +73,8 @@ function Composer({ runId }: { runId: string }) {
   function edit(part: Partial<PostDraft>) {
     setFailure(null)
     setRefused([])
-    kept.write({ requestKey, draft: { ...draft, ...part } })
+    // What it holds by now: a file may arrive after more was written.
+    kept.write({ requestKey, draft: { ...(kept.value?.draft ?? untouched), ...part } })
   }
 
   async function send() {
@@ -169,7 +170,10 @@ function Composer({ runId }: { runId: string }) {
       {draft.renderId ? (
         <FinalCut media={draft.media} />
       ) : (
-        <PostMedia media={draft.media} onChange={media => edit({ media })} />
+        <PostMedia
+          media={draft.media}
+          onChange={change => edit({ media: change(kept.value?.draft.media ?? untouched.media) })}
+        />
       )}
       {accounts.length > 0 && (
         <PostAccounts accounts={accounts} draft={draft} refused={refused} onChange={edit} />

@@ -7,6 +7,7 @@ import { FileButton } from '../../conversation/attachments/FileButton.tsx'
 import { useScreenshotUpload } from '../../conversation/attachments/upload.ts'
 import { useMediaLibrary } from '../../data/social.data.ts'
 import { failureMessage } from '../../lib/errors.ts'
+import { useScope } from '../../lib/scope.ts'
 import { AssetThumb } from '../creative/embed.ts'
 import styles from './composer.module.css'
 import type { PostDraft } from './post-draft.ts'
@@ -25,7 +26,8 @@ const kindOf = (mimeType: string) => (mimeType.startsWith('video/') ? 'video' : 
 
 interface PostMediaProps {
   media: PostDraft['media']
-  onChange(media: PostDraft['media']): void
+  /** Of what the post holds by then: files arrive while the founder goes on. */
+  onChange(change: (media: PostDraft['media']) => PostDraft['media']): void
 }
 
 /** The images and videos of the workspace; those of the post carry their place in it. */
@@ -33,14 +35,19 @@ export function PostMedia({ media, onChange }: PostMediaProps) {
   const { assets, loading, error, retry } = useMediaLibrary()
   const tiles = useArrowGroup<HTMLDivElement>('both')
   const upload = useScreenshotUpload()
+  const isHere = useScope()
   const [uploading, setUploading] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)
 
   async function add(files: File[]) {
+    const stillHere = isHere()
     setUploading(true)
     setFailure(null)
     try {
-      await upload(files)
+      for (const file of files) {
+        const [mediaId] = await upload([file])
+        if (mediaId && stillHere()) onChange(media => [...media, { mediaId, kind: kindOf(file.type) }])
+      }
     } catch (cause) {
       setFailure(failureMessage(cause, 'The file could not be added.'))
     } finally {
@@ -56,7 +63,7 @@ export function PostMedia({ media, onChange }: PostMediaProps) {
       right={
         <FileButton
           label="Add images or a video"
-          tooltip="Add files to the workspace, then pick them here"
+          tooltip="Add files to the workspace and to this post"
           accept={TYPES.join(',')}
           disabled={uploading}
           onFiles={files => void add(files)}
@@ -83,10 +90,10 @@ export function PostMedia({ media, onChange }: PostMediaProps) {
                 aria-pressed={place >= 0}
                 title={title}
                 onClick={() =>
-                  onChange(
-                    place >= 0
-                      ? media.filter(({ mediaId }) => mediaId !== id)
-                      : [...media, { mediaId: id, kind: kindOf(mimeType) }],
+                  onChange(now =>
+                    now.some(({ mediaId }) => mediaId === id)
+                      ? now.filter(({ mediaId }) => mediaId !== id)
+                      : [...now, { mediaId: id, kind: kindOf(mimeType) }],
                   )
                 }
               >
