@@ -59,7 +59,7 @@ async function withDevice<T>(
     )
     return await measure()
   } finally {
-    await runner.stop()
+    await within('the device to stop', runner.stop())
   }
 }
 
