@@ -206,13 +206,13 @@ export async function dispatchQueued(services: Services) {
   await Promise.all(queued.map(({ id }) => dispatch(services, id).catch(logged)))
 }
 
-/** Takes back what the other side was given for later, and gave back; false when it is no longer so. */
+/** Takes back what hasn't gone out, or was given for later and given back; false when it is no longer so. */
 export function withdraw({ store }: Services, touch: Touch, executionId: string): boolean {
   const at = store.now().toISOString()
   const summary = 'Cancelled before it went out.'
   const changed = store.run(
     `UPDATE executions SET state = 'failed', summary = ?, resolved_by = 'founder', updated_at = ?
-     WHERE id = ? AND state = 'succeeded'`,
+     WHERE id = ? AND state IN ('queued', 'succeeded')`,
     summary,
     at,
     executionId,
@@ -222,6 +222,16 @@ export function withdraw({ store }: Services, touch: Touch, executionId: string)
   store.run(`UPDATE actions SET status = 'Rejected', result_summary = ? WHERE id = ?`, summary, action.id)
   tellConversation(store, touch, action, { what: 'Cancelled', text: summary, agent: 'hears later' })
   return true
+}
+
+/** Takes back all that was approved for a conversation and hasn't gone out yet. */
+export function withdrawQueued(services: Services, touch: Touch, missionId: string) {
+  const queued = services.store.all<{ id: string }>(
+    `SELECT e.id FROM executions e JOIN actions a ON a.id = e.action_id
+     WHERE a.mission_id = ? AND e.state = 'queued'`,
+    missionId,
+  )
+  for (const { id } of queued) withdraw(services, touch, id)
 }
 
 const logged = (cause: unknown) => console.error('[decisions] An execution could not be saved:', cause)

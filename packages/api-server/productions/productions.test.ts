@@ -203,7 +203,7 @@ async function allowed() {
     const [answer] = await agent.reports(runId, calls('generate_take', { ...take, ...changes }))
     return (answer as { status: string }).status
   }
-  return { id, ask }
+  return { id, ask, runId, run }
 }
 const WITHIN = 'It is being made, within the allowance.'
 
@@ -232,6 +232,20 @@ it('holds what is asked for at the same moment to the limit of the day', async (
   for (const { ask } of runs) expect(await ask()).toBe(WITHIN)
   await dispatchQueued(work.services)
   expect(fal.state.jobs).toHaveLength(before + 1)
+})
+
+it('buys nothing any more that had not gone out when it was paused', async () => {
+  await dispatchQueued(work.services)
+  const before = fal.state.jobs.length
+  await bounded(5000)
+  const { ask, runId, run } = await allowed()
+  expect(await ask()).toBe(WITHIN)
+  const { workspaceSlug } = work
+  const { revision } = await run()
+  await work.founder.stopCreativeRun({ workspaceSlug, runId, expectedRevision: revision })
+  await dispatchQueued(work.services)
+  expect(fal.state.jobs).toHaveLength(before)
+  expect((await run()).costs.reservedCents).toBe(0)
 })
 
 it('takes the founder’s word for what was left open alone, and for the video that they saw', async () => {

@@ -1,6 +1,7 @@
 import { creativeBrief } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { createConversation } from '../conversations/open-conversation.ts'
+import { withdrawQueued } from '../decisions/execution.ts'
 import { requireMedia } from '../media/attached.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
@@ -92,19 +93,19 @@ export function resumeRun(store: Store, touch: Touch, run: CreativeRunRow) {
 }
 
 /** What fal has taken on is paid for and goes on; nothing new begins. */
-export const stopCreativeRun = seenRun.mutation(
-  ({ ctx: { store, runners, account, workspace }, input }): void => {
-    const turn = store.write(touch => {
-      const run = findRun(store, workspace.id, input.runId)
-      requireCurrent(run.revision, input.expectedRevision)
-      changeRun(store, run.id, { paused: 1 })
-      const turn = openRun(store, run.id)
-      if (turn) endTurn(store, touch, turn.id, { status: 'Stopped', by: 'founder' })
-      return turn
-    })
-    if (turn) runners.cancel(account.id, [turn.id])
-  },
-)
+export const stopCreativeRun = seenRun.mutation(({ ctx, input }): void => {
+  const { store, runners, account, workspace } = ctx
+  const turn = store.write(touch => {
+    const run = findRun(store, workspace.id, input.runId)
+    requireCurrent(run.revision, input.expectedRevision)
+    changeRun(store, run.id, { paused: 1 })
+    withdrawQueued(ctx, touch, run.id)
+    const turn = openRun(store, run.id)
+    if (turn) endTurn(store, touch, turn.id, { status: 'Stopped', by: 'founder' })
+    return turn
+  })
+  if (turn) runners.cancel(account.id, [turn.id])
+})
 
 export const selectCreativeRender = seenRun
   .input(z.object({ renderId: idOf('creative_renders') }))
