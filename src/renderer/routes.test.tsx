@@ -3,7 +3,8 @@ import { expect, test } from 'vitest'
 import { MenuNavigation } from './MenuNavigation.tsx'
 import { AppRoutes } from './routes.tsx'
 import { stubDesktop } from './testing/desktop-stub.ts'
-import { renderScreen } from './testing/render-screen.tsx'
+import { READY_RUNTIMES } from './testing/records.ts'
+import { renderScreen, WORKSPACE } from './testing/render-screen.tsx'
 import { SHELL_ANSWERS } from './testing/shell-answers.ts'
 
 const open = (route: string) => renderScreen(<AppRoutes />, SHELL_ANSWERS, { route })
@@ -45,6 +46,34 @@ test('an account without workspaces creates one, outside the shell', async () =>
   expect(called('createWorkspace')[0]?.input).toMatchObject({ name: 'Northwind' })
   expect(address()).toBe('/workspaces/new')
   expect(screen.queryByRole('navigation')).toBeNull()
+})
+
+test('a company is made from its website, which its setup knows already', async () => {
+  let website: (answer: object) => void = () => {}
+  const created = { ...WORKSPACE, id: 'new', slug: 'harbour', setupCompletedAt: null }
+  let workspaces: object[] = []
+  const { user, called } = renderScreen(
+    <AppRoutes />,
+    {
+      ...SHELL_ANSWERS,
+      listWorkspaces: () => workspaces as never,
+      getNativeRuntimes: { ...READY_RUNTIMES, default: { engine: 'claude', model: 'claude-opus-5-5' } },
+      getWorkspaceSetup: null,
+      lookupCompanyWebsite: () => new Promise(resolve => (website = resolve)) as never,
+      createWorkspace: () => {
+        workspaces = [created]
+        return created
+      },
+    },
+    { route: '/workspaces/new' },
+  )
+  await user.type(await screen.findByLabelText(/^Website/), 'harbour.example{Enter}')
+  expect(called('createWorkspace')).toEqual([])
+  await act(async () => website({ website: 'https://harbour.example', name: 'Harbour Tea', logo: null }))
+  expect(await screen.findByLabelText('Company name')).toHaveValue('Harbour Tea')
+  await user.click(screen.getByRole('button', { name: 'Create workspace' }))
+  expect(await screen.findByRole('heading', { name: /^Set up/ })).toBeVisible()
+  expect(await screen.findByLabelText(/^Website/)).toHaveValue('harbour.example')
 })
 
 test('the application menu opens routes, and nothing else', () => {

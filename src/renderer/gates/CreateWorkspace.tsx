@@ -2,19 +2,23 @@ import { type FormEvent, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { Button } from '../components/Button.tsx'
 import { TextField } from '../components/fields/TextField.tsx'
+import { rememberWebsite } from '../data/connect-draft.ts'
 import { useWorkspaceActions } from '../data/workspaces.data.ts'
+import { authClient } from '../lib/auth-client.ts'
 import { apiErrorMessage } from '../lib/errors.ts'
 import { useScope } from '../lib/scope.ts'
 import { useSignOut } from '../lib/sign-out.ts'
 import { useWorkspaceSwitcher } from '../lib/workspace.tsx'
 import styles from './GatePage.module.css'
 import { Brand, GatePage } from './GatePage.tsx'
+import { useProposedCompany } from './proposed-company.ts'
 
 /** Also where an account without any workspace lands. */
 export function CreateWorkspace() {
   const { all, switchTo } = useWorkspaceSwitcher()
   const { create, creating } = useWorkspaceActions()
-  const [name, setName] = useState('')
+  const company = useProposedCompany()
+  const accountId = authClient.useSession().data?.user.id
   const [error, setError] = useState<string | null>(null)
   const navigate = useNavigate()
   const opened = useLocation()
@@ -23,11 +27,15 @@ export function CreateWorkspace() {
 
   async function submit(event: FormEvent) {
     event.preventDefault()
-    if (!name.trim() || creating) return
+    if (creating) return
+    const name = company.name.trim()
+    // What the website says is proposed; the founder creates it with the next press.
+    if (!name) return void company.read()
     setError(null)
     const stillHere = isHere()
     try {
-      const { slug } = await create(name.trim(), null)
+      const { id, slug } = await create(name, company.logo)
+      if (company.website && accountId) rememberWebsite(accountId, id, company.website)
       // With the first one this page ends by itself.
       if (all.length && !stillHere()) return
       switchTo(slug)
@@ -49,18 +57,28 @@ export function CreateWorkspace() {
           label="Company name"
           scale="large"
           autoFocus
-          value={name}
+          value={company.name}
           error={error ?? failure}
-          onChange={event => setName(event.target.value)}
+          onChange={event => company.setName(event.target.value)}
+        />
+        <TextField
+          label="Website · optional"
+          scale="large"
+          placeholder="example.com"
+          hint="The name and the logo can come from there."
+          value={company.typed}
+          error={company.error}
+          onChange={event => company.setWebsite(event.target.value)}
+          onBlur={company.read}
         />
         <div className={styles.row}>
           <Button
             type="submit"
             variant="primary"
             size="large"
-            disabled={!name.trim()}
-            busy={creating}
-            busyLabel="Creating…"
+            disabled={!company.name.trim() && !company.website}
+            busy={creating || (company.reading && !company.name.trim())}
+            busyLabel={creating ? 'Creating…' : 'Reading…'}
           >
             Create workspace
           </Button>

@@ -7,6 +7,7 @@ import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Setting, SettingList } from '../../components/layout/SettingList.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
 import { Section } from '../../components/Section.tsx'
+import { useSourcesDraft } from '../../data/connect-draft.ts'
 import { useNativeRuntimes } from '../../data/runtimes.data.ts'
 import { isOffline } from '../../data/runtimes.model.ts'
 import { pickWorkingDirectory } from '../../data/working-directory.ts'
@@ -54,8 +55,9 @@ function Connect({ runtimes }: { runtimes: ReturnType<typeof useNativeRuntimes> 
   const workspace = useWorkspace()
   const leadOn = useLeadOnFromGone()
   const { startSetup, startingSetup } = useWorkspaceActions()
-  const [website, setWebsite] = useState('')
-  const folders = useFolders()
+  const sources = useSourcesDraft()
+  const { website = '' } = sources.value ?? {}
+  const folders = useFolders(sources)
   const [error, setError] = useState<string | null>(null)
 
   async function start(event: FormEvent) {
@@ -63,9 +65,12 @@ function Connect({ runtimes }: { runtimes: ReturnType<typeof useNativeRuntimes> 
     if (!workspace || startingSetup) return
     setError(null)
     const goOn = leadOn()
+    const sent = sources.capture()
     try {
       const connected = { ...(website.trim() && { website }), workingDirectories: folders.chosen }
-      goOn(`/initiatives/${await startSetup(workspace.workspaceSlug, connected)}`)
+      const intake = await startSetup(workspace.workspaceSlug, connected)
+      sent.clearIfUnchanged()
+      goOn(`/initiatives/${intake}`)
     } catch (cause) {
       setError(failureMessage(cause, 'Setup could not start. Try again.'))
     }
@@ -82,7 +87,7 @@ function Connect({ runtimes }: { runtimes: ReturnType<typeof useNativeRuntimes> 
           label="Website · optional"
           placeholder="example.com"
           value={website}
-          onChange={event => setWebsite(event.target.value)}
+          onChange={event => sources.write({ ...sources.value, website: event.target.value })}
         />
         {companyBridge() && <Folders {...folders} />}
         <div className={styles.action}>
@@ -102,11 +107,11 @@ function Connect({ runtimes }: { runtimes: ReturnType<typeof useNativeRuntimes> 
 }
 
 /** The workspace's folders, and those that the founder adds here. */
-function useFolders() {
+function useFolders(sources: ReturnType<typeof useSourcesDraft>) {
   const known = useWorkspaceSettings().data?.workingDirectories
-  const [changed, setChanged] = useState<string[] | null>(null)
   const [error, setError] = useState<string | null>(null)
-  const chosen = changed ?? known ?? []
+  const chosen = sources.value?.folders ?? known ?? []
+  const choose = (folders: string[]) => sources.write({ ...sources.value, folders })
   return {
     chosen,
     error,
@@ -114,12 +119,12 @@ function useFolders() {
       setError(null)
       try {
         const folder = await pickWorkingDirectory()
-        if (folder) setChanged([...new Set([...chosen, folder])])
+        if (folder) choose([...new Set([...chosen, folder])])
       } catch (cause) {
         setError(failureMessage(cause, 'Could not choose a folder.'))
       }
     },
-    remove: (folder: string) => setChanged(chosen.filter(one => one !== folder)),
+    remove: (folder: string) => choose(chosen.filter(one => one !== folder)),
   }
 }
 

@@ -20,14 +20,19 @@ const intake = (own: object) =>
 
 test('starts the intake with what the founder lets it read', async () => {
   stubDesktop({ company: { chooseWorkingDirectory: async () => '/code/tea' } })
-  const { address, called, user } = renderScreen(<ConnectSources />, {
+  const answers = {
     getNativeRuntimes: READY,
     getWorkspace: { ...WORKSPACE, workingDirectories: ['/notes'] },
     startWorkspaceSetup: { sessionId: 'intake-1' },
-  })
-  await user.type(await screen.findByLabelText(/^Website/), 'harbour.example')
-  await user.click(await screen.findByRole('button', { name: 'Leave out /notes' }))
-  await user.click(screen.getByRole('button', { name: 'Add a folder…' }))
+  }
+  const first = renderScreen(<ConnectSources />, answers)
+  await first.user.type(await screen.findByLabelText(/^Website/), 'harbour.example')
+  await first.user.click(await screen.findByRole('button', { name: 'Leave out /notes' }))
+  await first.user.click(screen.getByRole('button', { name: 'Add a folder…' }))
+  await screen.findByText('/code/tea')
+  // They look elsewhere before they start it.
+  first.unmount()
+  const { address, called, user } = renderScreen(<ConnectSources />, answers)
   await screen.findByText('/code/tea')
   await user.click(screen.getByRole('button', { name: 'Start intake' }))
   await waitFor(() => expect(address()).toBe('/initiatives/intake-1'))
