@@ -4,7 +4,7 @@ import { Chip } from '../../components/Chip.tsx'
 import { List } from '../../components/list/List.tsx'
 import { ListRow } from '../../components/list/ListRow.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
-import { Failed, ReadState } from '../../components/ReadState.tsx'
+import { Empty, Failed, ReadState } from '../../components/ReadState.tsx'
 import { Tabs } from '../../components/Tabs.tsx'
 import { RunStatus } from '../../conversation/status/RunStatus.tsx'
 import { useBuildActions, useBuildSessionList } from '../../data/builds.data.ts'
@@ -34,7 +34,13 @@ export function BuildList() {
       },
       { replace: true },
     )
-  const nothing = completed ? 'No completed conversations yet.' : 'No active conversations.'
+  const nothing = completed ? (
+    'No completed conversations yet.'
+  ) : (
+    <Empty title="No active conversations.">
+      A Build changes the code in one of your folders, and shows you every line before you accept it.
+    </Empty>
+  )
   return (
     <div className={styles.screen}>
       <div className={styles.page}>

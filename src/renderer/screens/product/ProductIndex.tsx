@@ -109,12 +109,12 @@ function Work({ view, filters }: { view: 'board' | 'list'; filters: typeof NO_FI
       />
     )
   if (!tree.roots.length)
-    return (
-      <Empty
-        title={
-          records.some(isProductWork) ? 'No work matches these filters.' : 'No opportunities or tasks yet.'
-        }
-      />
+    return records.some(isProductWork) ? (
+      <Empty title="No work matches these filters." />
+    ) : (
+      <Empty title="No opportunities or tasks yet.">
+        What your initiatives plan stands here with what you note yourself.
+      </Empty>
     )
   const View = view === 'list' ? WorkList : WorkBoard
   return <View tree={tree} all={records} statuses={visibleStatuses(filters.status)} />

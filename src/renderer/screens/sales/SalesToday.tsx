@@ -28,7 +28,8 @@ export function SalesToday(props: SalesTodayProps) {
   const { leads, pipeline, today, audiences, showAudience, moving, mailbox, openId } = props
   const sections = todaySections(leads, pipeline, today)
   const order = todayOrder(sections)
-  if (!order.length) return <Empty>Nothing is due.</Empty>
+  if (!order.length)
+    return <Empty title="Nothing is due.">A lead stands here on the day of its next step.</Empty>
 
   const open = (lead: Lead) => props.onOpen(lead.id, order)
   // A refusal stands at the head of the page.

@@ -28,6 +28,7 @@ export function ServerOperations({ connectionId }: { connectionId: string }) {
       setError('This operation could not be disabled. Refresh and try again.')
     }
   }
+  const own = operations.items.filter(({ definition }) => definition?.connectionId === connectionId)
   return (
     <Section
       label="Operations"
@@ -41,16 +42,17 @@ export function ServerOperations({ connectionId }: { connectionId: string }) {
         {operations.error && (
           <Failed error="Operations could not be loaded." retry={operations.retry} retryLabel="Try again" />
         )}
-        {operations.items
-          .filter(({ definition }) => definition?.connectionId === connectionId)
-          .map(operation => (
-            <Operation
-              key={operation.operationId}
-              operation={operation}
-              busy={busy}
-              onDisable={() => void turnOff(operation)}
-            />
-          ))}
+        {!adding && !operations.loading && !operations.error && own.length === 0 && (
+          <p className={styles.quiet}>None yet. Agents can propose only what you add here.</p>
+        )}
+        {own.map(operation => (
+          <Operation
+            key={operation.operationId}
+            operation={operation}
+            busy={busy}
+            onDisable={() => void turnOff(operation)}
+          />
+        ))}
         {adding && (
           <Candidates key={`${workspace?.workspaceId} ${connectionId}`} connectionId={connectionId} />
         )}
