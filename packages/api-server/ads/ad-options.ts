@@ -39,6 +39,6 @@ function usability(payer: AdPayer, currency: string): Pick<AdPayer, 'usable' | '
   if (!payer.usable || payer.currency === currency) return payer
   return {
     usable: false,
-    reason: `It pays in ${payer.currency}, and your monthly ceiling is in ${currency}.`,
+    reason: `This ad account pays in ${payer.currency}, and your monthly ceiling is in ${currency}.`,
   }
 }

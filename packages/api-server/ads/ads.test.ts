@@ -189,7 +189,9 @@ it('refuses what the network would not take, before the founder approves it', as
     propose(launch({ audience: { kind: 'reach', countries: ['SE'], ageMin: 30, ageMax: 65 } })),
   ).rejects.toThrow('LinkedIn can’t limit ads by age')
   zernio.ads.payers[0]!.currency = 'USD'
-  await expect(propose(launch())).rejects.toThrow('It pays in USD, and your monthly ceiling is in EUR.')
+  await expect(propose(launch())).rejects.toThrow(
+    'This ad account pays in USD, and your monthly ceiling is in EUR.',
+  )
 })
 
 it('changes, pauses and resumes an ad; spending less is always possible', async () => {

@@ -22,6 +22,7 @@ import { notFound, Refusal } from '../refusal.ts'
 import { accountsState } from '../social/social-accounts.ts'
 import { madeId } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
+import { cut } from '../text.ts'
 import { inWorkspace } from '../trpc.ts'
 import { type AdDocument, findAd } from './ad.ts'
 import { adOptions } from './ad-options.ts'
@@ -103,7 +104,9 @@ const dailyCentsOf = (draft: AdDraft) => ('dailyBudgetCents' in draft ? draft.da
 function creativeOf(store: Store, workspaceId: string, draft: AdDraft) {
   if (draft.op === 'boost') {
     const { text } = publishedAt(store, workspaceId, draft.postId, draft.accountId)
-    return { name: text.trim().replace(/\s+/g, ' ').slice(0, 80) || 'Post', creative: text || null }
+    const line = text.trim().replace(/\s+/g, ' ')
+    const name = line.length > 80 ? `${cut(line, 79).trimEnd()}…` : line
+    return { name: name || 'Post', creative: text || null }
   }
   if (draft.op !== 'launch') return null
   const image = store.get(

@@ -81,6 +81,8 @@ export function useAdActions() {
         trpc.listAds.pathFilter(),
         trpc.listInitiativeAds.pathFilter(),
         trpc.getAdCeiling.queryFilter({ workspaceSlug }),
+        // Only accounts that pay in the ceiling's currency can be used.
+        trpc.listAdOptions.pathFilter(),
         trpc.listDecisionQueue.queryFilter({ workspaceSlug }),
       ]
       await Promise.all(reads.map(read => queryClient.invalidateQueries(read)))

@@ -1,11 +1,14 @@
 import { money, socialPlatformName } from '@quorvane/operating-contracts'
-import { useLocation } from 'react-router'
+import { useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
 import { Button, LinkButton } from '../../../components/Button.tsx'
+import { ConfirmDialog } from '../../../components/ConfirmDialog.tsx'
 import { Field } from '../../../components/fields/Field.tsx'
 import { MoneyField } from '../../../components/fields/MoneyField.tsx'
 import { SelectField } from '../../../components/fields/SelectField.tsx'
 import { Editor } from '../../../components/layout/Room.tsx'
 import { TopBar } from '../../../components/layout/TopBar.tsx'
+import { Notice } from '../../../components/Notice.tsx'
 import { Empty, Failed } from '../../../components/ReadState.tsx'
 import { Section } from '../../../components/Section.tsx'
 import { Skeleton } from '../../../components/Skeleton.tsx'
@@ -28,6 +31,8 @@ export const AdComposer = () => <Composer key={useLocation().search} />
 function Composer() {
   const composer = useAdComposer()
   const { mode, loading, busy, canPropose, problems, ad, isMissing, connected } = composer
+  const [discarding, setDiscarding] = useState(false)
+  const navigate = useNavigate()
   const isChange = mode === 'budget' || mode === 'resume'
   const bar = (
     <TopBar
@@ -35,9 +40,15 @@ function Composer() {
       title={TITLES[mode]}
       right={
         <>
-          <LinkButton variant="quiet" to={BACK}>
-            Cancel
-          </LinkButton>
+          {composer.hasEdits ? (
+            <Button disabled={busy} onClick={() => setDiscarding(true)}>
+              Discard…
+            </Button>
+          ) : (
+            <LinkButton variant="quiet" to={BACK}>
+              Cancel
+            </LinkButton>
+          )}
           <Button
             variant="primary"
             busy={busy}
@@ -68,11 +79,23 @@ function Composer() {
     <Editor
       bar={bar}
       notices={
-        (problems.length > 0 || isMissing) && (
+        (problems.length > 0 || composer.needsCeiling || isMissing) && (
           <>
             {problems.map(problem => (
               <Failed key={problem} error={problem} />
             ))}
+            {composer.needsCeiling && (
+              <Notice
+                tone="amb"
+                actions={
+                  <LinkButton size="small" to="/settings/ad-spend">
+                    Set a ceiling
+                  </LinkButton>
+                }
+              >
+                {composer.needsCeiling}
+              </Notice>
+            )}
             {isMissing && <Failed error="This ad is not one Quorvane can change." />}
           </>
         )
@@ -92,6 +115,18 @@ function Composer() {
         <InitiativeSelect
           missionId={composer.form.missionId}
           onChange={missionId => composer.edit({ missionId })}
+        />
+      )}
+      {discarding && (
+        <ConfirmDialog
+          title={isChange ? 'Discard this change?' : 'Discard this ad?'}
+          description="What you entered is deleted."
+          confirmLabel="Discard"
+          onConfirm={() => {
+            composer.discard()
+            navigate(BACK)
+          }}
+          onClose={() => setDiscarding(false)}
         />
       )}
     </Editor>

@@ -18,6 +18,7 @@ export function AdPlaceFields({
   platform,
   connectionId,
 }: AdComposerState) {
+  const payers = options.options?.adAccounts ?? []
   return (
     <>
       {mode === 'launch' && (
@@ -40,7 +41,13 @@ export function AdPlaceFields({
           placeholder="Choose an ad account"
           disabled={!options.options}
           value={form.adAccountId}
-          options={(options.options?.adAccounts ?? []).map(({ id, name, usable, reason }) => ({
+          // With nothing to choose, the reasons would stand in a list that nobody has cause to open.
+          hint={
+            payers.some(({ usable }) => usable)
+              ? undefined
+              : payers.map(({ name, reason }) => `${name}: ${reason}`).join(' ') || undefined
+          }
+          options={payers.map(({ id, name, usable, reason }) => ({
             value: id,
             label: name,
             hint: reason ?? undefined,

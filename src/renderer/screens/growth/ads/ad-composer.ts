@@ -14,15 +14,24 @@ import { useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { useScheduleZone } from '../../../data/account.data.ts'
 import { useAdActions, useAdCeiling, useAdOptions, useAds } from '../../../data/ads.data.ts'
+import { ownDrafts, useOwnDraft } from '../../../data/drafts/own-drafts.ts'
 import { useSocialAccounts } from '../../../data/social.data.ts'
 import { failureMessage } from '../../../lib/errors.ts'
 import { useLeadOn } from '../../../lib/scope.ts'
 import { type AdForm, type AdMode, type AdTarget, adFormIssues, emptyAdForm, toAdDraft } from './ad-form.ts'
+import { endDayOptions } from './report.ts'
 
 function modeOf(parameters: URLSearchParams): AdMode {
   if (parameters.get('ad')) return parameters.get('change') === 'resume' ? 'resume' : 'budget'
   return parameters.get('post') ? 'boost' : 'launch'
 }
+
+/** An ad that can't be proposed yet sends the founder elsewhere: for a ceiling, an account, an image. */
+const unsent = ownDrafts<{
+  form: AdForm
+  /** The same for every attempt, so that one whose answer got lost isn't proposed twice. */
+  requestKey: string
+}>('qv:ad-draft')
 
 export type OwnAd = ListedAd & Required<Pick<ListedAd, 'quorvane'>>
 
@@ -31,11 +40,13 @@ export function useAdComposer() {
   const leadOn = useLeadOn()
   const mode = modeOf(parameters)
   const isChange = mode === 'budget' || mode === 'resume'
-  const [typed, setTyped] = useState<AdForm>({ ...emptyAdForm, accountId: parameters.get('account') ?? '' })
+  const kept = useOwnDraft(unsent, parameters.toString() || 'new')
+  const [untouched] = useState(() => ({
+    form: { ...emptyAdForm, accountId: parameters.get('account') ?? '' },
+    requestKey: crypto.randomUUID(),
+  }))
+  const { form: typed, requestKey } = kept.value ?? untouched
   const [failure, setFailure] = useState<string | null>(null)
-  // The same for every attempt, so that one whose answer got lost isn't proposed twice.
-  const [requestKey] = useState(() => crypto.randomUUID())
-  const [wasTouched, setTouched] = useState(false)
 
   const accounts = useSocialAccounts()
   const { ceiling } = useAdCeiling()
@@ -56,7 +67,9 @@ export function useAdComposer() {
     adAccountId: chosen?.id ?? '',
     audienceId: chosen?.audiences.some(one => one.id === typed.audienceId) ? typed.audienceId : null,
     // Until it is edited, a change of budget begins with the present one.
-    dailyCents: mode === 'budget' && !wasTouched ? (ad?.quorvane.dailyBudgetCents ?? null) : typed.dailyCents,
+    dailyCents: mode === 'budget' && !kept.value ? (ad?.quorvane.dailyBudgetCents ?? null) : typed.dailyCents,
+    // One that was left for days may have been chosen to end by now.
+    endDay: endDayOptions(now, zone).some(({ value }) => value === typed.endDay) ? typed.endDay : '',
   }
   const endDay = isChange ? ad?.quorvane.endsAt && lastDayOf(ad.quorvane.endsAt, zone) : form.endDay
   const dailyCents = mode === 'resume' ? ad?.quorvane.dailyBudgetCents : form.dailyCents
@@ -64,6 +77,7 @@ export function useAdComposer() {
     !isChange && dailyCents && endDay && ceiling
       ? fitLine({ dailyCents, endDay, now, timezone: zone, ceiling })
       : null
+  const needsCeiling = ceiling?.ceilingCents === 0 ? fit : null
   const issues = adFormIssues(form, mode)
   const platform = accounts.state?.accounts.find(({ id }) => id === form.accountId)?.platform ?? ''
   const currency = (isChange ? ad?.currency : options.options?.currency) ?? ceiling?.currency ?? 'USD'
@@ -85,9 +99,13 @@ export function useAdComposer() {
     form,
     edit(change: Partial<AdForm>) {
       setFailure(null)
-      if ('dailyCents' in change) setTouched(true)
-      setTyped(known => ({ ...known, ...change }))
+      const { form: known } = kept.value ?? untouched
+      kept.write({ requestKey, form: { ...known, ...change } })
     },
+    hasEdits: kept.value !== null,
+    discard: kept.clear,
+    /** What to say while there is no ceiling. */
+    needsCeiling,
     zone,
     now,
     ad,
@@ -111,15 +129,17 @@ export function useAdComposer() {
       ...(isChange ? (ads.data?.errors ?? []) : []),
       options.error,
       limit,
-      fit,
+      needsCeiling ? null : fit,
     ].filter(problem => problem !== null),
     busy,
     canPropose: !issues.length && !fit && !limit && (!isChange || Boolean(ad)),
     async propose() {
       setFailure(null)
       const goOn = leadOn()
+      const sent = kept.capture()
       try {
         await propose(toAdDraft(form, target(), zone), requestKey)
+        sent.clearIfUnchanged()
         goOn('/growth?tab=ads')
       } catch (cause) {
         setFailure(failureMessage(cause, 'The ad was not proposed.'))

@@ -174,6 +174,24 @@ test('a new ad fills the only ad account, fits under the ceiling, and is propose
   ])
 })
 
+test('an ad waits as it was written while the founder sets a ceiling', async () => {
+  const open = () =>
+    renderScreen(
+      <AdComposer />,
+      { ...answers, getSocialPost: socialPost(), getAdCeiling: { ...ceiling, ceilingCents: 0 } },
+      { route: '/growth/ads/new?post=post-1&account=li' },
+    )
+  const { user, unmount } = open()
+  await user.type(await screen.findByRole('spinbutton', { name: 'Daily budget' }), '10')
+  await user.click(screen.getByRole('combobox', { name: 'End date' }))
+  await user.click(screen.getAllByRole('option')[1]!)
+  expect(screen.getByRole('link', { name: 'Set a ceiling' })).toBeVisible()
+  unmount()
+  open()
+  expect(await screen.findByRole('spinbutton', { name: 'Daily budget' })).toHaveDisplayValue('10.00')
+  expect(screen.queryByText('Choose an end date.')).toBeNull()
+})
+
 test('a change of budget begins with the present one', async () => {
   const { user } = renderScreen(<AdComposer />, answers, { route: '/growth/ads/new?ad=ad-1' })
   const budget = await screen.findByRole('spinbutton', { name: 'Daily budget' })

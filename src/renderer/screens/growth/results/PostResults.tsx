@@ -56,7 +56,7 @@ const COLUMNS: TableColumn<ResultRow>[] = [
   {
     key: 'post',
     title: 'Post',
-    width: 212,
+    width: 180,
     cell: row => (
       <Link to={`/growth/posts/${row.postId}`} className={styles.link}>
         <PostName post={row} />
