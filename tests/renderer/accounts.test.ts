@@ -99,6 +99,15 @@ test('files that waited for a message are not there for another account', async 
 test('a new founder without any agent tool comes to a first initiative', async () => {
   const page = await sample.browser.newPage()
   await sample.signIn(page, 'alone@example.com')
+  // What is wrong with a field is told in the colour of faults, not as quiet as its hint.
+  await page.getByLabel(/^Website/).fill('x'.repeat(501))
+  await page.keyboard.press('Enter')
+  const [told, critical] = await page.getByRole('alert').evaluate(alert => {
+    const sample = alert.appendChild(document.createElement('i'))
+    sample.style.color = 'var(--critical)'
+    return [alert, sample].map(element => getComputedStyle(element).color)
+  })
+  expect(told).toBe(critical)
   await page.getByLabel('Company name').fill('Harbour')
   await page.getByRole('button', { name: 'Create workspace' }).click()
   await page.getByLabel(/^What does the company offer/).fill('Tea for offices')
