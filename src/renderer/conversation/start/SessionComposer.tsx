@@ -140,7 +140,10 @@ export function SessionComposer({ expanded = false, onCancel, ...start }: Sessio
               {model}
               {folder}
               {attach}
-              <span className={styles.end}>{button}</span>
+              <span className={styles.end}>
+                {form.needsFolder && 'Choose a folder first.'}
+                {button}
+              </span>
             </div>
           </div>
         </>

@@ -79,7 +79,8 @@ export function useSessionStart({
   const text = objective.trim()
   const hasWords = text !== '' || (asks.filesAlone && attachments.shots.length > 0)
   const atWork = starting || busy
-  const isComplete = !atWork && hasWords && (asks.folder !== 'required' || folder !== '')
+  const lacksFolder = asks.folder === 'required' && folder === ''
+  const isComplete = !atWork && hasWords && !lacksFolder
   const canStart = isComplete && runtime.ready
   const canStartAlone = startsAlone && isComplete && runtime.retry
 
@@ -140,6 +141,8 @@ export function useSessionStart({
     recheckRuntime: () => runtimes.refetch(),
     error,
     atWork,
+    /** All that keeps a written start from its beginning. */
+    needsFolder: hasWords && lacksFolder,
     canStart,
     canStartAlone,
     start,
