@@ -68,3 +68,7 @@ it('names also those of many new files that it has no room to show', async () =>
   expect(new Set(diff.match(/new-\d+\.txt/g)).size).toBe(203)
   expect(diff.match(/^\?\? /gm)).toHaveLength(3)
 })
+
+it('says of a folder without Git that it shows nothing, instead of showing no change', async () => {
+  expect(await folderDiff(path.join(top, 'sprung'))).toContain('Git doesn’t look after this folder')
+})

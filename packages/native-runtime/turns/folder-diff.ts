@@ -16,9 +16,14 @@ const PLAIN = [
   '--submodule=short',
 ]
 
+/** Begins as no line of git's does. Without it a founder would take it that nothing changed. */
+const NO_GIT = '… Git doesn’t look after this folder, so what changed in it can’t be shown here.\n'
+
 export async function folderDiff(folder: string): Promise<string> {
   const diffs: string[] = []
-  for (const { root, label } of await gitRootsOf(folder).catch(() => [])) {
+  const roots = await gitRootsOf(folder).catch(() => null)
+  if (roots?.length === 0) return NO_GIT
+  for (const { root, label } of roots ?? []) {
     const prefix = label ? [`--src-prefix=a/${label}/`, `--dst-prefix=b/${label}/`] : []
     // Without a first commit there is nothing to compare with but the index.
     const base = await git(root, ['rev-parse', '--verify', '--quiet', 'HEAD']).then(

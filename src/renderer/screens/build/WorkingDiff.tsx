@@ -21,9 +21,11 @@ export const WorkingDiff = memo(function WorkingDiff({ diff }: { diff: string })
       <h2>
         <button type="button" aria-expanded={isOpen} onClick={() => setChoice(!isOpen)}>
           Working diff · uncommitted
-          <span>
-            {counted(files, 'file')} · +{sum(part => part.added)} −{sum(part => part.removed)}
-          </span>
+          {files > 0 && (
+            <span>
+              {counted(files, 'file')} · +{sum(part => part.added)} −{sum(part => part.removed)}
+            </span>
+          )}
         </button>
       </h2>
       {isOpen && (
