@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import path from 'node:path'
+import { missionRecord, missionSummary } from '../src/renderer/testing/records.ts'
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html',
@@ -22,28 +23,20 @@ const workspaces = ['Northwind', 'Halcyon Foods'].map((name, index) => ({
   setupCompletedAt: ago(500),
 }))
 
-const STAGES = ['Discovering', 'Executing', 'RollingOut', 'Resolved']
+const STAGES = ['Discovering', 'Executing', 'RollingOut', 'Resolved'] as const
 const WORK = ['Cut onboarding to one step', 'Bring support replies under an hour', 'Open the Lisbon office']
 const board = (count: number) =>
-  Array.from({ length: count }, (_, index) => ({
-    id: `initiative-${index}`,
-    title: `${WORK[index % WORK.length]} ${index + 1}`,
-    objective: 'Half of the trials end before the first project exists.',
-    outcome: null,
-    stage: STAGES[index % STAGES.length],
-    createdAt: ago(100 + index),
-    updatedAt: ago(index % 90),
-    summary: 'Half of the trials end before the first project exists.',
-    surface: null,
-    intakeCompletedAt: null,
-    latestRun: null,
-    runningBuilds: 0,
-    tasks: null,
-    pendingPrompts: 0,
-    pendingDecisions: index % 7 === 0 ? 1 : 0,
-    lastReply: null,
-    links: [],
-  }))
+  Array.from({ length: count }, (_, index) =>
+    missionSummary({
+      id: `initiative-${index}`,
+      title: `${WORK[index % WORK.length]} ${index + 1}`,
+      stage: STAGES[index % STAGES.length]!,
+      createdAt: ago(100 + index),
+      updatedAt: ago(index % 90),
+      summary: 'Half of the trials end before the first project exists.',
+      pendingDecisions: index % 7 === 0 ? 1 : 0,
+    }),
+  )
 
 /** A Build in which so much happened, in lines of many heights. */
 const build = (events: number) => ({
@@ -77,48 +70,25 @@ const build = (events: number) => ({
 })
 
 /** An initiative with as much behind it: words, and between them the agent's working trace. */
-const initiative = (events: number) => ({
-  id: 'long',
-  title: 'Nobody calls to renew',
-  objective: 'Renewals without a phone call.',
-  outcome: null,
-  stage: 'Executing',
-  createdAt: ago(200),
-  updatedAt: ago(1),
-  events: Array.from({ length: events }, (_, index) => ({
-    id: `event-${index}`,
-    type: index % 4 === 0 ? 'verdict' : 'tool_call',
-    title: `**Step ${index}.** ${'It works as it should, and `nothing` else moved. '.repeat(index % 7)}`,
-    description: null,
-    createdAt: ago(100 - index / events),
-    toolName: 'claude/Read',
-    resourceType: null,
-    resourceId: null,
-    metadata: { args: { file_path: `/code/${index}.ts` }, result: 'ok', isError: false },
-  })),
-  messages: [],
-  run: null,
-  contract: null,
-  contractApprovedAt: null,
-  nonGoals: [],
-  decisions: [],
-  artifacts: [],
-  links: [],
-  pendingActionCount: 0,
-  pendingPrompts: [],
-  queued: [],
-  builds: [],
-  setup: [],
-  closingReview: null,
-  engineOptions: {
-    model: null,
-    effort: null,
-    surface: null,
-    intakeCompletedAt: null,
-    workingDirectory: null,
-    buildWorkingDirectory: null,
-  },
-})
+const initiative = (events: number) =>
+  missionRecord({
+    id: 'long',
+    title: 'Nobody calls to renew',
+    objective: 'Renewals without a phone call.',
+    createdAt: ago(200),
+    updatedAt: ago(1),
+    events: Array.from({ length: events }, (_, index) => ({
+      id: `event-${index}`,
+      type: index % 4 === 0 ? 'verdict' : 'tool_call',
+      title: `**Step ${index}.** ${'It works as it should, and `nothing` else moved. '.repeat(index % 7)}`,
+      description: null,
+      createdAt: ago(100 - index / events),
+      toolName: 'claude/Read',
+      resourceType: null,
+      resourceId: null,
+      metadata: { args: { file_path: `/code/${index}.ts` }, result: 'ok', isError: false },
+    })),
+  })
 
 const answersFor = ({ initiatives, events, initiativeEvents }: Amounts): Record<string, unknown> => ({
   listWorkspaces: workspaces,

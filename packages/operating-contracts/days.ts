@@ -49,7 +49,7 @@ export function isTimezone(name: string): boolean {
 /** The calendar day of an instant in a time zone. */
 export function dayIn(at: Date, timezone: string): string {
   const { year, month, day } = wallClock(at.getTime(), timezone)
-  return new Date(Date.UTC(year, month - 1, day)).toISOString().slice(0, 10)
+  return dateKey(new Date(Date.UTC(year, month - 1, day)))
 }
 
 /** When a day begins in a time zone: at its first midnight, or after it where the clocks skip that. */

@@ -92,7 +92,7 @@ const readShape = {
   expiresAt: dateTime,
 }
 
-export const datasetSchema = z.strictObject({
+const datasetSchema = z.strictObject({
   ...readShape,
   schemaVersion: z.literal(1),
   sample: rows,
@@ -122,7 +122,7 @@ export const datasetPageSchema = z
   )
 export type DatasetPage = z.infer<typeof datasetPageSchema>
 
-export const readFailureReasonSchema = z.enum([
+const readFailureReasonSchema = z.enum([
   'denied',
   'source_changed',
   'timeout',

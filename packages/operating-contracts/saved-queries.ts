@@ -5,7 +5,7 @@ import { columnSchema, sourceBindingSchema } from './reads.ts'
 
 const isDistinct = (names: string[]) => new Set(names).size === names.length
 
-export const queryParameterSchema = z
+const queryParameterSchema = z
   .strictObject({
     name: operationKey,
     type: z.enum(['text', 'integer', 'decimal', 'boolean', 'date', 'timestamp', 'enum']),

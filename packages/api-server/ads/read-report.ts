@@ -1,6 +1,6 @@
 // What the networks say of all ads. Reading it also brings the own records in line, and stops what doesn't run as it
 // was approved: nobody else watches the money.
-import { dayLabel, lastDayOf, money } from '@quorvane/operating-contracts'
+import { DAY_MS, dayLabel, lastDayOf, money } from '@quorvane/operating-contracts'
 import { timezoneOf, todayOf } from '../automations/schedule.ts'
 import { type NetworkAd, readAdDays, readAds, switchAd } from '../integrations/zernio/ads.ts'
 import type { Means } from '../means.ts'
@@ -86,7 +86,6 @@ export async function bringInLine(
 }
 
 /** Networks count in days, and not every one in the founder's. */
-const DAY_MS = 24 * 60 * 60 * 1000
 
 /** How an ad runs otherwise than the founder approved; what a network doesn't tell can't be held against it. */
 function differenceOf(ad: Ad, there: NetworkAd, zone: string): string | null {

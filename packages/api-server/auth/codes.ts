@@ -1,6 +1,8 @@
 // Sign-in codes: six digits, ten minutes, one use, five tries. A code belongs to who asked for it, so that no other
 // program of this machine can use it up, and nobody is kept out because others ask for the same address.
+
 import { createHmac, randomInt, timingSafeEqual } from 'node:crypto'
+import { fromNow } from '../store/from-now.ts'
 import type { Store } from '../store/store.ts'
 import { endsOfLiving, isAlive } from './lifetime.ts'
 
@@ -81,7 +83,7 @@ export function signInCodes(store: Store, key: string) {
           email,
           asker,
           code_hash: hashOf(email, asker, code),
-          expires_at: new Date(store.now().getTime() + LIFETIME).toISOString(),
+          expires_at: fromNow(store, LIFETIME),
           tries: 0,
           sent: sameWindow ? earlier.sent + 1 : 1,
           first_sent_at: sameWindow ? earlier.first_sent_at : store.now().toISOString(),

@@ -1,12 +1,14 @@
 // Session tokens are "<session id>.<secret>"; only a hash of the secret is kept.
+
 import { createHash, createHmac, randomBytes, randomUUID, timingSafeEqual } from 'node:crypto'
+import { DAY_MS } from '@quorvane/operating-contracts'
+import { fromNow } from '../store/from-now.ts'
 import type { Store } from '../store/store.ts'
 import { endsOfLiving, isAlive } from './lifetime.ts'
 
-const DAY = 24 * 60 * 60 * 1000
-const LIFETIME = 60 * DAY
+const LIFETIME = 60 * DAY_MS
 /** A new token restarts the device runner and whatever it was doing, so it comes seldom. */
-const ROTATE_AFTER = 7 * DAY
+const ROTATE_AFTER = 7 * DAY_MS
 /** How long the old token still works once the new one was used: calls under way may carry it. */
 const GRACE = 60 * 1000
 
@@ -39,17 +41,15 @@ interface SessionRow {
 
 const hash = (secret: string) => createHash('sha256').update(secret).digest('hex')
 const same = (a: string, b: string) => timingSafeEqual(Buffer.from(a), Buffer.from(b))
-const later = (store: Store, ms: number) => new Date(store.now().getTime() + ms).toISOString()
-
 export function openSession(store: Store, account: Account): { token: string; session: Session } {
   const id = randomUUID()
   const secret = randomBytes(32).toString('base64url')
   const now = store.now().toISOString()
-  const expiresAt = later(store, LIFETIME)
+  const expiresAt = fromNow(store, LIFETIME)
   store.write(() => {
     store.run(
       'DELETE FROM sessions WHERE expires_at NOT BETWEEN ? AND ?',
-      ...endsOfLiving(store, LIFETIME, DAY),
+      ...endsOfLiving(store, LIFETIME, DAY_MS),
     )
     store.insert('sessions', {
       id,
@@ -68,13 +68,13 @@ export function findSession(store: Store, token: string | null): Session | null 
   if (!id || !secret) return null
   const row = store.get<SessionRow>('SELECT * FROM sessions WHERE id = ?', id)
   // A machine that starts two systems may set its clock back by hours; that must not sign anyone out.
-  if (!row || !isAlive(store, row.expires_at, LIFETIME, DAY)) return null
+  if (!row || !isAlive(store, row.expires_at, LIFETIME, DAY_MS)) return null
   const secretHash = hash(secret)
   if (same(secretHash, row.secret_hash)) {
     // The first use of a new token proves that the client holds it; the old one can go.
     if (row.previous_hash && !row.previous_until)
       store.write(() =>
-        store.run('UPDATE sessions SET previous_until = ? WHERE id = ?', later(store, GRACE), row.id),
+        store.run('UPDATE sessions SET previous_until = ? WHERE id = ?', fromNow(store, GRACE), row.id),
       )
   } else {
     const previousCounts = !row.previous_until || isAlive(store, row.previous_until, GRACE, GRACE)
@@ -103,7 +103,7 @@ export function rotateToken(store: Store, token: string): string | null {
       hash(next),
       hash(secret),
       store.now().toISOString(),
-      later(store, LIFETIME),
+      fromNow(store, LIFETIME),
       id,
     ),
   )

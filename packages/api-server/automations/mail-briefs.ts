@@ -1,4 +1,5 @@
 // Sends briefs to founders who want them by mail. One that can't be sent is tried again until it is a day old.
+import { fromNow } from '../store/from-now.ts'
 import type { Store } from '../store/store.ts'
 import { unlinked } from '../text.ts'
 
@@ -15,7 +16,7 @@ export function briefPost(store: Store, send: BriefMailer): () => Promise<void> 
       const waiting = store.all<{ id: string; email: string; text: string; cadence: string }>(
         `SELECT b.id, a.email, b.text, b.cadence FROM briefs b JOIN workspaces w ON w.id = b.workspace_id
          JOIN accounts a ON a.id = w.owner_id WHERE b.to_mail = 1 AND b.created_at > ? ORDER BY b.rowid`,
-        new Date(store.now().getTime() - GIVEN_UP).toISOString(),
+        fromNow(store, -GIVEN_UP),
       )
       for (const { id, email, text, cadence } of waiting) {
         try {

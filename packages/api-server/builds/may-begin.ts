@@ -11,7 +11,7 @@ export const planChangeWaits = (store: Store, initiativeId: string) =>
   )
 
 /** The tasks that must be finished before this one: done, dropped, or their Build marked complete. */
-export const unfinishedBefore = (store: Store, taskId: string) =>
+const unfinishedBefore = (store: Store, taskId: string) =>
   store.all<{ title: string }>(
     `SELECT json_extract(needed.document, '$.title') AS title
      FROM work_items t JOIN json_each(t.document, '$.dependencyIds') named JOIN work_items needed ON needed.id = named.value

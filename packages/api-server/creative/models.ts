@@ -54,6 +54,3 @@ export const MODELS: MediaGenerationModel[] = PRICED.map(
     resolutions,
   }),
 )
-
-/** One address of each model and mode: fal tells the price of those that exist. */
-export const ENDPOINTS = PRICED.flatMap(({ prefix }) => GENERATION_MODES.map(mode => `${prefix}/${mode}`))

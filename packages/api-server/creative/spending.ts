@@ -1,10 +1,12 @@
 // What may be spent on generated videos. All money is counted here: whole cents of the estimates that were approved,
 // since fal reports no bill.
-import { CREATIVE_MODES, type CreativePolicy, dayIn, money } from '@quorvane/operating-contracts'
+
+import { CREATIVE_MODES, type CreativePolicy, DAY_MS, dayIn, money } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { timezoneOf, todayOf } from '../automations/schedule.ts'
 import { Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
+import { fromNow } from '../store/from-now.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 
@@ -75,7 +77,7 @@ function spentToday(store: Store, workspaceId: string): number {
        FROM generations g JOIN actions a ON a.id = g.action_id
        WHERE g.workspace_id = ? AND g.submitted_at > ? AND NOT (g.state = 'failed' AND g.request_id IS NULL)`,
       workspaceId,
-      new Date(store.now().getTime() - 2 * 86_400_000).toISOString(),
+      fromNow(store, -2 * DAY_MS),
     )
     .filter(({ submitted_at }) => dayIn(new Date(submitted_at), zone) === today)
     .reduce((all, { cents }) => all + cents, 0)

@@ -8,7 +8,7 @@ import { requirePublishing } from '../social/publishing.ts'
 import type { AnswerPayload } from './answers.ts'
 import { draftOf, findThread, putDraft } from './thread.ts'
 
-export const threadPath = (threadId: string) => `/growth/inbox/${threadId}`
+const threadPath = (threadId: string) => `/growth/inbox/${threadId}`
 
 /** Two private replies under two comments are two things. */
 const subjectOf = ({ threadId, goesTo }: AnswerPayload) =>

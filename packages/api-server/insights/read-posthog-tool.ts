@@ -32,7 +32,7 @@ export const readPosthogTool = agentTool({
 })
 
 /** As much as fits into a turn, and what is missing. */
-export function sampleOf({ results, columns: names, types, hasMore }: PosthogAnswer) {
+function sampleOf({ results, columns: names, types, hasMore }: PosthogAnswer) {
   const columns = names.map(
     (name, at): Column => ({
       key: name.slice(0, 128),

@@ -1,4 +1,5 @@
 // Reads the founder's mailbox, and finds what certain people wrote. Nothing in it changes, also not what counts as read.
+import { DAY_MS } from '@quorvane/operating-contracts'
 import { ImapFlow } from 'imapflow'
 import PostalMime from 'postal-mime'
 import type { Means } from '../means.ts'
@@ -83,7 +84,7 @@ export const readLetters = (
   )
 
 async function lettersOf(client: ImapFlow, { address, since, known }: Correspondent) {
-  const dayBefore = new Date(Date.parse(since) - 86_400_000)
+  const dayBefore = new Date(Date.parse(since) - DAY_MS)
   const found = (await client.search({ from: address, since: dayBefore }, { uid: true })) || []
   if (!found.length) return []
   // The server finds the address also within longer ones, and knows days only, in a time zone of its own.

@@ -1,4 +1,5 @@
 // Customers' conversations in the founder's mailbox, each as the whole thread that Gmail makes of it.
+import { DAY_MS } from '@quorvane/operating-contracts'
 import type { ImapFlow } from 'imapflow'
 import { LONGEST, type Mailbox, wordsOf } from './gmail-inbox.ts'
 import { answerAddress, HEAD, isAutomatic, isDraft, isOwn, timeOf } from './gmail-letter.ts'
@@ -16,7 +17,7 @@ export const threadsSince = (mailbox: Mailbox, cursor: string | null, now: Date)
     const [numbering, seen] = cursor?.split(':') ?? []
     const last = numbering === String(uidValidity) ? Number(seen) : null
     const wanted =
-      last === null ? { since: new Date(now.getTime() - DAYS_BACK * 86_400_000) } : { uid: `${last + 1}:*` }
+      last === null ? { since: new Date(now.getTime() - DAYS_BACK * DAY_MS) } : { uid: `${last + 1}:*` }
     // "*" is the newest letter, also when it was seen before.
     const found = ((await client.search(wanted, { uid: true })) || [])
       .filter(uid => uid > (last ?? 0))

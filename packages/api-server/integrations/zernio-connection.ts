@@ -4,6 +4,7 @@ import { lookOften } from '../look-often.ts'
 import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import { keepAccounts, publishingOf } from '../social/publishing.ts'
+import { fromNow } from '../store/from-now.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
 import {
@@ -107,7 +108,7 @@ export async function checkAccounts(services: Means) {
     `SELECT c.*, w.name FROM connections c JOIN workspaces w ON w.id = c.workspace_id
      WHERE c.kind = ? AND json_extract(c.last_check, '$.at') < ?`,
     KIND,
-    new Date(store.now().getTime() - CHECK_MS).toISOString(),
+    fromNow(store, -CHECK_MS),
   )
   for (const row of old) await checkZernio(services, { id: row.workspace_id, name: row.name }, row)
 }

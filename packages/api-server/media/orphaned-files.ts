@@ -1,9 +1,9 @@
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { DAY_MS } from '@quorvane/operating-contracts'
+import { fromNow } from '../store/from-now.ts'
 import type { Store } from '../store/store.ts'
 import { filesFolder, incomingFolder } from './uploads.ts'
-
-const DAY = 24 * 60 * 60 * 1000
 
 /**
  * Removes what no record will ever name: halves of uploads, uploads that nobody made use of for a day, and what a
@@ -11,7 +11,7 @@ const DAY = 24 * 60 * 60 * 1000
  */
 export async function dropOrphanedFiles(store: Store) {
   await rm(incomingFolder(store), { recursive: true, force: true })
-  const yesterday = new Date(store.now().getTime() - DAY).toISOString()
+  const yesterday = fromNow(store, -DAY_MS)
   store.write(() =>
     store.run(
       'DELETE FROM uploads WHERE created_at < ? AND key NOT IN (SELECT storage_key FROM media)',

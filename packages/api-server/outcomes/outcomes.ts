@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto'
+import { DAY_MS } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
 import type { Verdict } from '../initiatives/records.ts'
+import { fromNow } from '../store/from-now.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { measuredVerdict } from './measured-verdict.ts'
@@ -44,7 +46,7 @@ export const listOutcomes = inWorkspace
         `SELECT o.*, c.title, c.objective FROM outcomes o JOIN conversations c ON c.id = o.mission_id
          WHERE o.workspace_id = ? AND o.created_at >= ? ORDER BY o.rowid DESC`,
         workspace.id,
-        new Date(store.now().getTime() - input.days * 86_400_000).toISOString(),
+        fromNow(store, -input.days * DAY_MS),
       )
       .map(row => ({
         id: row.id,

@@ -36,7 +36,7 @@ const COMPARED_DAYS = 7
 const POOL = 3
 
 /** The newest version first, account by account. */
-export function comparisonsOf(readings: readonly ProgramReading[]): ComparisonGroup[] {
+function comparisonsOf(readings: readonly ProgramReading[]): ComparisonGroup[] {
   const places = new Map<string, ProgramReading[]>()
   for (const reading of readings) {
     const place = JSON.stringify([reading.programVersionId, reading.platform, reading.accountId])

@@ -1,5 +1,6 @@
 // Asks the publishing service what became of posts: while they are on their way, where an answer got lost, and a day
 // and a week later for their numbers.
+
 import { actionTitle, publishPostAction } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
 import { settle } from '../decisions/execution.ts'
@@ -8,7 +9,8 @@ import { findPost as findOnNetworks, type NetworkPost, readPost } from '../integ
 import { lookOften } from '../look-often.ts'
 import { notify } from '../notifications/notify.ts'
 import { Refusal } from '../refusal.ts'
-import { later, noteNetworkPost, summaryOf } from './network-post.ts'
+import { fromNow } from '../store/from-now.ts'
+import { noteNetworkPost, summaryOf } from './network-post.ts'
 import {
   actionOfPost,
   changeDeliveries,
@@ -46,7 +48,11 @@ const HOLD_OFF_MS = 60_000
 
 const lookAgain = ({ store }: Services, { id }: PostRow, ms: number | null) =>
   store.write(() =>
-    store.run('UPDATE social_posts SET look_at = ? WHERE id = ?', ms === null ? null : later(store, ms), id),
+    store.run(
+      'UPDATE social_posts SET look_at = ? WHERE id = ?',
+      ms === null ? null : fromNow(store, ms),
+      id,
+    ),
   )
 
 async function follow(services: Services, row: PostRow) {

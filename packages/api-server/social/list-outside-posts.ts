@@ -1,3 +1,4 @@
+import { DAY_MS } from '@quorvane/operating-contracts'
 import { readOutsidePosts } from '../integrations/zernio/results.ts'
 import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
@@ -7,7 +8,6 @@ import { publishingOf, requirePublishing } from './publishing.ts'
 import type { OutsidePost } from './records.ts'
 
 const DAYS = 90
-const DAY_MS = 24 * 60 * 60 * 1000
 
 /** Posts on the chosen accounts that weren't made here, with their numbers at this moment. */
 export const listOutsidePosts = inWorkspace.query(

@@ -1,6 +1,8 @@
 // What the networks tell of a post, in its own record.
-import { platformNames } from '@quorvane/operating-contracts'
+
+import { DAY_MS, platformNames } from '@quorvane/operating-contracts'
 import type { NetworkPost } from '../integrations/zernio/posts.ts'
+import { fromNow } from '../store/from-now.ts'
 import type { Store, Touch } from '../store/store.ts'
 import {
   changeDeliveries,
@@ -12,11 +14,8 @@ import {
   type PostRow,
 } from './post.ts'
 
-const DAY_MS = 24 * 60 * 60 * 1000
 /** On these days after it was published, the numbers of a post are read. */
 export const READING_DAYS = [1, 7] as const
-
-export const later = (store: Store, ms: number) => new Date(store.now().getTime() + ms).toISOString()
 
 /** Brings a post in line with its networks, and says when to ask them next. */
 export function noteNetworkPost(
@@ -63,7 +62,7 @@ function nextLook(store: Store, row: PostRow, dueAt: string | null): string | nu
   if (dueAt) return dueAt
   if (deliveries.some(isOpen)) {
     const isSlow = store.now().getTime() - Date.parse(row.created_at) > LONG_MS && row.look_at !== null
-    return later(store, isSlow ? 3 * SOON_MS : SOON_MS)
+    return fromNow(store, isSlow ? 3 * SOON_MS : SOON_MS)
   }
   return nextReading(store, deliveries)
 }

@@ -1,12 +1,14 @@
 // Hands an approved post to the service that publishes it, once, also where an answer gets lost. Its networks are
 // followed from then on.
+
 import { publishPostAction } from '@quorvane/operating-contracts'
 import { type Approved, executor, type Settlement } from '../decisions/executor.ts'
 import { uploadFile } from '../integrations/zernio/media.ts'
 import { checkPost, handOverPost, type PostOrder, readPost, retryPost } from '../integrations/zernio/posts.ts'
 import { storedFiles } from '../media/stored-files.ts'
 import { Refusal } from '../refusal.ts'
-import { later, noteNetworkPost } from './network-post.ts'
+import { fromNow } from '../store/from-now.ts'
+import { noteNetworkPost } from './network-post.ts'
 import { changeDeliveries, type Delivery, deliveriesOf, dueAtOf, findPost, type PostPayload } from './post.ts'
 import { type OpenPublishing, requirePublishing } from './publishing.ts'
 
@@ -54,7 +56,7 @@ export const postPublisher = executor(publishPostAction, {
     })
     // The service may know of it although its answer got lost.
     if (state === 'unconfirmed')
-      store.run('UPDATE social_posts SET look_at = ? WHERE id = ?', later(store, AHEAD_MS), postId)
+      store.run('UPDATE social_posts SET look_at = ? WHERE id = ?', fromNow(store, AHEAD_MS), postId)
   },
 })
 
@@ -106,7 +108,7 @@ async function publish(
   change(approved, payload, ({ status }) =>
     status === 'pending' ? { status: 'submitting', error: null } : undefined,
   )
-  const soon = later(store, AHEAD_MS)
+  const soon = fromNow(store, AHEAD_MS)
   const sent = await handOverPost(
     access,
     { ...order, media: order.media.map((one, at) => ({ ...one, url: urls[at]! })) },
@@ -144,7 +146,7 @@ async function publishAgain(
     changeDeliveries(store, touch, row.id, ({ status }) =>
       status === 'submitting' ? { status: 'submitted' } : undefined,
     )
-    store.run('UPDATE social_posts SET look_at = ? WHERE id = ?', later(store, AHEAD_MS), row.id)
+    store.run('UPDATE social_posts SET look_at = ? WHERE id = ?', fromNow(store, AHEAD_MS), row.id)
   })
   return { state: 'succeeded', summary: 'On its way to its networks.' }
 }

@@ -1,8 +1,10 @@
 // What a post earned a day and a week after it was published, kept as it was then.
+
 import type { Services } from '../context.ts'
 import type { ZernioAccess } from '../integrations/zernio/ask-zernio.ts'
 import { type AccountNumbers, readPostNumbers } from '../integrations/zernio/results.ts'
-import { ageInDays, later, nextReading, READING_DAYS } from './network-post.ts'
+import { fromNow } from '../store/from-now.ts'
+import { ageInDays, nextReading, READING_DAYS } from './network-post.ts'
 import { deliveriesOf, type PostRow } from './post.ts'
 
 const AGAIN_MS = 60 * 60 * 1000
@@ -35,7 +37,7 @@ export async function readNumbers({ store }: Services, row: PostRow, access: Zer
       )
       if (isNew) touch({ workspaceId: row.workspace_id, entity: 'social', id: row.id })
     }
-    const next = isWaiting ? later(store, AGAIN_MS) : nextReading(store, published)
+    const next = isWaiting ? fromNow(store, AGAIN_MS) : nextReading(store, published)
     store.run('UPDATE social_posts SET look_at = ? WHERE id = ?', next, row.id)
   })
 }

@@ -36,7 +36,7 @@ export const listSocialProfiles = ofConnection.query(
 )
 
 /** Asks what accounts a profile has now, and keeps them unless the connection changed meanwhile. */
-export async function findAccounts(services: Services, row: ConnectionRow, profileId: string) {
+async function findAccounts(services: Services, row: ConnectionRow, profileId: string) {
   const accounts = await readAccounts(accessOf(services, row), profileId)
   services.store.write(touch => {
     if (isUnchanged(services.store, row)) keepAccounts(services.store, touch, row, { profileId, accounts })

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { OperationDefinition } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
+import { fromNow } from '../store/from-now.ts'
 
 /**
  * A connected tool server and database, out of reach, with one operation that was prepared and could be proposed: only
@@ -8,7 +9,7 @@ import type { Services } from '../context.ts'
  */
 export function fillOperations({ store }: Services, workspaceId: string, marker: string) {
   const at = store.now().toISOString()
-  const expiresAt = new Date(store.now().getTime() + 60 * 60_000).toISOString()
+  const expiresAt = fromNow(store, 60 * 60_000)
   const common = { workspace_id: workspaceId, created_at: at }
   const revision = 'a'.repeat(64)
   const [server, database, operation, version] = [randomUUID(), randomUUID(), randomUUID(), randomUUID()]

@@ -34,4 +34,3 @@ export function growingTexts(emit: (event: AgentEvent) => void) {
     flush,
   }
 }
-export type GrowingTexts = ReturnType<typeof growingTexts>

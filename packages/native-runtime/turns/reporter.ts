@@ -53,5 +53,3 @@ export function createReporter(send: (entries: ReportedEntry[]) => Promise<unkno
     },
   }
 }
-
-export type Reporter = ReturnType<typeof createReporter>

@@ -26,7 +26,7 @@ const briefTimes = z
   )
 const minutes = (of: string) => of.slice(3)
 
-export const briefSchedule = z.discriminatedUnion('cadence', [
+const briefSchedule = z.discriminatedUnion('cadence', [
   z.looseObject({
     version: z.literal(1),
     cadence: z.literal('daily'),

@@ -5,7 +5,7 @@ const media = z.string().meta({ record: ['media.id'] })
 const made = z.string().max(200).meta({ record: [] })
 const words = (most: number) => z.string().max(most)
 
-export const EVIDENCE_KINDS = ['visual', 'script', 'audio', 'motion'] as const
+const EVIDENCE_KINDS = ['visual', 'script', 'audio', 'motion'] as const
 export type EvidenceKind = (typeof EVIDENCE_KINDS)[number]
 
 /** One thing that must be true of the result. */

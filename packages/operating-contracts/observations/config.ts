@@ -8,7 +8,7 @@ import { insightFilters, metricId } from '../insights/metrics.ts'
 const days = (most: number) => z.int().min(1, 'At least one day.').max(most, `At most ${most} days.`)
 const day = z.iso.date().meta({ examples: ['2026-01-31'] })
 
-export const observationCadence = z.looseObject({
+const observationCadence = z.looseObject({
   everyDays: days(365),
   /** Whether the agent may change the interval, with a reason. */
   mode: z.enum(['adaptive', 'manual']),
@@ -64,7 +64,7 @@ export type Measure = z.infer<typeof measure>
 
 export const OBSERVATION_STATUSES = ['planned', 'active', 'paused', 'ended'] as const
 
-export const observationSettings = z.looseObject({
+const observationSettings = z.looseObject({
   revision: z.int().min(0),
   status: z.enum(OBSERVATION_STATUSES),
   missionId: z

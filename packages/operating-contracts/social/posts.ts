@@ -20,7 +20,7 @@ export const platformNames = (destinations: readonly { platform: string }[]): st
   [...new Set(destinations.map(({ platform }) => socialPlatformName(platform)))].filter(Boolean).join(', ')
 
 /** A network account to which the company publishes. */
-export const socialAccountSchema = z.object({
+const socialAccountSchema = z.object({
   id: z.string().min(1).max(200),
   label: z.string().min(1).max(200),
   platform: z.string().min(1).max(40),

@@ -21,7 +21,7 @@ export const contentFormat = z.object({
 })
 export type ContentFormatDocument = z.output<typeof contentFormat> & { archived: boolean }
 
-export const PROGRAM_STATES = ['draft', 'active', 'paused', 'ended'] as const
+const PROGRAM_STATES = ['draft', 'active', 'paused', 'ended'] as const
 export type ContentProgramState = (typeof PROGRAM_STATES)[number]
 
 /** What the founder edits. */

@@ -39,7 +39,7 @@ export const MIME_TYPES: Record<string, string> = {
   '.mov': 'video/quicktime',
 }
 
-export function assetType(assetPath: string): string {
+function assetType(assetPath: string): string {
   const type = MIME_TYPES[path.posix.extname(assetPath).toLowerCase()]
   if (!type) throw new Error('Asset type is not publishable')
   return type
@@ -86,7 +86,7 @@ function orRefusal(answer: () => Response): Response {
 }
 
 /** A file of the working tree as it is now. */
-export function readWorkspaceAsset(address: string, store: WorkspaceStore): ProjectAsset {
+function readWorkspaceAsset(address: string, store: WorkspaceStore): ProjectAsset {
   const { setId, path: assetPath } = parseCommittedAssetUrl(address)
   const mimeType = assetType(assetPath)
   store.requireSet(setId)

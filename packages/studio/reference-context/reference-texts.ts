@@ -18,7 +18,7 @@ export const designAuthority = (packet: InitiativeContextPacket, notes: readonly
     ...notes,
   ])
 
-export const packetLine = (missionId: string, packetHash: string) =>
+const packetLine = (missionId: string, packetHash: string) =>
   `Initiative ${missionId}; frozen packet ${packetHash}.`
 
 const GREENFIELD = '## Greenfield scope — no existing production files'

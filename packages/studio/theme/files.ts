@@ -40,7 +40,7 @@ const ARRANGEMENTS: [css: Place, metadata: Place][] = [
 ]
 const OLD_ARRANGEMENTS = ARRANGEMENTS.slice(2)
 
-export function belongsTogether(css: string, metadata: unknown): metadata is StoredTheme['metadata'] {
+function belongsTogether(css: string, metadata: unknown): metadata is StoredTheme['metadata'] {
   const parsed = storedMetadata.safeParse(metadata)
   return parsed.success && themeRevision(css, parsed.data.fontFaces) === parsed.data.revision
 }

@@ -41,5 +41,4 @@ const page = {
   stills: async (mediaId: string, seconds: number[]) =>
     takeStills(await loadMedia(mediaId, AbortSignal.timeout(60_000)), seconds),
 }
-export type VideoPage = typeof page
 Object.assign(globalThis, { videoPage: page })

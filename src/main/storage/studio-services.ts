@@ -18,8 +18,6 @@ export interface WorkspaceIdentity {
   isCurrent(): boolean
 }
 
-export type ScopedStudioServices<Studio> = ReturnType<typeof createScopedStudioServices<Studio>>
-
 export function createScopedStudioServices<Studio>(
   scope: DesktopStorageScope,
   build: (workspace: WorkspaceIdentity) => Studio,

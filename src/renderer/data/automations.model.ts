@@ -12,7 +12,7 @@ export const isOn = ({ status }: { status: string }) => status.toLowerCase() ===
 
 export const weekdayLabel = (day: string) => day.charAt(0).toUpperCase() + day.slice(1)
 
-export function describeBrief(brief: BriefSchedule): string {
+function describeBrief(brief: BriefSchedule): string {
   if (brief.cadence === 'weekly') return `Every ${weekdayLabel(brief.day)} at ${formatClock(brief.time)}`
   const { morning, evening } = splitTimes(brief.times)
   if (morning && evening) return `Every day at ${formatClock(morning)} and ${formatClock(evening)}`

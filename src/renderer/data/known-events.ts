@@ -24,11 +24,7 @@ export async function readTalk<Read extends Talk>(
 }
 
 /** Null when they don't add up to what the server has. */
-export function joinEvents(
-  known: MissionEvent[],
-  news: MissionEvent[],
-  count: number,
-): MissionEvent[] | null {
+function joinEvents(known: MissionEvent[], news: MissionEvent[], count: number): MissionEvent[] | null {
   const fresh = new Map(news.map(event => [event.id, event]))
   const joined = known.map(event => fresh.get(event.id) ?? event)
   const before = new Set(known.map(event => event.id))

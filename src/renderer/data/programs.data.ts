@@ -104,5 +104,5 @@ export function useContentDecisions(programId: string) {
   }
 }
 
-export const PROGRAM_NOT_SAVED = 'The program could not be saved.'
+const PROGRAM_NOT_SAVED = 'The program could not be saved.'
 export const programFailure = (cause: unknown) => failureMessage(cause, PROGRAM_NOT_SAVED)

@@ -53,7 +53,7 @@ const activeWorkspace = (record: WorkspaceRecord): ActiveWorkspace => ({
 })
 
 /** Which workspace a number key asks for, counting from 0; null when the press means something else. */
-export function workspaceKey(press: KeyboardEvent): number | null {
+function workspaceKey(press: KeyboardEvent): number | null {
   const alone = (press.metaKey || press.ctrlKey) && !press.shiftKey && !press.altKey
   return alone && /^[1-9]$/.test(press.key) ? Number(press.key) - 1 : null
 }

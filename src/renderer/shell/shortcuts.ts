@@ -3,7 +3,7 @@ import { isFormOpen, useKeydown } from '../lib/keys.ts'
 export type Shortcut = { kind: 'palette' } | { kind: 'go'; to: string }
 
 /** The window's own keys; those of the workspaces belong to the workspace scope. */
-export function shortcutFor(
+function shortcutFor(
   press: Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'shiftKey'>,
 ): Shortcut | null {
   if (!press.metaKey && !press.ctrlKey) return null

@@ -5,7 +5,7 @@ import { z } from 'zod'
 
 export const SUPPORT = 'quorvane/support'
 
-export const sourceStatusSchema = z.object({
+const sourceStatusSchema = z.object({
   value: z.string().min(1).max(200),
   label: z.string().max(200).optional(),
   category: z.string().max(40),
@@ -69,7 +69,7 @@ const statusSchema = z.union([
 export const knownStatus = (status: SourceStatus, { setStatus }: SupportTools): SourceStatus =>
   (!status.category && setStatus?.statuses.find(({ value }) => value === status.value)) || status
 
-export const conversationSchema = z.object({
+const conversationSchema = z.object({
   id: z.string().min(1).max(200),
   subject: optionalText(500),
   customer: optionalText(200),

@@ -10,7 +10,7 @@ export interface Baseline {
   content: string
 }
 
-export const BASELINE = {
+const BASELINE = {
   'decision-rules': { kind: 'rules', title: 'Decisions', content: decisionRules },
   'planning-rules': {
     kind: 'rules',

@@ -117,7 +117,7 @@ function describeAnswer(item: ThreadItem): { output: unknown; isError: boolean }
 
 const DAY_MINUTES = 24 * 60
 
-export function planLimits(emit: Emit, { primary, secondary }: RateLimits) {
+function planLimits(emit: Emit, { primary, secondary }: RateLimits) {
   const windows = [primary, secondary].flatMap(window => {
     if (!window) return []
     const { usedPercent, windowDurationMins, resetsAt } = window

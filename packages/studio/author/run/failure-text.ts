@@ -13,7 +13,7 @@ const PROVIDER_KEY =
 /** Fields of a record whose values are never written down. */
 export const isSecretName = (name: string): boolean => new RegExp(`(?:bearer|${KEY_WORD})$`, 'i').test(name)
 
-export const redactSecrets = (text: string): string =>
+const redactSecrets = (text: string): string =>
   text
     .replace(BEARER, 'Bearer [redacted]')
     .replace(NAMED_VALUE, '$1$2[redacted]')

@@ -10,8 +10,6 @@ import { liveScreens } from './live-screens.ts'
 export const NO_PAGE_DOCUMENT = 'Workspace page document not found'
 export const NO_SCREEN = 'Workspace page not found'
 
-export type LiveDocuments = ReturnType<typeof createLiveDocuments>
-
 /** Documents of the working tree with the source place of every element, built when asked for and after a change. */
 export function createLiveDocuments(store: WorkspaceStore) {
   const built = new Map<string, { snapshot: WorkspaceSnapshot; frames: string; document: Promise<string> }>()

@@ -11,8 +11,6 @@ const BUSY = 'A theme run is already in progress'
 
 type Tell = (event: ThemeRunEvent) => void
 
-export type ThemeOperations = ReturnType<typeof createThemeOperations>
-
 export function createThemeOperations(workspace: StudioWorkspace, extraction: ThemeExtraction) {
   const { themeAuthority: authority, workspaceStore } = workspace
   /** Settles with the last theme run that was asked for. */

@@ -3,7 +3,7 @@ import { lstatSync, readFileSync, unlinkSync } from 'node:fs'
 import { z } from 'zod'
 import { entryAt } from '../files/durable.ts'
 
-export const LOCK_KINDS = [
+const LOCK_KINDS = [
   'project-manifest',
   'design-system-head',
   'design-system-catalog',

@@ -1,4 +1,5 @@
 // Where everything in a chart stands, from its data and its width alone.
+import { DAY_MS } from '@quorvane/operating-contracts'
 import { type AxisLabel, linearScale, niceTicks, spread, timeLabels } from './scales.ts'
 
 export interface ChartSeries {
@@ -24,7 +25,6 @@ const MARGIN = { top: 8, right: 12, bottom: 26, left: 48 }
 const INSET = 8
 const LABEL_WIDTH = 72
 const GAP = 2
-const DAY = 86_400_000
 const CONTINUOUS = ['date', 'timestamp', 'integer', 'decimal']
 
 export interface Bar {
@@ -119,7 +119,7 @@ function barsAt(series: ChartSeries[], index: number, { x, y, stacks }: Column):
 function runsOf(values: (number | null)[], xs: number[], daily: boolean): number[][] {
   const runs: number[][] = [[]]
   for (const [index, value] of values.entries()) {
-    const isGap = daily && index > 0 && xs[index]! - xs[index - 1]! > DAY
+    const isGap = daily && index > 0 && xs[index]! - xs[index - 1]! > DAY_MS
     if (value === null || isGap) runs.push([])
     if (value !== null) runs.at(-1)!.push(index)
   }

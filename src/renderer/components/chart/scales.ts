@@ -1,6 +1,6 @@
 // How a chart turns values into places, and places into words.
+import { DAY_MS } from '@quorvane/operating-contracts'
 
-const DAY = 86_400_000
 const STEPS = [0.1, 0.2, 0.25, 0.5, 1, 2, 2.5, 5, 10, 20, 25, 50]
 const MOST_TICKS = 5
 
@@ -50,7 +50,7 @@ export interface AxisLabel {
 /** Days for a short span, then months, then years. */
 export function timeLabels(xs: number[], utc: boolean, max = 6): AxisLabel[] {
   if (!xs.length) return []
-  const days = (xs.at(-1)! - xs[0]!) / DAY
+  const days = (xs.at(-1)! - xs[0]!) / DAY_MS
   const parts: Intl.DateTimeFormatOptions =
     days <= 62
       ? { month: 'short', day: 'numeric' }

@@ -1,5 +1,12 @@
 // The days of a date range picker. A day is a "YYYY-MM-DD" text without any time zone.
-import { addDays, type DateRange, dateKey, parseDate } from '@quorvane/operating-contracts'
+import {
+  addDays,
+  type DateRange,
+  dateKey,
+  monthName,
+  parseDate,
+  weekdayOf,
+} from '@quorvane/operating-contracts'
 
 const inUtc = (parts: Intl.DateTimeFormatOptions) =>
   new Intl.DateTimeFormat('en-US', { timeZone: 'UTC', year: 'numeric', ...parts })
@@ -11,12 +18,10 @@ export const fullDate = (day: string) => FULL.format(parseDate(day))
 export const monthLabel = (month: string) => MONTH.format(parseDate(month))
 export const rangeLabel = ({ from, to }: DateRange) => SHORT.formatRange(parseDate(from), parseDate(to))
 
-export const MONTHS = Array.from({ length: 12 }, (_, month) => ({
-  value: String(month + 1).padStart(2, '0'),
-  label: new Intl.DateTimeFormat('en-US', { month: 'long', timeZone: 'UTC' }).format(
-    Date.UTC(2026, month, 1),
-  ),
-}))
+export const MONTHS = Array.from({ length: 12 }, (_, month) => {
+  const value = String(month + 1).padStart(2, '0')
+  return { value, label: monthName(`2026-${value}`) }
+})
 export const WEEKDAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
 
 export const monthStart = (day: string) => `${day.slice(0, 7)}-01`
@@ -30,11 +35,9 @@ export function addMonths(day: string, months: number): string {
   return dateKey(target)
 }
 
-const weekday = (day: string) => parseDate(day).getUTCDay()
-
 /** Six whole weeks, so that the grid never changes its height. */
 export function weeksOf(month: string): string[][] {
-  const first = addDays(month, -weekday(month))
+  const first = addDays(month, -weekdayOf(month))
   return Array.from({ length: 6 }, (_, week) =>
     Array.from({ length: 7 }, (_, day) => addDays(first, week * 7 + day)),
   )
@@ -52,9 +55,9 @@ export function dayByKey(day: string, { key, shiftKey }: { key: string; shiftKey
     case 'ArrowDown':
       return addDays(day, 7)
     case 'Home':
-      return addDays(day, -weekday(day))
+      return addDays(day, -weekdayOf(day))
     case 'End':
-      return addDays(day, 6 - weekday(day))
+      return addDays(day, 6 - weekdayOf(day))
     case 'PageUp':
       return addMonths(day, shiftKey ? -12 : -1)
     case 'PageDown':

@@ -15,7 +15,7 @@ type Document = ConversationGoal['document']
 const createdAt = ({ createdAt }: { createdAt?: string }) => (createdAt ? Date.parse(createdAt) : 0)
 
 /** The goals of one conversation, oldest first, and the one that is worked on now. */
-export function goalsOf(records: readonly WorkItem[], missionId: string) {
+function goalsOf(records: readonly WorkItem[], missionId: string) {
   const items = records
     .filter(({ document }) => document.missionId === missionId && document.goal && !document.archived)
     .toSorted((a, b) => createdAt(a) - createdAt(b))

@@ -213,10 +213,6 @@ export function useRecordEditor<Document extends Versioned, Record extends Saved
     },
   }
 }
-export type RecordEditor<Document extends Versioned, Record extends Saved<Document>> = ReturnType<
-  typeof useRecordEditor<Document, Record>
->
-
 const isNewer = (one: Versioned, other: Versioned) =>
   typeof one.revision === 'number' ? one.revision > Number(other.revision) : one.revision !== other.revision
 

@@ -27,9 +27,7 @@ export interface StatusAdvice {
 }
 
 /** What the support agent advises for this case; none when there is nothing to change. */
-export function statusAdvice(
-  props: Omit<Props, 'busy' | 'onApply' | 'investigationUrl'>,
-): StatusAdvice | null {
+function statusAdvice(props: Omit<Props, 'busy' | 'onApply' | 'investigationUrl'>): StatusAdvice | null {
   const { caseId, digest, sourceRevision, currentStatus, statuses, disabledReason } = props
   const groups = (digest?.groups ?? []).filter(({ caseIds }) => caseIds.includes(caseId))
   const adviceIn = (group: (typeof groups)[number]) =>

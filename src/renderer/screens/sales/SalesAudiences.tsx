@@ -14,7 +14,7 @@ const headingOf = ({ document: { category, subcategory } }: AudienceRecord) =>
   [category, subcategory].filter(Boolean).join(' · ')
 
 /** By category; those without one come last. */
-export function audienceGroups(audiences: readonly AudienceRecord[]) {
+function audienceGroups(audiences: readonly AudienceRecord[]) {
   const unfiled = (audience: AudienceRecord) => Number(!audience.document.category)
   const sorted = [...audiences].sort(
     (one, other) => unfiled(one) - unfiled(other) || byText(headingOf(one), headingOf(other)),
