@@ -42,7 +42,7 @@ export function Cic() {
               <div id={WAITING}>
                 <Section label="Needs your attention">
                   <div className={styles.attention}>
-                    <DecisionQueue />
+                    <DecisionQueue amongOthers={attention.length > 0} />
                     {attention.length > 0 && (
                       <ul aria-label="Also waiting">
                         {attention.map(item => (

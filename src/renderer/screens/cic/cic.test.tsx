@@ -1,4 +1,4 @@
-import { screen } from '@testing-library/react'
+import { screen, waitFor } from '@testing-library/react'
 import { expect, it } from 'vitest'
 import type { Answers } from '../../testing/api-stub.ts'
 import { actionRecord, missionSummary } from '../../testing/records.ts'
@@ -82,6 +82,14 @@ it('shows what waits, and five of what moves', async () => {
   expect(await screen.findByText('Nothing waiting on you.')).toBeVisible()
   expect(screen.getAllByRole('link', { name: /^Goal/ })).toHaveLength(5)
   expect(screen.getByRole('link', { name: 'View all 6 initiatives' })).toBeVisible()
+})
+
+it('does not say that nothing waits above a task that does', async () => {
+  const tasks = { total: 1, done: 0, waiting: 1, blocked: 0 }
+  home({ listMissionBoard: [missionSummary({ tasks })] })
+  expect(await screen.findByText('A task is in review and waits on you.')).toBeVisible()
+  await waitFor(() => expect(screen.queryByText('Loading decisions…')).toBeNull())
+  expect(screen.queryByText('Nothing waiting on you.')).toBeNull()
 })
 
 it('reads everything again after a failure', async () => {

@@ -15,9 +15,11 @@ export interface DecisionQueueProps {
   scope?: QueueScope
   /** The screen is there for its decisions: the first one is at hand for the keys at once. */
   leads?: boolean
+  /** Other things that wait stand beneath it, so an empty queue doesn't say that nothing does. */
+  amongOthers?: boolean
 }
 
-export function DecisionQueue({ scope, leads = false }: DecisionQueueProps) {
+export function DecisionQueue({ scope, leads = false, amongOthers = false }: DecisionQueueProps) {
   const queue = useDecisionQueue()
   const answers = useRunPromptActions()
 
@@ -36,7 +38,7 @@ export function DecisionQueue({ scope, leads = false }: DecisionQueueProps) {
   return (
     <section ref={panel} aria-label="Decisions" className={styles.queue}>
       {failed}
-      {count === 0 && (
+      {count === 0 && !amongOthers && (
         <Empty title="Nothing waiting on you.">
           Agents ask here before anything reaches outside, and when they need an answer.
         </Empty>
