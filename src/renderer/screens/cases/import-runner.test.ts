@@ -9,7 +9,7 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 function run(importPage: () => Promise<ImportedPage>) {
-  const hook = renderHook(({ scope }) => useCxImportRunner(scope, importPage), {
+  const hook = renderHook(({ scope }) => useCxImportRunner(scope, () => importPage), {
     initialProps: { scope: 'founder:harbour:desk' },
   })
   act(() => void hook.result.current.start())

@@ -31,7 +31,8 @@ const waitForSync = (signal: AbortSignal) =>
     signal.addEventListener('abort', end)
   })
 
-export function useCxImportRunner(scopeKey: string | null, importPage: () => Promise<ImportedPage>) {
+/** `begin` is asked once for each run, and answers what takes its pages. */
+export function useCxImportRunner(scopeKey: string | null, begin: () => () => Promise<ImportedPage>) {
   const [shown, setShown] = useState({ scopeKey, progress: IDLE })
   const active = useRef<AbortController | null>(null)
 
@@ -49,6 +50,7 @@ export function useCxImportRunner(scopeKey: string | null, importPage: () => Pro
     if (!scopeKey || active.current) return
     const run = new AbortController()
     active.current = run
+    const importPage = begin()
     let imported = 0
     const tell = (phase: CxImportProgress['phase'], error: string | null = null) => {
       if (active.current === run) setShown({ scopeKey, progress: { phase, imported, error } })
@@ -82,7 +84,7 @@ export function useCxImportRunner(scopeKey: string | null, importPage: () => Pro
       }
       return false
     }
-  }, [scopeKey, importPage])
+  }, [scopeKey, begin])
 
   function stop() {
     if (!active.current) return

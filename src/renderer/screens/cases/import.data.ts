@@ -1,11 +1,11 @@
-import { useCallback, useRef } from 'react'
+import { useCallback } from 'react'
 import { useCxScope } from '../../data/cases.data.ts'
 import { useRefresh } from '../../data/refresh.ts'
 import { useTRPC, useTRPCClient } from '../../lib/api.ts'
 import { authClient } from '../../lib/auth-client.ts'
 import { useCxImportRunner } from './import-runner.ts'
 
-/** Takes the sources one after another; each goes on from where it was. */
+/** Takes all sources one after another; each goes on from where it was. */
 export function useCxImport(connectionIds: readonly string[]) {
   const { workspaceSlug } = useCxScope()
   const userId = authClient.useSession().data?.user.id
@@ -13,22 +13,20 @@ export function useCxImport(connectionIds: readonly string[]) {
   const trpc = useTRPC()
   const refresh = useRefresh()
   const sources = connectionIds.join(':')
-  const done = useRef(0)
-  const importPage = useCallback(async () => {
-    const ids = sources.split(':')
-    try {
-      const page = await client.syncCxConnection.mutate({
-        workspaceSlug,
-        connectionId: ids[done.current % ids.length]!,
-      })
-      if (page.more || page.skipped) return page
-      done.current++
-      return { ...page, more: done.current % ids.length > 0 }
-    } finally {
-      refresh(trpc.getCxConnection.pathFilter(), trpc.listCases.pathFilter())
+  const begin = useCallback(() => {
+    const left = sources.split(':')
+    return async () => {
+      try {
+        const page = await client.syncCxConnection.mutate({ workspaceSlug, connectionId: left[0]! })
+        if (page.more || page.skipped) return page
+        left.shift()
+        return { ...page, more: left.length > 0 }
+      } finally {
+        refresh(trpc.getCxConnection.pathFilter(), trpc.listCases.pathFilter())
+      }
     }
   }, [client, trpc, refresh, workspaceSlug, sources])
   const key = workspaceSlug && sources && userId ? [userId, workspaceSlug, sources].join(':') : null
-  return useCxImportRunner(key, importPage)
+  return useCxImportRunner(key, begin)
 }
 export type CxImport = ReturnType<typeof useCxImport>

@@ -80,28 +80,37 @@ test('opens cases beside the queue, by pointer and arrows, and Escape leads back
   expect(screen.getByRole('link', { name: /Case b/ })).toHaveFocus()
 })
 
-test('refreshes the cases of the tool server and of the mailbox', async () => {
+test('refreshes the cases of the tool server and of the mailbox, both again after one failed', async () => {
   const source = (id: string) => ({
     id,
     status: 'Active' as const,
     importedCases: 0,
     sync: { paused: false, initialScanDone: true, lastCompletedAt: null, lastError: null },
   })
+  let isDown = true
   const { user, called } = renderScreen(
     <Operations />,
     {
       ...answers,
       getCxConnection: ({ source: kind }: { source?: string }) =>
         source(kind === 'gmail' ? 'mailbox' : 'server'),
-      syncCxConnection: { imported: 2, more: false, skipped: false },
+      syncCxConnection({ connectionId }: { connectionId: string }) {
+        if (isDown && connectionId === 'mailbox') throw new Error('No connection.')
+        return { imported: 2, more: false, skipped: false }
+      },
     },
     at(),
   )
   const refresh = await screen.findByRole('button', { name: 'Refresh cases' })
   await expect.poll(() => refresh).toBeEnabled()
   await user.click(refresh)
+  expect(await screen.findByText(/2 cases imported or updated/)).toBeVisible()
+  isDown = false
+  await user.click(refresh)
   expect(await screen.findByText(/Refresh complete. 4 cases/)).toBeVisible()
   expect(called('syncCxConnection').map(({ input }) => input)).toMatchObject([
+    { connectionId: 'server' },
+    { connectionId: 'mailbox' },
     { connectionId: 'server' },
     { connectionId: 'mailbox' },
   ])
@@ -133,7 +142,8 @@ test('loads the next page once it can be read, and keeps the first meanwhile', a
 
 test('opens no case of another workspace', async () => {
   renderScreen(<Operations />, answers, at('?case=a&caseWorkspace=other'))
-  expect(await screen.findByText('Select a case to read the conversation.')).toBeVisible()
+  await screen.findByRole('link', { name: /Case a/ })
+  expect(screen.getByText('Select a case to read the conversation.')).toBeVisible()
 })
 
 test('sends through the gate with the hash of what was proposed, and warns when the answer is lost', async () => {
