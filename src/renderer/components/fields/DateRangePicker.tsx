@@ -26,13 +26,15 @@ export interface DateRangePickerProps {
   presets?: { label: string; value: DateRange }[]
   disabled?: boolean
   label?: string
+  /** Nothing is chosen yet: `value` is only where the calendar opens. */
+  isEmpty?: boolean
 }
 
 /** A range of whole days, both ends included. */
 export function DateRangePicker(props: DateRangePickerProps) {
-  const { value, onChange, presets = [], disabled, label = 'Reporting period' } = props
+  const { value, onChange, presets = [], disabled, label = 'Reporting period', isEmpty } = props
   const [open, setOpen] = useState(false)
-  const shown = rangeLabel(value)
+  const shown = isEmpty ? label : rangeLabel(value)
   return (
     <PopoverPanel
       open={open}

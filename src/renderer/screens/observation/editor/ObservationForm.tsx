@@ -85,6 +85,7 @@ export function ScheduleSide({ config, list, onChange }: FormProps) {
         <span className={styles.caption}>Observation start / launch date</span>
         <DateRangePicker
           label={started ? `Started ${dayLabel(started)}` : 'Choose start date'}
+          isEmpty={!started}
           value={{ from: day, to: day }}
           onChange={({ from }) => change({ startedAt: startOf(from, config.timezone) })}
         />
