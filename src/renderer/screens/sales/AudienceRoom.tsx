@@ -16,7 +16,7 @@ import { failureMessage } from '../../lib/errors.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { Evidence } from './Evidence.tsx'
 import { InitiativeField, LongText } from './LeadFields.tsx'
-import { RecordRoom } from './RecordRoom.tsx'
+import { RecordRoom, SaveRecord } from './RecordRoom.tsx'
 import styles from './Sales.module.css'
 import { agentOf } from './SalesAgentRoom.tsx'
 import { FitBadge } from './SalesMarks.tsx'
@@ -85,15 +85,7 @@ export function AudienceRoom({ detail }: { detail: SalesRecordDetail | null }) {
                   Schedule scout
                 </LinkButton>
               )}
-              <Button
-                variant="primary"
-                disabled={(!isNew && !isDirty) || editor.saving}
-                busy={actions.saving}
-                busyLabel="Saving…"
-                onClick={() => void editor.save()}
-              >
-                {isNew ? 'Create audience' : 'Save'}
-              </Button>
+              <SaveRecord editor={editor} isAtWork={actions.saving} create="Create audience" />
             </>
           }
         >

@@ -13,7 +13,7 @@ import { reasonName } from '../../data/sales.model.ts'
 import { LeadActivity, LeadDraft } from './LeadActivity.tsx'
 import { LeadChannels } from './LeadChannels.tsx'
 import { LeadFields } from './LeadFields.tsx'
-import { RecordRoom } from './RecordRoom.tsx'
+import { RecordRoom, SaveRecord } from './RecordRoom.tsx'
 import { DueChip, StageChip } from './SalesMarks.tsx'
 import { SalesNotices } from './SalesNotices.tsx'
 import { useSalesEditor } from './sales-editor.ts'
@@ -94,15 +94,7 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
                   Qualify
                 </Button>
               )}
-              <Button
-                variant="primary"
-                disabled={(!isNew && !isDirty) || editor.saving}
-                busy={actions.saving}
-                busyLabel="Saving…"
-                onClick={() => void editor.save()}
-              >
-                {isNew ? 'Create lead' : 'Save'}
-              </Button>
+              <SaveRecord editor={editor} isAtWork={actions.saving} create="Create lead" />
             </>
           }
         >

@@ -1,5 +1,6 @@
 import type { SalesTalk } from '@quorvane/api-server'
 import type { MouseEventHandler, ReactNode } from 'react'
+import { Button } from '../../components/Button.tsx'
 import styles from './Sales.module.css'
 import { SalesAgentRoom } from './SalesAgentRoom.tsx'
 
@@ -31,4 +32,24 @@ export const RecordRoom = ({ bar, notices, talk, noRoom, onClickCapture, childre
       )}
     </div>
   </div>
+)
+
+interface SaveRecordProps {
+  editor: { isNew: boolean; isDirty: boolean; saving: boolean; save(): Promise<unknown> }
+  /** A save of any sales record is under way. */
+  isAtWork: boolean
+  /** What the button says of a new one. */
+  create: string
+}
+
+export const SaveRecord = ({ editor, isAtWork, create }: SaveRecordProps) => (
+  <Button
+    variant="primary"
+    disabled={(!editor.isNew && !editor.isDirty) || editor.saving}
+    busy={isAtWork}
+    busyLabel="Saving…"
+    onClick={() => void editor.save()}
+  >
+    {editor.isNew ? create : 'Save'}
+  </Button>
 )

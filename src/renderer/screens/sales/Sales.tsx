@@ -7,7 +7,7 @@ import { useSalesRecord } from '../../data/sales.data.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { AudienceRoom } from './AudienceRoom.tsx'
 import { LeadRoom } from './LeadRoom.tsx'
-import { PipelineSettings } from './PipelineSettings.tsx'
+import { PipelineSettings } from './pipeline/PipelineSettings.tsx'
 import { SalesIndex } from './SalesIndex.tsx'
 
 /** Starts afresh for another workspace, record or kind of new record. */

@@ -1,7 +1,7 @@
 import { Plus, X } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { Button, IconButton } from '../../components/Button.tsx'
-import { BareInput } from '../../components/fields/TextField.tsx'
+import { Button, IconButton } from '../../../components/Button.tsx'
+import { BareInput } from '../../../components/fields/TextField.tsx'
 import styles from './Pipeline.module.css'
 
 export const Row = ({ children }: { children: ReactNode }) => <div className={styles.row}>{children}</div>

@@ -40,3 +40,13 @@ export const withStage = (stages: Stages): Stages =>
 
 export const movedStage = (stages: Stages, at: number, by: 1 | -1): Stages =>
   stages.with(at, stages[at + by]!).with(at + by, stages[at]!)
+
+interface Named {
+  id: string
+  name: string
+}
+export const made = () => ({ id: crypto.randomUUID() })
+export const renamed = <One extends Named>(all: readonly One[], id: string, name: string) =>
+  all.map(one => (one.id === id ? { ...one, name } : one))
+export const without = <One extends Named>(all: readonly One[], id: string) =>
+  all.filter(one => one.id !== id)
