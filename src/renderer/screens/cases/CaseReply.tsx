@@ -11,7 +11,7 @@ import { type CaseReplyProps, useCaseReply } from './use-case-reply.ts'
 
 /** The founder's answer to the customer, under the conversation. */
 export function CaseReply(props: CaseReplyProps) {
-  const { maxLength, disabledReason, pending, unconfirmed } = props
+  const { maxLength, disabledReason, pending, atWork, unconfirmed } = props
   const reply = useCaseReply(props)
   const { text, dirty, origin, notice, uncertain, busy, changed, locked, invalid, submit, write, accept } =
     reply
@@ -49,7 +49,7 @@ export function CaseReply(props: CaseReplyProps) {
         </p>
       )}
       {disabledReason && <p className={styles.told}>{disabledReason}</p>}
-      {(uncertain ? !notice : pending) && !unconfirmed && !busy && (
+      {(uncertain ? !notice : pending) && !unconfirmed && !busy && !atWork && (
         <p role="status" className={styles.told}>
           A case action is awaiting confirmation. Check its result before sending another reply.
         </p>

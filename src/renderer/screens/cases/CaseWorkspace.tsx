@@ -81,6 +81,7 @@ function OpenCase({ record, read, containerRef, railPercent, onRailResize, onClo
             maxLength={capabilities?.reply.maxLength ?? 5000}
             disabledReason={replyBlock(reads)}
             pending={pending || busy}
+            atWork={busy}
             unconfirmed={unconfirmedOf(record)}
             actionStates={record.actions.map(({ id, draftId, kind, status, lastError }) => ({
               actionId: id,

@@ -28,6 +28,8 @@ export interface CaseReplyProps {
   disabledReason: string | null
   /** Another action of the case is on its way. */
   pending: boolean
+  /** This window sent it a moment ago and is still being answered: nothing to be uneasy about. */
+  atWork?: boolean
   /** One of which nobody knows whether it happened. */
   unconfirmed: CxCaseAction | null
   save: CaseActions['save']
