@@ -3,6 +3,7 @@ import { AttachmentStrip } from '../../conversation/attachments/AttachmentStrip.
 import { pasteShots } from '../../conversation/attachments/use-attachments.ts'
 import { RoomComposer } from '../../conversation/composer/RoomComposer.tsx'
 import { EffortPicker } from '../../conversation/pickers/EffortPicker.tsx'
+import { PromptsTold } from '../../conversation/prompts/PromptsTold.tsx'
 import { RunPrompts } from '../../conversation/prompts/RunPrompts.tsx'
 import type { BuildDetail } from '../../data/builds.model.ts'
 import { isUnderWay } from '../../data/conversation.model.ts'
@@ -17,6 +18,7 @@ export function BuildDock({ room, session }: { room: BuildRoomState; session: Bu
   const sending = room.sending || completing
   return (
     <div className={styles.foot}>
+      <PromptsTold count={session.pendingPrompts.length} />
       <div className={styles.waiting}>
         <BuildDecisions session={session} />
         <RunPrompts prompts={session.pendingPrompts} />

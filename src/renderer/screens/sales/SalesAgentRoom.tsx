@@ -7,6 +7,7 @@ import { useComposerDraft } from '../../conversation/drafts/composer-draft.ts'
 import { EffortPicker } from '../../conversation/pickers/EffortPicker.tsx'
 import { SessionModelPicker } from '../../conversation/pickers/ModelPicker.tsx'
 import { type SessionSelection, sessionLevels } from '../../conversation/pickers/session-selection.ts'
+import { PromptsTold } from '../../conversation/prompts/PromptsTold.tsx'
 import { RunPrompts } from '../../conversation/prompts/RunPrompts.tsx'
 import { BuildTranscript } from '../../conversation/transcript/BuildTranscript.tsx'
 import { mapRunPrompt } from '../../data/run-prompt.model.ts'
@@ -111,7 +112,12 @@ export function SalesAgentRoom({
         onSend={room.send}
         onStop={room.stop}
         error={room.error}
-        above={<RunPrompts prompts={prompts.map(mapRunPrompt)} />}
+        above={
+          <>
+            <PromptsTold count={prompts.length} />
+            <RunPrompts prompts={prompts.map(mapRunPrompt)} />
+          </>
+        }
       >
         <SessionModelPicker
           size="sm"

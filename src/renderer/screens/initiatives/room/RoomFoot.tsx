@@ -8,6 +8,7 @@ import { pasteShots } from '../../../conversation/attachments/use-attachments.ts
 import { RoomComposer } from '../../../conversation/composer/RoomComposer.tsx'
 import { EffortPicker } from '../../../conversation/pickers/EffortPicker.tsx'
 import { SessionModelPicker } from '../../../conversation/pickers/ModelPicker.tsx'
+import { PromptsTold } from '../../../conversation/prompts/PromptsTold.tsx'
 import { RunPrompts } from '../../../conversation/prompts/RunPrompts.tsx'
 import { TurnFailureRow } from '../../../conversation/transcript/TurnFailureRow.tsx'
 import { isUnderWay } from '../../../data/conversation.model.ts'
@@ -106,6 +107,7 @@ function AboveInput({ runtimeReady }: { runtimeReady: boolean }) {
   const waiting = room.sending || room.stopping || room.switchingDevice
   return (
     <>
+      <PromptsTold count={mission.pendingPrompts.length} />
       {room.readOnly && (
         <p className={styles.note}>
           This discussion is archived.{' '}
