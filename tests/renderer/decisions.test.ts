@@ -79,6 +79,51 @@ test('a plan and its change are sent back from their reviews, by keyboard', asyn
   await page.context().close()
 })
 
+test('an answer to an agent leaves the keyboard at the next thing that waits', async () => {
+  const { page } = await sample.open()
+  await page.keyboard.press('Control+i')
+  await heading(page, 'Decisions')
+  const prompts = page.getByRole('region', { name: /^Waiting for you/ })
+  await prompts.first().waitFor()
+  for (let left = await prompts.count(); left > 0; left--) {
+    const option = prompts.first().getByRole('button', { name: 'No, the marinas need it' })
+    if (await option.count()) await option.press('Enter')
+    await prompts
+      .first()
+      .getByRole('button', { name: /^(Allow once|Answer)$/ })
+      .press('Enter')
+    await expect.poll(() => prompts.count()).toBe(left - 1)
+    const place = () => page.evaluate(() => document.activeElement?.closest('main section')?.ariaLabel)
+    await expect.poll(place).toBe('Decisions')
+    // It stands on what waits, not on a control that the next Enter would press.
+    expect(await page.evaluate(() => document.activeElement?.matches('button, a, input'))).toBe(false)
+    await page.keyboard.press('Tab')
+    const follows = page.locator(left > 1 ? 'main section section' : 'main article').first()
+    expect(await follows.evaluate(card => card.contains(document.activeElement))).toBe(true)
+  }
+  await page.context().close()
+})
+
+test('whoever is faster than the server finds the next approval as soon as it can be given', async () => {
+  const { page } = await sample.open()
+  let answer: (() => void) | undefined
+  await page.route('**/decideAction*', async route => {
+    await new Promise<void>(done => {
+      answer = done
+    })
+    await route.abort()
+  })
+  await page.keyboard.press('Control+i')
+  await heading(page, 'Decisions')
+  await current(page).waitFor()
+  for (const key of ['j', 'a', 'Enter', 'j', 'a']) await page.keyboard.press(key)
+  expect(await focused(page)).not.toBe('Approve')
+  await expect.poll(() => answer).toBeDefined()
+  answer!()
+  await expect.poll(() => focused(page)).toBe('Approve')
+  await page.context().close()
+})
+
 test('a double-click decides one thing, not the next one that moves under the pointer', async () => {
   const { page } = await sample.open()
   await page.keyboard.press('Control+i')

@@ -2,6 +2,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import { Link } from 'react-router'
 import styles from './Button.module.css'
 import { classes } from './classes.ts'
+import { useHeldFocus } from './held-focus.ts'
 import { Circle } from './LoadingIndicator.tsx'
 
 export interface ButtonProps extends ComponentProps<'button'> {
@@ -22,18 +23,15 @@ export function Button({
   className,
   children,
   type = 'button',
-  onClick,
   ...rest
 }: ButtonProps) {
+  const held = useHeldFocus({ ...rest, disabled: disabled && !busy })
   return (
     <button
       {...rest}
+      {...held}
       type={type}
-      disabled={disabled && !busy}
-      // Not `disabled`: that would take the focus away from the founder who has just pressed it.
-      aria-disabled={busy || undefined}
-      aria-busy={busy || undefined}
-      onClick={busy ? event => event.preventDefault() : onClick}
+      {...(busy && { 'aria-disabled': true, 'aria-busy': true, onClick: event => event.preventDefault() })}
       className={classes(styles.button, styles[variant], size !== 'regular' && styles[size], className)}
     >
       <span className={styles.label} data-hidden={busy || undefined} aria-hidden={busy && Boolean(busyLabel)}>
@@ -67,9 +65,11 @@ export interface IconButtonProps extends Omit<ComponentProps<'button'>, 'aria-la
 }
 
 export function IconButton({ label, className, type = 'button', ...rest }: IconButtonProps) {
+  const held = useHeldFocus(rest)
   return (
     <button
       {...rest}
+      {...held}
       type={type}
       aria-label={label}
       className={classes('icon-btn', styles.icon, className)}

@@ -8,6 +8,8 @@ export function useFocusReturn() {
   const [opener] = useState(() => document.activeElement)
   return (event: Event) => {
     event.preventDefault()
+    // Whoever closed it may have gone on already, to the next record's dialog for one.
+    if (document.activeElement !== document.body) return
     // It may have gone with the screen that held it; the pane then keeps the keyboard's place.
     const target = opener?.isConnected && opener !== document.body ? opener : document.querySelector('main')
     if (target instanceof HTMLElement) target.focus()

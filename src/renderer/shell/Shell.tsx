@@ -12,6 +12,7 @@ import { CommandPalette } from './CommandPalette.tsx'
 import { useCollapsedRail } from './collapsed-rail.ts'
 import { useCommandCenterStatus } from './command-center.data.ts'
 import { ErrorBoundary } from './ErrorBoundary.tsx'
+import { useKeptFocus } from './kept-focus.ts'
 import { currentEntry, gateFor, onSetup, openRoom, paneMode, visibleEntries } from './navigation.ts'
 import { useNotificationBridge } from './notifications/bridge.ts'
 import { NotificationsProvider, useNotificationsContext } from './notifications/notifications.data.tsx'
@@ -39,6 +40,7 @@ function ShellChrome() {
   const zen = useZenOfDesign(pathname)
   const [palette, setPalette] = useState(false)
   const navigate = useNavigate()
+  useKeptFocus()
   const { items, unreadCount, markRead } = useNotificationsContext()
   useNotificationBridge(workspace?.workspaceId, items, unreadCount, markRead)
 

@@ -5,6 +5,7 @@ import {
   type ReactNode,
   type Ref,
   useEffect,
+  useEffectEvent,
   useId,
   useImperativeHandle,
   useLayoutEffect,
@@ -105,7 +106,8 @@ export function RoomComposer({
   }, [leads])
   const stacked = useStacked(field, value)
   const sendButton = useRef<HTMLButtonElement>(null)
-  const returnFocus = useFocusAfterSending(field, sendButton, sending)
+  const stopButton = useRef<HTMLButtonElement>(null)
+  const returnFocus = useFocusAfter(sending || stopping, field, [sendButton, stopButton])
   const drop = useFileDrop(readOnly ? undefined : onDropFiles)
   const menu = useSlashMenu({
     draft: value,
@@ -176,10 +178,14 @@ export function RoomComposer({
           {children}
           {onStop && (running || sending || stopping || queued.length > 0) && (
             <IconButton
+              ref={stopButton}
               label="Stop"
               data-tooltip={stopping ? 'Stopping…' : 'Stop current turn'}
               disabled={stopping}
-              onClick={onStop}
+              onClick={() => {
+                returnFocus()
+                onStop()
+              }}
               className={styles.stop}
             >
               <Square fill="currentColor" />
@@ -217,19 +223,22 @@ function useStacked(field: { current: HTMLTextAreaElement | null }, value: strin
   return stacked
 }
 
-/** Controls that are disabled, now or once the text is gone, lose the focus; the founder goes on writing. */
-function useFocusAfterSending(
+/** Buttons that have done their work, and may go with it, hand the focus back; the founder goes on writing. */
+function useFocusAfter(
+  atWork: boolean,
   field: { current: HTMLTextAreaElement | null },
-  button: { current: HTMLButtonElement | null },
-  sending: boolean,
+  buttons: readonly { current: HTMLButtonElement | null }[],
 ) {
   const returns = useRef(false)
-  useEffect(() => {
-    if (sending || !returns.current) return
+  const giveBack = useEffectEvent(() => {
     returns.current = false
     const { activeElement, body } = document
-    if (activeElement === body || activeElement === button.current) field.current?.focus()
-  }, [field, button, sending])
+    if (activeElement === body || buttons.some(({ current }) => activeElement === current))
+      field.current?.focus()
+  })
+  useEffect(() => {
+    if (!atWork && returns.current) giveBack()
+  }, [atWork])
   return () => {
     returns.current = true
   }

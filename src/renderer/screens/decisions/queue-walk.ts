@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { QueueItem } from '../../data/decision-queue.model.ts'
 import type { useDecisionQueue } from '../../data/decisions.data.ts'
 import { useKeys } from '../../lib/keys.ts'
@@ -62,12 +62,26 @@ export function useQueueWalk(
       leave(id)
     },
   }
+  // The buttons rest while the last decision travels. Whoever is faster finds theirs as soon as it can be pressed.
+  const goesTo = useRef<HTMLButtonElement>(null)
+  function goToApprove() {
+    if (!goesTo.current || goesTo.current.disabled) return
+    goesTo.current.focus()
+    goesTo.current = null
+  }
+  const onDecided = useEffectEvent(() => {
+    if (goesTo.current?.closest('article') === document.activeElement) goToApprove()
+  })
+  useEffect(() => {
+    if (!queue.deciding) onDecided()
+  }, [queue.deciding])
   useKeys({
     j: () => move(1),
     k: () => move(-1),
     a() {
       if (!focused || focused.blockedBy || isReviewed(focused)) return false
-      rowOf(focused.id)?.querySelector<HTMLElement>(`[${APPROVE}]`)?.focus()
+      goesTo.current = rowOf(focused.id)?.querySelector<HTMLButtonElement>(`[${APPROVE}]`) ?? null
+      goToApprove()
     },
     r() {
       if (!focused || isReviewed(focused)) return false

@@ -1,0 +1,79 @@
+import { useEffect } from 'react'
+
+/** An element that holds the focus or surrounds it, with what stood beside it. */
+interface Place {
+  element: Element
+  beside: (Element | null)[]
+}
+
+function placesFrom(held: Element): Place[] {
+  const places: Place[] = []
+  for (
+    let element: Element | null = held;
+    element && element !== document.body;
+    element = element.parentElement
+  )
+    places.push({ element, beside: [element.nextElementSibling, element.previousElementSibling] })
+  return places
+}
+
+/** A closing dialog gives the focus back by itself, and so do some screens. */
+const OTHERS_FIRST_MS = 80
+
+const ACTS = 'a, button, input, select, textarea, summary'
+
+/** The neighbour of what went, or what both stood in. Never a control: the next Enter was not meant for it. */
+function placeLeft(places: Place[]): HTMLElement | null {
+  const around = places.findIndex(({ element }) => element.isConnected)
+  if (around < 1) return document.querySelector('main')
+  const { element } = places[around]!
+  const neighbour = places[around - 1]!.beside.find(
+    one => one?.parentElement === element && !one.matches(ACTS),
+  )
+  return (neighbour ?? element) as HTMLElement
+}
+
+function standOn(place: HTMLElement) {
+  if (!place.hasAttribute('tabindex')) {
+    place.tabIndex = -1
+    place.addEventListener('blur', () => place.removeAttribute('tabindex'), { once: true })
+  }
+  place.focus({ preventScroll: true })
+}
+
+/**
+ * An answered question or a finished row takes the focus with it. Its neighbour gets it, unless someone else cares for
+ * it first: a window without focus scrolls by no key, and a screen reader begins at the top again.
+ */
+export function useKeptFocus() {
+  useEffect(() => {
+    let places: Place[] = []
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const isLost = () =>
+      document.activeElement === document.body && places.length > 0 && !places[0]!.element.isConnected
+    const follow = new MutationObserver(() => {
+      if (!isLost()) return
+      clearTimeout(timer)
+      timer = setTimeout(() => {
+        const place = isLost() && placeLeft(places)
+        if (place) standOn(place)
+      }, OTHERS_FIRST_MS)
+    })
+    const remember = ({ target }: FocusEvent) => {
+      places = placesFrom(target as Element)
+    }
+    // Whoever presses beside all controls lets go of the focus.
+    const forget = () => {
+      places = []
+    }
+    follow.observe(document.body, { childList: true, subtree: true })
+    document.addEventListener('focusin', remember)
+    document.addEventListener('pointerdown', forget, true)
+    return () => {
+      clearTimeout(timer)
+      follow.disconnect()
+      document.removeEventListener('focusin', remember)
+      document.removeEventListener('pointerdown', forget, true)
+    }
+  }, [])
+}
