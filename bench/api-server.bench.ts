@@ -19,6 +19,7 @@ export default async function apiServer(report: Report) {
     await writeToEvent(founder.client, founder.workspaceSlug, report)
     await boardCost(server, founder, report)
     await longRoom(server, founder, report)
+    await openRooms(server, founder, report)
     await startsWhileOthersWait(await server.founder('queue@example.com'), report)
   } finally {
     await server.close()
@@ -157,15 +158,69 @@ async function longRoom(
     value: `${Math.min(...times).toFixed(0)} ms for ${(bytes / 1000).toFixed(0)} kB`,
     aim: '≤ 100 ms',
   })
-  const { updatedAt } = await client.getMission.query({ sessionId })
-  store.write(() => addEvent(store, room, { type: 'tool_call', title: 'Run a command' }))
-  const news = await client.getMission.query({ sessionId, knownUntil: updatedAt })
-  report({
-    name: 'one more tool call, for who has that room open',
-    value: `${(JSON.stringify(news).length / 1000).toFixed(1)} kB`,
-    aim: '≤ 10 kB',
-  })
   store.write(touch => endTurn(store, touch, runId, { status: 'Completed' }))
+}
+
+/** What each step of an agent costs the window in which its room is open: long replies and a large diff included. */
+async function openRooms(
+  { server }: Awaited<ReturnType<typeof startTestServer>>,
+  { client, workspaceSlug }: { client: Client; workspaceSlug: string },
+  report: Report,
+) {
+  const { store } = server.services
+  const objective = 'Work for days'
+  const { sessionId: mission } = await client.startMission.mutate({ workspaceSlug, objective })
+  const { sessionId: build } = await client.startBuildSession.mutate({ workspaceSlug, objective })
+  const rooms = [
+    { name: 'an initiative', sessionId: mission, read: client.getMission.query },
+    { name: 'a Build', sessionId: build, read: client.getBuildSession.query },
+  ]
+  for (const { name, sessionId, read } of rooms) {
+    const { id: executionId } = store.get<{ id: string }>(
+      'SELECT id FROM runs WHERE conversation_id = ?',
+      sessionId,
+    )!
+    type Entries = Parameters<typeof client.reportRunnerTurn.mutate>[0]['entries']
+    const tell = (entries: Entries) => client.reportRunnerTurn.mutate({ executionId, entries })
+    const call = (id: string) =>
+      ({ kind: 'event', id: `${name} call ${id}`, type: 'tool_call', title: 'Run a command' }) as const
+    const reply = (id: string) =>
+      ({ kind: 'message', id: `${name} reply ${id}`, content: 'What I found. '.repeat(150) }) as const
+    const diff = (line: number) =>
+      ({
+        kind: 'diff',
+        diff: Array.from(
+          { length: 40_000 },
+          (_, at) => `+ Line ${at} of code${at === line ? '!' : ''}\n`,
+        ).join(''),
+      }) as const
+    for (let part = 0; part < 5; part++)
+      await tell([
+        ...Array.from({ length: 400 }, (_, at) => call(`${part} ${at}`)),
+        ...Array.from({ length: 80 }, (_, at) => reply(`${part} ${at}`)),
+      ])
+    await tell([diff(-1)])
+    for (const [what, entry] of [
+      ['tool call', call('new')],
+      ['reply', reply('new')],
+      ...(name === 'a Build' ? ([['changed line', diff(2000)]] as const) : []),
+    ] as const) {
+      const { updatedAt: knownUntil } = await read({ sessionId })
+      await tell([entry])
+      const times: number[] = []
+      let bytes = 0
+      for (let round = 0; round < 9; round++) {
+        const began = performance.now()
+        bytes = JSON.stringify(await read({ sessionId, knownUntil })).length
+        times.push(performance.now() - began)
+      }
+      report({
+        name: `one more ${what}, for who has ${name} of 2,000 calls open`,
+        value: `${(bytes / 1000).toFixed(1)} kB, ${Math.min(...times).toFixed(1)} ms`,
+        aim: '≤ 10 kB',
+      })
+    }
+  }
 }
 
 /** Starting an initiative must not take longer because others wait for a device. */

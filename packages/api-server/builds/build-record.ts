@@ -1,7 +1,7 @@
 import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
 import { linksOf } from '../conversations/links.ts'
 import { queuedOf } from '../conversations/queue.ts'
-import { eventsOf, messagesOf } from '../conversations/transcript.ts'
+import { toldOf } from '../conversations/transcript.ts'
 import { openPromptsOf } from '../decisions/prompts.ts'
 import type { RunStatus } from '../records.ts'
 import type { Store } from '../store/store.ts'
@@ -9,8 +9,9 @@ import { currentRun } from '../turns/current-run.ts'
 import { FOLDER_GONE } from '../turns/run.ts'
 import { buildStatus, IS_OPEN, LATEST_RUN } from './build-status.ts'
 import { waitsFor } from './may-begin.ts'
-import { BUILDS, type BuildRow, buildById, workingDiff } from './own-record.ts'
+import { BUILDS, type BuildRow, buildById } from './own-record.ts'
 import type { BuildAgent, BuildSessionRecord, BuildSessionSummary } from './records.ts'
+import { workingDiff } from './working-diff.ts'
 
 type SummaryRow = Pick<
   BuildRow,
@@ -72,10 +73,9 @@ export function buildRecord(store: Store, row: ConversationRow, knownUntil?: str
         : null,
     waitsFor: waitsFor(store, buildById(store, id)),
     engineOptions: { model: row.model, effort: row.effort },
-    messages: messagesOf(store, id),
-    ...eventsOf(store, id, knownUntil),
+    ...toldOf(store, id, knownUntil),
     design: design ? { id: design.ref, title: design.title ?? '' } : null,
-    diff: workingDiff(store, id),
+    ...workingDiff(store, id, knownUntil),
     pendingPrompts: openPromptsOf(store, id),
     queued: queuedOf(store, id),
     activity: JSON.parse(row.activity) as BuildAgent[],

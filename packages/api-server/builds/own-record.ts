@@ -33,11 +33,3 @@ export const endBuild = (store: Store, id: string, ended: 'completed' | 'cancell
     id,
   )
 }
-
-/** As its agent's device last saw it. It may be long, so only the Build's room reads it. */
-export const workingDiff = (store: Store, id: string): string =>
-  store.get<{ diff: string }>('SELECT diff FROM builds WHERE id = ?', id)?.diff ?? ''
-
-/** Devices tell it again and again while their agents work; a megabyte that is there already isn't written again. */
-export const keepWorkingDiff = (store: Store, id: string, diff: string) =>
-  store.run('UPDATE builds SET diff = ? WHERE id = ? AND diff <> ?', diff, id, diff)

@@ -1,4 +1,4 @@
-import type { MissionMessage, QueuedMessage, ToldEvents } from '../conversations/records.ts'
+import type { QueuedMessage, Told } from '../conversations/records.ts'
 import type { RunPromptRecord } from '../decisions/records.ts'
 import type { Engine, RunStatus } from '../records.ts'
 
@@ -62,7 +62,14 @@ export interface InitiativeBuild {
   agents: BuildAgent[]
 }
 
-export interface BuildSessionRecord extends BuildSessionSummary, ToldEvents {
+export interface WorkingDiff {
+  /** The working folder's uncommitted changes as unified-diff text, or empty. */
+  diff: string
+  /** How much of its beginning and end the reader has, when `diff` is only what stands between them now. */
+  diffKept?: 'all' | { start: number; end: number }
+}
+
+export interface BuildSessionRecord extends BuildSessionSummary, Told, WorkingDiff {
   objective: string
   runStatus: RunStatus | null
   runFailure: {
@@ -74,10 +81,7 @@ export interface BuildSessionRecord extends BuildSessionSummary, ToldEvents {
   /** Titles of the tasks that must be finished before it begins. */
   waitsFor?: string[]
   engineOptions: { model: string | null; effort: string | null }
-  messages: MissionMessage[]
   design: { id: string; title: string } | null
-  /** The working folder's uncommitted changes as unified-diff text, or empty. */
-  diff: string
   pendingPrompts: RunPromptRecord[]
   queued: QueuedMessage[]
   activity: BuildAgent[]

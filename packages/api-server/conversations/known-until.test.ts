@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { startTestServer, type TestServer } from '../testing/test-server.ts'
+import { readTalk } from '../../../src/renderer/data/known-talk.ts'
+import { connectDevice, startTestServer, type TestServer, until } from '../testing/test-server.ts'
 import { addEvent } from './events.ts'
+import type { Told } from './records.ts'
 
 let server: TestServer
 beforeEach(async () => {
@@ -34,3 +36,84 @@ it('sends a screen only the events that it does not know, those told again among
     eventCount: first.events.length + 1,
   })
 })
+
+/** The order of rows is the screen's own. */
+const inOrder = <Record extends Told>(record: Record) => ({
+  ...record,
+  events: record.events.toSorted((a, b) => (a.id < b.id ? -1 : 1)),
+  messages: record.messages.toSorted((a, b) => (a.id < b.id ? -1 : 1)),
+})
+
+it.each(['an initiative', 'a Build'])(
+  'brings every screen of %s to the same state, whatever it has missed',
+  async kind => {
+    const { client, workspaceSlug } = await server.founder('ada@example.com')
+    const { turns } = await connectDevice(client)
+    const objective = 'Sell more berths'
+    const { sessionId } =
+      kind === 'a Build'
+        ? await client.startBuildSession.mutate({ workspaceSlug, objective })
+        : await client.startMission.mutate({ workspaceSlug, objective })
+    const ask = (knownUntil?: string) =>
+      kind === 'a Build'
+        ? client.getBuildSession.query({ sessionId, knownUntil })
+        : client.getMission.query({ sessionId, knownUntil })
+    type Entry = Parameters<typeof client.reportRunnerTurn.mutate>[0]['entries'][number]
+    const runs = () =>
+      server.server.services.store
+        .all<{ id: string }>('SELECT id FROM runs WHERE conversation_id = ? ORDER BY rowid', sessionId)
+        .map(run => run.id)
+    const tellOf = (executionId: string, ...entries: Entry[]) =>
+      client.reportRunnerTurn.mutate({ executionId, entries })
+    const tell = (...entries: Entry[]) => tellOf(runs().at(-1)!, ...entries)
+    const end = (outcome: { kind: 'completed' } | { kind: 'failed'; message: string }) =>
+      client.answerRunnerWork.mutate({ executionId: runs().at(-1)!, outcome })
+    const say = (content: string) => client.steerMission.mutate({ sessionId, content })
+    const takesTurn = async (number: number) => {
+      await until(() => turns.length === number, `turn ${number}`)
+    }
+    const takeBack = async () => {
+      const { queued } = await ask()
+      await client.withdrawMissionMessage.mutate({ sessionId, messageId: queued.at(-1)!.id })
+    }
+    const source = { kind: 'document', ref: 'a', includedWhy: 'It was asked for.', state: 'read' }
+    const call = { kind: 'event', type: 'tool_call', title: 'Run a command' } as const
+    const diff = (text: string) => ({ kind: 'diff', diff: `+ one\n${text}+ three\n` }) as const
+
+    const steps: [string, () => Promise<unknown>][] = [
+      ['its first turn', () => takesTurn(1)],
+      ['a tool call', () => tell({ ...call, id: 'call' })],
+      ['a reply', () => tell({ kind: 'message', id: 'reply', content: 'I begin' })],
+      ['the reply, written further', () => tell({ kind: 'message', id: 'reply', content: 'I begin now.' })],
+      ['changed files', () => tell(diff(''))],
+      ['more of them', () => tell(diff('+ two\n'))],
+      ['a thought', () => tell({ kind: 'event', type: 'thinking', id: 'thought', title: 'Hm' })],
+      ['words that the agent takes in later', () => say('Dearer')],
+      ['words that the founder takes back', () => say('Cheaper').then(takeBack)],
+      ['fewer changes', () => tell(diff('+ 2\n'), { kind: 'activity', agents: [] })],
+      [
+        'a second reply, and what it was given',
+        () =>
+          tell({ kind: 'message', id: 'second', content: 'Done.' }, { kind: 'sources', sources: [source] }),
+      ],
+      ['the end of the turn, and the next', () => end({ kind: 'completed' }).then(() => takesTurn(2))],
+      [
+        'a last word of the first',
+        () => tellOf(runs()[0]!, { kind: 'message', id: 'late', content: 'Bye.' }),
+      ],
+      ['the failure of the second', () => end({ kind: 'failed', message: 'Lost' })],
+      ['the same words again', () => say('Dearer').then(() => takesTurn(3))],
+      ['no changes any more', () => tell({ kind: 'diff', diff: '' })],
+    ]
+    /** As windows have it that heard of everything, or of nothing since. */
+    const screens = [{ since: 'the start', record: await ask() }]
+    for (const [step, take] of steps) {
+      await take()
+      const whole = inOrder(await ask())
+      for (const { since, record } of screens)
+        expect(inOrder(await readTalk(record, ask)), `${step}, for who knows ${since}`).toEqual(whole)
+      screens[0] = { since: 'all before', record: await readTalk(screens[0]!.record, ask) }
+      screens.push({ since: step, record: await ask() })
+    }
+  },
+)

@@ -25,12 +25,6 @@ export interface MissionEvent {
   metadata: JsonObject
 }
 
-export interface ToldEvents {
-  events: MissionEvent[]
-  /** How many there are in all, when `events` are only those that the reader doesn't know. */
-  eventCount?: number
-}
-
 export interface AttachmentDetail {
   id: string
   title: string
@@ -48,6 +42,14 @@ export interface MissionMessage {
   mediaIds: string[]
   attachmentDetails: AttachmentDetail[]
   receipt: { runId: string; entryCount: number } | null
+}
+
+/** What was said and done. The counts are of all that there is, when only what the reader doesn't know is told. */
+export interface Told {
+  events: MissionEvent[]
+  eventCount?: number
+  messages: MissionMessage[]
+  messageCount?: number
 }
 
 export interface QueuedMessage {

@@ -3,7 +3,7 @@ import type { JsonObject } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import { receiptsOf } from '../turns/receipt.ts'
 import { IS_TASK } from './queue.ts'
-import type { AttachmentDetail, MissionEvent, MissionMessage, ToldEvents } from './records.ts'
+import type { AttachmentDetail, MissionEvent, MissionMessage, Told } from './records.ts'
 
 interface MessageRow {
   id: string
@@ -27,29 +27,51 @@ interface EventRow {
   created_at: string
 }
 
-/** Without what the agent was told and an event of the same id shows. */
-export function messagesOf(store: Store, conversationId: string): MissionMessage[] {
+/** Without what waits, and what the agent was told and an event of the same id shows. */
+const SHOWN = `conversation_id = ? AND (queued = 0 OR ${IS_TASK})
+  AND NOT EXISTS (SELECT 1 FROM conversation_events e WHERE e.id = m.id)`
+
+/** For a screen that has what was told until `knownUntil`, the rest: a room of thousands is read again at each step. */
+export const toldOf = (store: Store, conversationId: string, knownUntil?: string): Told => ({
+  ...eventsOf(store, conversationId, knownUntil),
+  ...messagesOf(store, conversationId, knownUntil),
+})
+
+function messagesOf(store: Store, conversationId: string, knownUntil?: string) {
+  if (!knownUntil) {
+    const all = `SELECT * FROM messages m WHERE ${SHOWN} ORDER BY rowid`
+    return { messages: shownMessages(store, conversationId, store.all<MessageRow>(all, conversationId)) }
+  }
+  const { messageCount } = store.get<{ messageCount: number }>(
+    `SELECT count(*) AS messageCount FROM messages m WHERE ${SHOWN}`,
+    conversationId,
+  )!
+  // What changes within a moment bears its time, also after someone read it: that is told once more.
+  const news = store.all<MessageRow>(
+    `SELECT * FROM messages m INDEXED BY news_of_talk WHERE ${SHOWN} AND told_at >= ? ORDER BY rowid`,
+    conversationId,
+    knownUntil,
+  )
+  return { messages: shownMessages(store, conversationId, news), messageCount }
+}
+
+function shownMessages(store: Store, conversationId: string, rows: MessageRow[]): MissionMessage[] {
+  if (!rows.length) return []
   const receipts = receiptsOf(store, conversationId)
-  return store
-    .all<MessageRow>(
-      `SELECT * FROM messages m WHERE conversation_id = ? AND (queued = 0 OR ${IS_TASK})
-       AND NOT EXISTS (SELECT 1 FROM conversation_events e WHERE e.id = m.id) ORDER BY rowid`,
-      conversationId,
-    )
-    .map(row => {
-      const mediaIds = JSON.parse(row.media_ids) as string[]
-      return {
-        id: row.id,
-        role: row.role,
-        userId: row.user_id,
-        content: row.content,
-        createdAt: row.created_at,
-        updatedAt: row.updated_at,
-        mediaIds,
-        attachmentDetails: mediaIds.length ? attachments(store, mediaIds) : [],
-        receipt: receipts.get(row.id) ?? null,
-      }
-    })
+  return rows.map(row => {
+    const mediaIds = JSON.parse(row.media_ids) as string[]
+    return {
+      id: row.id,
+      role: row.role,
+      userId: row.user_id,
+      content: row.content,
+      createdAt: row.created_at,
+      updatedAt: row.updated_at,
+      mediaIds,
+      attachmentDetails: mediaIds.length ? attachments(store, mediaIds) : [],
+      receipt: receipts.get(row.id) ?? null,
+    }
+  })
 }
 
 const attachments = (store: Store, mediaIds: string[]) =>
@@ -70,8 +92,7 @@ const eventOf = (row: EventRow): MissionEvent => ({
   metadata: JSON.parse(row.metadata) as JsonObject,
 })
 
-/** For a screen that has what was told until `knownUntil`, the rest: a room of thousands is read again at each step. */
-export function eventsOf(store: Store, conversationId: string, knownUntil?: string): ToldEvents {
+function eventsOf(store: Store, conversationId: string, knownUntil?: string) {
   if (!knownUntil) {
     const all = 'SELECT * FROM conversation_events WHERE conversation_id = ? ORDER BY rowid'
     return { events: store.all<EventRow>(all, conversationId).map(eventOf) }

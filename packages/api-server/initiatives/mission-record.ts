@@ -4,7 +4,7 @@ import { linksOf } from '../conversations/links.ts'
 import { queuedOf } from '../conversations/queue.ts'
 import type { EngineOptions } from '../conversations/records.ts'
 import { surfaceOf } from '../conversations/room.ts'
-import { eventsOf, messagesOf } from '../conversations/transcript.ts'
+import { toldOf } from '../conversations/transcript.ts'
 import { ledgerOf } from '../decisions/actions.ts'
 import { openPromptsOf } from '../decisions/prompts.ts'
 import type { Store } from '../store/store.ts'
@@ -25,8 +25,7 @@ export function missionRecord(store: Store, row: ConversationRow, knownUntil?: s
     stage: row.stage,
     createdAt: row.created_at,
     updatedAt: row.updated_at,
-    ...eventsOf(store, row.id, knownUntil),
-    messages: messagesOf(store, row.id),
+    ...toldOf(store, row.id, knownUntil),
     run: currentRun(store, row.id),
     contract: own.contract ? (JSON.parse(own.contract) as MissionRecord['contract']) : null,
     contractApprovedAt: own.contract_approved_at,

@@ -3,10 +3,9 @@ import type {
   CurrentRun,
   EngineOptions,
   MissionLink,
-  MissionMessage,
   QueuedMessage,
   Surface,
-  ToldEvents,
+  Told,
 } from '../conversations/records.ts'
 import type { LedgerAction, RunPromptRecord } from '../decisions/records.ts'
 import type { RunStatus } from '../records.ts'
@@ -71,8 +70,7 @@ export interface SetupItem {
 }
 
 /** One conversation read whole: an initiative, a discussion or the setup intake. */
-export interface MissionRecord extends MissionIdentity, ToldEvents {
-  messages: MissionMessage[]
+export interface MissionRecord extends MissionIdentity, Told {
   run: CurrentRun | null
   contract: { target: string; closeCondition: string | null } | null
   contractApprovedAt: string | null

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { keepWorkingDiff } from '../builds/own-record.ts'
+import { keepWorkingDiff } from '../builds/working-diff.ts'
 import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { nextMoment } from '../conversations/moment.ts'

@@ -71,6 +71,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '9f75f3051f73812e',
     '31a06e2037360a12',
     'b620b85d2bca37ce',
+    'd65d07ec03908143',
   ])
 })
 

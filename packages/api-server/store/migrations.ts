@@ -703,4 +703,26 @@ export const MIGRATIONS = [
   ALTER TABLE design_jobs DROP COLUMN former;
   ALTER TABLE design_jobs DROP COLUMN former_context;
   `,
+  `
+  -- When a message last became what a room shows of it, whoever changed it: rooms read only what came since. A reply
+  -- also shows what its turn was given, once that turn is over, and only the last reply of the turn does.
+  ALTER TABLE messages ADD COLUMN told_at TEXT NOT NULL DEFAULT '';
+  CREATE INDEX news_of_talk ON messages (conversation_id, told_at);
+  CREATE TRIGGER message_came AFTER INSERT ON messages BEGIN
+    UPDATE messages SET told_at = (SELECT updated_at FROM conversations WHERE id = NEW.conversation_id)
+      WHERE id = NEW.id OR id = (SELECT id FROM messages WHERE run_id = NEW.run_id AND role = 'Agent'
+        AND rowid < NEW.rowid ORDER BY rowid DESC LIMIT 1);
+  END;
+  CREATE TRIGGER message_changed AFTER UPDATE OF content, media_ids, queued, run_id ON messages BEGIN
+    UPDATE messages SET told_at = (SELECT updated_at FROM conversations WHERE id = NEW.conversation_id)
+      WHERE id = NEW.id;
+  END;
+  CREATE TRIGGER receipt_changed AFTER UPDATE OF receipt, finished_at ON runs WHEN NEW.finished_at IS NOT NULL BEGIN
+    UPDATE messages SET told_at = (SELECT updated_at FROM conversations WHERE id = NEW.conversation_id)
+      WHERE id = (SELECT id FROM messages WHERE run_id = NEW.id AND role = 'Agent' ORDER BY rowid DESC LIMIT 1);
+  END;
+  -- And of a Build's changes only the part that differs from what they were.
+  ALTER TABLE builds ADD COLUMN diff_told_at TEXT NOT NULL DEFAULT '';
+  ALTER TABLE builds ADD COLUMN diff_before TEXT;
+  `,
 ]

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { emptySalesLead } from '@quorvane/operating-contracts'
 import { accountFor } from '../auth/sessions.ts'
-import { keepWorkingDiff } from '../builds/own-record.ts'
+import { keepWorkingDiff } from '../builds/working-diff.ts'
 import { receiveCase } from '../cases/receive-case.ts'
 import type { Services } from '../context.ts'
 import { appRouter } from '../router.ts'

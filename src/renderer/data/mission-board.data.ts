@@ -3,7 +3,7 @@ import { type QueryFunctionContext, skipToken, useQuery } from '@tanstack/react-
 import { useTRPC, useTRPCClient } from '../lib/api.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { type BoardMission, isDiscussion, mapBoardMission } from './initiatives.model.ts'
-import { readTalk, TALK_KEPT_MS } from './known-events.ts'
+import { readTalk, TALK_KEPT_MS } from './known-talk.ts'
 import { loadState } from './load-state.ts'
 import { replaceConversation } from './unanswered-messages.ts'
 
