@@ -1,6 +1,6 @@
 import type { SocialAccount } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { type AdPayer, readAdPayers, readSavedAudiences } from '../integrations/zernio/ads.ts'
+import { type AdPayer, readAdPayers, readSavedAudiences } from '../integrations/zernio/ad-payers.ts'
 import type { Means } from '../means.ts'
 import { requirePublishing } from '../social/publishing.ts'
 import { madeId } from '../store/record-id.ts'

@@ -1,6 +1,7 @@
 // All ads of the company with the currency in which each is paid: an ad doesn't tell its own, its ad account does.
 import type { Services } from '../context.ts'
-import { type NetworkAd, readAdPayers, readAds, readSpendDays } from '../integrations/zernio/ads.ts'
+import { readAdPayers } from '../integrations/zernio/ad-payers.ts'
+import { type NetworkAd, readAds, readSpendDays } from '../integrations/zernio/ads.ts'
 import { Refusal } from '../refusal.ts'
 import { requirePublishing } from '../social/publishing.ts'
 import { type PaidAd, seriesOf, totalsOf } from './figures.ts'

@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import { readAd, switchAd } from '../integrations/zernio/ads.ts'
+import { readAd } from '../integrations/zernio/ads.ts'
+import { switchAd } from '../integrations/zernio/run-ads.ts'
 import { Refusal } from '../refusal.ts'
 import { requirePublishing } from '../social/publishing.ts'
 import { madeId } from '../store/record-id.ts'

@@ -2,7 +2,8 @@
 // was approved: nobody else watches the money.
 import { DAY_MS, dayLabel, lastDayOf, money } from '@quorvane/operating-contracts'
 import { timezoneOf, todayOf } from '../automations/schedule.ts'
-import { type NetworkAd, readAdDays, readAds, switchAd } from '../integrations/zernio/ads.ts'
+import { type NetworkAd, readAdDays, readAds } from '../integrations/zernio/ads.ts'
+import { switchAd } from '../integrations/zernio/run-ads.ts'
 import type { Means } from '../means.ts'
 import { type OpenPublishing, requirePublishing } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'

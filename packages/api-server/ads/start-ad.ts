@@ -1,6 +1,6 @@
 import type { AdDraft } from '@quorvane/operating-contracts'
-import { startAd } from '../integrations/zernio/ads.ts'
 import { uploadFile } from '../integrations/zernio/media.ts'
+import { startAd } from '../integrations/zernio/run-ads.ts'
 import type { Means } from '../means.ts'
 import { storedFiles } from '../media/stored-files.ts'
 import { Refusal } from '../refusal.ts'

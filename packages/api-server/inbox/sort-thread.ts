@@ -4,7 +4,7 @@ import { emptySalesLead, type SalesLead, socialPlatformName } from '@quorvane/op
 import { z } from 'zod'
 import { todayOf } from '../automations/schedule.ts'
 import { receiveCase } from '../cases/receive-case.ts'
-import { hideComment } from '../integrations/zernio/inbox.ts'
+import { hideComment } from '../integrations/zernio/answers.ts'
 import { Refusal } from '../refusal.ts'
 import { findLead, writeSalesRecord } from '../sales/sales-record.ts'
 import { requirePublishing } from '../social/publishing.ts'

@@ -1,5 +1,4 @@
 import type { CreativeBrief } from '@quorvane/operating-contracts'
-import sharp from 'sharp'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { dispatchQueued } from '../decisions/execution.ts'
 import { harbourMedia } from '../sample/harbour-clips.ts'
@@ -7,6 +6,7 @@ import { keepSampleFile } from '../sample/keep-media.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { startFal } from '../testing/fal-stand-in.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import { greyPicture } from '../testing/grey-picture.ts'
 import { until } from '../testing/test-server.ts'
 import { type RunFacts, runState } from './run-state.ts'
 
@@ -52,9 +52,7 @@ async function started() {
 }
 async function picture() {
   const { services, founder, workspace, workspaceSlug } = work
-  const grey = { width: 64, height: 64, channels: 3 as const, background: '#777' }
-  const bytes = await sharp({ create: grey }).png().toBuffer()
-  const { key, mimeType } = await keepSampleFile(services.store, workspace.id, bytes)
+  const { key, mimeType } = await keepSampleFile(services.store, workspace.id, await greyPicture())
   return (await founder.uploadMedia({ workspaceSlug, title: 'Pier', storageKey: key, mimeType })).id
 }
 

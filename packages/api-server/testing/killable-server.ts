@@ -4,9 +4,9 @@ import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import sharp from 'sharp'
 // @ts-expect-error: the build scripts are plain JavaScript.
 import { bundleForNode } from '../../../scripts/bundle.mjs'
+import { greyPicture } from './grey-picture.ts'
 import { type Client, connect } from './test-server.ts'
 
 const NOWHERE = 'http://127.0.0.1:1'
@@ -47,15 +47,10 @@ export async function killableServer(name: string) {
       },
       /** Puts a picture into the library. */
       async picture(client: Client, workspaceSlug: string): Promise<string> {
-        const grey = { width: 64, height: 64, channels: 3 as const, background: '#777' }
         const form = new FormData()
         form.set('workspaceSlug', workspaceSlug)
         form.set('kind', 'media')
-        form.set(
-          'file',
-          new Blob([new Uint8Array(await sharp({ create: grey }).png().toBuffer())]),
-          'pier.png',
-        )
+        form.set('file', new Blob([new Uint8Array(await greyPicture())]), 'pier.png')
         const headers = { authorization: `Bearer ${place.token}` }
         const answer = await fetch(`${place.address}/upload`, { method: 'POST', headers, body: form })
         const { key: storageKey } = (await answer.json()) as { key: string }

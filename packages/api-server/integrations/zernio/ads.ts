@@ -1,7 +1,7 @@
-import type { AdAudience, AdCallToAction, AdGoal } from '@quorvane/operating-contracts'
+// The company's ads as their networks tell of them.
 import { plainText } from '../plain-text.ts'
-import { changeZernio, readZernio, type Sent, type ZernioAccess } from './ask-zernio.ts'
-import { toCents, toUnits } from './money.ts'
+import { readZernio, type ZernioAccess } from './ask-zernio.ts'
+import { toCents } from './money.ts'
 import { ourPlatform, required } from './words.ts'
 
 export interface NetworkAd {
@@ -23,163 +23,6 @@ export interface NetworkAd {
   results: number
   revenueCents: number
 }
-
-export interface AdPayer {
-  id: string
-  name: string
-  currency: string
-  usable: boolean
-  reason: string | null
-  minimumDailyCents: number
-}
-
-interface CommonOrder {
-  reference: string
-  name: string
-  platform: string
-  accountId: string
-  adAccountId: string
-  dailyBudgetCents: number
-  endsAt: string
-  audience: AdAudience
-}
-export type AdOrder = CommonOrder &
-  (
-    | { kind: 'boost'; goal: AdGoal; networkPostId: string }
-    | {
-        kind: 'launch'
-        headline: string
-        body: string
-        linkUrl: string
-        callToAction: AdCallToAction
-        imageUrl: string
-      }
-  )
-
-/** Who can pay for the ads of a social account. */
-export const readAdPayers = (access: ZernioAccess, accountId: string): Promise<AdPayer[]> =>
-  readZernio(
-    access,
-    (zernio, attempt) => zernio.adaccounts.listAdAccounts({ ...attempt, query: { accountId } }),
-    ({ accounts = [] }) =>
-      accounts.map(one => ({
-        id: required(one.id),
-        name: plainText(one.name || required(one.id), 200),
-        currency: required(one.currency),
-        usable: one.selectable !== false,
-        reason: one.unusableReason ? plainText(one.unusableReason, 300) : null,
-        minimumDailyCents: toCents(one.minimumDailyBudget ?? 0),
-      })),
-  )
-
-/** Lists of uploaded people are no targeting that an ad can be given. */
-export const readSavedAudiences = (
-  access: ZernioAccess,
-  { accountId, adAccountId }: { accountId: string; adAccountId: string },
-): Promise<{ id: string; name: string }[]> =>
-  readZernio(
-    access,
-    (zernio, attempt) =>
-      zernio.adaudiences.listAdAudiences({
-        ...attempt,
-        query: { accountId, adAccountId, type: 'saved_targeting' },
-      }),
-    ({ audiences = [] }) =>
-      audiences.flatMap(({ id, name, type }) =>
-        id && type === 'saved_targeting' ? [{ id, name: plainText(name || id, 200) }] : [],
-      ),
-  )
-
-/** Starts an ad once: the same `requestKey` is the same ad, however often it is asked for. */
-export function startAd(
-  access: ZernioAccess,
-  order: AdOrder,
-  requestKey: string,
-): Promise<Sent<{ ad: NetworkAd }>> {
-  const { reference, name, accountId, adAccountId, dailyBudgetCents, endsAt, audience } = order
-  const headers = { 'Idempotency-Key': requestKey }
-  const common = {
-    accountId,
-    adAccountId,
-    name,
-    campaignName: `${MARK}${reference}`,
-    budgetAmount: toUnits(dailyBudgetCents),
-    budgetType: 'daily' as const,
-    endDate: endsAt,
-  }
-  const reach =
-    audience.kind === 'reach'
-      ? {
-          countries: audience.countries,
-          // LinkedIn takes none.
-          ...(order.platform !== 'linkedin' && { ageMin: audience.ageMin, ageMax: audience.ageMax }),
-        }
-      : {}
-  const tell = (answer: object) => ({ ad: networkAd('ad' in answer ? (answer.ad as Ad) : {}) })
-  if (order.kind === 'boost')
-    return changeZernio(
-      access,
-      { isKeyed: true },
-      (zernio, attempt) =>
-        zernio.adcampaigns.boostPost({
-          ...attempt,
-          headers,
-          body: { ...common, postId: order.networkPostId, goal: order.goal, targeting: reach },
-        }),
-      tell,
-    )
-  const { headline, body, linkUrl, callToAction, imageUrl } = order
-  return changeZernio(
-    access,
-    { isKeyed: true },
-    (zernio, attempt) =>
-      zernio.adcampaigns.createStandaloneAd({
-        ...attempt,
-        headers,
-        body: {
-          ...common,
-          ...reach,
-          ...(audience.kind === 'saved' && { savedTargetingId: audience.audienceId }),
-          goal: 'traffic',
-          headline,
-          body,
-          linkUrl,
-          callToAction,
-          imageUrl,
-        },
-      }),
-    tell,
-  )
-}
-
-/** Setting the same budget again changes nothing, so a lost answer may be asked for again. */
-export const changeAdBudget = (access: ZernioAccess, adId: string, dailyCents: number): Promise<Sent> =>
-  changeZernio(
-    access,
-    { isKeyed: true },
-    (zernio, attempt) =>
-      zernio.adcampaigns.updateAd({
-        ...attempt,
-        path: { adId },
-        body: { budget: { amount: toUnits(dailyCents), type: 'daily' } },
-      }),
-    () => ({}),
-  )
-
-/** Also says no where the network left the ad as it was. */
-export const switchAd = (access: ZernioAccess, adId: string, status: 'active' | 'paused'): Promise<Sent> =>
-  changeZernio(
-    access,
-    { isKeyed: true },
-    (zernio, attempt) => zernio.adcampaigns.updateAdStatus({ ...attempt, path: { adId }, body: { status } }),
-    answer => answer,
-  ).then(async sent => {
-    if (sent.state !== 'done' || sent.updated) return sent
-    const { status: now } = await readAd(access, adId)
-    return now === status
-      ? { state: 'done' }
-      : { state: 'refused', reason: `The network left this ad as it was: ${now.replaceAll('_', ' ')}.` }
-  })
 
 export const readAd = (access: ZernioAccess, adId: string): Promise<NetworkAd> =>
   readZernio(
@@ -258,9 +101,10 @@ const daysOf = (rows: { date?: string; spend?: number }[]) =>
   rows.map(({ date, spend = 0 }) => ({ date: required(date).slice(0, 10), spendCents: toCents(spend) }))
 
 /** By the campaign's name an ad is found whose answer got lost. */
-const MARK = 'Quorvane '
+export const MARK = 'Quorvane '
 
-interface Ad {
+/** As Zernio tells it. */
+export interface ToldAd {
   _id?: string
   name?: string
   platform?: string
@@ -274,7 +118,7 @@ interface Ad {
   metrics?: { spend?: number; conversions?: number; purchaseValue?: number } | null
 }
 
-function networkAd(ad: Ad): NetworkAd {
+export function networkAd(ad: ToldAd): NetworkAd {
   const { budget, metrics, schedule } = ad
   const daily = budget?.daily ?? (budget?.type === 'daily' ? budget.amount : undefined)
   return {
@@ -295,7 +139,7 @@ function networkAd(ad: Ad): NetworkAd {
 }
 
 /** As we gave them, or as Meta keeps them. */
-function countriesOf(targeting: Ad['targeting']): string[] | null {
+function countriesOf(targeting: ToldAd['targeting']): string[] | null {
   const { countries, geo_locations: places } = (targeting ?? {}) as {
     countries?: unknown
     geo_locations?: { countries?: unknown }

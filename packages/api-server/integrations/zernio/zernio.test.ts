@@ -5,14 +5,16 @@ import { beforeEach, expect, it } from 'vitest'
 import type { Fault } from '../../testing/zernio/answers.ts'
 import { startZernio, type ZernioStandIn } from '../../testing/zernio/stand-in.ts'
 import { readAccounts, readProfiles } from './accounts.ts'
-import { changeAdBudget, readAds, startAd, switchAd } from './ads.ts'
+import { readAds } from './ads.ts'
+import { replyPrivately, sendMessage } from './answers.ts'
 import type { ZernioAccess } from './ask-zernio.ts'
-import { readConversations, replyPrivately, sendMessage } from './inbox.ts'
+import { readConversations } from './inbox.ts'
 import { startConversation } from './lead-messages.ts'
 import { uploadFile } from './media.ts'
 import { toCents, toUnits } from './money.ts'
 import { checkPost, findPost, handOverPost, readPost, retryPost } from './posts.ts'
 import { metricsOf } from './results.ts'
+import { changeAdBudget, startAd, switchAd } from './run-ads.ts'
 
 let zernio: ZernioStandIn
 let access: ZernioAccess

@@ -1,0 +1,81 @@
+// Answers to what people say to the company on its accounts.
+import { changeZernio, type Sent, type ZernioAccess } from './ask-zernio.ts'
+
+interface Words {
+  accountId: string
+  text: string
+  /** The same key is the same message, however often it is asked for. */
+  requestKey: string
+}
+
+/** Networks of Meta refuse it a day after the other side last wrote. */
+export const sendMessage = (
+  access: ZernioAccess,
+  { conversationId, accountId, text, requestKey }: Words & { conversationId: string },
+): Promise<Sent> =>
+  changeZernio(
+    access,
+    { isKeyed: true },
+    (zernio, attempt) =>
+      zernio.messages.sendInboxMessage({
+        ...attempt,
+        path: { conversationId },
+        headers: { 'Idempotency-Key': requestKey },
+        body: { accountId, message: text },
+      }),
+    () => ({}),
+  )
+
+/** Without a comment it answers the post itself. */
+export const replyUnderPost = (
+  access: ZernioAccess,
+  { postId, commentId, accountId, text, requestKey }: Words & { postId: string; commentId: string | null },
+): Promise<Sent> =>
+  changeZernio(
+    access,
+    { isKeyed: true },
+    (zernio, attempt) =>
+      zernio.comments.replyToInboxPost({
+        ...attempt,
+        path: { postId },
+        headers: { 'Idempotency-Key': requestKey },
+        body: { accountId, message: text, ...(commentId && { commentId }) },
+      }),
+    () => ({}),
+  )
+
+interface CommentPlace {
+  postId: string
+  commentId: string
+  accountId: string
+}
+
+/** One message to who wrote a comment. Nothing protects it from being sent twice, so it is asked for once. */
+export const replyPrivately = (
+  access: ZernioAccess,
+  { postId, commentId, accountId, text }: CommentPlace & { text: string },
+): Promise<Sent> =>
+  changeZernio(
+    access,
+    { isKeyed: false },
+    (zernio, attempt) =>
+      zernio.comments.sendPrivateReplyToComment({
+        ...attempt,
+        path: { postId, commentId },
+        body: { accountId, message: text },
+      }),
+    () => ({}),
+  )
+
+/** Hiding what is hidden changes nothing. */
+export const hideComment = (
+  access: ZernioAccess,
+  { postId, commentId, accountId }: CommentPlace,
+): Promise<Sent> =>
+  changeZernio(
+    access,
+    { isKeyed: true },
+    (zernio, attempt) =>
+      zernio.comments.hideInboxComment({ ...attempt, path: { postId, commentId }, body: { accountId } }),
+    () => ({}),
+  )

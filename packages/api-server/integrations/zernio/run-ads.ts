@@ -1,0 +1,119 @@
+// What makes ads run, stop, and cost more or less.
+import type { AdAudience, AdCallToAction, AdGoal } from '@quorvane/operating-contracts'
+import { MARK, type NetworkAd, networkAd, readAd, type ToldAd } from './ads.ts'
+import { changeZernio, type Sent, type ZernioAccess } from './ask-zernio.ts'
+import { toUnits } from './money.ts'
+
+interface CommonOrder {
+  reference: string
+  name: string
+  platform: string
+  accountId: string
+  adAccountId: string
+  dailyBudgetCents: number
+  endsAt: string
+  audience: AdAudience
+}
+export type AdOrder = CommonOrder &
+  (
+    | { kind: 'boost'; goal: AdGoal; networkPostId: string }
+    | {
+        kind: 'launch'
+        headline: string
+        body: string
+        linkUrl: string
+        callToAction: AdCallToAction
+        imageUrl: string
+      }
+  )
+
+/** Starts an ad once: the same `requestKey` is the same ad, however often it is asked for. */
+export function startAd(
+  access: ZernioAccess,
+  order: AdOrder,
+  requestKey: string,
+): Promise<Sent<{ ad: NetworkAd }>> {
+  const { reference, name, accountId, adAccountId, dailyBudgetCents, endsAt, audience } = order
+  const headers = { 'Idempotency-Key': requestKey }
+  const common = {
+    accountId,
+    adAccountId,
+    name,
+    campaignName: `${MARK}${reference}`,
+    budgetAmount: toUnits(dailyBudgetCents),
+    budgetType: 'daily' as const,
+    endDate: endsAt,
+  }
+  const reach =
+    audience.kind === 'reach'
+      ? {
+          countries: audience.countries,
+          // LinkedIn takes none.
+          ...(order.platform !== 'linkedin' && { ageMin: audience.ageMin, ageMax: audience.ageMax }),
+        }
+      : {}
+  const tell = (answer: object) => ({ ad: networkAd('ad' in answer ? (answer.ad as ToldAd) : {}) })
+  if (order.kind === 'boost')
+    return changeZernio(
+      access,
+      { isKeyed: true },
+      (zernio, attempt) =>
+        zernio.adcampaigns.boostPost({
+          ...attempt,
+          headers,
+          body: { ...common, postId: order.networkPostId, goal: order.goal, targeting: reach },
+        }),
+      tell,
+    )
+  const { headline, body, linkUrl, callToAction, imageUrl } = order
+  return changeZernio(
+    access,
+    { isKeyed: true },
+    (zernio, attempt) =>
+      zernio.adcampaigns.createStandaloneAd({
+        ...attempt,
+        headers,
+        body: {
+          ...common,
+          ...reach,
+          ...(audience.kind === 'saved' && { savedTargetingId: audience.audienceId }),
+          goal: 'traffic',
+          headline,
+          body,
+          linkUrl,
+          callToAction,
+          imageUrl,
+        },
+      }),
+    tell,
+  )
+}
+
+/** Setting the same budget again changes nothing, so a lost answer may be asked for again. */
+export const changeAdBudget = (access: ZernioAccess, adId: string, dailyCents: number): Promise<Sent> =>
+  changeZernio(
+    access,
+    { isKeyed: true },
+    (zernio, attempt) =>
+      zernio.adcampaigns.updateAd({
+        ...attempt,
+        path: { adId },
+        body: { budget: { amount: toUnits(dailyCents), type: 'daily' } },
+      }),
+    () => ({}),
+  )
+
+/** Also says no where the network left the ad as it was. */
+export const switchAd = (access: ZernioAccess, adId: string, status: 'active' | 'paused'): Promise<Sent> =>
+  changeZernio(
+    access,
+    { isKeyed: true },
+    (zernio, attempt) => zernio.adcampaigns.updateAdStatus({ ...attempt, path: { adId }, body: { status } }),
+    answer => answer,
+  ).then(async sent => {
+    if (sent.state !== 'done' || sent.updated) return sent
+    const { status: now } = await readAd(access, adId)
+    return now === status
+      ? { state: 'done' }
+      : { state: 'refused', reason: `The network left this ad as it was: ${now.replaceAll('_', ' ')}.` }
+  })
