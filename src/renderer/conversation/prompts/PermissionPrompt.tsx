@@ -1,11 +1,10 @@
 import { useState } from 'react'
 import { Button } from '../../components/Button.tsx'
 import { SeenText } from '../../components/SeenText.tsx'
-import { useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import type { RunPrompt } from '../../data/run-prompt.model.ts'
 import { counted } from '../../lib/counted.ts'
 import styles from './PromptCard.module.css'
-import { type PromptAnswer, promptDrafts } from './prompt-answer.ts'
+import { type PromptAnswer, usePromptDraft } from './prompt-answer.ts'
 
 /** What lies further down, perhaps below empty lines, would go unseen: the card says that it is there. */
 const startOf = (request: string) => request.split('\n').slice(0, 6).join('\n').slice(0, 600).trimEnd()
@@ -19,7 +18,7 @@ export function PermissionPrompt({
   deciding: boolean
   onDecide(answer: PromptAnswer): void
 }) {
-  const draft = useOwnDraft(promptDrafts, prompt.id)
+  const draft = usePromptDraft(prompt)
   const [open, setOpen] = useState(false)
   const reason = draft.value?.reason ?? ''
   const message = reason.trim()

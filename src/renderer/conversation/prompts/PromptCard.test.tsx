@@ -96,9 +96,10 @@ it('lets no direction mark reorder a command', () => {
   expect(screen.getByText('U+202E')).toBeVisible()
 })
 
-it('keeps an answer that was begun until it was given', async () => {
-  const prompt = mapRunPrompt(runPrompt(questions({ question: 'Where?', options: [option('Here')] })))
-  async function show() {
+it('keeps an answer that was begun until it was given, also when a restarted agent asks anew', async () => {
+  const asked = questions({ question: 'Where?', options: [option('Here')] })
+  async function show(id = 'first') {
+    const prompt = mapRunPrompt(runPrompt({ ...asked, id, missionId: 'm' }))
     const shown = renderScreen(
       <InWorkspace>
         <PromptCard prompt={prompt} deciding={false} onDecide={async () => {}} />
@@ -110,7 +111,7 @@ it('keeps an answer that was begun until it was given', async () => {
   const before = await show()
   await before.user.type(screen.getByRole('textbox'), 'At sea')
   before.unmount()
-  const { user, unmount } = await show()
+  const { user, unmount } = await show('again')
   expect(screen.getByRole('textbox')).toHaveValue('At sea')
   await user.click(screen.getByRole('button', { name: 'Answer' }))
   unmount()

@@ -1,11 +1,10 @@
 import { DecisionCard } from '../../components/DecisionCard.tsx'
 import { useFailure } from '../../data/drafts/late-failure.ts'
-import { useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import type { RunPrompt } from '../../data/run-prompt.model.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import { PermissionPrompt } from './PermissionPrompt.tsx'
 import styles from './PromptCard.module.css'
-import { type PromptAnswer, promptDrafts } from './prompt-answer.ts'
+import { type PromptAnswer, usePromptDraft } from './prompt-answer.ts'
 import { QuestionPrompt } from './QuestionPrompt.tsx'
 
 /** What a running turn waits for. A refused answer leaves everything that was picked and typed. */
@@ -21,7 +20,7 @@ export function PromptCard({
   onDecide(answer: PromptAnswer): Promise<unknown>
 }) {
   const [error, setError] = useFailure(`prompt ${prompt.id}`)
-  const draft = useOwnDraft(promptDrafts, prompt.id)
+  const draft = usePromptDraft(prompt)
   async function decide(answer: PromptAnswer) {
     setError(null)
     try {

@@ -1,11 +1,10 @@
 import { Button } from '../../components/Button.tsx'
-import { useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import type { PromptQuestion, RunPrompt } from '../../data/run-prompt.model.ts'
 import styles from './PromptCard.module.css'
-import { answersTo, NO_REPLY, type PromptAnswer, pick, promptDrafts, type Reply } from './prompt-answer.ts'
+import { answersTo, NO_REPLY, type PromptAnswer, pick, type Reply, usePromptDraft } from './prompt-answer.ts'
 
 export function QuestionPrompt({
-  prompt: { id, questions },
+  prompt,
   deciding,
   onDecide,
 }: {
@@ -13,7 +12,8 @@ export function QuestionPrompt({
   deciding: boolean
   onDecide(answer: PromptAnswer): void
 }) {
-  const draft = useOwnDraft(promptDrafts, id)
+  const { questions } = prompt
+  const draft = usePromptDraft(prompt)
   const replies = draft.value?.replies ?? []
   const answers = answersTo(questions, replies)
   const reply = (index: number, next: Reply) =>

@@ -1,5 +1,5 @@
-import { ownDrafts } from '../../data/drafts/own-drafts.ts'
-import type { PromptQuestion } from '../../data/run-prompt.model.ts'
+import { ownDrafts, useOwnDraft } from '../../data/drafts/own-drafts.ts'
+import type { PromptQuestion, RunPrompt } from '../../data/run-prompt.model.ts'
 
 export interface PromptAnswer {
   decision: 'allow' | 'allow_session' | 'deny'
@@ -14,7 +14,15 @@ export interface PromptDraft {
   reason?: string
   replies?: readonly Reply[]
 }
-export const promptDrafts = ownDrafts<PromptDraft>('qv:prompt')
+const drafts = ownDrafts<PromptDraft>('qv:prompt')
+
+/** After a restart the agent asks the same again, under another id: what was typed for it is still there. */
+const draftId = ({ id, build, missionId, room, questions }: RunPrompt) =>
+  questions.length === 0
+    ? id
+    : JSON.stringify([build?.id ?? missionId ?? room?.route, ...questions.map(({ question }) => question)])
+
+export const usePromptDraft = (prompt: RunPrompt) => useOwnDraft(drafts, draftId(prompt))
 
 /** What the founder chose and typed for one question. */
 export interface Reply {
