@@ -17,6 +17,9 @@ export interface KnownSource {
   address: string
 }
 
+const MAILBOX = 'mailto:'
+export const isMailbox = (address: string) => address.startsWith(MAILBOX)
+
 /** The tool server goes first where both are connected. */
 export function supportSourcesOf(store: Store, workspaceId: string): KnownSource[] {
   const [server] = connectionsOf(store, workspaceId, 'company-mcp')
@@ -26,7 +29,7 @@ export function supportSourcesOf(store: Store, workspaceId: string): KnownSource
       ? [{ kind: 'company-mcp' as const, connection: server, address: urlOf(server) }]
       : []),
     ...(mailbox
-      ? [{ kind: 'gmail' as const, connection: mailbox, address: `mailto:${mailboxOf(mailbox)}` }]
+      ? [{ kind: 'gmail' as const, connection: mailbox, address: `${MAILBOX}${mailboxOf(mailbox)}` }]
       : []),
   ]
 }

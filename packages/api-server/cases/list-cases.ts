@@ -3,6 +3,7 @@ import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { type CaseRow, messagesOfCase } from './case.ts'
 import { investigationOf } from './investigation.ts'
+import { isMailbox } from './known-sources.ts'
 import type { CasePage, ListedCase, SourceStatus } from './records.ts'
 
 const cursor = z
@@ -60,13 +61,21 @@ export const listCases = inWorkspace
     }
   })
 
+/** Where nobody else keeps a status, as in a mailbox, it is where the case stands here. */
+function statusOf({ source, source_status: said, state }: CaseRow): SourceStatus | null {
+  const isOurs = !source || isMailbox(source)
+  if (isOurs && state === 'resolved') return { value: 'closed', category: 'closed' }
+  if (said) return JSON.parse(said) as SourceStatus
+  return isOurs ? { value: 'open', category: 'open' } : null
+}
+
 export const identityOf = (store: Store, row: CaseRow) => ({
   id: row.id,
   title: row.title,
   customerRef: row.customer_ref,
   severity: row.severity,
   reportedAt: row.reported_at,
-  sourceStatus: row.source_status ? (JSON.parse(row.source_status) as SourceStatus) : null,
+  sourceStatus: statusOf(row),
   investigation: investigationOf(store, row.id),
 })
 

@@ -188,10 +188,13 @@ it('keeps whole threads, goes on after what it has seen, and opens a closed case
   await at.founder.resolveCase({ ...own, caseId })
   comes('7', 'ann@example.com', 'Anybody there?')
   await sync()
-  expect(await listed('resolved')).toHaveLength(1)
+  expect(await listed('resolved')).toMatchObject([{ sourceStatus: { category: 'closed' } }])
   comes('1', 'ann@example.com', 'The second.')
   expect(await sync()).toMatchObject({ imported: 1 })
   expect(await listed('resolved')).toEqual([])
+  expect(await listed()).toContainEqual(
+    expect.objectContaining({ sourceStatus: { value: 'open', category: 'open' } }),
+  )
 })
 
 const nested = (depth: number): string =>

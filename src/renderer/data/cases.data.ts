@@ -117,9 +117,18 @@ export function useCxMutations() {
       onSuccess: () => readAgain(trpc.getCxConnection.pathFilter(), trpc.listDecisionQueue.pathFilter()),
     }),
   )
+  const page = useMutation(
+    trpc.syncCxConnection.mutationOptions({
+      onSettled: () => readAgain(trpc.getCxConnection.pathFilter()),
+    }),
+  )
   return {
     busy: change.isPending,
     configure: (configuration: ApiInputs['configureCxConnection']['configuration']) =>
       change.mutateAsync({ workspaceSlug, configuration }),
+    /** The first page at once; the server goes on with the rest by itself, and keeps why it can't. */
+    async bringIn(connectionId: string) {
+      await page.mutateAsync({ workspaceSlug, connectionId }).catch(() => {})
+    },
   }
 }

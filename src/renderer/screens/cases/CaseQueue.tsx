@@ -191,9 +191,14 @@ function Hints(props: { inbox: Inbox; isImporting: boolean; isSearched: boolean 
       {!connection && !connectionError && (
         <Empty
           action={
-            <LinkButton size="small" to="/settings/integrations?open=company-mcp">
-              Connect support
-            </LinkButton>
+            <>
+              <LinkButton size="small" to="/settings/integrations?open=company-mcp">
+                Connect support
+              </LinkButton>
+              <LinkButton size="small" to="/settings/integrations?open=gmail">
+                Use your mailbox
+              </LinkButton>
+            </>
           }
         >
           Connect a support source to bring customer conversations here.

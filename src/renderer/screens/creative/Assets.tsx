@@ -77,6 +77,7 @@ function NewGeneration({ library }: { library: CreativeLibraryState }) {
       key={variantId}
       library={library}
       variant={variant}
+      draftId={variantId ?? 'new'}
       onProposed={id => navigate(`/assets?generation=${encodeURIComponent(id)}`)}
     />
   )

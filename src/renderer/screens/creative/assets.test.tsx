@@ -107,6 +107,14 @@ it('says when a request can’t be kept, and goes on', async () => {
   full.mockRestore()
 })
 
+it('keeps an unsent request while the founder looks at something else', async () => {
+  const { unmount } = show('/assets/new')
+  await userEvent.type(await screen.findByLabelText('Prompt'), 'Boats at dawn')
+  unmount()
+  show('/assets/new')
+  expect(await screen.findByLabelText('Prompt')).toHaveValue('Boats at dawn')
+})
+
 it('finds assets by their description, and says what is missing', async () => {
   show('/assets')
   const search = await screen.findByRole('textbox', { name: 'Search assets' })

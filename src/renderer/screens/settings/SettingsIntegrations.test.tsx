@@ -286,6 +286,7 @@ test('a mailbox is read for customers’ letters only once the founder says so',
         sync: { paused: true, initialScanDone: false, lastCompletedAt: null, lastError: null },
       },
       configureCxConnection: () => undefined as never,
+      syncCxConnection: { imported: 2, more: false, skipped: false },
     },
     at('gmail'),
   )
@@ -295,4 +296,5 @@ test('a mailbox is read for customers’ letters only once the founder says so',
       { input: { configuration: { source: 'gmail', paused: false } } },
     ]),
   )
+  await waitFor(() => expect(called('syncCxConnection')).toMatchObject([{ input: { connectionId: 'g' } }]))
 })

@@ -77,7 +77,12 @@ function Agenda({ programId }: { programId: string }) {
       {own.length > 0 ? (
         <List label="Program runs">
           {own.map(({ id, title, state }) => (
-            <ListRow key={id} to={`/video/runs/${id}`} title={title} cells={[displayCase(state)]} />
+            <ListRow
+              key={id}
+              to={`/video/runs/${id}`}
+              title={title}
+              cells={[displayCase(state.toUpperCase())]}
+            />
           ))}
         </List>
       ) : loading ? (

@@ -8,7 +8,7 @@ import { useAttempt } from '../attempt.ts'
 /** Customers' conversations, where a source has them. */
 export function SupportSetting({ source }: { source: 'company-mcp' | 'gmail' }) {
   const { data: connection } = useCxConnection(source)
-  const { configure } = useCxMutations()
+  const { configure, bringIn } = useCxMutations()
   const { attempt, busy, failure } = useAttempt()
   if (!connection) return null
   const { importedCases, sync } = connection
@@ -16,7 +16,9 @@ export function SupportSetting({ source }: { source: 'company-mcp' | 'gmail' }) 
   const isUnused = source === 'gmail' && paused && !lastCompletedAt && !importedCases
   const state = paused
     ? 'not brought in by itself while paused'
-    : lastCompletedAt && `last brought in ${formatDateTime(lastCompletedAt)}`
+    : lastCompletedAt
+      ? `last brought in ${formatDateTime(lastCompletedAt)}`
+      : !lastError && 'being brought in'
   return (
     <Setting
       label="Customers’ cases"
@@ -31,7 +33,10 @@ export function SupportSetting({ source }: { source: 'company-mcp' | 'gmail' }) 
         size="small"
         busy={busy}
         onClick={() =>
-          void attempt(() => configure({ source, paused: !paused }), 'The source could not be changed.')
+          void attempt(async () => {
+            await configure({ source, paused: !paused })
+            if (paused) await bringIn(connection.id)
+          }, 'The source could not be changed.')
         }
       >
         {isUnused ? 'Bring in cases' : paused ? 'Resume' : 'Pause'}
