@@ -1,4 +1,4 @@
-// The packages whose code is inside our own files no longer come with their folders, so their licences travel apart.
+// Packages whose code is inside our own files come without their folders, so their licences travel apart.
 import { readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import { root } from './prepare.mjs'
