@@ -1,6 +1,5 @@
 // Sign-in codes: six digits, ten minutes, one use, five tries. A code belongs to who asked for it, so that no other
 // program of this machine can use it up, and nobody is kept out because others ask for the same address.
-
 import { createHmac, randomInt, timingSafeEqual } from 'node:crypto'
 import { fromNow } from '../store/from-now.ts'
 import type { Store } from '../store/store.ts'

@@ -1,5 +1,4 @@
 // Session tokens are "<session id>.<secret>"; only a hash of the secret is kept.
-
 import { createHash, createHmac, randomBytes, randomUUID, timingSafeEqual } from 'node:crypto'
 import { DAY_MS } from '@quorvane/operating-contracts'
 import { fromNow } from '../store/from-now.ts'

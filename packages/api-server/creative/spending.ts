@@ -1,6 +1,5 @@
 // What may be spent on generated videos. All money is counted here: whole cents of the estimates that were approved,
 // since fal reports no bill.
-
 import { CREATIVE_MODES, type CreativePolicy, DAY_MS, dayIn, money } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { timezoneOf, todayOf } from '../automations/schedule.ts'

@@ -122,6 +122,19 @@ export async function checkAgain(services: Means, row: ConnectionRow, look: () =
   saveCheck(services, row, check)
 }
 
+/** The same for the one connection of its kind; answers how it stands then. */
+export async function checkOnly(
+  services: Means,
+  workspaceId: string,
+  kind: ConnectionRow['kind'],
+  look: (row: ConnectionRow) => Promise<Check>,
+): Promise<ConnectionRow> {
+  const find = () => findConnection(services.store, workspaceId, kind)
+  const row = find()
+  await checkAgain(services, row, () => look(row))
+  return find()
+}
+
 export const removeConnection = ({ store }: Means, { id, workspace_id }: ConnectionRow) =>
   store.write(touch => {
     store.run('DELETE FROM connections WHERE id = ?', id)

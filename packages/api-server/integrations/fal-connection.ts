@@ -6,7 +6,7 @@ import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
 import {
   type ConnectionRow,
-  checkAgain,
+  checkOnly,
   connectionRecord,
   connectionsOf,
   findConnection,
@@ -45,12 +45,10 @@ export const saveFalConnection = inWorkspaceById
       ),
   )
 
-export const checkFalConnection = inWorkspaceById.mutation(async ({ ctx }): Promise<FalConnection> => {
-  const find = () => findConnection(ctx.store, ctx.workspace.id, KIND)
-  const row = find()
-  await checkAgain(ctx, row, () => check(ctx, secretOf(ctx, row)!))
-  return falRecord(find())
-})
+export const checkFalConnection = inWorkspaceById.mutation(
+  async ({ ctx }): Promise<FalConnection> =>
+    falRecord(await checkOnly(ctx, ctx.workspace.id, KIND, row => check(ctx, secretOf(ctx, row)!))),
+)
 
 export const removeFalConnection = inWorkspaceById.mutation(({ ctx }): void =>
   removeConnection(ctx, findConnection(ctx.store, ctx.workspace.id, KIND)),

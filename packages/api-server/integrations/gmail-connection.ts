@@ -9,7 +9,7 @@ import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
 import {
   type ConnectionRow,
-  checkAgain,
+  checkOnly,
   connectionRecord,
   connectionsOf,
   findConnection,
@@ -93,13 +93,11 @@ export const saveGmailConnection = inWorkspaceById
   })
 
 export const checkGmailConnection = inWorkspaceById.mutation(async ({ ctx }): Promise<GmailConnection> => {
-  const find = () => findConnection(ctx.store, ctx.workspace.id, KIND)
-  const row = find()
-  await checkAgain(ctx, row, async () => {
+  const row = await checkOnly(ctx, ctx.workspace.id, KIND, async row => {
     await signIn(await transportOf(ctx, mailboxOf(row), secretOf(ctx, row)!))
     return { at: ctx.store.now().toISOString(), error: null }
   })
-  return gmailRecord(find())
+  return gmailRecord(row)
 })
 
 export const removeGmailConnection = inWorkspaceById.mutation(({ ctx }): void =>

@@ -6,7 +6,7 @@ import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
 import {
   type ConnectionRow,
-  checkAgain,
+  checkOnly,
   connectionRecord,
   connectionsOf,
   findConnection,
@@ -59,16 +59,14 @@ export const saveLinearConnection = inWorkspaceById
   )
 
 export const checkLinearConnection = inWorkspaceById.mutation(async ({ ctx }): Promise<LinearConnection> => {
-  const find = () => findConnection(ctx.store, ctx.workspace.id, KIND)
-  const row = find()
-  await checkAgain(ctx, row, async () => {
+  const row = await checkOnly(ctx, ctx.workspace.id, KIND, async row => {
     const key = secretOf(ctx, row)!
     const found = await look(ctx, key)
     // Disconnected or given another key meanwhile, it stays so.
     if (isUnchanged(ctx.store, row)) keep(ctx, ctx.workspace.id, key, found)
     return { at: ctx.store.now().toISOString(), error: null }
   })
-  return linearRecord(find())
+  return linearRecord(row)
 })
 
 export const removeLinearConnection = inWorkspaceById.mutation(({ ctx }): void =>

@@ -7,7 +7,7 @@ import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
 import {
   type ConnectionRow,
-  checkAgain,
+  checkOnly,
   connectionRecord,
   connectionsOf,
   findConnection,
@@ -68,12 +68,8 @@ export const savePosthogConnection = inWorkspaceById
   })
 
 export const checkPosthogConnection = inWorkspaceById.mutation(
-  async ({ ctx }): Promise<PosthogConnection> => {
-    const find = () => findConnection(ctx.store, ctx.workspace.id, KIND)
-    const row = find()
-    await checkAgain(ctx, row, () => check(ctx, accessOf(ctx, row)))
-    return posthogRecord(find())
-  },
+  async ({ ctx }): Promise<PosthogConnection> =>
+    posthogRecord(await checkOnly(ctx, ctx.workspace.id, KIND, row => check(ctx, accessOf(ctx, row)))),
 )
 
 export const removePosthogConnection = inWorkspaceById.mutation(({ ctx }): void =>

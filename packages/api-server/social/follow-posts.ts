@@ -1,6 +1,5 @@
 // Asks the publishing service what became of posts: while they are on their way, where an answer got lost, and a day
 // and a week later for their numbers.
-
 import { actionTitle, publishPostAction } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
 import { settle } from '../decisions/execution.ts'

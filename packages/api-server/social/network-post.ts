@@ -1,5 +1,4 @@
 // What the networks tell of a post, in its own record.
-
 import { DAY_MS, platformNames } from '@quorvane/operating-contracts'
 import type { NetworkPost } from '../integrations/zernio/posts.ts'
 import { fromNow } from '../store/from-now.ts'

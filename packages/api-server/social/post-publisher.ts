@@ -1,6 +1,5 @@
 // Hands an approved post to the service that publishes it, once, also where an answer gets lost. Its networks are
 // followed from then on.
-
 import { publishPostAction } from '@quorvane/operating-contracts'
 import { type Approved, executor, type Settlement } from '../decisions/executor.ts'
 import { uploadFile } from '../integrations/zernio/media.ts'

@@ -1,5 +1,4 @@
 // What a post earned a day and a week after it was published, kept as it was then.
-
 import type { Services } from '../context.ts'
 import type { ZernioAccess } from '../integrations/zernio/ask-zernio.ts'
 import { type AccountNumbers, readPostNumbers } from '../integrations/zernio/results.ts'

@@ -1,5 +1,4 @@
 // A design that an initiative asked for, made on this device without anybody at the screen.
-
 import { setTimeout as wait } from 'node:timers/promises'
 import { STUDIO_DEFAULT_MODEL } from '@shared/studio/default-model.ts'
 import { failureReasons } from '@shared/studio/failure-reasons.ts'
