@@ -47,10 +47,8 @@ export function isTimezone(name: string): boolean {
 }
 
 /** The calendar day of an instant in a time zone. */
-export function dayIn(at: Date, timezone: string): string {
-  const { year, month, day } = wallClock(at.getTime(), timezone)
-  return dateKey(new Date(Date.UTC(year, month - 1, day)))
-}
+export const dayIn = (at: Date, timezone: string) =>
+  dateKey(new Date(at.getTime() + offsetAt(at.getTime(), timezone)))
 
 /** When a day begins in a time zone: at its first midnight, or after it where the clocks skip that. */
 export function startOfDay(day: string, timezone: string): Date {
@@ -76,11 +74,15 @@ export function zonedInstant(day: string, time: string, zone: string): string {
   return clock + offsetText(Date.parse(clock + first), zone)
 }
 
-/** Making one takes far longer than using it. */
-const clocks = new Map<string, Intl.DateTimeFormat>()
+/** Wherever clocks change, they do so on one of these. */
+const QUARTER_HOUR = 900_000
+const MOST_KEPT = 10_000
 
-function clockOf(timeZone: string): Intl.DateTimeFormat {
-  const known = clocks.get(timeZone)
+/** What a zone's clocks were ahead in each quarter of an hour: asking them takes long, and a room has thousands of times. */
+const zones = new Map<string, { clock: Intl.DateTimeFormat; ahead: Map<number, number> }>()
+
+function zoneOf(timeZone: string) {
+  const known = zones.get(timeZone)
   if (known) return known
   const clock = new Intl.DateTimeFormat('en-US', {
     timeZone,
@@ -92,25 +94,28 @@ function clockOf(timeZone: string): Intl.DateTimeFormat {
     minute: 'numeric',
     second: 'numeric',
   })
-  clocks.set(timeZone, clock)
-  return clock
-}
-
-function wallClock(instant: number, timeZone: string) {
-  const parts = clockOf(timeZone).formatToParts(instant)
-  const value = (type: string) => Number(parts.find(part => part.type === type)!.value)
-  return {
-    year: value('year'),
-    month: value('month'),
-    day: value('day'),
-    hour: value('hour'),
-    minute: value('minute'),
-    second: value('second'),
-  }
+  const zone = { clock, ahead: new Map<number, number>() }
+  zones.set(timeZone, zone)
+  return zone
 }
 
 /** Milliseconds that a zone's clocks are ahead of UTC at an instant. */
 export function offsetAt(instant: number, timeZone: string): number {
-  const { year, month, day, hour, minute, second } = wallClock(instant, timeZone)
-  return Date.UTC(year, month - 1, day, hour, minute, second) - instant
+  const { clock, ahead } = zoneOf(timeZone)
+  const quarter = Math.floor(instant / QUARTER_HOUR) * QUARTER_HOUR
+  const known = ahead.get(quarter)
+  if (known !== undefined) return known
+  const parts = clock.formatToParts(quarter)
+  const value = (type: string) => Number(parts.find(part => part.type === type)!.value)
+  const wall = Date.UTC(
+    value('year'),
+    value('month') - 1,
+    value('day'),
+    value('hour'),
+    value('minute'),
+    value('second'),
+  )
+  if (ahead.size >= MOST_KEPT) ahead.clear()
+  ahead.set(quarter, wall - quarter)
+  return wall - quarter
 }
