@@ -29,4 +29,7 @@ for (const subject of subjects) {
     console.log(`  ${name.padEnd(64)} ${value}${aim ? `   (aim: ${aim})` : ''}`),
   )
 }
+// It complains of a deadlock when its caller goes while the studio still keeps a bundle open.
+const { stop } = await import('esbuild')
+await stop()
 process.exit(0)
