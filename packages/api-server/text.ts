@@ -1,6 +1,12 @@
 /** The beginning of a text, never with half an emoji at its end: makers of agents refuse such texts. */
 export const cut = (text: string, longest: number) => text.slice(0, longest).replace(/[\ud800-\udbff]$/, '')
 
+/** What agents are given holds no half of an emoji either, whoever cut its texts. */
+export const wellFormed = <Value>(value: Value): Value =>
+  JSON.parse(JSON.stringify(value), (_, part) =>
+    typeof part === 'string' ? part.replace(/\p{Surrogate}/gu, '\ufffd') : part,
+  )
+
 /** Cuts a text that is too long, and says so. */
 export const shortened = (text: string, longest: number, rest = '') =>
   text.length <= longest

@@ -4,6 +4,7 @@ import { SNAPSHOT, snapshotOf } from '../insights/insight-snapshot.ts'
 import { toldSnapshot } from '../insights/told-readings.ts'
 import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
+import { cut } from '../text.ts'
 import { approvedDocuments } from '../work/approved-plan.ts'
 import type { ArtifactRow } from './save-artifact.ts'
 
@@ -31,8 +32,9 @@ export const readDocument = agentTool({
     if (!document) throw notFound('document')
     const { title, updatedAt } = document
     const content = document.type === SNAPSHOT ? toldSnapshot(snapshotOf(document)) : document.content
-    const end = offset + PAGE
+    const page = cut(content.slice(offset), PAGE)
+    const end = offset + page.length
     const next = end < content.length ? { nextOffset: end } : {}
-    return { title, content: content.slice(offset, end), updatedAt, ...next }
+    return { title, content: page, updatedAt, ...next }
   },
 })

@@ -6,6 +6,7 @@ import { checked, Refusal } from '../refusal.ts'
 import { once } from '../store/once.ts'
 import { owned } from '../store/owned.ts'
 import { idOf, madeId } from '../store/record-id.ts'
+import { wellFormed } from '../text.ts'
 import { signedIn } from '../trpc.ts'
 import type { RunRow } from '../turns/run.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
@@ -56,6 +57,6 @@ export const callRunnerTool = signedIn
   )
   .mutation(
     async ({ ctx, input: { executionId, ...call } }): Promise<{ answer: unknown }> => ({
-      answer: await callHostTool(ctx, ctx.account.id, executionId, call),
+      answer: wellFormed(await callHostTool(ctx, ctx.account.id, executionId, call)),
     }),
   )

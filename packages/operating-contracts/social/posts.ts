@@ -167,14 +167,11 @@ export function postIssues({ text, media, destinations }: WrittenPost): string[]
   return faults.flatMap(([holds, message]) => (holds ? [message] : []))
 }
 
-const inZone = (instant: string, timeZone: string, parts: Intl.DateTimeFormatOptions) =>
-  new Intl.DateTimeFormat('en-US', { ...parts, hour: 'numeric', minute: '2-digit', hour12: true, timeZone })
-    .format(new Date(instant))
-    // Newer systems part "9:05" and "AM" by a narrow space.
-    .replace(/\u202f/g, ' ')
-
-export const zonedTime = (instant: string, timezone: string) => inZone(instant, timezone, {})
-
 /** "Oct 3, 9:05 AM (Europe/Berlin)" */
-export const zonedDateTime = (instant: string, timezone: string) =>
-  `${inZone(instant, timezone, { month: 'short', day: 'numeric' })} (${timezone})`
+export function zonedDateTime(instant: string, timeZone: string): string {
+  const day = { month: 'short', day: 'numeric' } as const
+  const time = { hour: 'numeric', minute: '2-digit', hour12: true } as const
+  const written = new Intl.DateTimeFormat('en-US', { ...day, ...time, timeZone }).format(new Date(instant))
+  // Newer systems part "9:05" and "AM" by a narrow space.
+  return `${written.replace(/\u202f/g, ' ')} (${timeZone})`
+}

@@ -5,7 +5,7 @@ import type { ConversationRow } from '../../conversations/conversation.ts'
 import { roomOf } from '../../conversations/room.ts'
 import { describeHostTools } from '../../host-tools/host-tools.ts'
 import type { Store } from '../../store/store.ts'
-import { shortened } from '../../text.ts'
+import { shortened, wellFormed } from '../../text.ts'
 import type { GivenToTurn, TurnSource } from '../records.ts'
 import { companyDocuments } from './company-documents.ts'
 import { companyProfile } from './company-profile.ts'
@@ -34,7 +34,7 @@ export function givenTo(
   const company = read(COMPANY)
   const situation = read([...own, conversationGoals])
   const tools = describeHostTools(kind)
-  return {
+  return wellFormed({
     instructions: [instructions.text, shared.text, ...company.map(given => given.text)].join('\n\n'),
     situation: situation.map(given => given.text).join('\n\n'),
     history: historyOf(store, conversation),
@@ -55,5 +55,5 @@ export function givenTo(
         names: tools.map(tool => tool.name),
       },
     ],
-  }
+  })
 }

@@ -1,8 +1,9 @@
 import type { SocialPost } from '@quorvane/api-server'
-import { addDays, platformNames, weekdayLabel, zonedTime } from '@quorvane/operating-contracts'
+import { addDays, platformNames, weekdayLabel } from '@quorvane/operating-contracts'
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { Link } from 'react-router'
 import { IconButton } from '../../components/Button.tsx'
+import { formatTime } from '../../lib/dates.ts'
 import { calendarWeek, postHeadline, postStatus } from './growth.model.ts'
 import styles from './growth.module.css'
 
@@ -44,7 +45,7 @@ export function GrowthCalendar({ posts, firstDay, timezone, today, onMove }: Gro
                 return (
                   <Link key={post.id} to={`/growth/posts/${post.id}`}>
                     <span>
-                      {zonedTime(moment, timezone)} <span data-tone={tone}>{label}</span>
+                      {formatTime(moment, timezone)} <span data-tone={tone}>{label}</span>
                     </span>
                     <b title={postHeadline(post)}>{postHeadline(post)}</b>
                     <span>{platformNames(post.destinations)}</span>
