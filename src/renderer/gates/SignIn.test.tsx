@@ -8,13 +8,13 @@ const refused = (sentence: string) =>
   new Error(`Error invoking remote method 'auth:verifyOtp': Error: ${sentence}`)
 
 async function askForCode(verifyOtp = vi.fn(), place?: 'terminal') {
-  const sendOtp = vi.fn(async () => place)
+  const sendOtp = vi.fn(async (_email: string) => place)
   stubDesktop({ auth: { sendOtp, verifyOtp } })
   const user = userEvent.setup()
   render(<SignIn />)
   await user.type(screen.getByLabelText('Email'), ' ada@example.com {Enter}')
   expect(sendOtp).toHaveBeenCalledExactlyOnceWith('ada@example.com')
-  return { user, verifyOtp, code: await screen.findByLabelText('Code sent to ada@example.com') }
+  return { user, sendOtp, verifyOtp, code: await screen.findByLabelText('Code sent to ada@example.com') }
 }
 
 it('sends nothing to an e-mail of spaces', async () => {
@@ -46,6 +46,13 @@ it('shows why a code was refused and takes another', async () => {
   expect(code).toHaveValue('')
   await user.type(code, '222222')
   await waitFor(() => expect(verifyOtp).toHaveBeenLastCalledWith('ada@example.com', '222222'))
+})
+
+it('sends another code when the first one never came', async () => {
+  const { user, sendOtp } = await askForCode()
+  await user.click(screen.getByRole('button', { name: 'Send a new code' }))
+  expect(sendOtp.mock.calls).toEqual([['ada@example.com'], ['ada@example.com']])
+  expect(await screen.findByLabelText('Code sent to ada@example.com')).toBeVisible()
 })
 
 it('keeps the e-mail when the founder goes back for another one', async () => {

@@ -1,5 +1,5 @@
 import type { CodePlace } from '@shared/session.ts'
-import { type ChangeEvent, type FormEvent, useState } from 'react'
+import { type ChangeEvent, type SyntheticEvent, useState } from 'react'
 import { Button } from '../components/Button.tsx'
 import { TextField } from '../components/fields/TextField.tsx'
 import { authClient } from '../lib/auth-client.ts'
@@ -21,7 +21,7 @@ export function SignIn() {
   const [busy, setBusy] = useState(false)
   const address = email.trim()
 
-  async function send(event: FormEvent) {
+  async function send(event: SyntheticEvent) {
     event.preventDefault()
     if (!address || busy) return
     setBusy(true)
@@ -106,6 +106,9 @@ export function SignIn() {
           <div className={styles.back}>
             <Button variant="quiet" size="small" onClick={differentEmail}>
               ← Different email
+            </Button>
+            <Button variant="quiet" size="small" disabled={busy} onClick={send}>
+              Send a new code
             </Button>
           </div>
         </form>
