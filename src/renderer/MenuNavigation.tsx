@@ -1,13 +1,13 @@
 import { useEffect, useEffectEvent } from 'react'
-import { useNavigate } from 'react-router'
 import { desktopBridge } from './lib/desktop.ts'
+import { useGoTo } from './lib/go-to.ts'
 import { isFormOpen } from './lib/keys.ts'
 
 /** Follows the routes that the application menu asks for. */
 export function MenuNavigation() {
-  const navigate = useNavigate()
+  const goTo = useGoTo()
   const follow = useEffectEvent((route: string) => {
-    if (route.startsWith('/') && !isFormOpen()) navigate(route)
+    if (route.startsWith('/') && !isFormOpen()) goTo(route)
   })
   useEffect(() => desktopBridge()?.onNavigate(route => follow(route)), [])
   return null

@@ -54,6 +54,16 @@ test('the shell works without a mouse, and gives the focus back', async () => {
   await expect.poll(() => page.evaluate(() => document.activeElement?.localName)).toBe('main')
   await page.keyboard.press('Tab')
   expect(await focused()).toContain('New initiative')
+  // The menu's own shortcut may ask for it as well, and a hurried founder twice: one step back leads home.
+  await page.keyboard.press('Control+i')
+  await heading(page, 'Decisions')
+  await page.keyboard.press('Control+i')
+  await page.goBack()
+  await heading(page, 'Initiatives')
+  // Another workspace brings a whole new frame.
+  await page.keyboard.press('Control+2')
+  await heading(page, 'CIC')
+  await expect.poll(() => page.evaluate(() => document.activeElement?.localName)).toBe('main')
 })
 
 test('going back stands on the row that led away, however one goes', async () => {

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { Navigate, Outlet, useLocation, useNavigate } from 'react-router'
 import { HeldWorkspace, useWorkspaceSwitcher } from '../lib/workspace.tsx'
+import { useKeptFocus } from './kept-focus.ts'
 import { WorkspacesUnavailable } from './WorkspacesUnavailable.tsx'
 
 /**
@@ -9,6 +10,7 @@ import { WorkspacesUnavailable } from './WorkspacesUnavailable.tsx'
  * no frame is empty. Whoever goes back to a place of another workspace finds that workspace there.
  */
 export function RequireWorkspace() {
+  useKeptFocus()
   const { active, all, loaded, error, retry, switchTo, places } = useWorkspaceSwitcher()
   const [seen, setSeen] = useState(active)
   const first = useRef(active?.workspaceSlug)

@@ -1,9 +1,10 @@
 import { Suspense, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { Navigate, Outlet, useLocation, useNavigate } from 'react-router'
+import { Navigate, Outlet, useLocation } from 'react-router'
 import { LoadingIndicator } from '../components/LoadingIndicator.tsx'
 import { useMissionSurface } from '../data/mission-board.data.ts'
 import { usePlanUsage, useSurfaceCounts } from '../data/usage.data.ts'
 import { useSteps } from '../lib/came-from.ts'
+import { useGoTo } from '../lib/go-to.ts'
 import { railShown, useRailChoices } from '../lib/rail-choices.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { setZen, useZen } from '../lib/zen.ts'
@@ -12,7 +13,6 @@ import { CommandPalette } from './CommandPalette.tsx'
 import { useCollapsedRail } from './collapsed-rail.ts'
 import { useCommandCenterStatus } from './command-center.data.ts'
 import { ErrorBoundary } from './ErrorBoundary.tsx'
-import { useKeptFocus } from './kept-focus.ts'
 import { currentEntry, gateFor, onSetup, openRoom, paneMode, visibleEntries } from './navigation.ts'
 import { useNotificationBridge } from './notifications/bridge.ts'
 import { NotificationsProvider, useNotificationsContext } from './notifications/notifications.data.tsx'
@@ -39,14 +39,13 @@ function ShellChrome() {
   const locked = workspace !== null && !workspace.setupComplete
   const zen = useZenOfDesign(pathname)
   const [palette, setPalette] = useState(false)
-  const navigate = useNavigate()
-  useKeptFocus()
+  const goTo = useGoTo()
   const { items, unreadCount, markRead } = useNotificationsContext()
   useNotificationBridge(workspace?.workspaceId, items, unreadCount, markRead)
 
   useShortcuts(!locked, shortcut => {
     if (shortcut.kind === 'palette') setPalette(open => !open)
-    else navigate(shortcut.to)
+    else goTo(shortcut.to)
   })
 
   return (

@@ -1,10 +1,10 @@
 import { ChevronDown, Plus } from 'lucide-react'
 import { DropdownMenu } from 'radix-ui'
-import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { classes } from '../components/classes.ts'
 import floating from '../components/floating.module.css'
 import { WorkspaceLogo } from '../components/WorkspaceLogo.tsx'
+import { useOpenHere } from '../lib/go-to.ts'
 import { useWorkspaceSwitcher } from '../lib/workspace.tsx'
 import styles from './WorkspaceSwitch.module.css'
 
@@ -12,7 +12,7 @@ const LOGO = 22
 
 export function WorkspaceSwitch() {
   const { active, all, switchTo } = useWorkspaceSwitcher()
-  const [open, setOpen] = useState(false)
+  const [open, setOpen] = useOpenHere()
   const navigate = useNavigate()
   if (!active) return <span className={styles.none}>—</span>
   return (

@@ -34,6 +34,7 @@ export function ListDetail({
   onClose,
 }: ListDetailProps) {
   const pane = useRef<HTMLElement>(null)
+  const chosen = useRef<HTMLDivElement>(null)
   const isOpen = Boolean(detail)
   const wasOpen = useRef(isOpen)
   useLayoutEffect(() => {
@@ -42,6 +43,14 @@ export function ListDetail({
     if (wasOpen.current && !isOpen)
       (find('li [data-stop][tabindex="0"]') ?? find('[data-scrolls]'))?.focus({ preventScroll: true })
     wasOpen.current = isOpen
+    // The list that it covers can't hold the focus any more.
+    const { activeElement } = document
+    if (
+      isOpen &&
+      pane.current?.contains(activeElement) &&
+      getComputedStyle(pane.current).visibility === 'hidden'
+    )
+      chosen.current?.focus({ preventScroll: true })
   }, [isOpen])
 
   // A button that was switched off under the focus leaves it to the page, from where no key would reach the panes.
@@ -76,7 +85,7 @@ export function ListDetail({
         <section ref={pane} aria-label={listLabel} className={styles.list}>
           {list}
         </section>
-        <div className={styles.detail}>
+        <div ref={chosen} tabIndex={-1} className={styles.detail}>
           {isOpen ? (
             <>
               <div className={styles.back}>

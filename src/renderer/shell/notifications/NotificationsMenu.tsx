@@ -1,10 +1,10 @@
 import { Bell } from 'lucide-react'
-import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { Button, IconButton } from '../../components/Button.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { List } from '../../components/list/List.tsx'
 import { PopoverPanel } from '../../components/PopoverPanel.tsx'
+import { useOpenHere } from '../../lib/go-to.ts'
 import { age, SURFACE_LABEL } from './display.ts'
 import { useMarkAll } from './mark-all.ts'
 import { NotificationRow } from './NotificationRow.tsx'
@@ -16,7 +16,7 @@ const RECENT = 12
 export function NotificationsMenu() {
   const { items, unreadCount, streamState, isLoading } = useNotificationsContext()
   const { markAll, marking, failure } = useMarkAll()
-  const [open, setOpen] = useState(false)
+  const [open, setOpen] = useOpenHere()
   const navigate = useNavigate()
 
   const viewAll = () => {

@@ -23,20 +23,27 @@ const OTHERS_FIRST_MS = 80
 const ACTS = 'a, button, input, select, textarea, summary'
 
 /** The neighbour of what went, or what both stood in. Never a control: the next Enter was not meant for it. */
-function placeLeft(places: Place[]): HTMLElement | null {
+function placeLeft(places: Place[]): Element | null {
+  const pane = document.querySelector('main')
   const around = places.findIndex(({ element }) => element.isConnected)
-  if (around < 1) return document.querySelector('main')
+  if (around < 1) return pane
   const { element } = places[around]!
-  const neighbour = places[around - 1]!.beside.find(
-    one => one?.parentElement === element && !one.matches(ACTS),
-  )
-  return (neighbour ?? element) as HTMLElement
+  const left = places[around - 1]!.beside.find(one => one?.parentElement === element && !one.matches(ACTS))
+  const place = left ?? element
+  // Another workspace brings a whole new frame.
+  return place.contains(pane) ? pane : place
 }
 
 function standOn(place: HTMLElement) {
   if (!place.hasAttribute('tabindex')) {
     place.tabIndex = -1
-    place.addEventListener('blur', () => place.removeAttribute('tabindex'), { once: true })
+    // Nothing can be done to it: a ring would say that something can.
+    place.style.outline = 'none'
+    const leave = () => {
+      place.removeAttribute('tabindex')
+      place.style.outline = ''
+    }
+    place.addEventListener('blur', leave, { once: true })
   }
   place.focus({ preventScroll: true })
 }
@@ -56,7 +63,7 @@ export function useKeptFocus() {
       clearTimeout(timer)
       timer = setTimeout(() => {
         const place = isLost() && placeLeft(places)
-        if (place) standOn(place)
+        if (place instanceof HTMLElement) standOn(place)
       }, OTHERS_FIRST_MS)
     })
     const remember = ({ target }: FocusEvent) => {
