@@ -11,6 +11,7 @@ import { Empty, Failed } from '../../components/ReadState.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
 import { Tabs } from '../../components/Tabs.tsx'
 import { useScheduleZone } from '../../data/account.data.ts'
+import { useConnectedIntegration } from '../../data/connected-integration.data.ts'
 import { useInsightSnapshot, useInsights } from '../../data/insights.data.ts'
 import { formatDateTime } from '../../lib/dates.ts'
 import { failureMessage } from '../../lib/errors.ts'
@@ -39,18 +40,39 @@ export function Insights() {
       ) : data.connection ? (
         <Connected key={workspaceSlug} insights={insights} data={data} connection={data.connection} />
       ) : (
-        <Empty
-          title="No metrics source connected"
-          action={
-            <LinkButton to={CONNECTION} variant="primary">
-              Connect the company MCP
-            </LinkButton>
-          }
-        >
-          Metrics come from the company MCP server, or from numbers that your agents put on record.
-        </Empty>
+        <NoMetrics />
       )}
     </>
+  )
+}
+
+function NoMetrics() {
+  const { connection: posthog, loading } = useConnectedIntegration('posthog')
+  if (loading) return <LoadingIndicator label="Loading metrics…" />
+  if (posthog)
+    return (
+      <Empty
+        title="No numbers on record yet"
+        action={
+          <LinkButton to="/automations/new" variant="primary">
+            Create an agent
+          </LinkButton>
+        }
+      >
+        PostHog is connected. Create an agent that reads the number that matters and puts it on record here.
+      </Empty>
+    )
+  return (
+    <Empty
+      title="No metrics source connected"
+      action={
+        <LinkButton to={CONNECTION} variant="primary">
+          Connect the company MCP
+        </LinkButton>
+      }
+    >
+      Metrics come from the company MCP server, or from numbers that your agents put on record.
+    </Empty>
   )
 }
 

@@ -172,6 +172,25 @@ it('reads the days on the screen again, with the pins among them', async () => {
   })
 })
 
+it('says what comes next where PostHog is connected and nothing is on record', async () => {
+  const posthog = {
+    provider: 'posthog' as const,
+    connectionId: 'p',
+    state: 'ready' as const,
+    metadata: {
+      host: 'https://eu.posthog.com',
+      projectId: 7,
+      lastCheck: { at: '2026-03-08T00:00:00Z', error: null },
+    },
+  }
+  page({
+    getInsights: { connection: null, snapshot: null, history: [] },
+    listConnectedIntegrations: [posthog],
+  })
+  expect(await screen.findByRole('link', { name: 'Create an agent' })).toBeVisible()
+  expect(screen.queryByText('No metrics source connected')).toBeNull()
+})
+
 it('says of whom the numbers are, and reads those of everyone again', async () => {
   const paid = { ...snapshot, query: { ...snapshot.query, filters: { plan: 'paid' } } }
   const { user, called } = page({ getInsights: { ...state, snapshot: paid }, refreshInsights: snapshot })
