@@ -53,6 +53,8 @@ interface Answer<Row> {
 
 const PAGE = 50
 const MOST = 200
+/** Pages may hold nothing for us, and still say that there is more. */
+const MOST_PAGES = 20
 
 /** Page by page, as far as somebody would read. */
 async function gather<Theirs, Row>(
@@ -62,13 +64,14 @@ async function gather<Theirs, Row>(
   const rows: Row[] = []
   const errors = new Set<string>()
   let cursor: string | undefined
-  do {
+  for (let pages = 0; pages < MOST_PAGES; pages += 1) {
     const { data = [], pagination, meta } = await page({ limit: PAGE, ...(cursor && { cursor }) })
     rows.push(...data.flatMap(row => tell(row) ?? []))
     for (const { accountUsername, error } of meta?.failedAccounts ?? [])
       errors.add(plainText([accountUsername, error || 'could not be read.'].filter(Boolean).join(': '), 300))
     cursor = (pagination?.hasMore && (pagination.nextCursor ?? pagination.cursor)) || undefined
-  } while (cursor && rows.length < MOST)
+    if (!cursor || rows.length >= MOST) break
+  }
   return { rows, errors: [...errors] }
 }
 

@@ -45,7 +45,8 @@ export function adLines({ intent, labels, ad, currency, maxSpendCents }: Payload
     ['Link', intent.op === 'launch' && intent.linkUrl],
     ['Daily budget', given.dailyBudgetCents !== undefined && money(given.dailyBudgetCents, currency)],
     ['Daily budget now', intent.op === 'budget' && ad && money(ad.dailyBudgetCents, currency)],
-    ['Ends', given.endsAt && formatPlanned(given.endsAt, zone)],
+    // The last minute that it runs: midnight would read as a day more.
+    ['Ends', given.endsAt && formatPlanned(Date.parse(given.endsAt) - 1, zone)],
     ['Maximum spend', money(maxSpendCents, currency)],
   ]
   return lines.flatMap(([label, value]) => (value ? [[label, value] as const] : []))

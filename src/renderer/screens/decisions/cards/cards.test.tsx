@@ -73,7 +73,7 @@ it('names exactly what an ad runs, and what a change leaves as it is', () => {
     postId: 'post-1',
     goal: 'traffic' as const,
     dailyBudgetCents: 1500,
-    endsAt: '2026-03-05T12:00:00Z',
+    endsAt: '2026-03-06T00:00:00Z',
     audience: { kind: 'reach' as const, countries: ['US', 'CA'], ageMin: 18, ageMax: 65 },
   }
   expect(adLines({ ...ad, intent: boost, ad: null }, 'UTC')).toEqual([
