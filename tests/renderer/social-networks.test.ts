@@ -73,7 +73,8 @@ it('connects the accounts, publishes on three of them, and pays for what did wel
   await goTo(page, `/growth/ads/new?post=${post}&account=li`)
   await page.getByLabel('Daily budget').fill('5')
   await page.getByRole('combobox', { name: 'End date' }).click()
-  await page.getByRole('option').first().click()
+  // The page's clock stayed behind the server's, for which the first day may be over.
+  await page.getByRole('option').nth(3).click()
   await press(page, 'Propose')
   await page.getByRole('button', { name: /^Approve/ }).click()
   await expect.poll(() => networks.ads.orders).toMatchObject([{ postId: 'post-1', budgetAmount: 5 }])
