@@ -1,4 +1,5 @@
-import type { SocialPost } from '@quorvane/api-server'
+import type { SocialAccountsState, SocialPost } from '@quorvane/api-server'
+import type { SocialAccount } from '@quorvane/operating-contracts'
 
 /** One that waits for the founder. */
 export const socialPost = (given: Partial<SocialPost> = {}): SocialPost => ({
@@ -34,3 +35,22 @@ export const socialPost = (given: Partial<SocialPost> = {}): SocialPost => ({
   ],
   ...given,
 })
+
+/** A connection of which every account is chosen. */
+export const socialAccounts = (...accounts: SocialAccount[]): SocialAccountsState => ({
+  connected: true,
+  connectionId: 'connection-1',
+  profileId: 'profile-1',
+  revision: 1,
+  accounts,
+  selectedIds: accounts.map(({ id }) => id),
+})
+
+export const HAVN: SocialAccount = {
+  id: 'li',
+  label: 'Havn',
+  platform: 'linkedin',
+  status: 'active',
+  publishing: 'available',
+  privacyLevels: [],
+}

@@ -5,28 +5,14 @@ import { expect, test } from 'vitest'
 import { useSocialPostActions } from '../../data/social.data.ts'
 import type { ApiInputs } from '../../lib/api.ts'
 import { refusal } from '../../testing/api-stub.ts'
-import { socialPost } from '../../testing/posts.ts'
+import { HAVN, socialAccounts, socialPost } from '../../testing/posts.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { GrowthToday } from './GrowthToday.tsx'
 import { growthToday } from './growth.model.ts'
 import { PostComposer } from './PostComposer.tsx'
 import { PostRoom } from './PostRoom.tsx'
 
-const ACCOUNTS: SocialAccountsState = {
-  connected: true,
-  connectionId: 'connection-1',
-  profileId: 'profile-1',
-  revision: 1,
-  accounts: ['li', 'x'].map(id => ({
-    id,
-    label: id.toUpperCase(),
-    platform: id === 'li' ? 'linkedin' : 'x',
-    status: 'active',
-    publishing: 'available',
-    privacyLevels: [],
-  })),
-  selectedIds: ['li', 'x'],
-}
+const ACCOUNTS = socialAccounts({ ...HAVN, label: 'LI' }, { ...HAVN, id: 'x', label: 'X', platform: 'x' })
 const NONE: SocialAccountsState = {
   ...ACCOUNTS,
   connected: false,

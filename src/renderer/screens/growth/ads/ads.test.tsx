@@ -3,7 +3,7 @@ import { screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import type { Answers } from '../../../testing/api-stub.ts'
 import { refusal } from '../../../testing/api-stub.ts'
-import { socialPost } from '../../../testing/posts.ts'
+import { HAVN, socialAccounts, socialPost } from '../../../testing/posts.ts'
 import { renderScreen } from '../../../testing/render-screen.tsx'
 import { AdComposer } from './AdComposer.tsx'
 import { GrowthAds } from './GrowthAds.tsx'
@@ -60,23 +60,7 @@ const answers: Answers = {
   getAdCeiling: ceiling,
   getAccountSettings: { timezone: 'UTC' },
   listMissionBoard: [],
-  listSocialAccounts: {
-    connected: true,
-    connectionId: 'server-1',
-    profileId: 'profile-1',
-    revision: 1,
-    accounts: [
-      {
-        id: 'li',
-        label: 'Havn',
-        platform: 'linkedin',
-        status: 'active',
-        publishing: 'available',
-        privacyLevels: [],
-      },
-    ],
-    selectedIds: ['li'],
-  },
+  listSocialAccounts: socialAccounts(HAVN),
   listAdOptions: {
     currency: 'EUR',
     adAccounts: [

@@ -4,6 +4,7 @@ import { screen, within } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import type { ApiInputs } from '../../../lib/api.ts'
 import { type Answers, refusal } from '../../../testing/api-stub.ts'
+import { HAVN, socialAccounts } from '../../../testing/posts.ts'
 import { renderScreen } from '../../../testing/render-screen.tsx'
 import { GrowthPrograms } from './GrowthPrograms.tsx'
 import { ProgramRoom } from './ProgramRoom.tsx'
@@ -73,23 +74,7 @@ function server(first: ContentProgram | null, answers: Answers = {}) {
     listContentDecisions: { decisions: [], truncated: false },
     listCreativeRuns: [],
     listCreativeLibrary: { connected: false, models: [], assets: [], generations: [] },
-    listSocialAccounts: {
-      connected: true,
-      connectionId: 'connection-1',
-      profileId: 'profile-1',
-      revision: 1,
-      accounts: [
-        {
-          id: 'li',
-          label: 'Havn',
-          platform: 'linkedin',
-          status: 'active',
-          publishing: 'available',
-          privacyLevels: [],
-        },
-      ],
-      selectedIds: ['li'],
-    },
+    listSocialAccounts: socialAccounts(HAVN),
     ...answers,
   } satisfies Answers
 }
