@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { InitiativeContextPacket } from '../reference-context/initiative-packet.ts'
@@ -69,6 +69,8 @@ test('a design goes on where its hand-off stands, and is rebuilt where that is g
   const again = await run(studio, { previous, initiativeContext: packet({}) })
   expect(again.delivered[0]).toMatchObject({ success: true, projectId: delivery.projectId })
   // That project has moved on, so the first version has to be made anew.
+  const damaged = await studio.project(TEA.files)
+  rmSync(studio.store.setPath(damaged.id, 'checkpoints'), { recursive: true })
   const rebuilt = await run(studio, { previous })
   const copy = studio.store.requireSet(rebuilt.delivered[0]!.projectId!)
   expect(copy).toMatchObject({ name: 'Tea shop', handoff: { projectId: delivery.projectId, checkpoint: 1 } })
@@ -178,6 +180,31 @@ test('an initiative designs in the company’s theme where no design of it is he
   const theme = studio.store.workspacePath(delivered[0]!.projectId!, 'references/theme.css')
   expect(readFileSync(theme, 'utf8')).toBe(themeAuthority.active()!.css)
   expect(studio.asked[0]!.tokenContextPacket).toContain('`references/theme.css`')
+  const projectId = delivered[0]!.projectId!
+  const { revision: themeRevision } = themeAuthority.active()!.metadata
+  expect(studio.store.readConversation(projectId).at(-1)!.receipt).toMatchObject({ themeRevision })
+  const receipt = readFileSync(studio.store.contextPath(projectId, 'receipt.json'), 'utf8')
+  expect(JSON.parse(receipt).sources[0].kind).toBe('token_authority')
+})
+
+test('an existing design that can’t be shown to the author says why', async () => {
+  const fault = { level: 'error' as const, message: 'tea is not defined' }
+  const { runAuthor } = scriptedAuthor(TEA)
+  const studio = openStudio({
+    runAuthor,
+    execute: ({ sourcePath }) =>
+      sourcePath.startsWith('references/') ? { ok: false, consoleErrors: [fault] } : {},
+  })
+  const shop = await studio.project({
+    'index.html': '<p>Shop',
+    'screens/Shop.tsx': TEA.files['screens/Tea.tsx'],
+  })
+  studio.store.writeSet({ ...shop.set(), origin: 'code' })
+  const { outcome } = await run({ ...studio, asked: [] }, { initiativeContext: packet({}) })
+  expect(outcome).toEqual({
+    kind: 'failed',
+    message: 'Could not render existing reference Shop: tea is not defined',
+  })
 })
 
 test('a design that fails says so in the founder’s words', async () => {

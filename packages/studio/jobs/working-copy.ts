@@ -27,7 +27,13 @@ export function holdsHandoff(
   files: PreviousHandoff['files'],
 ): boolean {
   if (!store.readSet(projectId)?.headCheckpoint) return false
-  const accepted = readAcceptedWorkspaceFiles(store, projectId)
+  let accepted: ReturnType<typeof readAcceptedWorkspaceFiles>
+  try {
+    accepted = readAcceptedWorkspaceFiles(store, projectId)
+  } catch {
+    // A damaged project keeps no other design from going on.
+    return false
+  }
   const wanted = Object.entries(files)
   return (
     accepted.size === wanted.length &&

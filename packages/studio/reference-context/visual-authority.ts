@@ -120,8 +120,10 @@ export async function renderReference(
     },
     execute,
   )
-  if (!preview.ok || !preview.screenshot)
-    throw new Error(`Could not render existing reference ${name}: ${preview.consoleErrors.join('; ')}`)
+  if (!preview.ok || !preview.screenshot) {
+    const errors = preview.consoleErrors.map(({ message }) => message).join('; ')
+    throw new Error(`Could not render existing reference ${name}: ${errors}`)
+  }
   return Buffer.from(preview.screenshot.slice(preview.screenshot.indexOf(',') + 1), 'base64')
 }
 

@@ -93,8 +93,12 @@ async function traceResults(event: AgentJson, { trace }: ReadingContext): Promis
     await trace.write('native_tool_result', {
       provider: 'claude',
       toolUseId: block.tool_use_id ?? null,
+      name: block.name ?? null,
       isError,
-      ...((isError || permissionDenied) && { error: block.content ?? null, permissionDenied }),
+      ...((isError || permissionDenied) && {
+        error: block.content ?? block.error ?? 'Native Claude tool permission denied or failed.',
+        permissionDenied,
+      }),
     })
   }
 }

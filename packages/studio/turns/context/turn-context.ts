@@ -21,6 +21,8 @@ export interface TurnContext {
   /** What an imported project's own pages ask of new ones. */
   importedBrief: string | undefined
   theme: ThemeRuntime | null
+  /** Of the workspace's theme at this time; none where a product keeps its own styles. */
+  themeRevision: string | null
   receiptJson: string
 }
 
@@ -54,8 +56,9 @@ export async function compileTurnContext(
   const compiled = source || set.origin === 'code' ? null : workspaceTheme()
   const earlier = compiled && acceptedSources(store, set)
   const theme = compiled && { ...compiled, ...(earlier && { earlier }) }
+  const revision = active?.metadata.revision ?? null
   const tokens: TokenContext = source
-    ? { markdown: source.tokens, revision: null }
+    ? { markdown: source.tokens, revision }
     : set.origin === 'code'
       ? { markdown: PRODUCT_STYLES_TOKENS, revision: null }
       : active && theme
@@ -84,6 +87,7 @@ export async function compileTurnContext(
     tokens: importedBrief && !source ? '' : tokens.markdown,
     importedBrief,
     theme,
+    themeRevision: set.origin === 'code' ? null : revision,
     receiptJson: JSON.stringify(receipt),
   }
 }

@@ -7,7 +7,7 @@ import { canvasModeInput } from '../../workspace/canvases/canvas-mode.ts'
 
 const DESIGN_SYSTEM = /\b(?:design system|style guide|ui kit|components?)\b/i
 const APP = /\b(?:mobile|app)\b/i
-const SITE = /\b(?:site|landing|web)\b/i
+const SITE = /\bsite\b|\blanding|\bweb/i
 
 /** The page that shows the design system, and the one nearest to what is asked for. */
 export function importedReferenceScreens(

@@ -75,7 +75,7 @@ function receiptOf(
     pageIds: screens.map(({ id }) => id),
     costCents,
     latencyMs,
-    themeRevision: context.theme?.revision ?? null,
+    themeRevision: context.themeRevision,
     ...(timing && { timing: { ...timing, hostMs: Math.max(0, latencyMs - timing.authorMs) } }),
   }
 }
