@@ -1,4 +1,4 @@
-import { waitFor } from './waits.ts'
+import { abortReason, waitFor } from './waits.ts'
 
 const CANCELLED = 'Media loading cancelled.'
 /** Later than the end of any media. */
@@ -26,7 +26,7 @@ export const seekForDuration = (element: HTMLMediaElement, position: number, sig
  * declares no length: the element learns it by looking for the end.
  */
 export async function resolveMediaDuration(element: HTMLMediaElement, signal?: AbortSignal): Promise<number> {
-  signal?.throwIfAborted()
+  if (signal?.aborted) throw abortReason(signal, CANCELLED)
   if (element.duration === Number.POSITIVE_INFINITY) {
     const before = Number.isFinite(element.currentTime) ? element.currentTime : 0
     await seekForDuration(element, BEYOND, signal)

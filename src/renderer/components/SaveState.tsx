@@ -12,12 +12,12 @@ const WORDS: Record<Saving, string> = {
 }
 
 /** Whether what stands in an editor is safe. Beside the save button, or alone where changes save themselves. */
-export function SaveState({ state }: { state: Saving }) {
+export function SaveState({ state, words }: { state: Saving; words?: Partial<Record<Saving, string>> }) {
   return (
     <span role="status" className={styles.save} data-state={state}>
       {state === 'saved' && <Check size={13} aria-hidden="true" />}
       {state === 'saving' && <LoadingIndicator compact label="" />}
-      {WORDS[state]}
+      {words?.[state] ?? WORDS[state]}
     </span>
   )
 }

@@ -10,6 +10,7 @@ import { loadState } from './load-state.ts'
 import { useRefresh } from './refresh.ts'
 
 const UNREADABLE = 'The asset library could not be loaded. Check your connection and retry.'
+const NOT_SENT = 'The reference could not be uploaded. Check your connection and retry.'
 const NOTHING: CreativeLibrary = { connected: false, models: [], assets: [], generations: [] }
 
 /** The workspace's images, videos and recordings, and the paid videos that were asked for. */
@@ -69,7 +70,7 @@ export function useCreativeActions() {
       if (fault) throw new Error(fault)
       const ids: string[] = []
       for (const file of files) {
-        const { key: storageKey, mimeType } = await sendBytes(file, place.workspaceSlug)
+        const { key: storageKey, mimeType } = await sendBytes(file, place.workspaceSlug, { failed: NOT_SENT })
         if (!TAKEN_REFERENCES.includes(mimeType)) throw new Error(WRONG_TYPE)
         const title = (file.name || 'Reference material').slice(0, 160)
         ids.push((await registration.mutateAsync({ ...place, title, storageKey, mimeType })).id)
@@ -114,7 +115,10 @@ export function useCreativePolicyActions() {
   const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
   const saving = useMutation(
     trpc.setCreativePolicy.mutationOptions({
-      onSuccess: () => cache.invalidateQueries(trpc.getCreativePolicy.pathFilter()),
+      async onSuccess() {
+        await cache.invalidateQueries(trpc.getCreativePolicy.pathFilter())
+        await cache.invalidateQueries(trpc.getCreativeRun.pathFilter())
+      },
     }),
   )
   return {

@@ -3,11 +3,14 @@ import { API_URL } from './server-address.ts'
 
 export const mediaSrc = (mediaId: string) => `${API_URL}/media/${encodeURIComponent(mediaId)}`
 
-/** Sends the bytes of one file; the answer names them for the procedure that makes them a record. */
+/**
+ * Sends the bytes of one file; the answer names them for the procedure that makes them a record. `failed` is said of a
+ * refusal without a reason.
+ */
 export async function sendBytes(
   file: File,
   workspaceSlug: string,
-  signal?: AbortSignal,
+  { signal, failed }: { signal?: AbortSignal | undefined; failed?: string } = {},
 ): Promise<{ key: string; mimeType: string }> {
   const form = new FormData()
   form.set('file', file, file.name)
@@ -23,5 +26,7 @@ export async function sendBytes(
     body => body?.error,
     () => null,
   )
-  throw new Error(typeof reason === 'string' && reason ? reason : `Upload failed (${answer.status})`)
+  throw new Error(
+    typeof reason === 'string' && reason ? reason : (failed ?? `Upload failed (${answer.status})`),
+  )
 }

@@ -1,6 +1,15 @@
 import type { WorkspaceRecord } from '@quorvane/api-server'
 import { useQuery } from '@tanstack/react-query'
-import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useState } from 'react'
+import {
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import { useTRPC } from './api.ts'
 import { apiErrorMessage } from './errors.ts'
 import { isFormOpen, useKeydown } from './keys.ts'
@@ -25,6 +34,8 @@ export interface WorkspaceContext {
   switchTo(slug: string): void
   /** The slug of the workspace in which each place of this window's history stands. */
   places: Map<string, string>
+  /** The slug of the active one, also for an answer whose screen is gone. */
+  latestSlug(): string | undefined
 }
 
 const CHOICE = 'qv-active-workspace'
@@ -39,6 +50,7 @@ const Context = createContext<WorkspaceContext>({
   retry: async () => {},
   switchTo() {},
   places: new Map(),
+  latestSlug: () => undefined,
 })
 
 export const useWorkspaceSwitcher = () => useContext(Context)
@@ -96,7 +108,9 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
   }, [stale])
 
   const shown = active?.workspaceSlug
+  const latest = useRef(shown)
   useEffect(() => {
+    latest.current = shown
     // The next window opens where the founder is, not where another window went.
     const remember = () => shown && writeStored(CHOICE, shown)
     window.addEventListener('focus', remember)
@@ -113,11 +127,20 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
 
   // While a list that failed is asked for again the failure stands; its screen would vanish for that moment.
   const [error, setError] = useState<string | null>(null)
-  const latest = list.error ? apiErrorMessage(list.error) : list.isPending ? error : null
-  if (latest !== error) setError(latest)
+  const failure = list.error ? apiErrorMessage(list.error) : list.isPending ? error : null
+  if (failure !== error) setError(failure)
 
   const value = useMemo(
-    () => ({ active, all, loaded, error, retry: () => refetch(), switchTo, places }),
+    () => ({
+      active,
+      all,
+      loaded,
+      error,
+      retry: () => refetch(),
+      switchTo,
+      places,
+      latestSlug: () => latest.current,
+    }),
     [active, all, loaded, error, refetch, switchTo, places],
   )
   return <Context value={value}>{children}</Context>

@@ -6,8 +6,8 @@ import { isPlain } from '../../lib/keys.ts'
 import styles from './TopBar.module.css'
 
 export interface TopBarProps {
-  /** Where the thing belongs, as {to: '/product', label: 'Back to Product'}; -1 is where one came from. */
-  back?: { to: string | -1; label: string }
+  /** Where the thing belongs, as {to: '/product', label: 'Back to Product'}, read aloud by its `name` where it has one; -1 is where one came from. */
+  back?: { to: string | -1; label: string; name?: string }
   title: string
   /** Beside the title: its stage, its save state. */
   children?: ReactNode
@@ -27,7 +27,7 @@ export const TopBar = ({ back, title, children, right }: TopBarProps) => (
   </header>
 )
 
-function Back({ to, label }: NonNullable<TopBarProps['back']>) {
+function Back({ to, label, name = label }: NonNullable<TopBarProps['back']>) {
   const navigate = useNavigate()
   // The first address of a window has nothing before it.
   const { key } = useLocation()
@@ -40,7 +40,7 @@ function Back({ to, label }: NonNullable<TopBarProps['back']>) {
   return (
     <Link
       to={to === -1 ? '/' : to}
-      aria-label={label}
+      aria-label={name}
       data-tooltip={label}
       className={styles.back}
       onClick={goBack}

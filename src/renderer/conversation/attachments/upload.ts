@@ -13,7 +13,7 @@ export function useScreenshotUpload() {
     if (!workspaceSlug) throw new Error('No workspace selected')
     const ids: string[] = []
     for (const file of files) {
-      const { key, mimeType } = await sendBytes(file, workspaceSlug, signal)
+      const { key, mimeType } = await sendBytes(file, workspaceSlug, { signal })
       const title = file.name || 'Attachment'
       ids.push((await registerOnce({ workspaceSlug, title, storageKey: key, mimeType })).id)
     }

@@ -6,6 +6,7 @@ import { Notice } from '../../components/Notice.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
 import { Failed } from '../../components/ReadState.tsx'
 import { type CreativeLibraryState, useCreativeLibrary } from '../../data/creative.data.ts'
+import { useOwnKey } from '../../data/drafts/own-drafts.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { AssetLibrary } from './AssetLibrary.tsx'
 import styles from './assets.module.css'
@@ -64,6 +65,7 @@ function AssetsView() {
 
 function NewGeneration({ library }: { library: CreativeLibraryState }) {
   const navigate = useNavigate()
+  const draftKey = useOwnKey('qv:generation')
   const variantId = useSearchParams()[0].get('variant')
   const variant = library.generations.find(({ id }) => id === variantId)
   if (variantId && !variant)
@@ -77,7 +79,7 @@ function NewGeneration({ library }: { library: CreativeLibraryState }) {
       key={variantId}
       library={library}
       variant={variant}
-      draftId={variantId ?? 'new'}
+      draftStorageKey={draftKey(variantId ?? 'new')}
       onProposed={id => navigate(`/assets?generation=${encodeURIComponent(id)}`)}
     />
   )

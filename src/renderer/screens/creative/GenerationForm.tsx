@@ -20,7 +20,7 @@ export interface GenerationFormProps {
   variant?: CreativeGeneration | undefined
   initialRequest?: Partial<MediaGenerationRequest> | undefined
   /** Under which an unsent request is kept. */
-  draftId?: string
+  draftStorageKey?: string | null
   /** As a take of a scene: its project says where it belongs. */
   studio?: boolean
   onProposed(id: string): void

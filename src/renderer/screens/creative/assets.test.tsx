@@ -98,7 +98,7 @@ it('says when a request can’t be kept, and goes on', async () => {
     throw new Error('Full')
   })
   renderScreen(
-    <GenerationForm library={{ ...library, ...NO_READ }} draftId="scene" onProposed={() => {}} />,
+    <GenerationForm library={{ ...library, ...NO_READ }} draftStorageKey="scene" onProposed={() => {}} />,
     { listMissionBoard: [] },
   )
   await userEvent.type(await screen.findByLabelText('Prompt'), 'Boats')

@@ -9,7 +9,7 @@ import { TRPCClientError } from '@trpc/client'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { type CreativeLibraryState, useCreativeActions } from '../../data/creative.data.ts'
 import { NEW_GENERATION } from '../../data/creative.model.ts'
-import { ownDrafts, useOwnDraft } from '../../data/drafts/own-drafts.ts'
+import { type DraftKind, useDraft } from '../../data/drafts/draft.ts'
 
 /** What the server says about a request stands as it is; anything else gets the screen's own sentence. */
 export const referenceError = (cause: unknown, fallback: string) =>
@@ -20,14 +20,25 @@ export function variantOf({ request, mediaId }: CreativeGeneration): MediaGenera
   return { ...request, title, ...(mediaId && { parentMediaId: mediaId }) }
 }
 
-const drafts = ownDrafts<MediaGenerationRequest>('qv:generation')
+const drafts: DraftKind<MediaGenerationRequest> = {
+  area: 'window',
+  read(text) {
+    try {
+      const stored = JSON.parse(text)
+      return typeof stored.prompt === 'string' && Array.isArray(stored.referenceMediaIds) ? stored : null
+    } catch {
+      return null
+    }
+  },
+  write: JSON.stringify,
+}
 
 interface Opened {
   library: Pick<CreativeLibraryState, 'models'>
   variant?: CreativeGeneration | undefined
   initialRequest?: Partial<MediaGenerationRequest> | undefined
   /** Under which an unsent request is kept; none keeps it only while the form is open. */
-  draftId?: string | null | undefined
+  draftStorageKey?: string | null | undefined
   onProposed(id: string): void
 }
 
@@ -35,14 +46,14 @@ export function useGenerationRequest({
   library,
   variant,
   initialRequest,
-  draftId = null,
+  draftStorageKey = null,
   onProposed,
 }: Opened) {
   const actions = useCreativeActions()
   const [start] = useState<MediaGenerationRequest>(() =>
     variant ? variantOf(variant) : { ...NEW_GENERATION, ...initialRequest },
   )
-  const draft = useOwnDraft(drafts, draftId)
+  const draft = useDraft(drafts, draftStorageKey)
   // Where it belongs is said by the scene that is open, not by what was typed before.
   const { studioProjectId, studioSceneId } = start
   const request = useMemo<MediaGenerationRequest>(

@@ -9,7 +9,7 @@ import { TextField } from '../../components/fields/TextField.tsx'
 import { List } from '../../components/list/List.tsx'
 import { ListRow } from '../../components/list/ListRow.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
-import { Empty, ReadState } from '../../components/ReadState.tsx'
+import { Empty, Failed, ReadState } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { Toned } from '../../components/Toned.tsx'
 import { useCreativeRuns } from '../../data/creative-runs.data.ts'
@@ -26,6 +26,7 @@ import { useCreateVideoProject, useVideoProjects } from './video.data.ts'
 export function ProjectShelf() {
   const navigate = useNavigate()
   const [creating, setCreating] = useState(false)
+  const project = useNewProject()
   return (
     <>
       <PageTitle
@@ -42,9 +43,9 @@ export function ProjectShelf() {
       <div className={styles.shelf}>
         <BriefComposer onCreated={runId => navigate(`/video/runs/${encodeURIComponent(runId)}`)} />
         <ProductionRuns />
-        <ManualProjects onCreate={() => setCreating(true)} />
+        <ManualProjects refused={creating ? null : project.error} onCreate={() => setCreating(true)} />
       </div>
-      {creating && <NewProject onClose={() => setCreating(false)} />}
+      {creating && <NewProject project={project} onClose={() => setCreating(false)} />}
     </>
   )
 }
@@ -52,9 +53,17 @@ export function ProjectShelf() {
 function ProductionRuns() {
   const { runs, ...read } = useCreativeRuns()
   return (
-    <Section label="Production runs">
-      <ReadState {...read} empty={runs.length === 0 && 'No production runs yet.'}>
-        <List label="Creative runs" columns="152px">
+    <Section
+      label="Production runs"
+      name="Creative runs"
+      right={<span className={styles.note}>Saved briefs, candidates and final cuts</span>}
+    >
+      <ReadState
+        {...read}
+        empty={runs.length === 0 && 'No production runs yet.'}
+        skeleton={{ label: 'Loading production runs…' }}
+      >
+        <List columns="152px">
           {runs.map(({ id, title, state, updatedAt, selectedRenderId }) => (
             <ListRow
               key={id}
@@ -71,12 +80,14 @@ function ProductionRuns() {
   )
 }
 
-function ManualProjects({ onCreate }: { onCreate(): void }) {
+function ManualProjects({ refused, onCreate }: { refused: string | null; onCreate(): void }) {
   const { projects, ...read } = useVideoProjects()
   return (
-    <Section label="Manual projects">
+    <Section label="Manual projects" name="Manual video projects">
+      {refused && <Failed error={refused} />}
       <ReadState
         {...read}
+        skeleton={{ label: 'Loading video projects…' }}
         empty={
           projects.length === 0 && (
             <Empty title="No manual projects yet" action={<Button onClick={onCreate}>Create project</Button>}>
@@ -85,7 +96,7 @@ function ManualProjects({ onCreate }: { onCreate(): void }) {
           )
         }
       >
-        <List label="Manual video projects" columns="72px 56px 104px">
+        <List columns="72px 56px 104px">
           {projects.map(({ id, title, sceneCount, aspectRatio, updatedAt }) => (
             <ListRow
               key={id}
@@ -101,27 +112,39 @@ function ManualProjects({ onCreate }: { onCreate(): void }) {
   )
 }
 
-function NewProject({ onClose }: { onClose(): void }) {
-  const navigate = useNavigate()
-  const isHere = useScope()
+/** What was entered outlives the form, as long as the shelf stays open. */
+function useNewProject() {
   const { create, isPending, error } = useCreateVideoProject()
   const [title, setTitle] = useState('')
   const [aspectRatio, setAspectRatio] = useState<AspectRatio>('9:16')
+  return {
+    title,
+    setTitle,
+    aspectRatio,
+    setAspectRatio,
+    busy: isPending,
+    error: error && failureMessage(error, 'The project could not be created.'),
+    // A refusal is told by `error`.
+    create: () => create({ title: title.trim(), aspectRatio }).catch(() => null),
+  }
+}
+
+function NewProject({ project, onClose }: { project: ReturnType<typeof useNewProject>; onClose(): void }) {
+  const navigate = useNavigate()
+  const isHere = useScope()
   const submit = async () => {
     const stillHere = isHere()
-    // A refusal stands in the form.
-    const project = await create({ title: title.trim(), aspectRatio }).catch(() => null)
-    if (project && stillHere()) navigate(`/video/${encodeURIComponent(project.id)}`)
+    const made = await project.create()
+    if (made && stillHere()) navigate(`/video/${encodeURIComponent(made.id)}`)
   }
   return (
     <FormDialog
       title="New video project"
       submitLabel="Create project"
       busyLabel="Creating…"
-      incomplete={!title.trim()}
-      changed={Boolean(title.trim())}
-      busy={isPending}
-      error={error && failureMessage(error, 'The project could not be created.')}
+      incomplete={!project.title.trim()}
+      busy={project.busy}
+      error={project.error}
       onSubmit={() => void submit()}
       onClose={onClose}
     >
@@ -129,15 +152,17 @@ function NewProject({ onClose }: { onClose(): void }) {
         label="Project name"
         placeholder="Name your video"
         maxLength={160}
+        required
         autoFocus
-        value={title}
-        onChange={event => setTitle(event.target.value)}
+        value={project.title}
+        onChange={event => project.setTitle(event.target.value)}
       />
       <SelectField
         label="Format"
-        value={aspectRatio}
+        ariaLabel="New video format"
+        value={project.aspectRatio}
         options={aspectOptions}
-        onChange={value => setAspectRatio(value as AspectRatio)}
+        onChange={value => project.setAspectRatio(value as AspectRatio)}
       />
     </FormDialog>
   )

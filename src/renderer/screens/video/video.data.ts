@@ -83,13 +83,15 @@ export function useImportMedia() {
       if (!workspaceSlug) throw new Error('Select a workspace first.')
       if (!ACCEPTED.includes(file.type)) throw new Error('Choose an MP4, WebM, MP3, WAV, or M4A file.')
       if (file.size > LARGEST) throw new Error('Choose a file no larger than 50 MB.')
-      const { key, mimeType } = await sendBytes(file, workspaceSlug)
+      const { key, mimeType } = await sendBytes(file, workspaceSlug, {
+        failed: 'Upload failed. Check the file size and your connection.',
+      })
       if (!/^(video|audio)\//.test(mimeType))
         throw new Error('The uploaded file is not a video or audio recording.')
       const title = file.name.slice(0, 160)
       return registerOnce({ workspaceSlug, title, storageKey: key, mimeType })
     },
-    onSuccess: () => refresh(trpc.getVideoProject.pathFilter()),
+    onSuccess: () => refresh(trpc.getVideoProject.pathFilter(), trpc.listCreativeLibrary.pathFilter()),
   })
   return { importMedia: mutateAsync, isPending }
 }

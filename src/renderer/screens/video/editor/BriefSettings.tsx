@@ -24,6 +24,7 @@ export function BriefSettings({ document, assets, change }: Props) {
       />
       <SelectField
         label="Format"
+        ariaLabel="Video project format"
         value={document.aspectRatio}
         options={aspectOptions}
         onChange={value => change({ aspectRatio: value as AspectRatio })}
@@ -44,6 +45,7 @@ export function BriefSettings({ document, assets, change }: Props) {
       />
       <SelectField
         label="Soundtrack"
+        ariaLabel="Video soundtrack"
         value={document.soundtrackMediaId ?? ''}
         options={[
           { value: '', label: 'Clip audio only' },

@@ -1,7 +1,7 @@
 import type { VideoProject } from '@quorvane/api-server'
 import { Download } from 'lucide-react'
 import { useState } from 'react'
-import { Button } from '../../../components/Button.tsx'
+import { Button, LinkButton } from '../../../components/Button.tsx'
 import { Editor } from '../../../components/layout/Room.tsx'
 import { TopBar } from '../../../components/layout/TopBar.tsx'
 import { Notice } from '../../../components/Notice.tsx'
@@ -10,7 +10,9 @@ import { RevisionConflict } from '../../../components/RevisionConflict.tsx'
 import { SaveState } from '../../../components/SaveState.tsx'
 import { Tabs } from '../../../components/Tabs.tsx'
 import { compared } from '../../../data/drafts/compared.ts'
+import { counted } from '../../../lib/counted.ts'
 import { useLeaveGuard } from '../../../lib/leave-guard.ts'
+import { useScope } from '../../../lib/scope.ts'
 import { ExportProgress, ExportReady } from '../export/ExportPanel.tsx'
 import { useExport } from '../export/use-export.ts'
 import { useImportMedia } from '../video.data.ts'
@@ -32,6 +34,7 @@ export function ProjectEditor({ project, refresh }: { project: VideoProject; ref
   const { document, scene, isDirty, newer, saving, error } = storyboard
   const { importMedia, isPending: importing } = useImportMedia()
   const [tab, setTab] = useState<(typeof TABS)[number]['value']>('scene')
+  const isHere = useScope()
   const exporting = useExport(cause => storyboard.setError(messageOf(cause)))
   const busy = saving || importing || exporting.progress !== null
   const isComplete = document.scenes.length > 0 && document.scenes.every(each => each.selectedMediaId)
@@ -40,25 +43,34 @@ export function ProjectEditor({ project, refresh }: { project: VideoProject; ref
 
   async function take(file: File) {
     storyboard.setError(null)
+    const stillHere = isHere()
     try {
       const { id, mimeType } = await importMedia(file)
+      // The storyboard may have been edited anew since the founder left; the file waits among the videos.
+      if (!stillHere()) return
       if (mimeType.startsWith('audio/')) {
         storyboard.change({ soundtrackMediaId: id })
         setTab('brief')
       } else storyboard.chooseTake(id)
     } catch (cause) {
-      storyboard.setError(messageOf(cause))
+      if (stillHere()) storyboard.setError(messageOf(cause))
     }
   }
   return (
     <Editor
       bar={
         <TopBar
-          back={{ to: '/video', label: 'Back to video projects' }}
+          back={{ to: '/video', label: 'Back to video projects', name: 'All video projects' }}
           title={document.title || 'Untitled video'}
           right={
             <>
-              <SaveState state={saving ? 'saving' : isDirty ? 'unsaved' : 'saved'} />
+              <SaveState
+                state={saving ? 'saving' : isDirty ? 'unsaved' : 'saved'}
+                words={{ unsaved: 'Unsaved draft' }}
+              />
+              <LinkButton to="/assets" variant="quiet">
+                Assets
+              </LinkButton>
               <Button disabled={busy || !isDirty || newer !== null} onClick={() => void storyboard.save()}>
                 Save
               </Button>
@@ -76,7 +88,9 @@ export function ProjectEditor({ project, refresh }: { project: VideoProject; ref
             </>
           }
         >
-          <span className={styles.format}>{document.aspectRatio}</span>
+          <span className={styles.format}>
+            {counted(document.scenes.length, 'scene')} · {document.aspectRatio}
+          </span>
         </TopBar>
       }
       notices={
@@ -101,7 +115,7 @@ export function ProjectEditor({ project, refresh }: { project: VideoProject; ref
           {exporting.cut && <ExportReady cut={exporting.cut} onClose={exporting.close} />}
         </>
       }
-      parts={<StoryboardList storyboard={storyboard} disabled={busy} />}
+      parts={<StoryboardList storyboard={storyboard} disabled={busy} onChosen={() => setTab('scene')} />}
       side={
         <>
           <Tabs look="switch" label="Settings" tabs={TABS} value={tab} onChange={setTab} />

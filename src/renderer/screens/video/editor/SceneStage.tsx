@@ -6,6 +6,7 @@ import { Button } from '../../../components/Button.tsx'
 import { FileButton } from '../../../conversation/attachments/FileButton.tsx'
 import { useCreativeLibrary } from '../../../data/creative.data.ts'
 import { mediaSrc } from '../../../lib/media-files.ts'
+import { useScope } from '../../../lib/scope.ts'
 import { VideoPlayer } from '../player/VideoPlayer.tsx'
 import { ACCEPTED_MEDIA } from '../video.data.ts'
 import styles from './SceneStage.module.css'
@@ -28,9 +29,11 @@ export function SceneStage({ project, storyboard, disabled, importing, onFile, r
   const { document, scene, chooseTake } = storyboard
   const [query, setQuery] = useSearchParams()
   const [asked, setAsked] = useState<Partial<MediaGenerationRequest> | null>(null)
+  const isHere = useScope()
   const creative = useCreativeLibrary()
   const library = { ...creative, assets: merged(creative.assets, project.assets) }
-  const open = asked?.studioSceneId === scene?.id ? asked : null
+  // Another scene closes the form; what was typed in it waits.
+  if (asked && asked.studioSceneId !== scene?.id) setAsked(null)
   const show = (generation?: string) =>
     setQuery({ ...(scene && { scene: scene.id }), ...(generation && { generation }) }, { replace: true })
 
@@ -38,7 +41,9 @@ export function SceneStage({ project, storyboard, disabled, importing, onFile, r
   async function generate() {
     if (!scene) return
     const request = takeRequest(project.id, document, scene)
+    const stillHere = isHere()
     if (storyboard.isDirty && !(await storyboard.save())) return
+    if (!stillHere()) return
     setAsked(request)
     show()
   }
@@ -92,7 +97,7 @@ export function SceneStage({ project, storyboard, disabled, importing, onFile, r
       <TakeGeneration
         project={project}
         library={library}
-        asked={open}
+        asked={asked}
         generationId={query.get('generation')}
         closePath={`/video/${encodeURIComponent(project.id)}${scene ? `?scene=${encodeURIComponent(scene.id)}` : ''}`}
         onClose={() => setAsked(null)}

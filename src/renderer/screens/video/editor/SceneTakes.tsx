@@ -29,7 +29,8 @@ export function SceneTakes({ scene, assets, generations, disabled, choose, revie
   const others = videos.filter(({ id }) => !ids.includes(id))
   return (
     <Section
-      label={`Takes ${takes.length || ''}`}
+      label={`Takes ${takes.length}`}
+      name="Scene takes"
       right={
         <>
           {others.length > 0 && (

@@ -8,7 +8,13 @@ import styles from './StoryboardList.module.css'
 import type { Storyboard } from './use-storyboard.ts'
 
 /** The scenes in their order. */
-export function StoryboardList({ storyboard, disabled }: { storyboard: Storyboard; disabled: boolean }) {
+export function StoryboardList(props: {
+  storyboard: Storyboard
+  disabled: boolean
+  /** Another scene is to be worked on. */
+  onChosen(): void
+}) {
+  const { storyboard, disabled, onChosen } = props
   const { document, scene: open, choose, add, move } = storyboard
   const { scenes } = document
   const group = useArrowGroup<HTMLOListElement>('both')
@@ -28,7 +34,10 @@ export function StoryboardList({ storyboard, disabled }: { storyboard: Storyboar
               aria-pressed={scene.id === open?.id}
               disabled={disabled}
               className={styles.scene}
-              onClick={() => choose(scene.id)}
+              onClick={() => {
+                choose(scene.id)
+                onChosen()
+              }}
             >
               <span className={styles.still}>
                 {scene.selectedMediaId && (
@@ -43,7 +52,14 @@ export function StoryboardList({ storyboard, disabled }: { storyboard: Storyboar
         ))}
       </ol>
       <div className={styles.buttons}>
-        <Button size="small" disabled={disabled || scenes.length >= MOST_SCENES} onClick={add}>
+        <Button
+          size="small"
+          disabled={disabled || scenes.length >= MOST_SCENES}
+          onClick={() => {
+            add()
+            onChosen()
+          }}
+        >
           <Plus aria-hidden="true" /> Add scene
         </Button>
         {open && (

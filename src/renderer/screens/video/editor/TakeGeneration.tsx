@@ -5,10 +5,12 @@ import { Button, LinkButton } from '../../../components/Button.tsx'
 import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
 import { Section } from '../../../components/Section.tsx'
 import type { CreativeLibraryState } from '../../../data/creative.data.ts'
+import { useOwnKey } from '../../../data/drafts/own-drafts.ts'
 import { mediaSrc } from '../../../lib/media-files.ts'
 import { GenerationForm, GenerationReview } from '../../creative/embed.ts'
 import { VideoPlayer } from '../player/VideoPlayer.tsx'
 import styles from './SceneStage.module.css'
+import { storyboardDrafts } from './use-storyboard.ts'
 
 /** What a new take of a scene is asked for with. */
 export const takeRequest = (
@@ -44,10 +46,11 @@ interface Props {
 export function TakeGeneration(props: Props) {
   const { project, library, asked, generationId, closePath, onClose, onProposed, refresh } = props
   const top = useRef<HTMLDivElement>(null)
-  const isOpen = Boolean(asked || generationId)
+  const shown = asked ? 'form' : generationId
   useEffect(() => {
-    if (isOpen) top.current?.scrollIntoView({ block: 'nearest' })
-  }, [isOpen])
+    if (shown) top.current?.scrollIntoView({ block: 'nearest' })
+  }, [shown])
+  const draftKey = useOwnKey(storyboardDrafts.name)(project.id)
   const generation = project.generations.find(({ id }) => id === generationId)
   const { aspectRatio } = project.document
   return (
@@ -66,7 +69,7 @@ export function TakeGeneration(props: Props) {
             studio
             library={library}
             initialRequest={asked}
-            draftId={`${project.id} ${asked.studioSceneId}`}
+            draftStorageKey={draftKey && `${draftKey}:generation:${asked.studioSceneId}`}
             onProposed={onProposed}
           />
         </Section>

@@ -10,7 +10,7 @@ import { added, changed, duplicated, moved, without, withTake } from './storyboa
 export const messageOf = (cause: unknown) =>
   failureMessage(cause, 'The operation could not finish. Please retry.')
 
-const drafts = recordDrafts<VideoDocument>('qv-video-draft', stored =>
+export const storyboardDrafts = recordDrafts<VideoDocument>('qv-video-draft', stored =>
   stored.version === 1 && Array.isArray(stored.scenes) && typeof stored.title === 'string'
     ? (stored as unknown as VideoDocument)
     : null,
@@ -26,7 +26,7 @@ const bothScenes = (mine: VideoScene, newer: VideoScene): VideoScene => ({
 export function useStoryboard(project: VideoProject) {
   const save = useSaveVideoProject(project.id)
   const editor = useRecordEditor({
-    drafts,
+    drafts: storyboardDrafts,
     draftId: project.id,
     record: project,
     start: project.document,

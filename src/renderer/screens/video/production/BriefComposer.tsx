@@ -13,6 +13,7 @@ import { useCreativeRunActions } from '../../../data/creative-runs.data.ts'
 import { ownDrafts, useOwnDraft } from '../../../data/drafts/own-drafts.ts'
 import { failureMessage } from '../../../lib/errors.ts'
 import { useScope } from '../../../lib/scope.ts'
+import { useWorkspaceSwitcher } from '../../../lib/workspace.tsx'
 import { CreativeAssetPicker } from '../../creative/embed.ts'
 import styles from './production.module.css'
 
@@ -58,6 +59,7 @@ export function BriefComposer({ onCreated }: { onCreated(runId: string): void })
   const library = useCreativeLibrary()
   const { create, resume, busy, error: sharedError } = useCreativeRunActions()
   const isHere = useScope()
+  const { latestSlug } = useWorkspaceSwitcher()
   // One for all tries: what a lost answer already made isn't made again.
   const [requestKey, setRequestKey] = useState(() => crypto.randomUUID())
   const [submitting, setSubmitting] = useState(false)
@@ -71,6 +73,7 @@ export function BriefComposer({ onCreated }: { onCreated(runId: string): void })
     event.preventDefault()
     if (!isComplete || isBusy) return
     const stillHere = isHere()
+    const slug = latestSlug()
     setSubmitting(true)
     setError(null)
     try {
@@ -78,7 +81,7 @@ export function BriefComposer({ onCreated }: { onCreated(runId: string): void })
       const { runId } = await create(briefOf(fields), requestKey)
       setRequestKey(crypto.randomUUID())
       sent.clearIfUnchanged()
-      if (!stillHere()) return
+      if (latestSlug() !== slug) return
       // One that could not start is started in its room.
       await resume(runId, 0).catch(() => {})
       if (stillHere()) onCreated(runId)
@@ -149,6 +152,7 @@ export function BriefComposer({ onCreated }: { onCreated(runId: string): void })
           />
           <SelectField
             label="Check by"
+            ariaLabel="Evidence type"
             value={fields.evidenceKind}
             options={EVIDENCE}
             onChange={value => change({ evidenceKind: value as EvidenceKind })}

@@ -39,7 +39,7 @@ export function CandidateReview({ run, policyMode, actions }: Props) {
   }
   return (
     <>
-      <Section label="Candidates">
+      <Section label="Candidates" name="Video candidates">
         <p className={styles.quiet}>Compare saved takes and critiques.</p>
         <div className={styles.candidates}>
           {run.candidates.map(candidate => (

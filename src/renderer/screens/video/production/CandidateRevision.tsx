@@ -59,6 +59,7 @@ export function CandidateRevision(props: CandidateCardProps) {
           {open.field === 'music' ? (
             <SelectField
               label="Soundtrack"
+              disabled={saving}
               value={open.value}
               options={[{ value: NO_SOUNDTRACK, label: 'No soundtrack' }, ...sounds]}
               onChange={change}
@@ -67,6 +68,7 @@ export function CandidateRevision(props: CandidateCardProps) {
             <TextArea
               label={open.field === 'hook' ? 'Hook script' : 'First caption'}
               maxLength={open.field === 'hook' ? 20_000 : 300}
+              disabled={saving}
               value={open.value}
               onChange={event => change(event.target.value)}
             />

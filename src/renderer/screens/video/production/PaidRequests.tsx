@@ -15,7 +15,7 @@ export function PaidRequests(props: {
   if (!run.pendingActions.length) return null
   const canApprove = policy?.mode === 'per_generation' && !policy.paused
   return (
-    <Section label="Review paid generation">
+    <Section label="Review paid generation" name="Generation approvals">
       {policy?.mode !== 'per_generation' && (
         <p>Approve-each-generation mode must be active in Settings to use these requests.</p>
       )}

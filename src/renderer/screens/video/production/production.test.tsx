@@ -162,6 +162,21 @@ describe('a brief', () => {
     )
     expect(second).toBe(first)
   })
+
+  it('is started although the founder looks at something else meanwhile', async () => {
+    let answer = (_run: { runId: string }) => {}
+    const { called, unmount } = renderScreen(
+      <VideoStudio />,
+      { ...answers, createCreativeRun: () => new Promise(resolve => (answer = resolve)) },
+      place,
+    )
+    for (const label of ['Video name', 'Audience', 'Main message'])
+      await userEvent.type(await screen.findByLabelText(label), 'Words')
+    await userEvent.click(screen.getByRole('button', { name: 'Create brief and start' }))
+    unmount()
+    answer({ runId: 'new' })
+    await expect.poll(() => called('resumeCreativeRun')).toHaveLength(1)
+  })
 })
 
 test('a revision changes one thing of the document as last read', () => {
