@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef, useState } from 'react'
 import { Navigate, Outlet, useLocation, useNavigate } from 'react-router'
 import { HeldWorkspace, useWorkspaceSwitcher } from '../lib/workspace.tsx'
 import { useKeptFocus } from './kept-focus.ts'
+import { usePlaceOwner } from './place-owner.ts'
 import { WorkspacesUnavailable } from './WorkspacesUnavailable.tsx'
 
 /**
@@ -16,10 +17,9 @@ export function RequireWorkspace() {
   const first = useRef(active?.workspaceSlug)
   const navigate = useNavigate()
   const location = useLocation()
-  // Every place that the router didn't make itself has the same key.
-  const place = location.key === 'default' ? location.pathname : location.key
+  const [known, remember] = usePlaceOwner(places)
   const slug = active?.workspaceSlug
-  const owner = location.state?.workspaceSlug ?? places.get(place)
+  const owner = location.state?.workspaceSlug ?? known
   const isSwitched = seen !== null && slug !== undefined && seen.workspaceSlug !== slug
   const isHeld = isSwitched && owner !== slug
   const returned = (!isSwitched && owner !== slug && all.find(one => one.workspaceSlug === owner)) || null
@@ -27,9 +27,9 @@ export function RequireWorkspace() {
   useLayoutEffect(() => {
     if (isHeld) return void navigate('/', { replace: true, state: { workspaceSlug: slug } })
     if (returned) switchTo(returned.workspaceSlug)
-    else if (slug) places.set(place, slug)
+    else if (slug) remember(slug)
     setSeen(returned ?? active)
-  }, [isHeld, returned, slug, active, place, places, navigate, switchTo])
+  }, [isHeld, returned, slug, active, remember, navigate, switchTo])
 
   if (error !== null && all.length === 0) return <WorkspacesUnavailable error={error} onRetry={retry} />
   if (loaded && all.length === 0) return <Navigate to="/workspaces/new" replace />

@@ -96,6 +96,21 @@ it('finds a place again in its own workspace: by going back, and after a reload'
   expect(reloaded.shown).not.toContain('Screen of Tailwind')
 })
 
+it('shows an address that is typed anew in the workspace where the founder is', async () => {
+  const both = { listWorkspaces: [WORKSPACE, SECOND] }
+  const { unmount } = open(both, '/initiatives')
+  await screen.findByText(/Screen of Northwind/)
+  press('2', { ctrlKey: true })
+  await screen.findByText(/Home of Tailwind/)
+  window.dispatchEvent(new Event('pagehide'))
+  unmount()
+
+  window.history.replaceState(null, '')
+  const typed = open(both, '/initiatives')
+  await screen.findByText(/Screen of Tailwind/)
+  expect(typed.shown).not.toContain('Screen of Northwind')
+})
+
 it.each([
   ['3', { metaKey: true }],
   ['2', { metaKey: true, shiftKey: true }],

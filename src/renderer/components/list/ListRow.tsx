@@ -60,7 +60,7 @@ export const ListRow = memo(function ListRow(props: ListRowProps) {
     'aria-current': current || undefined,
   }
   return (
-    <li id={id} className={styles.row} data-unread={unread || undefined} data-quiet={quiet || undefined}>
+    <li id={id} className={styles.row} data-unread={unread} data-quiet={quiet || undefined}>
       {before}
       {to === undefined ? (
         <button type="button" {...shared} onClick={onOpen}>
