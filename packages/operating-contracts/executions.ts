@@ -26,7 +26,7 @@ export const operationOutcomeSchema = z.strictObject({
 })
 export type OperationOutcome = z.infer<typeof operationOutcomeSchema>
 
-const operationExecutionSchema = z.strictObject({
+export const operationExecutionSchema = z.strictObject({
   id: z.uuid(),
   state: operationExecutionStateSchema,
   attempts: z.int().min(0),

@@ -33,6 +33,11 @@ it.each([
     { fields: [marina, { ...amount, minimum: 10 }] },
     ['The minimum must not exceed the maximum.'],
   ],
+  [
+    'faults of several fields, kind by kind',
+    { fields: [marina, { ...amount, minimum: 10 }, { ...amount, key: 'toolName' }] },
+    ['Raw dispatch fields are not supported.', 'The minimum must not exceed the maximum.'],
+  ],
   ['a raw dispatch key', { key: 'run_SQL' }, ['Raw dispatch operations are not supported.']],
   ['a key that only sounds like it', { key: 'sqlite_sync' }, []],
 ])('%s', (_what, change, faults) => {

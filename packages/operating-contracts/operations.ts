@@ -73,11 +73,11 @@ export const operationContractSchema = z
       !(requestKey?.type === 'text' && requestKey.required && requestKey.maxLength >= 64)
     )
       fault('The request key must be a required text field of at least 64 characters.')
-    for (const field of fields) {
+    for (const field of fields)
       if (RAW_DISPATCH_FIELDS.includes(field.key)) fault('Raw dispatch fields are not supported.')
+    for (const field of fields)
       if (field.type === 'integer' && field.minimum > field.maximum)
         fault('The minimum must not exceed the maximum.')
-    }
   })
 
 export const operationArgumentsSchema = z.record(

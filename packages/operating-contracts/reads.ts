@@ -92,7 +92,7 @@ const readShape = {
   expiresAt: dateTime,
 }
 
-const datasetSchema = z.strictObject({
+export const datasetSchema = z.strictObject({
   ...readShape,
   schemaVersion: z.literal(1),
   sample: rows,
@@ -122,7 +122,7 @@ export const datasetPageSchema = z
   )
 export type DatasetPage = z.infer<typeof datasetPageSchema>
 
-const readFailureReasonSchema = z.enum([
+export const readFailureReasonSchema = z.enum([
   'denied',
   'source_changed',
   'timeout',
