@@ -7,9 +7,8 @@ import { once, requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import { inConversation } from '../trpc.ts'
 import { speak } from '../turns/speak.ts'
-import { isClosed } from './conversation.ts'
 import { takeBack } from './queue.ts'
-import { roomOf } from './room.ts'
+import { reopen } from './reopen.ts'
 
 /** Speaks to any conversation; a new message reopens a closed initiative and a Build that ended. */
 export const steerMission = inConversation
@@ -19,9 +18,7 @@ export const steerMission = inConversation
       once(store, conversation.workspace_id, 'steerMission', input, () => {
         requireSameDevice(runners, account.id, conversation)
         requireMedia(store, conversation.workspace_id, input.mediaIds)
-        roomOf(conversation.kind).reopen?.(store, conversation)
-        if (isClosed(conversation))
-          store.run(`UPDATE conversations SET stage = 'Reopened' WHERE id = ?`, conversation.id)
+        reopen(store, conversation)
         const { content, mediaIds } = input
         speak(store, touch, conversation.id, { userId: account.id, content, mediaIds })
       }),

@@ -112,3 +112,15 @@ it('ends the observations of an abandoned initiative with the check that is unde
   await until(() => cancelled().length === 2)
   expect(cancelled().toSorted()).toEqual(inHand('turn').toSorted())
 })
+
+it('takes a closed initiative up again with whatever the founder says there, commands too', async () => {
+  for (const say of [
+    (sessionId: string) => client().steerMission.mutate({ sessionId, content: 'Go on' }),
+    (sessionId: string) => client().runSessionCommand.mutate({ sessionId, command: '/review' }),
+  ]) {
+    const sessionId = await initiative()
+    await client().closeMission.mutate({ sessionId })
+    await say(sessionId)
+    expect(await client().getMission.query({ sessionId })).toMatchObject({ stage: 'Reopened' })
+  }
+})

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { mayBegin } from '../builds/may-begin.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { changeConversation } from '../conversations/conversation-options.ts'
+import { reopen } from '../conversations/reopen.ts'
 import { ENGINE_NAMES } from '../engine-models.ts'
 import { Refusal } from '../refusal.ts'
 import { once, requestId } from '../store/once.ts'
@@ -100,6 +101,7 @@ function runCommand(
       { ...request, sessionId: conversation.id },
       () => {
         requireIdle(store, conversation)
+        reopen(store, conversation)
         if (!mayBegin(store, conversation))
           throw new Refusal('CONFLICT', 'This Build still waits, so it can run no command yet.')
         speak(store, touch, conversation.id, { userId, content: request.command }, COMMAND)
