@@ -93,6 +93,7 @@ export function postRecord(store: Store, row: PostRow): SocialPost {
   const hasFaults = ['failed', 'partial', 'uncertain', 'expired'].includes(status)
   return {
     id: row.id,
+    missionId: action.mission_id,
     // A decision changes it too.
     revision: row.revision + (action.status === 'Pending' ? 0 : 1),
     status,

@@ -43,6 +43,8 @@ export interface PostDestination {
 
 export interface SocialPost {
   id: string
+  /** The initiative that it was written for. */
+  missionId: string | null
   revision: number
   status: PostStatus
   reason: string | null

@@ -75,8 +75,9 @@ export function useSocialAccountActions(connectionId: string) {
   }
 }
 
-export function useSocialPosts() {
-  const read = useQuery(useTRPC().listSocialPosts.queryOptions(useOwnWorkspace()))
+export function useSocialPosts(enabled = true) {
+  const own = useOwnWorkspace()
+  const read = useQuery(useTRPC().listSocialPosts.queryOptions(enabled ? own : skipToken))
   return { posts: read.data?.posts ?? NO_POSTS, timezone: read.data?.timezone ?? null, ...loadState(read) }
 }
 

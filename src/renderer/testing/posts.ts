@@ -4,6 +4,7 @@ import type { SocialAccount } from '@quorvane/operating-contracts'
 /** One that waits for the founder. */
 export const socialPost = (given: Partial<SocialPost> = {}): SocialPost => ({
   id: 'post-1',
+  missionId: null,
   revision: 1,
   status: 'awaiting_approval',
   reason: null,

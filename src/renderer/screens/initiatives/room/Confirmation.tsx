@@ -1,10 +1,11 @@
-import type { InitiativeAd } from '@quorvane/api-server'
+import type { InitiativeAd, SocialPost } from '@quorvane/api-server'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { ConfirmDialog } from '../../../components/ConfirmDialog.tsx'
 import { useInitiativeAds } from '../../../data/ads.data.ts'
 import { hasEnded } from '../../../data/builds.model.ts'
 import type { MissionDetail } from '../../../data/initiative-room.model.ts'
+import { useSocialPosts } from '../../../data/social.data.ts'
 import { failureMessage } from '../../../lib/errors.ts'
 import { useWorkspace } from '../../../lib/workspace.tsx'
 import { useInRoom } from './in-room.ts'
@@ -27,19 +28,34 @@ function abandonedAds(ads: readonly InitiativeAd[]): string {
     : ''
 }
 
+const WORDS_OF_POST = 60
+
+/** Approved posts wait at the publishing service, which knows no initiative. */
+function abandonedPosts(posts: readonly SocialPost[], missionId: string): string {
+  const scheduled = posts
+    .filter(post => post.missionId === missionId && post.status === 'scheduled')
+    .map(
+      ({ intent: { text } }) => `“${text.slice(0, WORDS_OF_POST)}${text.length > WORDS_OF_POST ? '…' : ''}”`,
+    )
+  return scheduled.length
+    ? ` Its scheduled posts still go out unless you cancel them in Growth: ${scheduled.join(', ')}.`
+    : ''
+}
+
 /** Asks before the steps that can't be taken back. */
 export function Confirmation({ what, onClose }: { what: Confirmed; onClose(): void }) {
   const { mission, actions } = useInRoom()
   const navigate = useNavigate()
   const { id } = mission
   const { ads } = useInitiativeAds(what === 'abandon' ? id : null)
+  const { posts } = useSocialPosts(what === 'abandon')
   const isSetUp = useWorkspace()?.setupComplete
   switch (what) {
     case 'abandon':
       return (
         <Asked
           title="Abandon initiative"
-          description={abandonText(mission) + abandonedAds(ads)}
+          description={abandonText(mission) + abandonedAds(ads) + abandonedPosts(posts, id)}
           act={() => actions.close(id)}
           onDone={onClose}
           onClose={onClose}

@@ -4,6 +4,7 @@ import userEvent from '@testing-library/user-event'
 import { Link } from 'react-router'
 import { beforeEach, expect, it } from 'vitest'
 import { type Answers, refusal } from '../../../testing/api-stub.ts'
+import { socialPost } from '../../../testing/posts.ts'
 import {
   actionRecord,
   missionLink,
@@ -336,6 +337,14 @@ it('says what goes down with an abandoned initiative, and closes the question wi
         { name: 'Spring', status: 'active' },
         { name: 'Winter', status: 'paused' },
       ] as InitiativeAd[],
+      listSocialPosts: {
+        timezone: null,
+        posts: [
+          socialPost({ id: 'p1', missionId: 'm1', status: 'scheduled' }),
+          socialPost({ id: 'p2', status: 'scheduled' }),
+          socialPost({ id: 'p3', missionId: 'm1', status: 'published' }),
+        ],
+      },
     },
   )
   const ask = async () => {
@@ -346,6 +355,7 @@ it('says what goes down with an abandoned initiative, and closes the question wi
   const dialog = await ask()
   expect(dialog).toHaveTextContent('Its work stops here. This Build is cancelled with it: Import.')
   await waitFor(() => expect(dialog).toHaveTextContent('until you pause them in Growth: Spring.'))
+  await waitFor(() => expect(dialog).toHaveTextContent('cancel them in Growth: “The season opens.”.'))
   await user.click(within(dialog).getByRole('button', { name: 'Abandon initiative' }))
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
   expect(called('closeMission')[0]?.input).toEqual({ sessionId: 'm1' })
