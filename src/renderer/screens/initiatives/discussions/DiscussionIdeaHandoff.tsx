@@ -55,6 +55,8 @@ interface Idea {
   title: string
   description: string
   capability: (typeof WORK_CAPABILITIES)[number]
+  /** Cancelled: its words are there for whoever begins again under the same message. */
+  isAside?: boolean
 }
 const ideas = ownDrafts<Idea>('qv:idea')
 
@@ -72,7 +74,8 @@ export function DiscussionIdeaHandoff({
   const promotion = usePromotion()
   const promote = useRequest(promotion.mutateAsync)
   const draft = useOwnDraft(ideas, discussionId)
-  const idea = draft.value
+  const kept = draft.value
+  const idea = kept?.isAside ? null : kept
   // Said until the agent says more.
   const [savedUnder, setSavedUnder] = useState<string | null>(null)
   if (!idea && promotion.data && savedUnder === messageId) {
@@ -88,6 +91,7 @@ export function DiscussionIdeaHandoff({
   }
   function begin(destination: Destination) {
     promotion.reset()
+    if (kept?.messageId === messageId) return draft.write({ ...kept, destination, isAside: false })
     const description = content.slice(0, LONGEST)
     draft.write({ messageId, destination, title: '', description, capability: 'product' })
   }
@@ -106,7 +110,7 @@ export function DiscussionIdeaHandoff({
   const save = (event: FormEvent) => {
     event.preventDefault()
     if (saving || !workspaceSlug) return
-    const { messageId: source, ...words } = idea
+    const { messageId: source, isAside: _, ...words } = idea
     setSavedUnder(messageId)
     draft
       .during(promote({ workspaceSlug, discussionId, sourceMessageIds: [source], ...words }))
@@ -149,7 +153,7 @@ export function DiscussionIdeaHandoff({
         </p>
       )}
       <footer>
-        <Button disabled={saving} onClick={draft.clear}>
+        <Button disabled={saving} onClick={() => change({ isAside: true })}>
           Cancel
         </Button>
         <Button
