@@ -8,9 +8,14 @@ export const PlanCard = ({
   item,
 }: CardProps<'approve_initiative_plan'>) => (
   <Covers
-    outline
+    // Its page stands in its initiative; without one, everything is read here.
+    outline={item.missionId !== null}
     item={item}
-    link={{ to: `/initiatives/${item.missionId}/plan/${item.id}`, label: 'Review the full plan →' }}
+    link={
+      item.missionId
+        ? { to: `/initiatives/${item.missionId}/plan/${item.id}`, label: 'Review the full plan →' }
+        : null
+    }
   >
     <Facts>
       <Fact label="Goal">{contract.target}</Fact>

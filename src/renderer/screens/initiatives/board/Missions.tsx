@@ -1,8 +1,8 @@
 import { Plus } from 'lucide-react'
 import { useDeferredValue } from 'react'
-import { Link, Navigate, useNavigate, useSearchParams } from 'react-router'
+import { Link, Navigate, useSearchParams } from 'react-router'
 import { useArrowGroup } from '../../../components/arrow-group.ts'
-import { Button } from '../../../components/Button.tsx'
+import { LinkButton } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
 import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
 import { PageTitle } from '../../../components/PageTitle.tsx'
@@ -25,7 +25,6 @@ const VIEWS = [
 export function Missions() {
   useRoomAhead()
   const [query, setQuery] = useSearchParams()
-  const navigate = useNavigate()
   if (query.has('measurement')) return <Navigate to={`/initiatives/new?${query}`} replace />
   const view = query.get('view') === 'closed' ? 'closed' : 'active'
   return (
@@ -33,10 +32,10 @@ export function Missions() {
       <PageTitle
         title="Initiatives"
         right={
-          <Button variant="primary" onClick={() => navigate('/initiatives/new')}>
+          <LinkButton variant="primary" to="/initiatives/new">
             <Plus aria-hidden="true" />
             New initiative
-          </Button>
+          </LinkButton>
         }
       />
       <Initiatives view={view} onView={next => setQuery(next === 'closed' ? { view: next } : {})} />

@@ -26,7 +26,7 @@ it('puts first what needs the founder, with what it waits on', async () => {
     },
     { id: 'talk', title: 'A discussion', surface: 'company_discussion' },
   ])
-  const rows = await screen.findAllByRole('link')
+  const rows = within(await screen.findByRole('list')).getAllByRole('link')
   expect(rows.map(row => row.querySelector('b')?.textContent)).toEqual(['Going out', 'Waits', 'Calm'])
   for (const words of [
     '1 to approve',

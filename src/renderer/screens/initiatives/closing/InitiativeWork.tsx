@@ -2,7 +2,6 @@ import { Link } from 'react-router'
 import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
 import { useWorkItems } from '../../../data/work-items.data.ts'
 import { workBlockers, workLabel } from '../../../data/work-items.model.ts'
-import { counted } from '../../../lib/counted.ts'
 import { WorkStatusIcon } from '../../product/embed.ts'
 import styles from './closing.module.css'
 import { SidePanel } from './SidePanel.tsx'
@@ -18,9 +17,7 @@ export function InitiativeWork({ missionId }: { missionId: string }) {
     <SidePanel
       title="Tasks"
       label="Initiative tasks"
-      note={
-        tasks.length > 0 ? `${done} of ${counted(tasks.length, 'task')} completed` : 'No tasks linked yet'
-      }
+      note={tasks.length > 0 ? `${done} of ${tasks.length} tasks completed` : 'No tasks linked yet'}
       link={{ to: `/product/new?missionId=${encodeURIComponent(missionId)}&kind=task`, label: '+ Add task' }}
     >
       {isPending && <LoadingIndicator compact label="Loading tasks…" />}

@@ -119,18 +119,18 @@ function Plans({ proposal }: { proposal: PlanProposal }) {
             <p>{closeCondition}</p>
           </Section>
         </aside>
-        {plan && <PlanPage plan={plan} briefStamp={proposal.briefStamp} />}
+        {plan && <PlanPage plan={plan} />}
       </div>
     </div>
   )
 }
 
-const PlanPage = ({ plan, briefStamp }: { plan: PlanText; briefStamp: string }) => (
+const PlanPage = ({ plan }: { plan: PlanText }) => (
   <article className={styles.plan}>
     <header className={styles.planHead}>
       <b>{plan.role === 'canonical' ? 'Canonical initiative plan' : `${laneOf(plan) ?? 'Child'} sub-plan`}</b>
       <code>
-        {plan.contentHash.slice(0, 10)} · {briefStamp}
+        {plan.contentHash.slice(0, 10)} · {plan.briefStamp}
       </code>
     </header>
     <ExactText md={plan.content} />

@@ -12,10 +12,12 @@ export interface PlanText {
   lane: string | null
   content: string
   contentHash: string
+  /** Names the brief that it was written for. */
+  briefStamp: string
 }
 
 /** Tasks stand under the plan like the sub-plans. */
-export const plansOf = ({ plans, trees }: PlanProposal): PlanText[] => [
+export const plansOf = ({ plans, trees, briefStamp }: PlanProposal): PlanText[] => [
   ...plans.map(plan => ({ ...plan, id: plan.artifactId })),
   ...trees.map(
     ({ rootId, title, content }, index): PlanText => ({
@@ -25,6 +27,7 @@ export const plansOf = ({ plans, trees }: PlanProposal): PlanText[] => [
       lane: trees.length > 1 ? `tasks ${index + 1}` : 'tasks',
       content,
       contentHash: '',
+      briefStamp,
     }),
   ),
 ]
