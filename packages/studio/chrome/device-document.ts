@@ -61,6 +61,7 @@ export const safeAreaProperties = ({ top, bottom, radius }: DeviceChrome) =>
 const chromeStyle = (chrome: DeviceChrome, { width, height }: Viewport) =>
   `:root{${safeAreaProperties(chrome)}}` +
   `html{clip-path:${roundedClip(width, height, chrome.radius)}}` +
+  'html[data-quorvane-scrolled]{clip-path:none}' +
   'html[data-quorvane-ground]{background:Canvas}' +
   '[data-quorvane-device-overlay]{all:initial!important;pointer-events:none!important;display:contents!important}'
 

@@ -2,6 +2,8 @@
 // screen has none either, a blurred backdrop would be half transparent and show the sharp text behind it.
 
 const MARK = 'data-quorvane-ground'
+/** The clip is as large as the device and moves with the page: scrolled away, it would hide what comes into view. */
+const SCROLLED = 'data-quorvane-scrolled'
 
 const isBare = (element: Element | null) => {
   if (!element) return true
@@ -17,6 +19,7 @@ export function keepGround(): void {
   }
   look()
   addEventListener('load', look)
+  addEventListener('scroll', () => root.toggleAttribute(SCROLLED, scrollX !== 0 || scrollY !== 0))
   // Screens set the background of their page when they are drawn, or switched to another mode.
   const changes = new MutationObserver(look)
   const attributeFilter = ['style', 'class', 'data-theme']

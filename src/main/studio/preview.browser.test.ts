@@ -160,6 +160,14 @@ test('a device draws its marks in their order, and lets a screen blur what lies 
   expect(Math.abs(dark - light)).toBeLessThan(20)
 })
 
+test('a screen in a device shows what it is scrolled to', async () => {
+  const { screenshot } = await preview(
+    '<body style="margin: 0"><div style="height: 600px"></div><div style="height: 600px; background: #123456">',
+    { vision: true, device: { platform: 'ios' }, actions: [{ type: 'scroll', selector: 'html', y: 600 }] },
+  )
+  expect((await colorAt(screenshot, 150, 100)).color).toEqual([0x12, 0x34, 0x56])
+})
+
 test('a dark preview is dark for media queries too', async () => {
   const source = '<style>@media (prefers-color-scheme: dark) { body { background: #123456 } }</style>'
   const { screenshot } = await preview(source, { vision: true, colorMode: 'dark' })
