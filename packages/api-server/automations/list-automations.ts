@@ -1,6 +1,8 @@
 import { builtInOf } from '@quorvane/operating-contracts'
+import { supportSourcesInUse } from '../cases/import-cases.ts'
 import { supportReviews } from '../cases/support-reviews.ts'
 import { metricSource } from '../insights/metric-source.ts'
+import { lastCheck } from '../integrations/tool-server/company-server.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { firstLine, lastReply } from '../turns/last-reply.ts'
@@ -19,8 +21,11 @@ export const listAutomations = inWorkspace.query(({ ctx: { store, workspace } })
   return {
     automations,
     templates: { postProgram },
-    // Support events come by the company’s tool server, which needs no choice.
-    sources: [],
+    sources: supportSourcesInUse(store, workspace.id).map(({ connection, name }) => ({
+      id: connection.id,
+      label: name,
+      status: lastCheck(connection).error ? 'Failed' : 'Active',
+    })),
     metricCatalog: (metricSource(store, workspace.id)?.metrics ?? []).map(({ id, label, group }) => ({
       id,
       label,

@@ -3,7 +3,7 @@
 import type { Services } from '../context.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
-import { type KnownSource, withSupportSource } from './known-sources.ts'
+import { type KnownSource, supportSourcesOf, withSupportSource } from './known-sources.ts'
 import { keepConversation } from './receive-case.ts'
 
 export interface ImportRow {
@@ -51,6 +51,9 @@ export interface ImportedPage {
 /** A mailbox holds more than customers' letters, so nothing is read from it before the founder says so. */
 export const isInUse = (store: Store, workspaceId: string, { kind, address }: KnownSource) =>
   kind === 'company-mcp' || importOf(store, workspaceId, address) !== undefined
+
+export const supportSourcesInUse = (store: Store, workspaceId: string) =>
+  supportSourcesOf(store, workspaceId).filter(source => isInUse(store, workspaceId, source))
 
 /** By workspace and source: two readers with one cursor would bring the same page twice. */
 const underWay = new Set<string>()

@@ -32,11 +32,14 @@ export function beginInvestigation(
 export const caseOf = (store: Store, { id }: Pick<ConversationRow, 'id'>): string | null =>
   store.get<{ case_id: string }>('SELECT case_id FROM investigations WHERE id = ?', id)?.case_id ?? null
 
+/** Founders' own agents may run on cases as well, and have no part in how far these are. */
+export const IS_SUPPORT = `json_extract(a.config, '$.support') IS NOT NULL`
+
 /** How far the support agent is with a case; none when it never looked. */
 export function investigationOf(store: Store, caseId: string): CaseInvestigation | null {
   const isWaiting = store.get(
     // An agent that was switched off begins nothing, and the founder may ask for a look all the same.
-    `SELECT 1 FROM automation_events e JOIN automations a ON a.id = e.automation_id AND a.enabled = 1
+    `SELECT 1 FROM automation_events e JOIN automations a ON a.id = e.automation_id AND a.enabled = 1 AND ${IS_SUPPORT}
      WHERE e.conversation_id IS NULL AND json_extract(e.payload, '$.caseId') = ?
      AND e.workspace_id = (SELECT workspace_id FROM cases WHERE id = ?)`,
     caseId,
@@ -45,6 +48,7 @@ export function investigationOf(store: Store, caseId: string): CaseInvestigation
   if (isWaiting) return { status: 'queued' }
   const run = store.get<{ id: string; status: RunStatus }>(
     `SELECT r.id, r.status FROM investigations i JOIN runs r ON r.conversation_id = i.id
+     JOIN conversations c ON c.id = i.id JOIN automations a ON a.id = c.subject_id AND ${IS_SUPPORT}
      WHERE i.case_id = ? ORDER BY r.rowid DESC LIMIT 1`,
     caseId,
   )

@@ -15,6 +15,8 @@ export interface KnownSource {
   connection: ConnectionRow
   /** Cases name it, so that they outlive the connection. */
   address: string
+  /** What founders call it. */
+  name: string
 }
 
 const MAILBOX = 'mailto:'
@@ -26,10 +28,24 @@ export function supportSourcesOf(store: Store, workspaceId: string): KnownSource
   const [mailbox] = connectionsOf(store, workspaceId, 'gmail')
   return [
     ...(server && lastCheck(server).capabilities.includes('support')
-      ? [{ kind: 'company-mcp' as const, connection: server, address: urlOf(server) }]
+      ? [
+          {
+            kind: 'company-mcp' as const,
+            connection: server,
+            address: urlOf(server),
+            name: lastCheck(server).server || 'Company tool server',
+          },
+        ]
       : []),
     ...(mailbox
-      ? [{ kind: 'gmail' as const, connection: mailbox, address: `${MAILBOX}${mailboxOf(mailbox)}` }]
+      ? [
+          {
+            kind: 'gmail' as const,
+            connection: mailbox,
+            address: `${MAILBOX}${mailboxOf(mailbox)}`,
+            name: mailboxOf(mailbox),
+          },
+        ]
       : []),
   ]
 }

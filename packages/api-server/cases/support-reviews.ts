@@ -1,6 +1,7 @@
 import type { AutomationList } from '../automations/records.ts'
 import type { Store } from '../store/store.ts'
 import { firstLine, lastReply } from '../turns/last-reply.ts'
+import { IS_SUPPORT } from './investigation.ts'
 
 /** What the support agent found out about customers who still wait for an answer. */
 export const supportReviews = (store: Store, workspaceId: string): AutomationList['supportReviews'] =>
@@ -8,7 +9,9 @@ export const supportReviews = (store: Store, workspaceId: string): AutomationLis
     .all<{ runId: string; title: string; conversationId: string }>(
       `SELECT r.id AS runId, s.title, r.conversation_id AS conversationId
        FROM cases s JOIN runs r ON r.rowid = (
-         SELECT max(r.rowid) FROM runs r JOIN investigations i ON i.id = r.conversation_id WHERE i.case_id = s.id)
+         SELECT max(r.rowid) FROM runs r JOIN investigations i ON i.id = r.conversation_id
+         JOIN conversations c ON c.id = i.id JOIN automations a ON a.id = c.subject_id AND ${IS_SUPPORT}
+         WHERE i.case_id = s.id)
        WHERE s.workspace_id = ? AND s.state = 'open' AND r.status = 'Completed' AND (
          SELECT author FROM case_messages WHERE case_id = s.id ORDER BY written_at DESC, rowid DESC LIMIT 1
        ) = 'customer' ORDER BY r.rowid DESC LIMIT 20`,

@@ -87,6 +87,42 @@ it('imports a backlog page by page, goes on where it was, and brings nothing twi
   })
 })
 
+it('starts the founder’s own agent with what it listens to in a source, beside the support agent', async () => {
+  const { sources } = await at.founder.listAutomations(own)
+  expect(sources).toMatchObject([{ id: connectionId, label: expect.any(String), status: 'Active' }])
+  const { id } = await at.founder.saveAutomation({
+    ...own,
+    enabled: true,
+    config: {
+      version: 2,
+      engine: 'claude',
+      model: 'claude-opus-5-5',
+      name: 'Tally',
+      guidance: 'Count it.',
+      kind: 'reactive',
+      eventSource: `cx:${connectionId}`,
+      connectionId,
+      eventTypes: ['customer.replied'],
+    },
+  })
+  const runs = async () => {
+    beginDueRuns(at.services.store)
+    return (await at.founder.listAutomations(own)).automations.find(one => one.id === id)!.recentRuns
+  }
+  desk.writes('a', 'An old one')
+  await sync()
+  desk.writes('b', 'Where is my refund?')
+  await sync()
+  expect(await runs()).toEqual([])
+  desk.writes('b', 'Anybody there?')
+  await sync()
+  const [run] = await runs()
+  const talk = await at.founder.getAutomationConversation({ ...own, runId: run!.id })
+  const asked = (await listed()).find(one => one.latestMessage?.content === 'Anybody there?')!
+  expect(talk.caseId).toBe(asked.id)
+  expect(asked.investigation?.href).not.toBe(`/automations/runs/${run!.id}`)
+})
+
 it('sends exactly the approved answer, and shows it in the conversation', async () => {
   desk.writes('a', 'Where is my refund?')
   await sync()

@@ -1,8 +1,10 @@
-// The built-in support agent looks into a case by itself when something new stands in it.
+// The built-in support agent looks into a case by itself when something new stands in it, and so do the founder's own
+// agents that listen to its source.
 import { randomUUID } from 'node:crypto'
 import { builtInOf } from '@quorvane/operating-contracts'
 import { type AutomationRow, configOf } from '../automations/automation.ts'
 import type { Store } from '../store/store.ts'
+import { supportSourcesOf } from './known-sources.ts'
 
 export const supportAgentsOf = (store: Store, workspaceId: string) =>
   store
@@ -19,12 +21,31 @@ interface News {
 
 export function wakeSupport(store: Store, workspaceId: string, { caseId, type, ref }: News) {
   const wanted = type === 'report.created' || type === 'customer.replied'
-  for (const agent of supportAgentsOf(store, workspaceId)) {
-    const config = configOf(agent)
-    const listens = config.kind === 'reactive' && config.eventTypes.includes(type)
-    if (agent.enabled && (listens || !wanted)) addEvent(store, agent, { caseId, type, ref })
-  }
+  for (const agent of supportAgentsOf(store, workspaceId))
+    if (agent.enabled && (!wanted || listensTo(agent, type))) addEvent(store, agent, { caseId, type, ref })
+  if (!wanted) return
+  const source = connectionOfCase(store, workspaceId, caseId)
+  for (const agent of source ? listenersTo(store, workspaceId, source) : [])
+    if (listensTo(agent, type)) addEvent(store, agent, { caseId, type, ref })
 }
+
+function listensTo(agent: AutomationRow, type: string) {
+  const config = configOf(agent)
+  return config.kind === 'reactive' && config.eventTypes.includes(type)
+}
+
+function connectionOfCase(store: Store, workspaceId: string, caseId: string) {
+  const { source } = store.get<{ source: string | null }>('SELECT source FROM cases WHERE id = ?', caseId)!
+  return supportSourcesOf(store, workspaceId).find(({ address }) => address === source)?.connection.id
+}
+
+const listenersTo = (store: Store, workspaceId: string, connectionId: string) =>
+  store.all<AutomationRow>(
+    `SELECT * FROM automations WHERE workspace_id = ? AND enabled = 1
+     AND json_extract(config, '$.connectionId') = ? AND json_extract(config, '$.support') IS NULL ORDER BY rowid`,
+    workspaceId,
+    connectionId,
+  )
 
 function addEvent(store: Store, agent: AutomationRow, { caseId, type, ref }: News) {
   const at = store.now().toISOString()
