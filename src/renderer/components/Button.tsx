@@ -49,14 +49,23 @@ export function Button({
 
 interface LinkButtonProps extends Pick<ButtonProps, 'variant' | 'size' | 'children'> {
   to: string
+  /** On the way there. */
+  onClick?(): void
 }
 
 /** Looks like a button and leads somewhere. */
-export const LinkButton = ({ to, variant = 'secondary', size = 'regular', children }: LinkButtonProps) => (
-  <Link to={to} className={classes(styles.button, styles[variant], size !== 'regular' && styles[size])}>
-    <span className={styles.label}>{children}</span>
-  </Link>
-)
+export const LinkButton = (props: LinkButtonProps) => {
+  const { to, variant = 'secondary', size = 'regular', onClick, children } = props
+  return (
+    <Link
+      to={to}
+      className={classes(styles.button, styles[variant], size !== 'regular' && styles[size])}
+      onClick={onClick}
+    >
+      <span className={styles.label}>{children}</span>
+    </Link>
+  )
+}
 
 export interface IconButtonProps extends Omit<ComponentProps<'button'>, 'aria-label'> {
   /** Its name: read aloud, and shown as its tooltip. */
@@ -76,3 +85,16 @@ export function IconButton({ label, className, type = 'button', ...rest }: IconB
     />
   )
 }
+
+interface IconLinkProps {
+  to: string
+  label: string
+  children: ReactNode
+}
+
+/** An icon that leads somewhere. */
+export const IconLink = ({ to, label, children }: IconLinkProps) => (
+  <Link to={to} aria-label={label} className={classes('icon-btn', styles.icon)}>
+    {children}
+  </Link>
+)

@@ -194,7 +194,7 @@ function OpenEditor(props: OpenEditorProps) {
                   onChange={enabled => change({ ...draft, enabled })}
                 />
               )}
-              <LinkButton variant="quiet" to="/automations">
+              <LinkButton variant="quiet" to="/automations" onClick={editor.discard}>
                 Cancel
               </LinkButton>
               <Button

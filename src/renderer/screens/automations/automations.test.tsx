@@ -197,6 +197,15 @@ it('keeps edits while the founder looks elsewhere, and never turns a paused agen
   })
 })
 
+it('drops the edits that the founder cancels', async () => {
+  const first = edit(automation('Digest'))
+  await first.user.type(await screen.findByRole('textbox', { name: 'Prompt' }), ' Twice.')
+  await first.user.click(screen.getByRole('link', { name: 'Cancel' }))
+  first.unmount()
+  edit(automation('Digest'))
+  expect(await screen.findByRole('textbox', { name: 'Prompt' })).toHaveValue('Write it.')
+})
+
 it('gives a brief a second time at the same minute', async () => {
   const { user, called } = edit(briefAgent)
   expect(await screen.findByRole('checkbox', { name: 'Morning' })).toBeDisabled()

@@ -1,6 +1,6 @@
 import { Settings } from 'lucide-react'
-import { Link, useNavigate, useParams } from 'react-router'
-import { IconButton } from '../../components/Button.tsx'
+import { Link, useParams } from 'react-router'
+import { IconLink } from '../../components/Button.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { MarkdownLite } from '../../components/markdown/Markdown.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
@@ -16,7 +16,6 @@ import { useBrief, useBriefs } from './brief.data.ts'
 export function Brief() {
   const { briefId } = useParams()
   const { brief, loading, error, retry } = useBrief(briefId)
-  const navigate = useNavigate()
   const cadence = brief?.cadence ?? 'daily'
   const agents = useAutomations().data?.automations ?? []
   const zone = useScheduleZone()
@@ -28,9 +27,9 @@ export function Brief() {
         sub={brief && formatDateTime(brief.at)}
         right={
           agent && (
-            <IconButton label="Brief settings" onClick={() => navigate(`/automations/${agent.id}`)}>
+            <IconLink label="Brief settings" to={`/automations/${agent.id}`}>
               <Settings />
-            </IconButton>
+            </IconLink>
           )
         }
       />

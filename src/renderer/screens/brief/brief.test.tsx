@@ -1,5 +1,5 @@
 import type { AutomationList, AutomationRecord } from '@quorvane/api-server'
-import { screen, waitFor } from '@testing-library/react'
+import { screen, within } from '@testing-library/react'
 import { expect, it } from 'vitest'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { Brief } from './Brief.tsx'
@@ -39,9 +39,10 @@ it('shows the latest, the others beside it, and leads to the agent that wrote it
   const { user, address } = open('/brief')
   expect(await screen.findByText('wait')).toBeVisible()
   expect(screen.getByRole('heading', { level: 1 })).toHaveTextContent('Weekly brief')
-  await waitFor(() => expect(screen.getAllByRole('link')).toHaveLength(1))
-  expect(screen.getByRole('link')).toHaveAttribute('href', '/brief/b1')
-  await user.click(await screen.findByRole('button', { name: 'Brief settings' }))
+  const earlier = await screen.findByRole('region', { name: 'Previous briefs' })
+  expect(within(earlier).getAllByRole('link')).toHaveLength(1)
+  expect(within(earlier).getByRole('link')).toHaveAttribute('href', '/brief/b1')
+  await user.click(await screen.findByRole('link', { name: 'Brief settings' }))
   expect(address()).toBe('/automations/weekly')
 })
 
@@ -49,7 +50,8 @@ it('says when a brief is gone, and still lists the others', async () => {
   open('/brief/gone')
   expect(await screen.findByText('This brief no longer exists.')).toBeVisible()
   expect(screen.getByRole('link', { name: 'Latest brief' })).toHaveAttribute('href', '/brief')
-  expect(await screen.findAllByRole('link')).toHaveLength(3)
+  const earlier = await screen.findByRole('region', { name: 'Previous briefs' })
+  expect(within(earlier).getAllByRole('link')).toHaveLength(2)
 })
 
 it('says when the first one comes', async () => {
