@@ -78,7 +78,7 @@ export class Camera {
       this.show(half())
       this.#rest = half
       clearTimeout(this.#settling)
-      this.#settling = setTimeout(() => this.#commit(), SETTLE_MS)
+      this.#settling = setTimeout(() => this.#settle(), SETTLE_MS)
       return
     }
     this.pan(shiftKey && deltaX === 0 ? deltaY : deltaX, shiftKey ? 0 : deltaY)
@@ -100,6 +100,12 @@ export class Camera {
     clearTimeout(this.#settling)
     cancelAnimationFrame(this.#painting)
     this.#painting = 0
+  }
+
+  /** Where frames are few, half of the last turn may still wait for its own. */
+  #settle() {
+    if (this.#rest) this.show(this.#rest())
+    this.#commit()
   }
 
   #commit() {

@@ -46,6 +46,15 @@ test('a whole zoom reaches its owner once, after it has settled', () => {
   expect(camera.view).toBe(view)
 })
 
+test('a zoom settles whole where no frame was displayed meanwhile', () => {
+  const frames = vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(1)
+  const { camera, commit } = open()
+  camera.wheel(zoom, 100, 100)
+  vi.advanceTimersByTime(120)
+  expect(commit.mock.calls).toEqual([[expect.closeTo(0.5 * Math.exp(0.1))]])
+  frames.mockRestore()
+})
+
 test('each turn of a zoom moves two frames, and ends where it should', () => {
   const { camera, paint } = open()
   camera.wheel(zoom, 100, 100)
