@@ -105,8 +105,8 @@ export const BRIDGE = {
     ),
     setSetting: invoke<[patch: unknown], void>(),
     tokens: invoke<[workspaceSlug: string], ThemeSnapshot>('scope'),
-    rereadImportedTheme: invoke<[workspaceSlug: string], ThemeSnapshot>('scope'),
     changeTheme: invoke<[instruction: string, workspaceSlug: string], ThemeProposalSummary>(null, 'scope'),
+    rereadImportedTheme: invoke<[workspaceSlug: string], ThemeSnapshot>('scope'),
     extract: invoke<[codebaseId: string, workspaceSlug: string], ThemeProposalSummary>(null, 'scope'),
     /** The names of screens that were drawn before the theme came. */
     screensOffTheme: invoke<[projectId: string], string[]>(),

@@ -101,3 +101,12 @@ it('takes dropped files, and nothing else that is dragged', () => {
   fireEvent.drop(field, { dataTransfer: { types: ['Files'], files: [file] } })
   expect(onDropFiles.mock.calls).toEqual([[[file]]])
 })
+
+it('sends what an input method still holds only where it is told to', () => {
+  const { onSend } = open({ canSend: true, sendsComposing: true })
+  const field = screen.getByRole('textbox')
+  fireEvent.keyDown(field, { key: 'Enter', isComposing: true })
+  expect(onSend).not.toHaveBeenCalled()
+  fireEvent.keyDown(field, { key: 'Enter', metaKey: true, isComposing: true })
+  expect(onSend).toHaveBeenCalledOnce()
+})

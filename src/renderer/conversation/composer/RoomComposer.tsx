@@ -60,6 +60,8 @@ export interface RoomComposerProps extends Partial<Queued> {
   /** For a narrow place: the controls always stand under the text. */
   narrow?: boolean
   sendingLabel?: string
+  /** What an input method still holds goes along. */
+  sendsComposing?: boolean
   commands?: (CommandList & { loading: boolean }) | undefined
 }
 
@@ -93,6 +95,7 @@ export function RoomComposer({
   bare = false,
   narrow = false,
   sendingLabel = 'Sending…',
+  sendsComposing = false,
   commands,
 }: RoomComposerProps) {
   const menuId = useId()
@@ -122,9 +125,10 @@ export function RoomComposer({
     onSend()
   }
   const onKeyDown = (press: KeyboardEvent) => {
-    if (isComposing(press)) return
+    const sends = isSendKey(press, sendsComposing)
+    if (isComposing(press) && !sends) return
     if (menu.onKey(press)) press.preventDefault()
-    else if (isSendKey(press)) {
+    else if (sends) {
       press.preventDefault()
       if (sendable) send()
     }

@@ -5,5 +5,5 @@ export const isComposing = (press: KeyboardEvent) =>
   press.nativeEvent.isComposing || press.nativeEvent.keyCode === 229
 
 /** Enter alone makes a new line. */
-export const isSendKey = (press: KeyboardEvent) =>
-  press.key === 'Enter' && (press.metaKey || press.ctrlKey) && !isComposing(press)
+export const isSendKey = (press: KeyboardEvent, evenComposing = false) =>
+  press.key === 'Enter' && (press.metaKey || press.ctrlKey) && (evenComposing || !isComposing(press))

@@ -27,6 +27,7 @@ export function Composer({ screen, talk }: { screen: DesignScreen; talk: DesignT
   return (
     <RoomComposer
       narrow
+      sendsComposing
       inputRef={screen.composer}
       value={draft.value}
       onChange={text => screen.isLocked() || draft.setValue(text)}
@@ -34,7 +35,7 @@ export function Composer({ screen, talk }: { screen: DesignScreen; talk: DesignT
       readOnly={!snapshot.ready || !project}
       running={generation.busy}
       sending={locked}
-      sendingLabel={generation.busy ? 'Stopping…' : 'Sending…'}
+      sendingLabel={generation.busy ? 'Stopping…' : 'Send'}
       stopping={false}
       queued={[]}
       onWithdraw={() => {}}

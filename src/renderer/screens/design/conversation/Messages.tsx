@@ -6,7 +6,6 @@ import { Button } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
 import { ExpandableImage } from '../../../components/ExpandableImage.tsx'
 import { MarkdownLite } from '../../../components/markdown/Markdown.tsx'
-import { counted } from '../../../lib/counted.ts'
 import { formatDateTime } from '../../../lib/dates.ts'
 import type { Generation } from '../studio/generation.ts'
 import styles from './conversation.module.css'
@@ -171,9 +170,8 @@ function Receipt({ receipt: { changedFiles, latencyMs, timing } }: { receipt: Co
       .join(' · ')
   return (
     <p className={styles.receipt} data-tooltip={tooltip}>
-      ✎ {counted(changedFiles.length, 'file')} · {formatDurationMs(latencyMs)}
-      {timing &&
-        ` · ${counted(timing.apiCalls, 'call')} · ${counted(timing.renders + timing.boards, 'render')}`}
+      ✎ {changedFiles.length} files · {formatDurationMs(latencyMs)}
+      {timing && ` · ${timing.apiCalls} calls · ${timing.renders + timing.boards} renders`}
     </p>
   )
 }

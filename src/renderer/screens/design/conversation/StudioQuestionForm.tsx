@@ -7,7 +7,7 @@ import { ComposerTextarea } from '../../../components/ComposerTextarea.tsx'
 import { useFileDrop } from '../../../conversation/composer/file-drop.ts'
 import { useComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
 import { type AnswerFile, useAnswerFiles } from './answer-files.ts'
-import { takeFiles } from './attachments.ts'
+import { joinFiles, takeFiles } from './attachments.ts'
 import type { DesignTalk } from './design-talk.ts'
 import { FileTiles } from './FileTiles.tsx'
 import {
@@ -47,8 +47,14 @@ export function StudioQuestionForm({ form, draftId, disabled, hidden, onShowDesi
       picked,
       files.map(({ file }) => file),
     )
-    setFiles(now => [...now, ...taken.added.map(file => ({ questionId, file }))])
-    setProblem(taken.problem)
+    let { problem } = taken
+    setFiles(now => {
+      const held = now.map(({ file }) => file)
+      const joined = joinFiles(held, taken.added)
+      problem ??= joined.problem
+      return [...now, ...joined.attachments.slice(held.length).map(file => ({ questionId, file }))]
+    })
+    setProblem(problem)
   }
 
   const send = async (mode: SendMode) => {

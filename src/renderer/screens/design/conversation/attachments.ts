@@ -50,18 +50,18 @@ export function joinFiles(held: readonly StudioAttachment[], added: readonly Stu
   return { attachments, problem: [...problems].join(' ') || null }
 }
 
-/** What of a batch may travel with those already held, and why the others may not, each reason once. */
+/** What of a batch may travel with those already held, and a sentence for each file that may not. */
 export async function takeFiles(
   files: readonly File[],
   held: readonly Held[],
 ): Promise<{ added: StudioAttachment[]; problem: string | null }> {
   const counted = [...held]
-  const problems = new Set<string>()
+  const problems: string[] = []
   const accepted: { file: File; mediaType: string }[] = []
   for (const file of files) {
     const mediaType = inferAttachmentMediaType(file.name, file.type)
     const problem = attachmentProblem(file, mediaType, counted)
-    if (problem || !mediaType) problems.add(problem ?? '')
+    if (problem || !mediaType) problems.push(problem ?? '')
     else {
       accepted.push({ file, mediaType })
       counted.push({ mediaType })
@@ -71,7 +71,7 @@ export async function takeFiles(
     const added = await Promise.all(
       accepted.map(({ file, mediaType }) => attachmentFromFile(file, mediaType)),
     )
-    return { added, problem: [...problems].join(' ') || null }
+    return { added, problem: problems.join(' ') || null }
   } catch (error) {
     return { added: [], problem: (error as Error).message }
   }

@@ -69,7 +69,7 @@ test('a batch counts what it has taken, and its content names the decided type',
   const shot = (name: string) => new File(['x'], name, { type: 'image/png' })
   const full = await takeFiles([shot('a'), shot('b'), shot('c')], held(11))
   expect(full.added.map(({ name }) => name)).toEqual(['a'])
-  expect(full.problem).toBe('Up to 12 images per message.')
+  expect(full.problem).toBe('Up to 12 images per message. Up to 12 images per message.')
   const { added } = await takeFiles([new File(['x'], 'Plan.DOCX', { type: 'application/octet-stream' })], [])
   expect(added[0]!.dataUrl).toMatch(/^data:application\/vnd\.openxml.*;base64,eA==$/)
   expect(attachmentProblem({ name: '', size: 1 }, undefined, [])).toMatch(/^That file is not a supported/)

@@ -89,7 +89,7 @@ function ProjectSelect({ screen }: { screen: DesignScreen }) {
         ref={place}
         className={styles.select}
         data-tooltip={
-          waitBefore(locked, 'switching projects') ?? 'Double-click or F2 to rename this design project'
+          waitBefore(locked, 'switching projects') ?? 'Double-click to rename this design project'
         }
         onKeyDown={press => press.key === 'F2' && startRenaming()}
       >

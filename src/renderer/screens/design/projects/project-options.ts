@@ -38,7 +38,7 @@ export function importNote({ name, pages, theme, warnings }: Extract<ImportResul
   return [
     `${name}: ${pages} pages`,
     ...(theme === 'reading' ? [READING] : []),
-    ...(count > 0 ? [`${count} ${count === 1 ? 'warning' : 'warnings'}`] : []),
+    ...(count > 0 ? [`${count} warning(s)`] : []),
   ].join(' · ')
 }
 

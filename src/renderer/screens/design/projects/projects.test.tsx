@@ -23,7 +23,7 @@ test('offers the designs that this machine does not hold', () => {
 test('says what an import brought', () => {
   const brand = { ok: true as const, projectId: 'p', name: 'Brand', pages: 4 }
   expect(importNote({ ...brand, theme: 'reading', warnings: ['a', 'b', 'c'] })).toBe(
-    'Brand: 4 pages · reading the theme · 3 warnings',
+    'Brand: 4 pages · reading the theme · 3 warning(s)',
   )
   expect(canvasesNote({ ok: true, canvases: 1, warnings: ['a', 'b', 'c'] })).toBe('a (2 more)')
   expect(canvasesNote({ ok: true, canvases: 1, warnings: [] })).toBeNull()

@@ -38,7 +38,8 @@ export function DesignTheme({ screen, actions }: { screen: DesignScreen; actions
         )}
         {failure && (
           <div role="alert" className={styles.failure}>
-            <p>{failure.startsWith(INVALID) ? UNFINISHED : failure}</p>
+            {failure.startsWith(INVALID) && <p>{UNFINISHED}</p>}
+            <p>{failure}</p>
             {theme.run.error && (
               <Button size="small" disabled={running} onClick={() => void actions.readAgain()}>
                 Read again
