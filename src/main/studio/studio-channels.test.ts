@@ -71,6 +71,13 @@ test.each([
   expect(await invoke('cancelGeneration', 'a')).toBe(false)
 })
 
+test('what names no place of the studio is refused as that', async () => {
+  for (const name of ['snapshot', 'importDesign', 'openHandoff', 'rereadImportedTheme'])
+    await expect(invoke(name, 'North Wind')).rejects.toThrow(/^Invalid workspace slug$/)
+  for (const name of ['watchProject', 'unwatchProject'])
+    await expect(invoke(name, '../set-a')).rejects.toThrow(/^Invalid project id$/)
+})
+
 test('another account reaches none of it', async () => {
   const { id } = (await snapshot()).projects[0]!
   await application.signIn(BEN)

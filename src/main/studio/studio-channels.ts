@@ -5,6 +5,7 @@ import { z } from 'zod'
 import type { NativeRuntime } from '../runner/native-runtime.ts'
 import type { DesktopGate } from '../security/gate.ts'
 import type { WorkspaceSelector } from '../storage/studio-services.ts'
+import { requireWorkspaceSlug } from '../storage/workspace-slug.ts'
 import type { StudioServices } from '../storage/workspace-studio.ts'
 import type { ApplicationWindow } from '../window/application-window.ts'
 import type { LiveStudio } from './live-studio.ts'
@@ -14,6 +15,11 @@ import { createProjectWatch } from './project-watch.ts'
 const text = z.string()
 /** Read by the turn, which refuses what it can't use. */
 const generationRequest = z.custom<GenerationRequest>()
+
+function requireProjectId(id: string): string {
+  if (/^set-[a-z0-9-]+$/.test(id)) return id
+  throw new Error('Invalid project id')
+}
 
 export function registerStudioIpc(
   gate: DesktopGate,
@@ -34,7 +40,8 @@ export function registerStudioIpc(
     window: ApplicationWindow
   },
 ): void {
-  const ofWorkspace = (workspaceSlug: string) => live.handlersFor(resolve({ workspaceSlug }))
+  const servicesOf = (slug: string) => resolve({ workspaceSlug: requireWorkspaceSlug(slug) })
+  const ofWorkspace = (slug: string) => live.handlersFor(servicesOf(slug))
   const ofProject = (projectId: string) => live.handlersFor(resolve({ projectId }))
   const handle = gate.handleDesktopIpc
   const watch = createProjectWatch(window)
@@ -67,10 +74,11 @@ export function registerStudioIpc(
     ofProject(id).renamePage(id, page, name),
   )
   handle('studio:watchProject', [text], id => {
+    requireProjectId(id)
     watch.open(id, () => resolve({ projectId: id }))
     turns.tellAgain(id, event => senderFor(resolve({ projectId: id }))(event))
   })
-  handle('studio:unwatchProject', [text], id => watch.close(id))
+  handle('studio:unwatchProject', [text], id => watch.close(requireProjectId(id)))
 
   async function generate(value: GenerationRequest): Promise<GenerationResult> {
     const request = parseGenerationRequest(value)
@@ -84,7 +92,7 @@ export function registerStudioIpc(
   handle('studio:cancelGeneration', [text], turns.cancel)
 
   handle('studio:importDesign', [text], async slug => {
-    const services = resolve({ workspaceSlug: slug })
+    const services = servicesOf(slug)
     const result = await live.handlersFor(services).importDesign(senderFor(services))
     if (result.ok) onImported(slug)
     return result
@@ -98,7 +106,7 @@ export function registerStudioIpc(
   handle('studio:applyProposed', [text, text], (id, slug) => ofWorkspace(slug).applyProposed(id))
   handle('studio:discardProposed', [text, text], (id, slug) => ofWorkspace(slug).discardProposed(id))
   handle('studio:rereadImportedTheme', [text], slug => {
-    const services = resolve({ workspaceSlug: slug })
+    const services = servicesOf(slug)
     return live.handlersFor(services).rereadImportedTheme(senderFor(services))
   })
 
@@ -113,11 +121,11 @@ export function registerStudioIpc(
   )
   const titledHandoff = handoffSchema.extend({ title: text.min(1).max(160) })
   handle('studio:openHandoff', [text, z.unknown()], async (workspaceSlug, source) => {
-    const { workspaceStore } = resolve({ workspaceSlug })
+    const { workspaceStore } = servicesOf(workspaceSlug)
     const { title, ...previous } = titledHandoff.parse(source)
     return { projectId: await openHandoff(workspaceStore, { workspaceSlug, title, previous }) }
   })
   handle('studio:prepareBuildHandoff', [text, z.number()], (id, n) =>
-    ofProject(id).prepareBuildHandoff(id, n),
+    ofProject(requireProjectId(id)).prepareBuildHandoff(id, n),
   )
 }
