@@ -22,6 +22,10 @@ test.each([
     'screen-home: [hit-target] a "More": 30x20px; the minimum is 24x24 and 44x44 is expected here',
     ['Home: the control "More" is too small to press: 30x20px'],
   ],
+  [
+    'Workspace preview failed: Workspace bundle failed: No end\nscreens/Home.tsx:1:30 No end',
+    ['Home.tsx, line 1: No end'],
+  ],
   ['a\nb\nc\nd\ne', ['a', 'b', 'c', 'And 2 more.']],
   ['Native Studio author exited with code 1.', ['The designer exited with code 1.']],
   ['', []],

@@ -6,7 +6,7 @@ const MOST_REASONS = 3
 const SAYS_NOTHING = /^\s+at |\d+ console\/load errors; \d+ blocked assets$|^\s*$/
 
 const PLAINER: [RegExp, string][] = [
-  [/^(?:Screen discovery|Workspace preview) failed: /, ''],
+  [/^(?:(?:Screen discovery|Workspace preview|Workspace bundle) failed: )+/, ''],
   [/^Native Studio author/, 'The designer'],
   [/\bconsole error: (?:Uncaught |Load failed: )?/, ''],
   [/^(?:\S*\/)?([^/\s:]+):(\d+):\d+ (?:\[[a-z-]+\] )?/, '$1, line $2: '],
@@ -28,7 +28,8 @@ export function failureReasons(message: string, screens: readonly { id: string; 
     .filter(line => !SAYS_NOTHING.test(line))
     .map(line => line.replace(/^([\w-]+)(?=: )/, id => names.get(id) ?? id))
     .map(line => PLAINER.reduce((text, [pattern, plain]) => text.replace(pattern, plain), line))
-  const distinct = [...new Set(reasons)]
+  const isToldWithPlace = (reason: string) => reasons.some(other => other.endsWith(`: ${reason}`))
+  const distinct = [...new Set(reasons)].filter(reason => !isToldWithPlace(reason))
   const more = distinct.length - MOST_REASONS
   return more > 0 ? [...distinct.slice(0, MOST_REASONS), `And ${more} more.`] : distinct
 }

@@ -1,5 +1,6 @@
 // What keeps a design from being shown as it is: faults that a machine can tell, in the author's own terms.
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
+import { WorkspaceBundleError } from '../../bundle/bundle-error.ts'
 import type { PreviewResult } from '../../preview/preview.ts'
 import { redactedFailure } from '../../redaction/redact.ts'
 
@@ -39,9 +40,18 @@ export async function previewAll(
     const diagnostics = new Set(previewed.flatMap(item => faultsOf(item, isFaithful)))
     return { screens: previewed.map(({ screen }) => screen), previewed, diagnostics: [...diagnostics] }
   } catch (error) {
-    return failed(`Workspace preview failed: ${words(error)}`, screens)
+    const { diagnostics, ...previews } = failed(`Workspace preview failed: ${words(error)}`, screens)
+    return { ...previews, diagnostics: [...new Set([...diagnostics, ...placesOf(error)])] }
   }
 }
+
+/** Among many screens the author must know which file doesn't build. */
+const placesOf = (error: unknown): string[] =>
+  error instanceof WorkspaceBundleError
+    ? error.diagnostics
+        .filter(({ file }) => !file.startsWith('<'))
+        .map(({ file, line, column, message }) => `${file}:${line}:${column} ${message}`)
+    : []
 
 const atMeasuredHeight = ({ screen, preview }: PreviewedScreen): PreviewedScreen => ({
   screen: { ...screen, height: Math.max(screen.height, preview.metrics.height) },

@@ -1,6 +1,7 @@
 import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import { screenDevice, type WorkspaceScreen } from '@shared/studio/screen.ts'
+import { WorkspaceBundleError } from '../../bundle/bundle-error.ts'
 import { bundleWorkspaceEntry } from '../../bundle/bundle-workspace-entry.ts'
 import { relatedSources } from '../../bundle/related-sources.ts'
 import { LOAD_FAILED } from '../../preview/execute.ts'
@@ -21,9 +22,12 @@ export interface PreviewBatch {
   signal?: AbortSignal
 }
 
-export function previewScreens(batch: PreviewBatch, execute: ExecutePreview): Promise<PreviewedScreen[]> {
+export async function previewScreens(
+  batch: PreviewBatch,
+  execute: ExecutePreview,
+): Promise<PreviewedScreen[]> {
   const { workspaceRoot, screens, theme, colorMode, signal } = batch
-  return Promise.all(
+  const previews = await Promise.allSettled(
     screens.map(async screen => {
       const touched = touchedPart(batch, screen)
       if (!touched) return { screen, preview: await builtOnly(workspaceRoot, screen) }
@@ -47,6 +51,16 @@ export function previewScreens(batch: PreviewBatch, execute: ExecutePreview): Pr
       return { screen, preview: touched === 'scripts' ? ended(preview) : preview }
     }),
   )
+  const faults = previews.flatMap(one => (one.status === 'rejected' ? [one.reason] : []))
+  if (faults.length) throw togetherOf(faults)
+  return previews.flatMap(one => (one.status === 'fulfilled' ? [one.value] : []))
+}
+
+/** The author mends all screens at once: the first that doesn't build must not hide the others. */
+function togetherOf([first, ...others]: unknown[]): unknown {
+  if (!(first instanceof WorkspaceBundleError)) return first
+  const more = others.flatMap(other => (other instanceof WorkspaceBundleError ? other.diagnostics : []))
+  return new WorkspaceBundleError(first.message, [...first.diagnostics, ...more])
 }
 
 function touchedPart(

@@ -120,6 +120,16 @@ describe('a founder’s turn', () => {
     expect(set().headCheckpoint).toBe(2)
   })
 
+  test('has the author mend every file that doesn’t build at once', async () => {
+    const broken = 'export default () => <p>'
+    const { ask, asked, store } = openTurns([
+      { files: { 'screens/Home.tsx': broken, 'screens/Cart.tsx': broken, 'screens/Tea.tsx': screen('Tea') } },
+      { files: { ...HOME, 'screens/Cart.tsx': screen('Cart') } },
+    ])
+    expect(await ask(store.createSet('Shop').id)).toEqual({ ok: true })
+    expect(asked[1]!.instruction).toMatch(/\n2\. screens\/Cart\.tsx:1:\d+ .*\n3\. screens\/Home\.tsx:1:\d+ /)
+  })
+
   test('keeps its work as a draft when it stays broken', async () => {
     const { ask, id, set, studio, asked } = await openProject([{ files: NEW }], {
       execute: () => FAILS,
