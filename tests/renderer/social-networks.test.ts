@@ -58,7 +58,7 @@ it('connects the accounts, publishes on three of them, and pays for what did wel
   await page.getByText('Publishing', { exact: true }).first().waitFor()
   expect(await page.getByRole('alert').allInnerTexts()).toEqual([])
   await pass(HOUR)
-  await expect.poll(() => page.getByText('Open the post').count()).toBe(3)
+  await expect.poll(() => page.getByRole('table', { name: 'Accounts' }).getByRole('link').count()).toBe(3)
   expect(networks.posts.posts).toHaveLength(1)
 
   networks.posts.numbers.set('li', { views: 840, likes: 31 })

@@ -15,9 +15,9 @@ export interface TableProps<Row> {
   /** Already filtered; the table sorts them. */
   rows: readonly Row[]
   rowId(row: Row): string
-  /** Keep both in `useVisitState`, so that going back finds them again. */
-  sort: Sort
-  onSort(sort: Sort): void
+  /** Keep both in `useVisitState`, so that going back finds them again. Without them the rows stay as they are. */
+  sort?: Sort
+  onSort?(sort: Sort): void
   currentId?: string | null
   /** With the ids in the order shown, for a drawer that steps through them. */
   onOpen?(row: Row, order: string[]): void
@@ -25,11 +25,12 @@ export interface TableProps<Row> {
 
 const ROW_HEIGHT = 32
 const WIDTH = 120
+const AS_GIVEN: Sort = { key: '', direction: 1 }
 /** Up to here all rows are drawn: the browser's own search finds them. */
 const WHOLE = 150
 
 export function Table<Row>(props: TableProps<Row>) {
-  const { label, columns, rows, rowId, sort, onSort, currentId, onOpen } = props
+  const { label, columns, rows, rowId, sort = AS_GIVEN, onSort, currentId, onOpen } = props
   const sorted = useMemo(() => sortRows(rows, columns, sort), [rows, columns, sort])
   const scroller = useRef<HTMLDivElement>(null)
   const group = useArrowGroup<HTMLTableSectionElement>('down')
@@ -108,7 +109,7 @@ function Heading<Row>({
   column,
   sort,
   onSort,
-}: { column: TableColumn<Row> } & Pick<TableProps<Row>, 'sort' | 'onSort'>) {
+}: { column: TableColumn<Row>; sort: Sort } & Pick<TableProps<Row>, 'onSort'>) {
   // Above the buttons of each row.
   if (!column.title) return <td />
   const sorted = sort.key === column.key
@@ -119,7 +120,7 @@ function Heading<Row>({
       data-numeric={column.numeric}
       aria-sort={sorted ? (sort.direction === 1 ? 'ascending' : 'descending') : undefined}
     >
-      {column.value ? (
+      {column.value && onSort ? (
         <button type="button" onClick={() => onSort(pressHeading(sort, column))}>
           {column.title}
           {sorted && <Arrow size={12} aria-hidden="true" />}

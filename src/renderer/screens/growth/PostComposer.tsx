@@ -58,6 +58,9 @@ function Composer({ runId }: { runId: string }) {
   )
   const destinations = series.program?.document.destinations
   const untouched = (production.run && draftFromRun(production.run, destinations, accounts)) || EMPTY_DRAFT
+  /** What was typed before its film, its text and its accounts are known would keep them out. */
+  const isFilling =
+    runId !== '' && !kept.value && (production.loading || loading || (programId !== '' && series.loading))
   const [firstKey] = useState(() => crypto.randomUUID())
   const { draft, requestKey } = kept.value ?? { draft: untouched, requestKey: firstKey }
   const { timezone: owners } = useSocialPosts()
@@ -127,7 +130,7 @@ function Composer({ runId }: { runId: string }) {
       notices={
         <>
           {loading && <LoadingIndicator label="Loading accounts…" />}
-          {runId && production.loading && <LoadingIndicator label="Loading the final cut…" />}
+          {isFilling && <LoadingIndicator label="Loading the final cut…" />}
           {runId && production.error && <Failed error={production.error} retry={production.retry} />}
           {error && <Failed error={error} retry={retry} />}
           {state && !accounts.length && (
@@ -150,7 +153,7 @@ function Composer({ runId }: { runId: string }) {
       side={
         <>
           <PostPlan draft={draft} timezone={timezone} onChange={edit} />
-          {accounts.length > 0 && missing.length > 0 && (
+          {missing.length > 0 && (
             <ul aria-label="Before you can propose it" className={styles.missing}>
               {missing.map(message => (
                 <li key={message}>{message}</li>
@@ -160,23 +163,27 @@ function Composer({ runId }: { runId: string }) {
         </>
       }
     >
-      <TextArea
-        label="Post text"
-        autoFocus
-        rows={5}
-        value={draft.text}
-        onChange={({ target }) => edit({ text: target.value })}
-      />
-      {draft.renderId ? (
-        <FinalCut media={draft.media} />
-      ) : (
-        <PostMedia
-          media={draft.media}
-          onChange={change => edit({ media: change(kept.value?.draft.media ?? untouched.media) })}
-        />
-      )}
-      {accounts.length > 0 && (
-        <PostAccounts accounts={accounts} draft={draft} refused={refused} onChange={edit} />
+      {!isFilling && (
+        <>
+          <TextArea
+            label="Post text"
+            autoFocus
+            rows={5}
+            value={draft.text}
+            onChange={({ target }) => edit({ text: target.value })}
+          />
+          {draft.renderId ? (
+            <FinalCut media={draft.media} />
+          ) : (
+            <PostMedia
+              media={draft.media}
+              onChange={change => edit({ media: change(kept.value?.draft.media ?? untouched.media) })}
+            />
+          )}
+          {accounts.length > 0 && (
+            <PostAccounts accounts={accounts} draft={draft} refused={refused} onChange={edit} />
+          )}
+        </>
       )}
       {discarding && (
         <ConfirmDialog

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { Link } from 'react-router'
 import { useArrowGroup } from '../../components/arrow-group.ts'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Failed } from '../../components/ReadState.tsx'
@@ -61,15 +62,20 @@ export function PostMedia({ media, onChange }: PostMediaProps) {
     <Section
       label="Media"
       right={
-        <FileButton
-          label="Add images or a video"
-          tooltip="Add files to the workspace and to this post"
-          accept={TYPES.join(',')}
-          disabled={uploading}
-          onFiles={files => void add(files)}
-        >
-          + Add files
-        </FileButton>
+        <>
+          <Link to="/assets" className={styles.link}>
+            Assets
+          </Link>
+          <FileButton
+            label="Add images or a video"
+            tooltip="Add files to the workspace and to this post"
+            accept={TYPES.join(',')}
+            disabled={uploading}
+            onFiles={files => void add(files)}
+          >
+            + Add files
+          </FileButton>
+        </>
       }
     >
       {(loading || uploading) && (

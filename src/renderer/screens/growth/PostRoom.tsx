@@ -3,13 +3,14 @@ import { socialPlatformName } from '@quorvane/operating-contracts'
 import { Link, useParams } from 'react-router'
 import { Button } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
-import { Fact, Facts } from '../../components/Facts.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Editor } from '../../components/layout/Room.tsx'
 import { TopBar } from '../../components/layout/TopBar.tsx'
 import { Notice } from '../../components/Notice.tsx'
 import { Failed } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
+import type { TableColumn } from '../../components/table/column.ts'
+import { Table } from '../../components/table/Table.tsx'
 import { Unconfirmed } from '../../components/Unconfirmed.tsx'
 import {
   type SocialPostActions,
@@ -60,27 +61,28 @@ function OpenPost({ postId }: { postId: string }) {
       )}
       <PostContent {...post} />
       <Section label="Accounts">
-        <Facts>
-          {post.destinations.map(destination => (
-            <Fact
-              key={destination.id}
-              label={`${socialPlatformName(destination.platform)} · ${destination.label}`}
-            >
-              <Delivered
-                destination={destination}
-                result={results.find(({ destinationId }) => destinationId === destination.id)}
-              />
-              {post.unconfirmedExecutionId && destination.status === 'uncertain' && (
+        <Table
+          label="Accounts"
+          columns={ACCOUNTS}
+          rows={post.destinations.map(destination => ({
+            destination,
+            result: results.find(({ destinationId }) => destinationId === destination.id),
+          }))}
+          rowId={({ destination }) => destination.id}
+        />
+        {post.unconfirmedExecutionId &&
+          post.destinations.map(
+            destination =>
+              destination.status === 'uncertain' && (
                 <Unconfirmed
+                  key={destination.id}
                   busy={actions.busy}
                   onSay={published => actions.settle(post, destination.accountId, published)}
                 >
-                  Look there whether the post stands.
+                  <b>{accountName(destination)}</b> Look there whether the post stands.
                 </Unconfirmed>
-              )}
-            </Fact>
-          ))}
-        </Facts>
+              ),
+          )}
       </Section>
     </Editor>
   )
@@ -118,35 +120,61 @@ function Decisions({ post, actions }: { post: SocialPost; actions: SocialPostAct
   )
 }
 
-function Delivered({
-  destination: { status, publishedAt, postUrl, error },
-  result,
-}: {
+interface Delivery {
   destination: PostDestination
   result: ResultRow | undefined
-}) {
-  return (
-    <span className={styles.delivered}>
-      <StatusChip status={status} />
-      {publishedAt ? <time dateTime={publishedAt}>{formatDateTime(publishedAt)}</time> : error}
-      {postUrl && (
-        <a href={postUrl} target="_blank" rel="noopener noreferrer">
-          Open the post
-        </a>
-      )}
-      {result && (
-        <dl className={styles.earned}>
-          <dt>Day 1</dt>
-          <dd>
-            <Reading reading={result.dayOne} />
-          </dd>
-          <dt>Day 7</dt>
-          <dd>
-            <Reading reading={result.daySeven} />
-            {isWorthBoosting(result) && <Link to={boostPath(result)}>Boost</Link>}
-          </dd>
-        </dl>
-      )}
-    </span>
-  )
 }
+
+const accountName = ({ platform, label }: PostDestination) => `${socialPlatformName(platform)} · ${label}`
+
+/** How the post was delivered on each account, and what it earned there. */
+const ACCOUNTS: TableColumn<Delivery>[] = [
+  {
+    key: 'account',
+    title: 'Account',
+    width: 176,
+    cell: ({ destination }) => (
+      <span className={styles.delivered}>
+        {destination.postUrl ? (
+          <a href={destination.postUrl} target="_blank" rel="noopener noreferrer" className={styles.link}>
+            {accountName(destination)}
+          </a>
+        ) : (
+          accountName(destination)
+        )}
+      </span>
+    ),
+  },
+  {
+    key: 'status',
+    title: 'Status',
+    width: 184,
+    cell: ({ destination: { status, publishedAt, error } }) => (
+      <span className={styles.delivered}>
+        <StatusChip status={status} />
+        {publishedAt ? <time dateTime={publishedAt}>{formatDateTime(publishedAt)}</time> : error}
+      </span>
+    ),
+  },
+  {
+    key: 'one',
+    title: 'Day 1',
+    width: 160,
+    cell: ({ result }) => <Reading reading={result?.dayOne ?? null} />,
+  },
+  {
+    key: 'seven',
+    title: 'Day 7',
+    width: 184,
+    cell: ({ result }) => (
+      <span className={styles.delivered}>
+        <Reading reading={result?.daySeven ?? null} />
+        {result && isWorthBoosting(result) && (
+          <Link to={boostPath(result)} className={styles.link}>
+            Boost
+          </Link>
+        )}
+      </span>
+    ),
+  },
+]

@@ -47,6 +47,7 @@ test('a draft outlives the screen while nothing is connected, and can’t be pro
   expect(await screen.findByText(/No social account can publish yet/)).toBeVisible()
   await user.type(await screen.findByRole('textbox', { name: 'Post text' }), 'Ahoy')
   expect(await press('Propose')).toBeDisabled()
+  expect(screen.getByText('Choose an account.')).toBeVisible()
   unmount()
   compose(NONE)
   expect(await screen.findByRole('textbox', { name: 'Post text' })).toHaveValue('Ahoy')
@@ -143,6 +144,63 @@ test('a refusal that comes late doesn’t show over the next post, but at its ow
   expect(screen.queryByRole('alert')).toBeNull()
   await user.click(screen.getByRole('link', { name: 'First' }))
   expect(await screen.findByText('It is on its way.')).toBeVisible()
+})
+
+test('tells of each account how the post was delivered, and what it earned', async () => {
+  const [destination] = socialPost().destinations
+  const reading = (ageDays: number, value: number) => ({
+    ageDays,
+    capturedAt: '2026-03-11T08:00:00Z',
+    status: 'available',
+    metrics: [{ id: 'views', status: 'available', value }],
+  })
+  renderScreen(
+    <PostRoom />,
+    {
+      getSocialPost: socialPost({
+        status: 'partial',
+        action: null,
+        destinations: [
+          { ...destination!, status: 'published', postUrl: 'https://linkedin.example/1' },
+          { ...destination!, id: 'destination-2', platform: 'x', status: 'failed', error: 'X is closed.' },
+        ],
+      }),
+      listSocialResults: {
+        rows: [
+          {
+            postId: 'post-1',
+            destinationId: 'destination-1',
+            accountId: 'li',
+            accountLabel: 'Havn',
+            platform: 'linkedin',
+            postUrl: null,
+            publishedAt: null,
+            text: '',
+            mediaKind: 'none',
+            versusPool: 1.4,
+            readings: [reading(7.2, 1234), reading(0.5, 56)],
+          },
+        ],
+      },
+    },
+    { route: '/growth/posts/post-1', path: '/growth/posts/:postId' },
+  )
+  const table = within(await screen.findByRole('table', { name: 'Accounts' }))
+  await table.findByRole('link', { name: 'Boost' })
+  expect(table.getByRole('link', { name: 'LinkedIn · Havn' })).toHaveAttribute(
+    'href',
+    'https://linkedin.example/1',
+  )
+  expect(table.getAllByRole('cell').map(cell => cell.textContent)).toEqual([
+    'LinkedIn · Havn',
+    'Published',
+    '56 views',
+    '1,234 viewsBoost',
+    'X · Havn',
+    'Not publishedX is closed.',
+    '—',
+    '—',
+  ])
 })
 
 const ahead = new Date(Date.now() + 3_600_000).toISOString()
