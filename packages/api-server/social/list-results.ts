@@ -60,10 +60,15 @@ export const listSocialResults = inWorkspace.query(
     })
     const pools = poolsOf(rows)
     return {
-      rows: rows.map(row => ({ ...row, versusPool: versusPool(row, pools.get(poolOf(row))!) })).reverse(),
+      rows: rows
+        .map(row => ({ ...row, versusPool: versusPool(row, pools.get(poolOf(row))!) }))
+        .sort((one, other) => publishedTime(other) - publishedTime(one)),
     }
   },
 )
+
+/** The founder may have found it there without its time. */
+const publishedTime = ({ publishedAt }: SocialResultRow) => (publishedAt ? Date.parse(publishedAt) : 0)
 
 /** Attention first, by whichever of them a network counts. */
 const COMPARED = ['views', 'impressions', 'reach', 'likes']

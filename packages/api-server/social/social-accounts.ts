@@ -72,6 +72,8 @@ export const setSocialAccounts = ofConnection
         workspace.id,
       )
       touch({ workspaceId: workspace.id, entity: 'social' })
+      // It shows only what arrives on chosen accounts.
+      touch({ workspaceId: workspace.id, entity: 'inbox' })
     }),
   )
 

@@ -97,7 +97,7 @@ export function useSocialResults() {
   return { rows: read.data?.rows ?? NO_RESULTS, ...loadState(read) }
 }
 
-/** Both ask others at this moment, so an answer is good for a while. */
+/** The networks themselves are asked, so an answer is good for a while. */
 const FIVE_MINUTES = 300_000
 
 /** Posts on the company's accounts that weren't made here. */
@@ -110,9 +110,7 @@ export function useOutsidePosts() {
 
 /** What each channel brought, by the company's own metrics. */
 export function useChannelResults() {
-  const read = useQuery(
-    useTRPC().listChannelResults.queryOptions(useOwnWorkspace(), { retry: false, staleTime: FIVE_MINUTES }),
-  )
+  const read = useQuery(useTRPC().listChannelResults.queryOptions(useOwnWorkspace(), { retry: false }))
   return { results: read.data ?? null, error: loadState(read).error }
 }
 

@@ -98,6 +98,8 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
         'getCxConnection',
         'getCaseCapabilities',
         'listSocialAccounts',
+        'listInbox',
+        'getInboxThread',
         'getInsights',
         // These follow the founder's time zone.
         'getAccountSettings',

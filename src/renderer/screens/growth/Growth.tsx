@@ -21,6 +21,7 @@ import { GrowthToday } from './GrowthToday.tsx'
 import { GROWTH_TABS, type GrowthTab, growthTab, growthToday } from './growth.model.ts'
 import styles from './growth.module.css'
 import { GrowthInbox } from './inbox/GrowthInbox.tsx'
+import { inboxShown } from './inbox/inbox.model.ts'
 import { GrowthPrograms } from './programs/GrowthPrograms.tsx'
 import { GrowthResults } from './results/GrowthResults.tsx'
 
@@ -49,7 +50,9 @@ export function Growth() {
   const { posts, timezone, loading, error, retry } = useSocialPosts()
   const { state: accounts } = useSocialAccounts()
   const actions = useSocialPostActions()
-  const { waiting } = useInbox(tab === 'today' || tab === 'inbox')
+  const inbox = useInbox(tab === 'today' || tab === 'inbox')
+  const waiting =
+    tab === 'inbox' ? inboxShown(inbox.items, query).filter(item => item.waiting).length : inbox.waiting
   const workspaceId = useWorkspace()?.workspaceId
 
   const now = Date.now()

@@ -13,7 +13,7 @@ import { Tabs } from '../../../components/Tabs.tsx'
 import { useInbox } from '../../../data/inbox.data.ts'
 import { formatDateTime } from '../../../lib/dates.ts'
 import { CONNECT } from '../connect.ts'
-import { INBOX_KIND_LABELS, INBOX_KINDS, inboxKind, inboxThreadPath } from './inbox.model.ts'
+import { INBOX_KIND_LABELS, INBOX_KINDS, inboxKind, inboxShown, inboxThreadPath } from './inbox.model.ts'
 import styles from './inbox.module.css'
 
 const ALL = 'all'
@@ -39,9 +39,7 @@ export function GrowthInbox() {
       },
       { replace: true },
     )
-  const shown = items.filter(
-    item => (!kind || item.kind === kind) && (!accountId || item.accountId === accountId),
-  )
+  const shown = inboxShown(items, query)
   return (
     <section aria-label="Inbox" className={styles.inbox}>
       <div className={styles.filters}>
@@ -87,9 +85,7 @@ export function GrowthInbox() {
           ))}
         </List>
       )}
-      {!loading && !error && !shown.length && (
-        <Empty>{items.length ? 'Nothing of this kind.' : 'Nothing in the inbox.'}</Empty>
-      )}
+      {!loading && !error && !shown.length && <Empty>Nothing in the inbox.</Empty>}
     </section>
   )
 }

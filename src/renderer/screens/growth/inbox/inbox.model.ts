@@ -11,6 +11,13 @@ export const INBOX_KINDS = Object.keys(INBOX_KIND_LABELS) as InboxKind[]
 export const inboxKind = (value: string | null): InboxKind | null =>
   INBOX_KINDS.find(kind => kind === value) ?? null
 
+/** The address keeps what is looked at. */
+export function inboxShown(items: readonly InboxItem[], query: URLSearchParams): InboxItem[] {
+  const kind = inboxKind(query.get('kind'))
+  const accountId = query.get('account')
+  return items.filter(item => (!kind || item.kind === kind) && (!accountId || item.accountId === accountId))
+}
+
 export const inboxThreadPath = ({ threadId }: Pick<InboxItem, 'threadId'>) => `/growth/inbox/${threadId}`
 
 /** A thread has an address by its id, and one by where it lives. */

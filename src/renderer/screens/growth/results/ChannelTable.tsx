@@ -26,6 +26,7 @@ export function ChannelTable({ results, error }: ChannelTableProps) {
   if (state === 'none') return null
   return (
     <Section label="By channel" right={<span className={styles.none}>{insightPeriodLabel(period)}</span>}>
+      {error && <Failed error={error} />}
       {state === 'unavailable' ? (
         <Failed error={note ?? 'These numbers can’t be read now.'} />
       ) : (
