@@ -45,7 +45,7 @@ export function GrowthCalendar({ posts, firstDay, timezone, today, onMove }: Gro
                 return (
                   <Link key={post.id} to={`/growth/posts/${post.id}`}>
                     <span>
-                      {formatTime(moment, timezone)} <span data-tone={tone}>{label}</span>
+                      {formatTime(moment, timezone)} · <span data-tone={tone}>{label}</span>
                     </span>
                     <b title={postHeadline(post)}>{postHeadline(post)}</b>
                     <span>{platformNames(post.destinations)}</span>

@@ -72,8 +72,7 @@ function Lesson({
       <p className={styles.written}>{rationale}</p>
       {limitations.length > 0 && <p className={styles.quiet}>Limits: {limitations.join(' · ')}</p>}
       <p className={styles.quiet}>
-        {evidenceIds.length} saved {evidenceIds.length === 1 ? 'reading' : 'readings'} ·{' '}
-        {formatDateTime(lesson.createdAt)}
+        {evidenceIds.length} saved reading(s) · {formatDateTime(lesson.createdAt)}
       </p>
       {status === 'proposed' && (
         <div className={styles.buttons}>

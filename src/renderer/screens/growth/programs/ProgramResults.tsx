@@ -71,8 +71,7 @@ function Comparison({ platform, accountLabel, definition, unit, ...group }: Comp
       )}
       {excluded.length > 0 && (
         <p className={styles.quiet}>
-          {excluded.length} {excluded.length === 1 ? 'reading' : 'readings'} excluded by age, availability or
-          source definition.
+          {excluded.length} reading(s) excluded by age, availability or source definition.
         </p>
       )}
     </article>
