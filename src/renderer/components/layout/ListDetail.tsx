@@ -17,6 +17,8 @@ export interface ListDetailProps {
   backLabel: string
   /** The detail has a column beside it: it takes the list's place sooner. */
   hasSide?: boolean
+  /** Selects the row of what stands open; else the focus returns to the row that had it last. */
+  row?: string | undefined
   onClose(): void
 }
 
@@ -31,18 +33,23 @@ export function ListDetail({
   nothing,
   backLabel,
   hasSide,
+  row,
   onClose,
 }: ListDetailProps) {
   const pane = useRef<HTMLElement>(null)
   const chosen = useRef<HTMLDivElement>(null)
   const isOpen = Boolean(detail)
   const wasOpen = useRef(isOpen)
+  const openRow = useRef(row)
   useLayoutEffect(() => {
     const find = (what: string) => pane.current?.querySelector<HTMLElement>(what)
     // A list that has nothing left takes the focus itself.
     if (wasOpen.current && !isOpen)
-      (find('li [data-stop][tabindex="0"]') ?? find('[data-scrolls]'))?.focus({ preventScroll: true })
+      (find(openRow.current ?? 'li [data-stop][tabindex="0"]') ?? find('[data-scrolls]'))?.focus({
+        preventScroll: true,
+      })
     wasOpen.current = isOpen
+    openRow.current = row
     // The list that it covers can't hold the focus any more.
     const { activeElement } = document
     if (
@@ -51,7 +58,7 @@ export function ListDetail({
       getComputedStyle(pane.current).visibility === 'hidden'
     )
       chosen.current?.focus({ preventScroll: true })
-  }, [isOpen])
+  }, [isOpen, row])
 
   // A button that was switched off under the focus leaves it to the page, from where no key would reach the panes.
   const lost = useEffectEvent((press: globalThis.KeyboardEvent) => {

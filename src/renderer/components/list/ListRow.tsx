@@ -1,4 +1,4 @@
-import { memo, type ReactNode } from 'react'
+import { memo, type ReactNode, useId } from 'react'
 import { Link } from 'react-router'
 import { isPlain } from '../../lib/keys.ts'
 import styles from './List.module.css'
@@ -12,6 +12,8 @@ export interface ListRowProps {
   /** A dot, icon or logo, 16 px wide. */
   lead?: ReactNode
   title: string
+  /** What pressing the row does, where the title alone doesn't say it. */
+  label?: string
   detail?: ReactNode
   /** One for each column of the list; null keeps its place empty. */
   cells?: ReactNode[]
@@ -26,11 +28,14 @@ export interface ListRowProps {
   below?: ReactNode
   /** Names the row for links and tests that must find it again. */
   id?: string
+  /** The same for its link, as { 'data-case-link': id }. */
+  marks?: Record<`data-${string}`, string>
 }
 
 export const ListRow = memo(function ListRow(props: ListRowProps) {
   const { to, onOpen, lead, title, detail, cells = [], current, unread, actions, below, id } = props
-  const { before, quiet } = props
+  const { before, quiet, label, marks } = props
+  const detailId = useId()
   const words = (
     <>
       {lead && <span className={styles.lead}>{lead}</span>}
@@ -39,7 +44,11 @@ export const ListRow = memo(function ListRow(props: ListRowProps) {
           {title}
         </span>
         {detail && (
-          <span className={styles.detail} title={typeof detail === 'string' ? detail : undefined}>
+          <span
+            id={detailId}
+            className={styles.detail}
+            title={typeof detail === 'string' ? detail : undefined}
+          >
             {detail}
           </span>
         )}
@@ -58,6 +67,8 @@ export const ListRow = memo(function ListRow(props: ListRowProps) {
     tabIndex: -1,
     className: styles.link,
     'aria-current': current || undefined,
+    ...(label && { 'aria-label': label, 'aria-describedby': detail ? detailId : undefined }),
+    ...marks,
   }
   return (
     <li id={id} className={styles.row} data-unread={unread} data-quiet={quiet || undefined}>

@@ -1,4 +1,3 @@
-import { ArrowUp } from 'lucide-react'
 import { List } from '../../components/list/List.tsx'
 import { ListRow } from '../../components/list/ListRow.tsx'
 import { type CxInboxItem, caseLabel, cxWaitingAge } from '../../data/cases.model.ts'
@@ -20,6 +19,7 @@ export const CaseList = ({ items, activeId, onOpen }: Props) => (
     {items.map(item => (
       <ListRow
         key={item.id}
+        marks={{ 'data-case-link': item.id }}
         to={`/operations?case=${encodeURIComponent(item.id)}`}
         onOpen={() => onOpen(item.id)}
         current={item.id === activeId}
@@ -57,7 +57,7 @@ function CaseDate({ item: { latestMessage, reportedAt, priority } }: { item: CxI
     <span className={styles.date} title={at ? formatDateTime(at) : 'Unknown date'}>
       {urgency && (
         <span role="img" aria-label={urgency} title={urgency}>
-          <ArrowUp size={12} aria-hidden="true" />
+          ↑
         </span>
       )}
       {at ? formatDate(at) : '—'}

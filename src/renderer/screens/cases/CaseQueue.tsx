@@ -118,7 +118,7 @@ export function CaseQueue({ workspaceId, openId, onOpen }: Props) {
       </div>
       <section data-scrolls="" aria-label="Case list" tabIndex={-1} className={styles.scrolls}>
         {inbox.loading || inbox.connectionLoading ? (
-          <Skeleton />
+          <Skeleton label="Loading cases…" />
         ) : (
           <>
             <Hints inbox={inbox} isImporting={load.busy} isSearched={Boolean(applied)} />

@@ -50,7 +50,12 @@ export function OperationsInbox({ workspaceId }: { workspaceId: string | null })
             />
           )
         }
-        nothing="Select a case to read the conversation."
+        nothing={
+          <section aria-label="Case conversation" className={styles.nothing}>
+            Select a case to read the conversation.
+          </section>
+        }
+        row={openId ? `[data-case-link=${JSON.stringify(openId)}]` : undefined}
         backLabel="Back to cases"
         hasSide
         onClose={close}

@@ -80,6 +80,13 @@ test('opens cases beside the queue, by pointer and arrows, and Escape leads back
   expect(screen.getByRole('link', { name: /Case b/ })).toHaveFocus()
 })
 
+test('a case that the list doesn’t hold gives the focus to the list itself', async () => {
+  const { user } = renderScreen(<Operations />, answers, at('?case=elsewhere'))
+  await screen.findByRole('link', { name: /Case a/ })
+  await user.click(await screen.findByRole('button', { name: 'Close case' }))
+  expect(screen.getByRole('region', { name: 'Case list' })).toHaveFocus()
+})
+
 test('refreshes the cases of the tool server and of the mailbox, both again after one failed', async () => {
   const source = (id: string) => ({
     id,
