@@ -46,7 +46,8 @@ function WorkEditor({ recordId }: { recordId: string | null }) {
   const editor = useWorkEditor({
     recordId,
     start,
-    askedStatus: (isAsked && WORK_STATUSES.find(status => status === query.get('status'))) || null,
+    askedStatus:
+      (recordId && isAsked && WORK_STATUSES.find(status => status === query.get('status'))) || null,
   })
   const isTaken = editor.item !== null && query.has('status')
   useEffect(() => {

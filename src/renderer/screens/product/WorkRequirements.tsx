@@ -54,7 +54,6 @@ export function WorkRequirements({
             readOnly={locked}
             onChange={text => change({ [field]: text })}
           />
-          {locked && !document[field].trim() && '–'}
         </Section>
       ))}
       <Section label="Completion summary">
