@@ -13,6 +13,7 @@ export interface MoneyFieldProps {
   onChange(cents: Hundredths | null): void
   disabled?: boolean
   id?: string
+  placeholder?: string
 }
 
 const STEPS: Record<string, number> = { ArrowUp: 100, ArrowDown: -100 }
@@ -21,7 +22,15 @@ const STEPS: Record<string, number> = { ArrowUp: 100, ArrowDown: -100 }
  * The one field for money. It takes "12.50" and "12,50", and refuses a keystroke that would make another amount of
  * it, until that is taken back. Put it into a `Field` where it needs a visible label.
  */
-export function MoneyField({ ariaLabel, currency, valueCents, onChange, disabled, id }: MoneyFieldProps) {
+export function MoneyField({
+  ariaLabel,
+  currency,
+  valueCents,
+  onChange,
+  disabled,
+  id,
+  placeholder,
+}: MoneyFieldProps) {
   const noteId = useId()
   const { input, onInvalid, shown, isRefused, change, restart, leave } = useNumberText({
     value: valueCents,
@@ -52,6 +61,7 @@ export function MoneyField({ ariaLabel, currency, valueCents, onChange, disabled
         aria-describedby={isRefused ? noteId : undefined}
         className={styles.input}
         disabled={disabled}
+        placeholder={placeholder}
         value={shown}
         onChange={change}
         onKeyDown={step}

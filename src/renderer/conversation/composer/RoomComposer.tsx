@@ -27,6 +27,8 @@ export interface RoomComposerProps extends Partial<Queued> {
   /** What the field is called. */
   label?: string
   sendLabel?: string
+  /** Read aloud for the send button, where it names whom it goes to. */
+  sendName?: string
   maxLength?: number
   value: string
   onChange(text: string): void
@@ -78,6 +80,7 @@ export function RoomComposer({
   stopping,
   label = 'Message',
   sendLabel = 'Send',
+  sendName,
   maxLength,
   queued = [],
   onWithdraw = () => {},
@@ -198,6 +201,7 @@ export function RoomComposer({
           <Button
             ref={sendButton}
             variant="primary"
+            aria-label={sendName}
             disabled={!sendable}
             busy={sending}
             busyLabel={sendingLabel}

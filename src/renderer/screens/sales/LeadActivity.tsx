@@ -94,12 +94,16 @@ export function LeadDraft({ editor, mailbox, sending, onSend, channels }: LeadDr
 
 interface LeadActivityProps extends LeadPart {
   syncing: boolean
-  /** Null while there is no mailbox to look into. */
+  /** Null for a lead that isn't saved yet. */
   onSync: (() => void) | null
+  canSync: boolean
 }
 
-const networkOf = ({ platform }: SalesActivity) =>
-  typeof platform === 'string' ? socialPlatformName(platform) : null
+/** Only messages have a subject, and those on a social network mostly none. */
+function aboutOf({ kind, subject, platform }: SalesActivity): string | undefined {
+  if (kind !== 'sent' && kind !== 'reply') return subject
+  return subject || (typeof platform === 'string' ? socialPlatformName(platform) : 'No subject')
+}
 
 const KINDS = [
   { value: 'note', label: 'Note' },
@@ -118,7 +122,7 @@ const entries = ownDrafts<Entry>('qv:lead-activity')
 const BLANK: Entry = { kind: 'note', text: '' }
 
 /** What happened, the newest first, and the way to add to it. */
-export function LeadActivity({ editor, syncing, onSync }: LeadActivityProps) {
+export function LeadActivity({ editor, syncing, onSync, canSync }: LeadActivityProps) {
   const { document, change } = editor
   const entry = useOwnDraft(entries, editor.record?.id ?? 'new')
   const { kind, text } = entry.value ?? BLANK
@@ -133,7 +137,14 @@ export function LeadActivity({ editor, syncing, onSync }: LeadActivityProps) {
           <Button
             size="small"
             variant="quiet"
-            disabled={editor.isDirty}
+            disabled={editor.isDirty || !canSync}
+            data-tooltip={
+              canSync
+                ? editor.isDirty
+                  ? 'Save your edits first'
+                  : undefined
+                : 'Connect Gmail in Settings → Integrations to sync replies'
+            }
             busy={syncing}
             busyLabel="Syncing…"
             onClick={onSync}
@@ -145,7 +156,7 @@ export function LeadActivity({ editor, syncing, onSync }: LeadActivityProps) {
     >
       <div className={styles.addActivity}>
         <TextArea
-          label="Add what happened"
+          label="Activity text"
           placeholder={
             kind === 'meeting'
               ? 'Paste meeting notes or a transcript…'
@@ -182,7 +193,7 @@ export function LeadActivity({ editor, syncing, onSync }: LeadActivityProps) {
               <span>
                 {one.kind === 'stage'
                   ? one.text
-                  : [LABELS[one.kind], one.subject ?? networkOf(one)].filter(Boolean).join(' · ')}
+                  : [LABELS[one.kind], aboutOf(one)].filter(Boolean).join(' · ')}
               </span>
               <time dateTime={one.at}>{formatDateTime(one.at)}</time>
             </p>

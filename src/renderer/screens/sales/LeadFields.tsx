@@ -8,7 +8,7 @@ import { SelectField } from '../../components/fields/SelectField.tsx'
 import { TextField } from '../../components/fields/TextField.tsx'
 import { Section } from '../../components/Section.tsx'
 import { useMissions } from '../../data/mission-board.data.ts'
-import { type AudienceRecord, audienceTitle } from '../../data/sales.model.ts'
+import { type AudienceRecord, audienceTitle, formatMoney } from '../../data/sales.model.ts'
 import { Evidence } from './Evidence.tsx'
 import styles from './Sales.module.css'
 import type { SalesEditor } from './sales-editor.ts'
@@ -113,13 +113,17 @@ export function LeadFields({ editor, pipeline, audiences, stageFixed, onStage }:
             value={document.dueDate ?? ''}
             onChange={event => change({ dueDate: event.target.value || null })}
           />
-          <Field label="Amount">
+          <Field
+            label="Amount"
+            hint={document.valueCents !== null && formatMoney(document.valueCents, currency)}
+          >
             {({ id }) => (
               <MoneyField
                 id={id}
                 ariaLabel="Amount"
                 currency={currency}
                 valueCents={document.valueCents}
+                placeholder="0.00"
                 onChange={valueCents => change({ valueCents })}
               />
             )}

@@ -35,7 +35,8 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
     refusal: ({ title }) => (title.trim() ? null : 'Give this lead a name before saving.'),
   })
   const channels = useLeadChannels(detail?.record.id ?? '')
-  const [losing, setLosing] = useState(false)
+  /** Why the lead is being given up: null while it isn't, empty until a reason is chosen. */
+  const [losing, setLosing] = useState<string | null>(null)
   const { document, isNew, isDirty } = editor
   if (!pipeline) return <LoadingIndicator label="Loading lead…" />
 
@@ -50,7 +51,7 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
   const known = () => ({ recordId: detail!.record.id, expectedRevision: document.revision })
   async function move(event: SalesMove) {
     if (await editor.act(() => actions.move({ ...known(), event }), 'The lead could not be moved.'))
-      setLosing(false)
+      setLosing(null)
   }
   const send = (activityId: string) =>
     editor.act(
@@ -85,7 +86,11 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
                 </Button>
               )}
               {!isNew && !isLost && (
-                <Button {...fixed} aria-expanded={losing} onClick={() => setLosing(!losing)}>
+                <Button
+                  {...fixed}
+                  aria-expanded={losing !== null}
+                  onClick={() => setLosing(losing === null ? '' : null)}
+                >
                   Mark lost
                 </Button>
               )}
@@ -108,26 +113,36 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
       }
       notices={
         <>
-          {losing && (
-            <Notice
-              actions={
-                <>
-                  <StudioSelect
-                    ariaLabel="Lost reason"
-                    placeholder="Why was it lost?"
-                    value=""
-                    disabled={isFixed}
-                    options={pipeline.lostReasons.map(({ id, name }) => ({ value: id, label: name }))}
-                    onChange={lostReasonId => void move({ type: 'lost', lostReasonId })}
-                  />
-                  <Button size="small" onClick={() => setLosing(false)}>
-                    Cancel
-                  </Button>
-                </>
-              }
-            >
-              The reason counts in Insights. A lost lead can be reopened.
-            </Notice>
+          {losing !== null && (
+            <fieldset aria-label="Mark lost">
+              <Notice
+                actions={
+                  <>
+                    <StudioSelect
+                      ariaLabel="Lost reason"
+                      placeholder="Why was it lost?"
+                      value={losing}
+                      disabled={isFixed}
+                      options={pipeline.lostReasons.map(({ id, name }) => ({ value: id, label: name }))}
+                      onChange={setLosing}
+                    />
+                    <Button size="small" onClick={() => setLosing(null)}>
+                      Cancel
+                    </Button>
+                    <Button
+                      size="small"
+                      variant="primary"
+                      disabled={!losing || isFixed}
+                      onClick={() => void move({ type: 'lost', lostReasonId: losing })}
+                    >
+                      Confirm lost
+                    </Button>
+                  </>
+                }
+              >
+                The reason counts in Insights. A lost lead can be reopened.
+              </Notice>
+            </fieldset>
           )}
           <SalesNotices editor={editor} />
         </>
@@ -166,7 +181,8 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
       <LeadActivity
         editor={editor}
         syncing={actions.syncing}
-        onSync={detail?.emailCapability.syncAvailable ? () => void sync() : null}
+        onSync={detail && (() => void sync())}
+        canSync={detail?.emailCapability.syncAvailable ?? false}
       />
     </RecordRoom>
   )

@@ -4,22 +4,26 @@ import { Notice } from '../../components/Notice.tsx'
 import type { useSalesActions } from '../../data/sales.data.ts'
 import styles from './Sales.module.css'
 
-/** Says when replies can't be found; a mailbox that was never connected is asked for where something is sent. */
+/** Says why messages can't be sent or replies found. */
 export function MailNotice(props: {
   mailbox: SalesEmailCapability
   failure: ReturnType<typeof useSalesActions>['syncError']
   onRetry(): void
 }) {
   const { mailbox, failure } = props
-  const isBroken = Boolean(mailbox.sender) && !mailbox.sendAvailable
-  const message = isBroken ? mailbox.reason : failure?.message
+  // Of a mailbox that was connected once, the server knows what is wrong with it.
+  const lacks =
+    !mailbox.syncAvailable && !mailbox.sender
+      ? 'Connect Gmail in Settings → Integrations to send messages and sync replies.'
+      : !mailbox.sendAvailable && (mailbox.reason ?? 'Gmail sending is not connected.')
+  const message = lacks || failure?.message
   if (!message) return null
   return (
     <div className={styles.notice}>
       <Notice
         tone="amb"
         actions={
-          isBroken || failure?.disconnected ? (
+          lacks || failure?.disconnected ? (
             <LinkButton size="small" to="/settings/integrations?open=gmail">
               Connect Gmail
             </LinkButton>

@@ -261,7 +261,7 @@ test('what founder and agent wrote on a lead at once is saved together', async (
     },
     { route: '/sales/a', path: '/sales/:recordId' },
   )
-  await user.type(await screen.findByRole('textbox', { name: 'Add what happened' }), 'Met at the fair')
+  await user.type(await screen.findByRole('textbox', { name: 'Activity text' }), 'Met at the fair')
   await user.click(screen.getByRole('button', { name: 'Add to lead' }))
   await user.type(screen.getByRole('textbox', { name: 'Subject' }), '!')
   const found = { id: 'n', kind: 'note' as const, text: 'Found by the agent', at }
@@ -374,4 +374,55 @@ test('replies are looked for once a visit, and a lost mailbox leads to its setti
   )
   await user.click(screen.getByRole('button', { name: 'Board' }))
   expect(called('syncSalesReplies')).toHaveLength(1)
+})
+
+test('without a mailbox the way to one stands there, and nothing looks for replies', async () => {
+  const { called } = renderScreen(<Sales />, { listSalesRecords: salesOverview() }, { route: '/sales' })
+  expect(
+    await screen.findByText(/^Connect Gmail in Settings → Integrations to send messages and/),
+  ).toBeVisible()
+  expect(screen.getByRole('button', { name: 'Sync replies' })).toBeDisabled()
+  expect(called('syncSalesReplies')).toEqual([])
+})
+
+test('a lead is lost only once its reason was confirmed', async () => {
+  const at = '2026-03-02T12:00:00Z'
+  const document: SalesLead = { ...emptySalesLead(at), title: 'Ada', revision: 1 }
+  const { user, called } = renderScreen(
+    <Sales />,
+    {
+      listSalesRecords: salesOverview(),
+      listMissionBoard: [],
+      getSalesRecord: salesRecordDetail({ id: 'a', document }),
+      moveSalesLead: { id: 'a', document: { ...document, revision: 2, status: 'lost' } } as never,
+    },
+    { route: '/sales/a', path: '/sales/:recordId' },
+  )
+  await user.click(await screen.findByRole('button', { name: 'Mark lost' }))
+  const panel = within(screen.getByRole('group', { name: 'Mark lost' }))
+  expect(panel.getByRole('button', { name: 'Confirm lost' })).toBeDisabled()
+  await user.click(panel.getByRole('combobox', { name: 'Lost reason' }))
+  await user.click(screen.getAllByRole('option')[0]!)
+  expect(called('moveSalesLead')).toEqual([])
+  await user.click(panel.getByRole('button', { name: 'Confirm lost' }))
+  expect(called('moveSalesLead')).toMatchObject([{ input: { event: { type: 'lost' } } }])
+  await waitFor(() => expect(screen.queryByRole('group', { name: 'Mark lost' })).toBeNull())
+})
+
+test('an audience is filed under a category in use, or under any other', async () => {
+  const filed = { ...emptySalesAudience(), title: 'Marinas', category: 'Harbours' }
+  const { user, called } = renderScreen(
+    <Sales />,
+    { listSalesRecords: salesOverview({ audiences: [{ id: 'm', document: filed }] }), listMissionBoard: [] },
+    { route: '/sales/new?kind=audience', path: '/sales/:recordId' },
+  )
+  await waitFor(() => expect(called('listSalesRecords')).not.toEqual([]))
+  const category = screen.getByRole('combobox', { name: 'Category' })
+  await user.click(category)
+  expect(await screen.findByRole('option', { name: 'Harbours' })).toBeVisible()
+  await user.keyboard('{ArrowDown}{Enter}')
+  expect(category).toHaveValue('Harbours')
+  await user.type(category, ' abroad')
+  expect(category).toHaveValue('Harbours abroad')
+  expect(screen.queryByRole('option')).toBeNull()
 })

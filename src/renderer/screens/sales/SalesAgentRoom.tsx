@@ -101,6 +101,8 @@ export function SalesAgentRoom({
       )}
       <RoomComposer
         narrow
+        label="Message Sales agent"
+        sendName={active ? 'Steer Sales agent' : 'Send to Sales agent'}
         value={draft.value}
         onChange={draft.setValue}
         placeholder={active ? 'Add guidance to steer the current turn…' : placeholder}

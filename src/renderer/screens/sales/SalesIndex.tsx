@@ -115,7 +115,6 @@ export function SalesIndex() {
         audiences={audiences}
         showAudience={!query.get('audience') && focused.length > 1}
         moving={actions.moving}
-        mailbox={data.emailCapability}
         onMove={actions.move}
       />
     ),
@@ -147,11 +146,9 @@ export function SalesIndex() {
         title="Sales Studio"
         right={
           <>
-            {canSync && (
-              <Button busy={actions.syncing} busyLabel="Syncing…" onClick={sync}>
-                Sync replies
-              </Button>
-            )}
+            <Button disabled={!canSync} busy={actions.syncing} busyLabel="Syncing…" onClick={sync}>
+              Sync replies
+            </Button>
             <Link
               to="/sales/pipeline"
               aria-label="Pipeline settings"

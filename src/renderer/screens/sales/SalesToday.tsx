@@ -1,4 +1,3 @@
-import type { SalesEmailCapability } from '@quorvane/api-server'
 import { X } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Button, IconButton } from '../../components/Button.tsx'
@@ -19,13 +18,12 @@ interface SalesTodayProps extends LeadViewProps {
   audiences: readonly AudienceRecord[]
   showAudience: boolean
   moving: boolean
-  mailbox: SalesEmailCapability
   onMove: ReturnType<typeof useSalesActions>['move']
 }
 
 /** What needs the founder today, the most urgent first. */
 export function SalesToday(props: SalesTodayProps) {
-  const { leads, pipeline, today, audiences, showAudience, moving, mailbox, openId } = props
+  const { leads, pipeline, today, audiences, showAudience, moving, openId } = props
   const sections = todaySections(leads, pipeline, today)
   const order = todayOrder(sections)
   if (!order.length)
@@ -37,7 +35,7 @@ export function SalesToday(props: SalesTodayProps) {
     void props.onMove({ recordId: id, expectedRevision: revision, event: { type } }).catch(() => {})
   const review = (lead: Lead) => (
     <Button size="small" onClick={() => open(lead)}>
-      {mailbox.sendAvailable ? 'Review and send' : 'Review'}
+      Review and send
     </Button>
   )
   const section = (
@@ -61,6 +59,7 @@ export function SalesToday(props: SalesTodayProps) {
                 key={lead.id}
                 lead={<FitBadge fit={lead.fit} />}
                 title={lead.title}
+                label={`Open ${lead.title}`}
                 detail={detail}
                 cells={[
                   <span key="from" title={from} className={styles.from}>

@@ -1,5 +1,6 @@
 import type { SalesEmailCapability } from '@quorvane/api-server'
-import { Button, LinkButton } from '../../components/Button.tsx'
+import { Link } from 'react-router'
+import { Button } from '../../components/Button.tsx'
 import styles from './Sales.module.css'
 
 /** Sends a lead's draft, or says what it lacks; without a mailbox, the way to connect one. */
@@ -11,11 +12,16 @@ export const SendDraft = (props: {
   variant?: 'primary'
 }) => {
   const { mailbox, blocked } = props
-  if (mailbox && !mailbox.sendAvailable && blocked === mailbox.reason)
-    return <LinkButton to="/settings/integrations?open=gmail">Connect Gmail to send</LinkButton>
+  const lacksMailbox = mailbox && !mailbox.sendAvailable && blocked === mailbox.reason
   return (
     <>
-      {blocked && <span className={styles.dim}>{blocked}</span>}
+      {lacksMailbox ? (
+        <Link to="/settings/integrations?open=gmail" className={styles.link}>
+          {blocked}
+        </Link>
+      ) : (
+        blocked && <span className={styles.dim}>{blocked}</span>
+      )}
       <Button
         variant={props.variant}
         disabled={Boolean(blocked)}
