@@ -71,7 +71,7 @@ function NoMetrics() {
         </LinkButton>
       }
     >
-      Metrics come from the company MCP server, or from numbers that your agents put on record.
+      Metrics come from the company MCP server. Numbers that your agents put on record stand here too.
     </Empty>
   )
 }

@@ -175,6 +175,7 @@ function OpenEditor({ id, title, back, saved, retry, draftId, start, timezone }:
         <QuestionFields config={config} list={list} onChange={setDraft} />
         <Section
           label="Measures"
+          name="Observation measures"
           right={
             <Button size="small" onClick={() => setMeasures([...measures, measureAfter(measures)])}>
               Add measure

@@ -41,7 +41,7 @@ export function Question({ room: { record, definition, ended } }: { room: Observ
             <>
               {' '}
               <Link to={`/initiatives/${mission.id}?review=initiative-verdict`} className={styles.link}>
-                Record the Initiative’s verdict
+                Record the Initiative's verdict
               </Link>
             </>
           )}
