@@ -5,6 +5,7 @@ import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Notice } from '../../components/Notice.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
 import { Failed } from '../../components/ReadState.tsx'
+import words from '../../components/words.module.css'
 import { type CreativeLibraryState, useCreativeLibrary } from '../../data/creative.data.ts'
 import { useOwnKey } from '../../data/drafts/own-drafts.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
@@ -71,7 +72,11 @@ function NewGeneration({ library }: { library: CreativeLibraryState }) {
   if (variantId && !variant)
     return (
       <p role="alert">
-        {UNAVAILABLE} <Link to="/assets/new">Start a new video</Link>.
+        {UNAVAILABLE}{' '}
+        <Link to="/assets/new" className={words.link}>
+          Start a new video
+        </Link>
+        .
       </p>
     )
   return (

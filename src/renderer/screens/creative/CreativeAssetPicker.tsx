@@ -7,6 +7,7 @@ import { SearchField } from '../../components/FilterBar.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Failed } from '../../components/ReadState.tsx'
 import { Tabs } from '../../components/Tabs.tsx'
+import words from '../../components/words.module.css'
 import { formatDateTime } from '../../lib/dates.ts'
 import { AssetThumb } from './AssetThumb.tsx'
 import styles from './picker.module.css'
@@ -95,7 +96,11 @@ function Offered(props: CreativeAssetPickerProps & { media: MediaRecord[]; searc
   if (!media.length)
     return (
       <p>
-        No images or footage in <Link to="/assets">Assets</Link> yet.
+        No images or footage in{' '}
+        <Link to="/assets" className={words.link}>
+          Assets
+        </Link>{' '}
+        yet.
       </p>
     )
   if (!shown.length) return <p>No assets match this search.</p>

@@ -2,6 +2,7 @@ import type { CreativeGeneration } from '@quorvane/api-server'
 import { money } from '@quorvane/operating-contracts'
 import { Link } from 'react-router'
 import { Fact, Facts } from '../../components/Facts.tsx'
+import words from '../../components/words.module.css'
 import { modeLabels } from '../../data/creative.model.ts'
 import styles from './generation.module.css'
 
@@ -33,7 +34,9 @@ export function GenerationFacts(props: { generation: CreativeGeneration; parentT
         {request.campaignLabel && <Fact label="Campaign">{request.campaignLabel}</Fact>}
         {missionId && (
           <Fact label="Initiative">
-            <Link to={`/initiatives/${encodeURIComponent(missionId)}`}>Open initiative</Link>
+            <Link to={`/initiatives/${encodeURIComponent(missionId)}`} className={words.link}>
+              Open initiative
+            </Link>
           </Fact>
         )}
         {request.parentMediaId && <Fact label="Variant of">{props.parentTitle ?? 'Saved asset'}</Fact>}

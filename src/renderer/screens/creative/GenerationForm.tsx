@@ -5,6 +5,7 @@ import { Link } from 'react-router'
 import { Button } from '../../components/Button.tsx'
 import { SelectField } from '../../components/fields/SelectField.tsx'
 import { TextArea, TextField } from '../../components/fields/TextField.tsx'
+import words from '../../components/words.module.css'
 import type { CreativeLibraryState } from '../../data/creative.data.ts'
 import { useMissions } from '../../data/mission-board.data.ts'
 import styles from './generation.module.css'
@@ -43,7 +44,10 @@ export function GenerationForm({ studio = false, ...opened }: GenerationFormProp
       {variant && (
         <p>
           {variant.mediaId ? 'Variant' : 'Revision'} of{' '}
-          <Link to={`/assets?generation=${encodeURIComponent(variant.id)}`}>{variant.request.title}</Link>.
+          <Link to={`/assets?generation=${encodeURIComponent(variant.id)}`} className={words.link}>
+            {variant.request.title}
+          </Link>
+          .
         </p>
       )}
       <TextField

@@ -1,7 +1,6 @@
 import type { CreativeGeneration, MediaRecord } from '@quorvane/api-server'
 import { money } from '@quorvane/operating-contracts'
 import { type ReactNode, useState } from 'react'
-import { Link } from 'react-router'
 import { Button, LinkButton } from '../../components/Button.tsx'
 import { ExpandableImage } from '../../components/ExpandableImage.tsx'
 import { CheckField } from '../../components/fields/choices.tsx'
@@ -144,9 +143,9 @@ export function GenerationReview(props: GenerationReviewProps) {
             <Button disabled={isBusy} onClick={() => void refresh()}>
               Refresh status
             </Button>
-            <Link to={`/assets/new?variant=${encodeURIComponent(generation.id)}`}>
+            <LinkButton variant="quiet" to={`/assets/new?variant=${encodeURIComponent(generation.id)}`}>
               {mediaId ? 'Create variant' : 'Revise request'}
-            </Link>
+            </LinkButton>
           </>
         )}
       </div>

@@ -3,6 +3,7 @@ import type { MediaGenerationRequest } from '@quorvane/operating-contracts'
 import { useState } from 'react'
 import { Link, useSearchParams } from 'react-router'
 import { Button } from '../../../components/Button.tsx'
+import words from '../../../components/words.module.css'
 import { FileButton } from '../../../conversation/attachments/FileButton.tsx'
 import { useCreativeLibrary } from '../../../data/creative.data.ts'
 import { mediaSrc } from '../../../lib/media-files.ts'
@@ -73,7 +74,10 @@ export function SceneStage({ project, storyboard, disabled, importing, onFile, r
         {!scene && <Import disabled={disabled} importing={importing} onFile={onFile} />}
         {!library.connected && (
           <span className={styles.quiet}>
-            <Link to="/settings/integrations?open=fal">Connect fal</Link> to generate takes.
+            <Link to="/settings/integrations?open=fal" className={words.link}>
+              Connect fal
+            </Link>{' '}
+            to generate takes.
           </span>
         )}
       </div>

@@ -1,5 +1,6 @@
 import type { VideoProject } from '@quorvane/api-server'
 import { MOST_SCENES, type VideoDocument, type VideoScene } from '@quorvane/operating-contracts'
+import { useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { joinLists } from '../../../data/drafts/join-lists.ts'
 import { recordDrafts, useRecordEditor } from '../../../data/drafts/record-editor.ts'
@@ -41,8 +42,13 @@ export function useStoryboard(project: VideoProject) {
   const [query, setQuery] = useSearchParams()
 
   const { scenes } = document
-  const scene = scenes.find(({ id }) => id === query.get('scene')) ?? scenes[0] ?? null
-  const choose = (id: string) => setQuery(id ? { scene: id } : {}, { replace: true })
+  // The address follows a moment later, and says where to begin the next time.
+  const [chosen, setChosen] = useState(() => query.get('scene'))
+  const scene = scenes.find(({ id }) => id === chosen) ?? scenes[0] ?? null
+  function choose(id: string) {
+    setChosen(id)
+    setQuery(id ? { scene: id } : {}, { replace: true })
+  }
 
   const changeScene = (fields: Partial<VideoScene>) =>
     scene && change({ scenes: changed(scenes, scene.id, fields) })
