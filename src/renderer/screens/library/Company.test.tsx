@@ -138,6 +138,7 @@ test('a new document needs a title, and a draft waits while another document is 
 
   await user.click(screen.getByRole('button', { name: /^About us/ }))
   await screen.findByText('We sell tea.')
+  expect(screen.getByText('Unsaved draft kept')).toBeVisible()
   await user.click(screen.getByRole('button', { name: /^Untitled draft/ }))
   expect(await screen.findByLabelText('Document content')).toHaveValue('Prices')
   await user.type(screen.getByLabelText('Document title'), 'Prices')
@@ -150,4 +151,23 @@ test('a new document needs a title, and a draft waits while another document is 
     content: 'Prices',
     section: 'working',
   })
+})
+
+test('a new document that is given up leaves its section open', async () => {
+  const { address, user } = renderScreen(
+    <Company />,
+    {
+      listCompanyLibrary: [about(), about({ id: 'doc-2', title: 'Plans', section: 'working' })],
+      listOperatingDocuments: { documents: [], posture: null },
+      getCompanyLibraryDocument: ({ id }) => about({ id }),
+    },
+    { route: '/company' },
+  )
+  await user.click(await screen.findByRole('button', { name: 'New document in Working documents' }))
+  await user.type(await screen.findByLabelText('Document content'), 'Prices')
+  await user.click(screen.getByRole('button', { name: 'Cancel' }))
+  await waitFor(() => expect(address()).toBe('/company?document=doc-2'))
+  expect(screen.queryByText(/draft/i)).toBeNull()
+  await user.click(screen.getByRole('button', { name: /^Books/ }))
+  expect(address()).toBe('/company?document=doc-1')
 })

@@ -19,7 +19,8 @@ export function Company() {
   const drafts = useOwnDrafts(libraryDrafts)
   const createDocument = useNewDocument()
   const [query, setQuery] = useSearchParams()
-  const [savedId, setSavedId] = useState<string | null>(null)
+  /** What was done, for the document that is open since. */
+  const [notice, setNotice] = useState<{ id: string; words: string } | null>(null)
 
   const address = query.get('document')
   const asked = savedAs.get(address ?? '') ?? address
@@ -34,7 +35,7 @@ export function Company() {
   const firstBook = library.documents.find(({ section }) => section === 'books') ?? library.documents[0]
 
   const open = (id: string | null, kind: 'document' | 'operating' = 'document') => {
-    setSavedId(null)
+    setNotice(null)
     setQuery(now => {
       for (const name of ['document', 'operating', 'section']) now.delete(name)
       if (id) now.set(kind, id)
@@ -47,14 +48,19 @@ export function Company() {
   }, [asked, address])
 
   const create = (section: LibrarySection) => open(createDocument(section))
+  const shownId = guidance ? null : (openId ?? firstBook?.id)
+  const choose = (id: string, kind?: 'operating') => {
+    open(id, kind)
+    if (shownId && shownId !== id && drafts.has(shownId)) setNotice({ id, words: 'Unsaved draft kept' })
+  }
 
   const pane = (id: string) => (
     <LibraryPane
       key={`${workspaceSlug}:${id}`}
       id={id}
-      isSaved={savedId === id}
-      onSaved={setSavedId}
-      onDiscard={() => open(null)}
+      notice={notice?.id === id ? notice.words : null}
+      onSaved={savedAs => setNotice({ id: savedAs, words: 'Saved' })}
+      onDiscard={section => open(library.documents.find(one => one.section === section)?.id ?? null)}
     />
   )
   return (
@@ -65,9 +71,9 @@ export function Company() {
           library={library}
           operating={operating}
           drafts={drafts}
-          current={guidance?.slug ?? openId ?? firstBook?.id}
+          current={guidance?.slug ?? shownId ?? undefined}
           follows={Boolean(guidance ?? openId)}
-          onOpen={open}
+          onOpen={choose}
           onCreate={create}
         />
       }

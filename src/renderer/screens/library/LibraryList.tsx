@@ -33,7 +33,7 @@ interface Entry {
   mark: ReactNode
 }
 
-/** All that the company knows, then how its agents are to work. */
+/** What is so now, how agents are to work, and all that the company wrote down. */
 export function LibraryList({ library, operating, drafts, current, follows, onOpen, onCreate }: Props) {
   const { documents, ...state } = library
   const entriesOf = (section: LibrarySection): Entry[] => [
@@ -61,7 +61,7 @@ export function LibraryList({ library, operating, drafts, current, follows, onOp
     const entries = entriesOf(name)
     return (
       <Section
-        label={<Counted label={label} count={entries.length} />}
+        label={<Heading label={label} count={entries.length} onPress={() => onOpen(entries[0]!.id)} />}
         right={
           <IconButton label={`New document in ${label}`} onClick={() => onCreate(name)}>
             <Plus size={14} aria-hidden="true" />
@@ -105,9 +105,15 @@ export function LibraryList({ library, operating, drafts, current, follows, onOp
         <p className={styles.about}>Shared knowledge and agent guidance</p>
       </div>
       {live.length > 0 && rows('Now', live)}
-      {section('books', 'Books')}
-      {section('working', 'Working documents')}
-      <Section label={<Counted label="Operating documents" count={operating.documents.length} />}>
+      <Section
+        label={
+          <Heading
+            label="Operating documents"
+            count={operating.documents.length}
+            onPress={() => onOpen(operating.documents[0]!.slug, 'operating')}
+          />
+        }
+      >
         <ReadState {...operating} empty={operating.documents.length === 0 && 'No operating documents yet'}>
           {rows(
             'Operating documents',
@@ -124,6 +130,8 @@ export function LibraryList({ library, operating, drafts, current, follows, onOp
           )}
         </ReadState>
       </Section>
+      {section('books', 'Books')}
+      {section('working', 'Working documents')}
     </div>
   )
 }
@@ -132,8 +140,12 @@ function entryOf({ id, title, editable }: LibraryDocument, drafts: Props['drafts
   return { id, title, mark: drafts.has(id) ? <Chip tone="amb">Draft</Chip> : !editable && <Chip>Live</Chip> }
 }
 
-const Counted = ({ label, count }: { label: string; count: number }) => (
-  <>
-    {label} {count > 0 && <span className={styles.count}>{count}</span>}
-  </>
-)
+/** Leads to the first of its documents. */
+const Heading = ({ label, count, onPress }: { label: string; count: number; onPress(): void }) =>
+  count > 0 ? (
+    <button type="button" className={styles.heading} onClick={onPress}>
+      {label} <span className={styles.count}>{count}</span>
+    </button>
+  ) : (
+    label
+  )

@@ -1,3 +1,4 @@
+import type { LibrarySection } from '@quorvane/api-server'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { Button } from '../../components/Button.tsx'
@@ -16,15 +17,16 @@ import { EMPTY, isNew, libraryDrafts, savedAs } from './library-drafts.ts'
 
 interface LibraryPaneProps {
   id: string
-  /** Its last save is still to be confirmed. */
-  isSaved: boolean
+  /** What was done last, still to be confirmed. */
+  notice: string | null
   /** A new document gets its own name by this, and a pane of its own. */
   onSaved(id: string): void
-  onDiscard(): void
+  /** A new document was given up; its section stays open. */
+  onDiscard(section: LibrarySection | null): void
 }
 
 /** One document, read or in the editor. */
-export function LibraryPane({ id, isSaved, onSaved, onDiscard }: LibraryPaneProps) {
+export function LibraryPane({ id, notice, onSaved, onDiscard }: LibraryPaneProps) {
   const {
     document: stored,
     loading,
@@ -58,9 +60,10 @@ export function LibraryPane({ id, isSaved, onSaved, onDiscard }: LibraryPaneProp
     setPreview(false)
   }
   function cancel() {
+    const { section } = document
     editor.discard()
     close()
-    if (isNew(id)) onDiscard()
+    if (isNew(id)) onDiscard(section)
   }
   async function store() {
     if (!document.title.trim()) return editor.setError('Add a title before saving.')
@@ -87,7 +90,7 @@ export function LibraryPane({ id, isSaved, onSaved, onDiscard }: LibraryPaneProp
           <Button onClick={() => setPreview(!preview)}>{preview ? 'Editor' : 'Preview'}</Button>
         ) : (
           <>
-            {isSaved && <SaveState state="saved" />}
+            {notice && <SaveState state="saved" words={{ saved: notice }} />}
             {stored!.section !== 'now' && <Link to={`/artifacts/${id}`}>History</Link>}
           </>
         )
