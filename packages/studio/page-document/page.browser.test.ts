@@ -166,6 +166,39 @@ test('the theme reaches screens in frames too', async () => {
   expect(await page.frames()[2]!.evaluate("document.querySelector('p').title")).toBe('new here')
 })
 
+test('a screen in a frame hands the canvas its zoom and its Escape', async () => {
+  const own = '<p>In a frame</p>'
+  const { document } = await bundlePageEntry({
+    workspaceRoot: workingTree({ 'a.html': own }),
+    layout: { width: 900, height: 600 },
+    screens: [
+      {
+        id: 'a',
+        name: 'a',
+        sourcePath: 'a.html',
+        x: 200,
+        y: 100,
+        width: 400,
+        height: 400,
+        document: () => own,
+      },
+    ],
+  })
+  const { tell, heard, frame } = await onCanvas(document)
+  await tell({ type: 'quorvane:canvas-view', x: 0, y: 0, scale: 0.5 })
+  await tell({ type: 'quorvane:activate', screenId: 'a' })
+  await expect.poll(() => frame.evaluate("document.querySelector('[data-inert]')")).toBeNull()
+  await page.mouse.click(150, 100)
+  await page.keyboard.down('Control')
+  await page.mouse.wheel(0, 10)
+  await page.keyboard.up('Control')
+  await expect
+    .poll(() => heard('quorvane:canvas-wheel'))
+    .toMatchObject([{ bridgeId: 'a', deltaY: 10, clientX: 150, clientY: 100, ctrlKey: true }])
+  await page.keyboard.press('Escape')
+  await expect.poll(() => heard('quorvane:canvas-escape')).toMatchObject([{ bridgeId: 'a' }])
+})
+
 test('a form is told of its submission, and a style that a screen rewrites stays its own', async () => {
   const { frame } = await screensPage()
   const drawn = () =>

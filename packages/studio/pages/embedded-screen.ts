@@ -1,4 +1,5 @@
-// Runs in a screen that a page shows in a frame of its own: the page's theme reaches it by message.
+// Runs in a screen that a page shows in a frame of its own: the page's theme reaches it by message, and so do its
+// gestures for the canvas reach the page.
 import './endless-loops.ts'
 import './memory-storage.ts'
 
@@ -24,3 +25,18 @@ addEventListener('message', ({ source, data }) => {
   if (source === parent && data?.type === 'quorvane:theme') receive(data)
 })
 addEventListener('DOMContentLoaded', () => parent.postMessage({ type: 'quorvane:theme-wanted' }, '*'))
+
+addEventListener(
+  'wheel',
+  event => {
+    if (!event.ctrlKey && !event.metaKey) return
+    event.preventDefault()
+    const { deltaX, deltaY, clientX, clientY, shiftKey } = event
+    parent.postMessage({ type: 'quorvane:canvas-wheel', deltaX, deltaY, clientX, clientY, shiftKey }, '*')
+  },
+  { passive: false },
+)
+addEventListener('keydown', event => {
+  if (event.key === 'Escape' && !event.defaultPrevented)
+    parent.postMessage({ type: 'quorvane:canvas-escape' }, '*')
+})

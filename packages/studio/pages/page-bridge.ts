@@ -5,8 +5,9 @@ import { cullHosts, showCanvasView } from './bridge/canvas-view.ts'
 import { dressHosts } from './bridge/dress-hosts.ts'
 import { activate, screenHosts } from './bridge/hosts.ts'
 import { reportPageStatus } from './bridge/page-status.ts'
-import { answerFrame, applyTheme, tellFrames } from './bridge/page-theme.ts'
+import { applyTheme, tellFrames } from './bridge/page-theme.ts'
 import { inkPhonesSoon } from './bridge/phone-ink.ts'
+import { hearFrame } from './bridge/screen-frames.ts'
 import { followPointer, namePick, setSelectMode } from './bridge/select-mode.ts'
 
 function start(): void {
@@ -35,7 +36,7 @@ function receive(message: Partial<CanvasToPageMessage> | null | undefined) {
 
 addEventListener('message', event => {
   if (event.source === parent) receive(event.data)
-  else answerFrame(event.source, event.data)
+  else hearFrame(event.source, event.data)
 })
 addEventListener('quorvane:status-changed', reportPageStatus)
 addEventListener('resize', cullHosts)

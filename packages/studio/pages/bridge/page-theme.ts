@@ -2,9 +2,9 @@
 import { screenHosts } from './hosts.ts'
 import { inkPhonesSoon } from './phone-ink.ts'
 
-const frameIn = (host: HTMLElement) => host.querySelector('iframe')?.contentWindow
+export const frameIn = (host: HTMLElement) => host.querySelector('iframe')?.contentWindow
 
-const themeMessage = () => ({
+export const themeMessage = () => ({
   type: 'quorvane:theme',
   mode: document.documentElement.dataset.theme,
   css: document.querySelector('style[data-quorvane-theme]')?.textContent ?? undefined,
@@ -23,15 +23,4 @@ export function applyTheme(mode: unknown): void {
   for (const host of screenHosts()) host.dataset.theme = mode
   tellFrames()
   inkPhonesSoon()
-}
-
-/** A screen's frame asks once it can listen. */
-export function answerFrame(source: MessageEventSource | null, message: unknown): void {
-  const asks = (message as { type?: unknown } | null)?.type === 'quorvane:theme-wanted'
-  const frame = asks
-    ? screenHosts()
-        .map(frameIn)
-        .find(window => window && window === source)
-    : undefined
-  frame?.postMessage(themeMessage(), '*')
 }
