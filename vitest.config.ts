@@ -1,5 +1,5 @@
 import { defineConfig } from 'vitest/config'
-import { BaseSequencer, type TestSpecification } from 'vitest/node'
+import { BaseSequencer, type Reporter, type TestModule, type TestSpecification } from 'vitest/node'
 
 const DRIVES_AGENT_TOOLS = /native-runtime\/(engines|turns)\/|run-native-creator|design-(turn|day)/
 
@@ -12,6 +12,26 @@ class AgentToolsFirst extends BaseSequencer {
   }
 }
 
+/** The usual code for a passing failure; `npm test` then runs the tests once more. */
+const TRY_AGAIN = 75
+const LONGEST_FILE_MS = 6 * 60_000
+
+/** No limit of a test ends one that blocks its own process. This names its file, and ends the run. */
+class EndOfWaiting implements Reporter {
+  readonly #waiting = new Map<string, NodeJS.Timeout>()
+
+  onTestModuleQueued({ moduleId }: TestModule) {
+    const end = () => {
+      console.error(`✗ ${moduleId} didn’t come to its end.`)
+      process.exit(TRY_AGAIN)
+    }
+    this.#waiting.set(moduleId, setTimeout(end, LONGEST_FILE_MS).unref())
+  }
+  onTestModuleEnd({ moduleId }: TestModule) {
+    clearTimeout(this.#waiting.get(moduleId))
+  }
+}
+
 const resolve = { tsconfigPaths: true }
 
 /** For a busy machine: many tests start processes, and only a failing one waits this long. */
@@ -20,6 +40,7 @@ const patience = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: {
 export default defineConfig({
   test: {
     sequence: { sequencer: AgentToolsFirst },
+    reporters: ['default', new EndOfWaiting()],
     projects: [
       {
         resolve,

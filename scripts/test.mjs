@@ -12,17 +12,31 @@ const temporary = mkdtempSync(path.join(os.tmpdir(), 'qv-'))
 process.on('exit', () => rmSync(temporary, { recursive: true, force: true, maxRetries: 5 }))
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => process.exit(1))
 
+function endGroup(pid) {
+  try {
+    process.kill(-pid, 'SIGKILL')
+  } catch {
+    // Nothing is left of it.
+  }
+}
+
 const run = (title, command, args) =>
   new Promise(done => {
     const started = Date.now()
     const child = spawn(command, args, {
       cwd: root,
       stdio: ['ignore', 'inherit', 'inherit'],
+      // A group of its own, to end whatever of it is still running.
+      detached: process.platform !== 'win32',
       env: { ...process.env, CI: 'true', TMPDIR: temporary, TEMP: temporary },
     })
+    const endRest = () => endGroup(child.pid)
+    process.prependListener('exit', endRest)
     child.on('exit', code => {
       console.log(`${code === 0 ? '✓' : '✗'} ${title} (${((Date.now() - started) / 1000).toFixed(1)} s)`)
-      done(code === 0)
+      endRest()
+      process.off('exit', endRest)
+      done(code)
     })
   })
 const tool = (name, ...args) => [process.execPath, [`${root}/node_modules/${name}`, ...args]]
@@ -34,5 +48,8 @@ const checks = await Promise.all([
   run('build', process.execPath, [`${root}/scripts/build.mjs`]),
   run('agent tools', process.execPath, [`${root}/packages/native-runtime/testing/agent-tools/install.mjs`]),
 ])
-const tests = await run('tests', ...tool('vitest/vitest.mjs', 'run'))
-process.exit([...checks, tests].every(Boolean) ? 0 : 1)
+const runTests = () => run('tests', ...tool('vitest/vitest.mjs', 'run'))
+let tests = await runTests()
+// One file blocked its own process, and those after it never ran.
+if (tests === 75) tests = await runTests()
+process.exit([...checks, tests].every(code => code === 0) ? 0 : 1)

@@ -10,7 +10,7 @@ import { BridgeLine, readFrameKeys, type WindowNews, watchFrameKeys } from './br
 import { FrameTree } from './frames.ts'
 import { guardNavigation } from './navigation-guard.ts'
 import { runWindowCommand } from './standard-commands.ts'
-import { endStuckScripts } from './stuck-frames.ts'
+import { stuckScriptsGuard } from './stuck-frames.ts'
 import { keepWindowPlace } from './window-place.ts'
 
 export interface WindowSurroundings {
@@ -79,6 +79,7 @@ export class ApplicationWindow implements DesktopWindow {
 
     const script = existsSync(options.bridgeScript) ? readFileSync(options.bridgeScript, 'utf8') : ''
     const keys = { accelerators: menu.face.accelerators, swallowed: swallowedKeys }
+    const endStuckScripts = stuckScriptsGuard()
     const prepared = Promise.all([
       devtools.send('Page.enable'),
       devtools.send('Page.setLifecycleEventsEnabled', { enabled: true }),

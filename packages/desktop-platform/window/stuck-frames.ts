@@ -7,21 +7,29 @@ const PATIENCE = { steps: 8, stepMs: 1000 }
 
 /**
  * Frames of one site share a thread, and one whose script never ends would keep all others from ever being drawn,
- * those that replace it included. Such a script is ended.
+ * those that replace it included. The function ends such scripts in the frames that it is given.
  */
-export async function endStuckScripts(frame: DevToolsSession): Promise<void> {
+export function stuckScriptsGuard(): (frame: DevToolsSession) => Promise<void> {
+  let ended = 0
   const pause = (ms: number) => sleep(ms, 'silent' as const, { ref: false })
-  for (;;) {
-    await pause(LOOK_MS)
-    const answer = frame.send('Runtime.getIsolateId').then(
-      () => 'free' as const,
-      () => 'gone' as const,
-    )
-    let heard: Awaited<typeof answer> | 'silent' = 'silent'
-    for (let step = 1; heard === 'silent'; step++) {
-      heard = await Promise.race([answer, pause(PATIENCE.stepMs)])
-      if (heard === 'silent' && step % PATIENCE.steps === 0) frame.tell('Runtime.terminateExecution')
+  return async frame => {
+    for (;;) {
+      await pause(LOOK_MS)
+      const answer = frame.send('Runtime.getIsolateId').then(
+        () => 'free' as const,
+        () => 'gone' as const,
+      )
+      let heard: Awaited<typeof answer> | 'silent' = 'silent'
+      for (let step = 1, before = ended; heard === 'silent'; step++) {
+        heard = await Promise.race([answer, pause(PATIENCE.stepMs)])
+        // All frames of the thread waited for the same script: a second end would hit the innocent one after it.
+        if (before !== ended) [before, step] = [ended, 0]
+        else if (heard === 'silent' && step >= PATIENCE.steps) {
+          ended++
+          frame.tell('Runtime.terminateExecution')
+        }
+      }
+      if (heard === 'gone') return
     }
-    if (heard === 'gone') return
   }
 }

@@ -67,6 +67,8 @@ it.each([
       cwd: repository,
       env: { ...safeEnvironment(), TERM: 'xterm', ...env },
       timeout: 5000,
+      // What runs in the terminal may wait for good, and keep it from ending politely.
+      killSignal: 'SIGKILL',
     })
     return readdir(path.join(home, 'sprung'))
   }
