@@ -1,4 +1,4 @@
-import { act, screen, waitFor } from '@testing-library/react'
+import { act, fireEvent, screen, waitFor } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { MenuNavigation } from './MenuNavigation.tsx'
 import { AppRoutes } from './routes.tsx'
@@ -38,7 +38,12 @@ test.each([
 test('an account without workspaces creates one, outside the shell', async () => {
   const { address, user, called } = renderScreen(
     <AppRoutes />,
-    { ...SHELL_ANSWERS, listWorkspaces: [], createWorkspace: () => Promise.reject(new Error('Name taken.')) },
+    {
+      ...SHELL_ANSWERS,
+      listWorkspaces: [],
+      getNativeRuntimes: { ...READY_RUNTIMES, default: { engine: 'claude', model: 'claude-opus-5-5' } },
+      createWorkspace: () => Promise.reject(new Error('Name taken.')),
+    },
     { route: '/decisions' },
   )
   await user.type(await screen.findByRole('textbox', { name: 'Company name' }), ' Northwind {Enter}')
@@ -46,6 +51,11 @@ test('an account without workspaces creates one, outside the shell', async () =>
   expect(called('createWorkspace')[0]?.input).toMatchObject({ name: 'Northwind' })
   expect(address()).toBe('/workspaces/new')
   expect(screen.queryByRole('navigation')).toBeNull()
+  expect(screen.getByText('Setup runs on Opus 5.5')).toBeVisible()
+
+  const letter = new File(['%PDF'], 'letter.pdf', { type: 'application/pdf' })
+  fireEvent.change(screen.getByLabelText('Company logo'), { target: { files: [letter] } })
+  expect(await screen.findByText('Choose an image file.')).toBeVisible()
 })
 
 test('a company is made from its website, which its setup knows already', async () => {

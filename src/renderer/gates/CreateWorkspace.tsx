@@ -2,6 +2,8 @@ import { type FormEvent, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { Button } from '../components/Button.tsx'
 import { TextField } from '../components/fields/TextField.tsx'
+import { useNativeRuntimes } from '../data/runtimes.data.ts'
+import { runtimeLine } from '../data/runtimes.model.ts'
 import { rememberWebsite } from '../data/sources-draft.ts'
 import { useWorkspaceActions } from '../data/workspaces.data.ts'
 import { authClient } from '../lib/auth-client.ts'
@@ -11,6 +13,7 @@ import { useSignOut } from '../lib/sign-out.ts'
 import { useWorkspaceSwitcher } from '../lib/workspace.tsx'
 import styles from './GatePage.module.css'
 import { Brand, GatePage } from './GatePage.tsx'
+import { LogoChoice } from './LogoChoice.tsx'
 import { useProposedCompany } from './proposed-company.ts'
 
 /** Also where an account without any workspace lands. */
@@ -19,6 +22,8 @@ export function CreateWorkspace() {
   const { create, creating } = useWorkspaceActions()
   const company = useProposedCompany()
   const accountId = authClient.useSession().data?.user.id
+  const { data: runtimes, loading: probing, error: unreached } = useNativeRuntimes()
+  const [logo, setLogo] = useState<string | null>(null)
   const [error, setError] = useState<string | null>(null)
   const navigate = useNavigate()
   const opened = useLocation()
@@ -34,7 +39,7 @@ export function CreateWorkspace() {
     setError(null)
     const stillHere = isHere()
     try {
-      const { id, slug } = await create(name, company.logo)
+      const { id, slug } = await create(name, logo ?? company.logo)
       if (company.website && accountId) rememberWebsite(accountId, id, company.website)
       // With the first one this page ends by itself.
       if (all.length && !stillHere()) return
@@ -71,6 +76,7 @@ export function CreateWorkspace() {
           onChange={event => company.setWebsite(event.target.value)}
           onBlur={company.read}
         />
+        <LogoChoice name={company.name} found={company.logo} chosen={logo} onChoose={setLogo} />
         <div className={styles.row}>
           <Button
             type="submit"
@@ -96,6 +102,7 @@ export function CreateWorkspace() {
             </Button>
           )}
         </div>
+        <p className={styles.note}>{runtimeLine(runtimes, probing, unreached)}</p>
       </form>
     </GatePage>
   )
