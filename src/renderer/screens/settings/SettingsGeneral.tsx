@@ -15,6 +15,7 @@ import { OPTIONAL_STUDIOS, railShown, useRailChoices } from '../../lib/rail-choi
 import { useSignOut } from '../../lib/sign-out.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { useAttempt } from './attempt.ts'
+import { DeleteWorkspace } from './DeleteWorkspace.tsx'
 import { DesktopSettings } from './DesktopSettings.tsx'
 import styles from './Settings.module.css'
 
@@ -33,6 +34,7 @@ export function SettingsGeneral() {
       <RailStudios />
       <DesktopSettings />
       <Account />
+      <DeleteWorkspace />
     </div>
   )
 }
