@@ -26,7 +26,7 @@ export function ProgramLearning({ program }: { program: ContentProgram }) {
       .catch(cause => setFailure(failureMessage(cause, 'The decision changed. Reload and review it again.')))
   }
   return (
-    <Section label="What to try next">
+    <Section label="What to try next" name="Content learning">
       <div className={styles.stack}>
         <p className={styles.quiet}>Cite saved organic readings to propose a lesson for future briefs.</p>
         {error && <Failed error={error} />}

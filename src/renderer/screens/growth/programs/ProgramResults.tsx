@@ -14,7 +14,7 @@ const POOL = 3
 export function ProgramResults({ programId }: { programId: string }) {
   const { results, loading, error, retry } = useContentProgramResults(programId)
   return (
-    <Section label="Post results">
+    <Section label="Post results" name="Program results">
       <div className={styles.stack}>
         <p className={styles.quiet}>
           Platform readings are observational. Acquisition by post requires a connected business source that

@@ -73,7 +73,7 @@ function Agenda({ programId }: { programId: string }) {
   const { runs, loading, error, retry } = useCreativeRuns()
   const own = runs.filter(run => run.programId === programId)
   return (
-    <Section label="Production agenda">
+    <Section label="Production agenda" name="Program runs">
       {own.length > 0 ? (
         <List label="Program runs">
           {own.map(({ id, title, state }) => (

@@ -53,7 +53,7 @@ export function ProgramSchedule({ program, editor }: { program: ContentProgram; 
     </Button>
   )
   return (
-    <Section label="Production schedule" right={<ProgramState state={state} />}>
+    <Section label="Production schedule" name="Program schedule" right={<ProgramState state={state} />}>
       <Facts>
         <Fact label="Cadence">
           {describeSchedule(cronExpression)}{' '}
