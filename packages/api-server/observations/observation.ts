@@ -14,7 +14,7 @@ export const observationOf = (row: Pick<AutomationRow, 'config'>) =>
   JSON.parse(row.config) as ObservationConfig
 
 export function findObservation(store: Store, workspace: WorkspaceRow, id: string): AutomationRow {
-  const row = owned<AutomationRow>(store, workspace.owner_id, 'automations', id)
+  const row = owned<AutomationRow>(store, workspace.owner_id, 'automations', id, 'observation')
   if (row.workspace_id !== workspace.id || !observationOf(row).observation) throw notFound('observation')
   return row
 }

@@ -23,13 +23,19 @@ const OWNED = {
  * The one door by which a record is found by its id: it must lie in a workspace of the account. A record of
  * someone else is answered exactly like one that never was.
  */
-export function owned<Row>(store: Store, accountId: string, table: keyof typeof OWNED, id: string): Row {
+export function owned<Row>(
+  store: Store,
+  accountId: string,
+  table: keyof typeof OWNED,
+  id: string,
+  what: string = OWNED[table],
+): Row {
   const row = store.get<Row>(
     `SELECT record.* FROM ${table} record JOIN workspaces w ON w.id = record.workspace_id
      WHERE record.id = ? AND w.owner_id = ?`,
     id,
     accountId,
   )
-  if (!row) throw notFound(OWNED[table])
+  if (!row) throw notFound(what)
   return row
 }

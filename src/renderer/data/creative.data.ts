@@ -8,6 +8,7 @@ import { useWorkspace } from '../lib/workspace.tsx'
 import { referenceFault, savedName, TAKEN_REFERENCES, WRONG_TYPE } from './creative.model.ts'
 import { loadState } from './load-state.ts'
 import { useRefresh } from './refresh.ts'
+import { useRequest } from './request.ts'
 
 const UNREADABLE = 'The asset library could not be loaded. Check your connection and retry.'
 const NOT_SENT = 'The reference could not be uploaded. Check your connection and retry.'
@@ -41,8 +42,10 @@ export function useCreativeActions() {
   // Awaited: whoever opens what was just made finds it in the library.
   const libraryAgain = () => cache.invalidateQueries(trpc.listCreativeLibrary.pathFilter())
   const proposal = useMutation(trpc.proposeMediaGeneration.mutationOptions({ onSuccess: libraryAgain }))
+  const proposeOnce = useRequest(proposal.mutateAsync)
   const link = useMutation(trpc.linkCreativeAsset.mutationOptions({ onSuccess: libraryAgain }))
   const registration = useMutation(trpc.registerCreativeReference.mutationOptions())
+  const registerOnce = useRequest(registration.mutateAsync)
   const look = useMutation(
     trpc.refreshMediaGeneration.mutationOptions({
       async onSettled() {
@@ -73,7 +76,7 @@ export function useCreativeActions() {
         const { key: storageKey, mimeType } = await sendBytes(file, place.workspaceSlug, { failed: NOT_SENT })
         if (!TAKEN_REFERENCES.includes(mimeType)) throw new Error(WRONG_TYPE)
         const title = (file.name || 'Reference material').slice(0, 160)
-        ids.push((await registration.mutateAsync({ ...place, title, storageKey, mimeType })).id)
+        ids.push((await registerOnce({ ...place, title, storageKey, mimeType })).id)
       }
       return ids
     },
@@ -84,7 +87,7 @@ export function useCreativeActions() {
     uploading: sending.isPending,
     quote: async (request: MediaGenerationRequest) =>
       cache.fetchQuery(trpc.quoteMediaGeneration.queryOptions({ ...own(), request }, { staleTime: 0 })),
-    propose: async (request: MediaGenerationRequest) => proposal.mutateAsync({ ...own(), request }),
+    propose: async (request: MediaGenerationRequest) => proposeOnce({ ...own(), request }),
     decide: async ({ id, actionHash }: CreativeGeneration, decided: 'approve' | 'reject') =>
       void (await decision.mutateAsync({ actionId: id, decision: decided, expectedActionHash: actionHash })),
     refresh: async (actionId: string) => look.mutateAsync({ ...own(), actionId }),

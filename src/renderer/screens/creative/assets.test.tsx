@@ -75,6 +75,29 @@ it.each([
   expect(screen.queryAllByRole('button', { name: 'Refresh status' })).toHaveLength(refreshes)
 })
 
+it('asks for one paid video, however often its answer is lost', async () => {
+  let isLost = true
+  const { called } = show('/assets/new', {
+    proposeMediaGeneration() {
+      if (isLost) throw new Error('The connection broke.')
+      return { id: 'g1' }
+    },
+  })
+  await userEvent.type(await screen.findByLabelText('Title'), 'Dawn')
+  await userEvent.type(screen.getByLabelText('Prompt'), 'Boats')
+  const propose = screen.getByRole('button', { name: 'Review generation' })
+  await userEvent.click(propose)
+  expect(await screen.findByText(/The review could not be created/)).toBeVisible()
+  isLost = false
+  await userEvent.click(propose)
+  await expect.poll(() => called('proposeMediaGeneration')).toHaveLength(2)
+  const [first, second] = called('proposeMediaGeneration').map(
+    ({ input }) => (input as { requestId?: string }).requestId,
+  )
+  expect(first).toBeTruthy()
+  expect(second).toBe(first)
+})
+
 it('drops an estimate of a request that changed meanwhile', async () => {
   let answer = (_quote: CreativeGeneration['quote']) => {}
   show('/assets/new', {
