@@ -17,7 +17,7 @@ interface Shown {
 /** The names of screens grow as the board goes away, as far as the space above a screen allows. */
 const NAME_SCALE = 0.8
 const LARGEST_NAME = 2.5
-/** Names that have grown by more need the room of their buttons. */
+/** Names that have grown by more need the room of their buttons' words. */
 const FAR = 2.2
 
 /**

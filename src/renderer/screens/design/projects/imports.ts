@@ -46,7 +46,7 @@ const decomposedProjects = new Set<string>()
 export function useImportedCanvases({ project, refresh, generation }: DesignScreen, tell: Tell) {
   const projectId = project?.id
   // A turn reads what it changes itself.
-  const isFree = project?.draft === null && !generation.busy
+  const isFree = project !== null && !project.draft && !generation.busy
   const pending = isFree ? (project.canvasesPending ?? 0) : 0
   const read = useEffectEvent(async (id: string) => {
     tell('Reading imported canvases…', id)
