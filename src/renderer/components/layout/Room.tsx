@@ -1,4 +1,4 @@
-import type { CSSProperties, ReactNode, Ref } from 'react'
+import { type CSSProperties, type ReactNode, type Ref, useEffect, useRef } from 'react'
 import styles from './Room.module.css'
 
 export interface RoomProps {
@@ -63,17 +63,37 @@ export interface EditorProps {
 }
 
 /** A document with its fields. The bar stays, the rest scrolls. */
-export const Editor = ({ bar, notices, side, parts, children }: EditorProps) => (
-  <div className={styles.room}>
-    {bar}
-    {/* biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must scroll by keyboard */}
-    <div tabIndex={0} className={styles.page}>
-      {notices && <div className={styles.notices}>{notices}</div>}
-      <div className={styles.editor} data-side={side ? '' : undefined} data-parts={parts ? '' : undefined}>
-        {parts && <div className={styles.parts}>{parts}</div>}
-        <div className={styles.fields}>{children}</div>
-        {side && <div className={styles.fields}>{side}</div>}
+export function Editor({ bar, notices, side, parts, children }: EditorProps) {
+  const told = useToldInView()
+  return (
+    <div className={styles.room}>
+      {bar}
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must scroll by keyboard */}
+      <div tabIndex={0} className={styles.page}>
+        {notices && (
+          <div ref={told} className={styles.notices}>
+            {notices}
+          </div>
+        )}
+        <div className={styles.editor} data-side={side ? '' : undefined} data-parts={parts ? '' : undefined}>
+          {parts && <div className={styles.parts}>{parts}</div>}
+          <div className={styles.fields}>{children}</div>
+          {side && <div className={styles.fields}>{side}</div>}
+        </div>
       </div>
     </div>
-  </div>
-)
+  )
+}
+
+/** Save stands in the bar, from where its refusal may be scrolled away. Whoever writes isn't disturbed. */
+function useToldInView() {
+  const notices = useRef<HTMLDivElement>(null)
+  const last = useRef<Element | null>(null)
+  useEffect(() => {
+    const alert = notices.current?.querySelector('[role=alert]') ?? null
+    if (alert && alert !== last.current && !document.activeElement?.matches('input, textarea'))
+      alert.scrollIntoView?.({ block: 'nearest' })
+    last.current = alert
+  })
+  return notices
+}

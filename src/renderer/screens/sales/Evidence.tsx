@@ -18,9 +18,15 @@ export function OutsideLink({ to, children }: { to: string; children?: ReactNode
 }
 
 /** Where an agent saw what it says of a lead or audience. */
-export const Evidence = ({ evidence }: { evidence: SalesLead['evidence'] }) =>
+export const Evidence = ({
+  evidence,
+  label = 'Source evidence',
+}: {
+  evidence: SalesLead['evidence']
+  label?: string
+}) =>
   evidence.length > 0 && (
-    <Section label="Source evidence">
+    <Section label={label}>
       <ul className={styles.evidence}>
         {evidence.map(({ url, label, observedAt, excerpt }, at) => (
           <li key={at}>

@@ -149,7 +149,7 @@ export function LeadDrawer(props: LeadDrawerProps) {
             <MaybeSent draft={draft} />
           </Section>
         )}
-        <Evidence evidence={document?.evidence ?? []} />
+        <Evidence label="Evidence" evidence={document?.evidence ?? []} />
         {loading && <LoadingIndicator compact label="Loading lead…" />}
         {!loading && !data && <Failed error="The full record could not be loaded." retry={retry} />}
         <Decision

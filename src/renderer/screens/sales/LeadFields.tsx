@@ -9,6 +9,7 @@ import { TextField } from '../../components/fields/TextField.tsx'
 import { Section } from '../../components/Section.tsx'
 import { useMissions } from '../../data/mission-board.data.ts'
 import { type AudienceRecord, audienceTitle, formatMoney } from '../../data/sales.model.ts'
+import { displayCase } from '../../lib/display-case.ts'
 import { Evidence } from './Evidence.tsx'
 import styles from './Sales.module.css'
 import type { SalesEditor } from './sales-editor.ts'
@@ -175,7 +176,7 @@ export function InitiativeField(props: { missionId: string | null; onChange(id: 
       placeholder="Another conversation"
       options={[
         { value: '', label: 'No linked Initiative' },
-        ...missions.map(({ id, title }) => ({ value: id, label: title })),
+        ...missions.map(({ id, title, stage }) => ({ value: id, label: title, hint: displayCase(stage) })),
       ]}
       hint={
         missionId && (
