@@ -12,10 +12,16 @@ import { SAMPLE_FOUNDER } from './sample-founder.ts'
 
 it('makes a company with something to look at on every screen, once', async () => {
   const clock = sampleClock()
-  const { server, close } = await startTestServer({ now: () => clock.now(), runnerGraceMs: 60_000 })
+  const { server, close } = await startTestServer({
+    now: () => clock.now(),
+    runnerGraceMs: 60_000,
+    // Nothing else may write meanwhile.
+    async prepare(services) {
+      await createSample(services, clock)
+      await createSample(services, clock)
+    },
+  })
   try {
-    await createSample(server.services, clock)
-    await createSample(server.services, clock)
     const founder = caller(server.services, SAMPLE_FOUNDER)
     const workspaces = await founder.listWorkspaces()
     expect(workspaces.map(workspace => workspace.name)).toContain('Tidewater')

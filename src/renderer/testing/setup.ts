@@ -9,7 +9,7 @@ import { fillMissingPlatform } from './jsdom-gaps.ts'
 
 fillMissingPlatform()
 // A screen's first import may be slow on a busy machine; only a failing test waits this long.
-configure({ asyncUtilTimeout: 4_000 })
+configure({ asyncUtilTimeout: 15_000 })
 
 beforeEach(() => {
   stubDesktop()
