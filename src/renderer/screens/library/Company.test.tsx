@@ -171,3 +171,21 @@ test('a new document that is given up leaves its section open', async () => {
   await user.click(screen.getByRole('button', { name: /^Books/ }))
   expect(address()).toBe('/company?document=doc-1')
 })
+
+test('an editor in which nothing was typed gives way to a newer text', async () => {
+  let stored = about()
+  const { queryClient, user } = renderScreen(
+    <Company />,
+    {
+      listCompanyLibrary: () => [stored],
+      listOperatingDocuments: { documents: [], posture: null },
+      getCompanyLibraryDocument: () => stored,
+    },
+    { route: '/company' },
+  )
+  await user.click(await screen.findByRole('button', { name: 'Edit' }))
+  stored = about({ revision: 'r2', content: 'We sell coffee.' })
+  await queryClient.invalidateQueries()
+  expect(await screen.findByText('We sell coffee.')).toBeVisible()
+  expect(screen.getByRole('button', { name: 'Edit' })).toBeVisible()
+})

@@ -34,7 +34,9 @@ export function LibraryPane({ id, notice, onSaved, onDiscard }: LibraryPaneProps
     retry,
   } = useCompanyLibraryDocument(isNew(id) ? null : id)
   const { save } = useSaveCompanyLibraryDocument()
-  const [isOpen, setIsOpen] = useState(false)
+  /** The revision that the editor was opened on: untouched, it gives way to a newer one. */
+  const [openFor, setOpenFor] = useState<string | null>(null)
+  const revision = stored?.revision ?? ''
   const [preview, setPreview] = useState(false)
   const editor = useRecordEditor({
     drafts: libraryDrafts,
@@ -56,7 +58,7 @@ export function LibraryPane({ id, notice, onSaved, onDiscard }: LibraryPaneProps
   const { document, saving } = editor
 
   function close() {
-    setIsOpen(false)
+    setOpenFor(null)
     setPreview(false)
   }
   function cancel() {
@@ -74,11 +76,11 @@ export function LibraryPane({ id, notice, onSaved, onDiscard }: LibraryPaneProps
   }
 
   if (loading) return <LoadingIndicator label="Loading document…" />
-  const isEditing = isOpen || editor.isDirty
+  const isEditing = openFor === revision || editor.isDirty
   if (!isEditing && !stored) return readError ? <Failed error={readError} retry={retry} /> : null
 
   function change(part: Partial<typeof document>) {
-    setIsOpen(true)
+    setOpenFor(revision)
     editor.change(part)
   }
   return (
@@ -98,7 +100,14 @@ export function LibraryPane({ id, notice, onSaved, onDiscard }: LibraryPaneProps
       editor={editor}
       read={{ error: readError, retry }}
       isEditing={isEditing}
-      onEdit={stored?.editable ? () => setIsOpen(true) : undefined}
+      onEdit={
+        stored?.editable
+          ? () => {
+              setOpenFor(revision)
+              setPreview(false)
+            }
+          : undefined
+      }
       onCancel={cancel}
       onSave={store}
     >
