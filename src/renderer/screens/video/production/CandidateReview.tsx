@@ -4,11 +4,15 @@ import { useState } from 'react'
 import { Section } from '../../../components/Section.tsx'
 import type { CreativeRunActions } from '../../../data/creative-runs.data.ts'
 import { useFailure } from '../../../data/drafts/late-failure.ts'
+import { ownDrafts, useOwnDraft } from '../../../data/drafts/own-drafts.ts'
 import { failureMessage } from '../../../lib/errors.ts'
 import { CandidateCard } from './CandidateCard.tsx'
+import type { Revision } from './candidate-props.ts'
 import { OwnerReview } from './OwnerReview.tsx'
 import { ownerReviewOf } from './owner-review.ts'
 import styles from './production.module.css'
+
+const revisions = ownDrafts<Revision>('qv:candidate-revision')
 
 interface Props {
   run: CreativeRun
@@ -18,21 +22,18 @@ interface Props {
 
 /** The candidates of a run side by side, and what only the founder can judge of them. */
 export function CandidateReview({ run, policyMode, actions }: Props) {
-  const [revised, setRevised] = useState<string | null>(null)
+  const revision = useOwnDraft(revisions, run.id)
   const [saving, setSaving] = useState(false)
   const [error, setError] = useFailure(`candidates ${run.id}`)
   const review = ownerReviewOf(run)
 
-  /** Says whether it was carried out. */
   async function attempt(work: () => Promise<unknown>, fallback: string) {
     setSaving(true)
     setError(null)
     try {
       await work()
-      return true
     } catch (cause) {
       setError(failureMessage(cause, fallback))
-      return false
     } finally {
       setSaving(false)
     }
@@ -47,19 +48,20 @@ export function CandidateReview({ run, policyMode, actions }: Props) {
               key={candidate.id}
               run={run}
               candidate={candidate}
-              isRevised={revised === candidate.id}
+              revision={revision.value?.candidateId === candidate.id ? revision.value : null}
               busy={saving || actions.busy}
               saving={saving}
-              onRevise={isOpen => {
+              onRevise={next => {
                 setError(null)
-                setRevised(isOpen ? candidate.id : null)
+                revision.write(next)
               }}
-              onSave={document =>
-                attempt(
-                  () => actions.saveCandidate(candidate.id, document),
-                  'The candidate changed. Reload before saving.',
-                )
-              }
+              onSave={document => {
+                const sent = revision.capture()
+                void attempt(async () => {
+                  await actions.saveCandidate(candidate.id, document)
+                  sent.clearIfUnchanged()
+                }, 'The candidate changed. Reload before saving.')
+              }}
               onSelect={renderId =>
                 void attempt(
                   () => actions.selectCut(run.id, renderId, run.revision),

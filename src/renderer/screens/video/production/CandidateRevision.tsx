@@ -1,13 +1,12 @@
 import type { VideoDocument } from '@quorvane/operating-contracts'
-import { useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { SelectField } from '../../../components/fields/SelectField.tsx'
 import { TextArea } from '../../../components/fields/TextField.tsx'
 import { useCreativeLibrary } from '../../../data/creative.data.ts'
-import type { CandidateCardProps } from './candidate-props.ts'
+import type { CandidateCardProps, Revision } from './candidate-props.ts'
 import styles from './production.module.css'
 
-type Revised = 'hook' | 'caption' | 'music'
+type Revised = Revision['field']
 const NO_SOUNDTRACK = 'none'
 
 const textOf: Record<Revised, (document: VideoDocument) => string> = {
@@ -26,18 +25,12 @@ export function revised(document: VideoDocument, field: Revised, value: string):
 
 /** Changes one thing of a candidate without its editor. */
 export function CandidateRevision(props: CandidateCardProps) {
-  const { candidate, isRevised, busy, saving, onRevise, onSave } = props
+  const { candidate, revision: open, busy, saving, onRevise, onSave } = props
   const { document } = candidate
   const { assets } = useCreativeLibrary()
-  const [open, setOpen] = useState<{ field: Revised; value: string } | null>(null)
-  const start = (field: Revised) => {
-    setOpen({ field, value: textOf[field](document) })
-    onRevise(true)
-  }
-  async function save() {
-    if (open && (await onSave(revised(document, open.field, open.value)))) onRevise(false)
-  }
-  const change = (value: string) => open && setOpen({ ...open, value })
+  const start = (field: Revised) =>
+    onRevise({ candidateId: candidate.id, field, value: textOf[field](document) })
+  const change = (value: string) => open && onRevise({ ...open, value })
   const sounds = assets
     .filter(({ mimeType }) => mimeType.startsWith('audio/'))
     .map(({ id, title }) => ({ value: id, label: title }))
@@ -54,7 +47,7 @@ export function CandidateRevision(props: CandidateCardProps) {
           Revise music
         </Button>
       </div>
-      {isRevised && open && (
+      {open && (
         <div className={styles.revision}>
           {open.field === 'music' ? (
             <SelectField
@@ -79,11 +72,11 @@ export function CandidateRevision(props: CandidateCardProps) {
               disabled={busy}
               busy={saving}
               busyLabel="Saving…"
-              onClick={() => void save()}
+              onClick={() => onSave(revised(document, open.field, open.value))}
             >
               Save revision
             </Button>
-            <Button size="small" variant="quiet" onClick={() => onRevise(false)}>
+            <Button size="small" variant="quiet" onClick={() => onRevise(null)}>
               Cancel
             </Button>
           </div>

@@ -1,14 +1,22 @@
 import type { CreativeCandidate, CreativeRun } from '@quorvane/api-server'
 import type { VideoDocument } from '@quorvane/operating-contracts'
 
+/** One thing of one candidate that is being changed. */
+export interface Revision {
+  candidateId: string
+  field: 'hook' | 'caption' | 'music'
+  value: string
+}
+
 export interface CandidateCardProps {
   run: CreativeRun
   candidate: CreativeCandidate
-  isRevised: boolean
+  /** Of this candidate; null while none is open. */
+  revision: Revision | null
   busy: boolean
   saving: boolean
-  onRevise(isOpen: boolean): void
-  /** Says whether it was saved. */
-  onSave(document: VideoDocument): Promise<boolean>
+  /** Takes the place of one that is open elsewhere; null gives it up. */
+  onRevise(revision: Revision | null): void
+  onSave(document: VideoDocument): void
   onSelect(renderId: string): void
 }

@@ -179,6 +179,18 @@ describe('a brief', () => {
   })
 })
 
+it('keeps words that were meant for a candidate until they are saved', async () => {
+  const first = open({})
+  await first.user.click(await screen.findByRole('button', { name: 'Revise hook' }))
+  await first.user.type(screen.getByLabelText('Hook script'), 'Ahoy')
+  first.unmount()
+  const { user, called } = open({}, { saveVideoProject: { document } })
+  expect(await screen.findByLabelText('Hook script')).toHaveValue('Ahoy')
+  await user.click(screen.getByRole('button', { name: 'Save revision' }))
+  await expect.poll(() => screen.queryByLabelText('Hook script')).toBeNull()
+  expect(called('saveVideoProject')).toMatchObject([{ input: { document: { script: 'Ahoy' } } }])
+})
+
 test('a revision changes one thing of the document as last read', () => {
   expect(revised(document, 'caption', 'Ahoy').scenes.map(({ caption }) => caption)).toEqual(['Ahoy', ''])
   expect(revised({ ...document, soundtrackMediaId: 'm' }, 'music', 'none').soundtrackMediaId).toBeNull()
