@@ -121,6 +121,17 @@ test('reports how each screen fared, and again when one fails later', async () =
     .toMatchObject({ message: expect.stringMatching(/^Element type is invalid/) })
 })
 
+test('a module that is its component shows as it does in a document of its own', async () => {
+  const place = { x: 0, y: 0, width: 400, height: 600, document: () => '' }
+  const { document } = await bundlePageEntry({
+    workspaceRoot: workingTree({ 'a.jsx': 'module.exports = () => <p>Required</p>' }),
+    layout: { width: 400, height: 600 },
+    screens: [{ id: 'a', name: 'a', sourcePath: 'a.jsx', ...place }],
+  })
+  const { frame } = await onCanvas(document)
+  await expect.poll(() => inScreen(frame, 'a', 'screen.textContent')).toBe('Required')
+})
+
 test('styles written for a document dress their own screen and no other', async () => {
   const { frame, tell } = await screensPage()
   const color = (id: string) => inScreen(frame, id, "getComputedStyle(screen.querySelector('main')).color")

@@ -3,7 +3,11 @@ import type { ComponentType, createElement } from 'react'
 import type { createRoot } from 'react-dom/client'
 import type { scopeOperations } from './page-scope.ts'
 
-type MountedScreen = [id: string, load: () => { default: ComponentType }]
+/** What `require` gives: older modules are the component themselves. */
+type ScreenModule = { __esModule: true; default: ComponentType } | (ComponentType & { __esModule?: never })
+type MountedScreen = [id: string, load: () => ScreenModule]
+
+const componentOf = (module: ScreenModule) => (module.__esModule ? module.default : module)
 
 declare global {
   interface Window {
@@ -56,7 +60,7 @@ export function mountScreens(
           window.dispatchEvent(new Event('quorvane:status-changed'))
         },
       })
-      root.render(runtime.createElement(load().default))
+      root.render(runtime.createElement(componentOf(load())))
       status[id] = 'rendered'
     } catch (error) {
       fail(error)
