@@ -238,3 +238,35 @@ it('shows a new signing key once, and then saves the same agent', async () => {
     config: { eventTypes: ['a.b', 'c.d'] },
   })
 })
+
+it('runs on what customers write, where a support source is chosen', async () => {
+  const sources = [{ id: 's1', label: 'Harbour desk', status: 'Active' }]
+  const { user, called } = renderScreen(
+    <AutomationEditor />,
+    { listAutomations: { ...list(), sources }, saveAutomation: { id: 'new', revision: 1 } },
+    { route: '/automations/new', path: '/automations/new' },
+  )
+  const choose = async (option: RegExp) => {
+    await user.click(screen.getByRole('combobox', { name: 'Event source' }))
+    await user.click(screen.getByRole('option', { name: option }))
+  }
+  await user.type(await screen.findByRole('textbox', { name: 'Name' }), 'Tally')
+  await user.type(screen.getByRole('textbox', { name: 'Prompt' }), 'Count it.')
+  await user.click(await button('When an event arrives'))
+  await choose(/Harbour desk/)
+  await user.click(screen.getByRole('checkbox', { name: 'A report is created' }))
+  await user.click(screen.getByRole('checkbox', { name: 'A customer replies' }))
+  expect(await button('Create agent')).toBeDisabled()
+  await choose(/Custom signed events/)
+  expect(screen.getByRole('textbox', { name: 'Source name' })).toHaveValue('')
+  await choose(/Harbour desk/)
+  await user.click(await button('Create agent'))
+  await waitFor(() => expect(called('saveAutomation')).toHaveLength(1))
+  expect(called('saveAutomation')[0]?.input).toMatchObject({
+    config: {
+      eventSource: 'cx:s1',
+      connectionId: 's1',
+      eventTypes: ['report.created', 'customer.replied'],
+    },
+  })
+})
