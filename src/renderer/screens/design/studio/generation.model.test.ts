@@ -50,6 +50,17 @@ test('files each turn under its own project, whatever it is called', () => {
   expect(stateOf(states, null)).toBe(INITIAL_GENERATION_STATE)
 })
 
+test('follows one turn after the other, wherever they begin', () => {
+  const next: GenerationEvent = { ...editing, requestId: 'r2' }
+  const shown = (...events: GenerationEvent[]) => stateOf(events.reduce(reduceProjects, {}), 'set-a')
+  expect(shown(start, next).requestId).toBe('r1')
+  expect(shown(start, failed, next)).toMatchObject({
+    requestId: 'r2',
+    workspacePhase: 'editing',
+    error: null,
+  })
+})
+
 test('says what a wordless failure left', () => {
   expect(after(start, generationFailureEvent('r1', 'set-a', { error: 'workspace_loop_failed' })).error).toBe(
     'workspace_loop_failed: The accepted canvas was left unchanged.',

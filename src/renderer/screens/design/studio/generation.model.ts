@@ -63,9 +63,13 @@ export function reduceGeneration(
 export const stateOf = (states: ProjectStates, projectId: string | null | undefined) =>
   (projectId && Object.hasOwn(states, projectId) && states[projectId]) || INITIAL_GENERATION_STATE
 
+/** A turn that has ended makes room for the next, also for one that an initiative asked for. */
+const isNextTurn = ({ requestId, workspacePhase }: StudioGenerationState, event: GenerationEvent) =>
+  workspacePhase === null && event.type === 'workspace-status' && event.requestId !== requestId
+
 export function reduceProjects(states: ProjectStates, event: GenerationEvent): ProjectStates {
   const before = stateOf(states, event.projectId)
-  const after = reduceGeneration(before, event)
+  const after = reduceGeneration(isNextTurn(before, event) ? INITIAL_GENERATION_STATE : before, event)
   return after === before ? states : { ...states, [event.projectId]: after }
 }
 
