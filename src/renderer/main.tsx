@@ -8,10 +8,12 @@ import { SessionGate } from './gates/SessionGate.tsx'
 import { apiClient, queryClient, TRPCProvider } from './lib/api.ts'
 import { startColorMode } from './lib/color-mode.ts'
 import { holdSecondPresses } from './lib/double-click.ts'
+import { keyTypedAddresses } from './lib/typed-addresses.ts'
 import { WorkspaceProvider } from './lib/workspace.tsx'
 
 startColorMode()
 holdSecondPresses()
+keyTypedAddresses()
 
 // The sign-in needs none of it. It is on its way meanwhile, so that a founder who is signed in waits no longer.
 const loadApp = () => import('./App.tsx').then(({ App }) => ({ default: App }))

@@ -2,9 +2,8 @@ import { useCallback, useMemo } from 'react'
 import { useLocation } from 'react-router'
 
 /**
- * The workspace in which the current place was last seen. The router gives each place that it makes a key; typed and
- * followed addresses all have the same one, so their entries of the browser's history carry the workspace themselves.
- * An address that is new to the history belongs to none, however often its path has been visited.
+ * The workspace in which the current place was last seen. Each has a key, except for the one where a page was opened:
+ * its entry of the browser's history carries the workspace itself, so that a reload finds it and a new visit doesn't.
  */
 export function usePlaceOwner(
   places: Map<string, string>,
@@ -13,7 +12,7 @@ export function usePlaceOwner(
   const key = location.key === 'default' ? null : location.key
   // Read once for each place: the window's history may be ahead of the screen.
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
-  const typed = useMemo<string | undefined>(() => window.history.state?.workspaceSlug, [location])
+  const opened = useMemo<string | undefined>(() => window.history.state?.workspaceSlug, [location])
   const remember = useCallback(
     (slug: string) => {
       if (key !== null) places.set(key, slug)
@@ -22,5 +21,5 @@ export function usePlaceOwner(
     },
     [key, places],
   )
-  return [key === null ? typed : places.get(key), remember]
+  return [key === null ? opened : places.get(key), remember]
 }

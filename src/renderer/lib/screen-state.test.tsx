@@ -1,8 +1,9 @@
-import { fireEvent, screen } from '@testing-library/react'
-import { Link, Route, Routes, useNavigate } from 'react-router'
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import { HashRouter, Link, Route, Routes, useNavigate } from 'react-router'
 import { expect, test, vi } from 'vitest'
 import { renderScreen } from '../testing/render-screen.tsx'
 import { useKeys } from './keys.ts'
+import { keyTypedAddresses } from './typed-addresses.ts'
 import { useVisitState } from './visit-state.ts'
 
 test('going back finds a screen as it was left, and a new visit starts anew', async () => {
@@ -39,6 +40,33 @@ test('going back finds a screen as it was left, and a new visit starts anew', as
   await user.click(screen.getByRole('link', { name: 'Open' }))
   await user.click(screen.getByRole('link', { name: 'Leads' }))
   expect(screen.getByLabelText('Search')).toHaveValue('')
+})
+
+test('an address that is typed is a place of its own', async () => {
+  const stop = keyTypedAddresses()
+  function Search({ name }: { name: string }) {
+    const [search, setSearch] = useVisitState('search', '')
+    return <input aria-label={name} value={search} onChange={event => setSearch(event.target.value)} />
+  }
+  const type = (address: string) =>
+    act(() => {
+      window.location.hash = address
+    })
+  render(
+    <HashRouter>
+      <Routes>
+        <Route path="/leads" element={<Search key="leads" name="Leads" />} />
+        <Route path="*" element={<Search key="cases" name="Cases" />} />
+      </Routes>
+    </HashRouter>,
+  )
+  type('/cases')
+  fireEvent.change(await screen.findByLabelText('Cases'), { target: { value: 'ferro' } })
+  type('/leads')
+  expect(await screen.findByLabelText('Leads')).toHaveValue('')
+  act(() => window.history.back())
+  expect(await screen.findByLabelText('Cases')).toHaveValue('ferro')
+  stop()
 })
 
 test('letters act on a screen, but not in a text, with a modifier or within a composition', () => {
