@@ -235,6 +235,12 @@ it('counts what needs attention, and shows each thing', async () => {
   expect(within(drawer).getByRole('region', { name: /Waiting for you/ })).toBeVisible()
 })
 
+it('waits for nobody once it is closed', async () => {
+  const failed = missionLink({ ref: 'j1', kind: 'design_request', metadata: { status: 'failed' } })
+  await openRoom({ stage: 'Abandoned', builds: [failedBuild], links: [failed] })
+  expect(screen.queryByRole('button', { name: /need attention/ })).toBeNull()
+})
+
 it('approves exactly the payload that it shows', async () => {
   const { user, called } = await openRoom(
     {},

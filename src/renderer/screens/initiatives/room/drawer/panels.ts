@@ -1,4 +1,5 @@
 // Which panels the drawer has, what waits for the founder, and what a link into the room opens.
+import type { InitiativeDesignJob } from '../../../../data/initiative-links.model.ts'
 import type { MissionDetail } from '../../../../data/initiative-room.model.ts'
 import { isDiscussion } from '../../../../data/initiatives.model.ts'
 import { isRunning } from '../builds/build-agents.ts'
@@ -36,11 +37,21 @@ export function panelsOf(mission: MissionDetail): Panel[] {
   return isIntake(mission) || mission.setupWork > 0 ? ['Setup', ...DISCUSSION] : DISCUSSION
 }
 
-export const blockedTasks = ({ builds }: Pick<MissionDetail, 'builds'>) =>
-  builds.filter(build => !isRunning(build)).flatMap(build => build.blocked.map(task => ({ task, build })))
+/** Nothing waits for the founder in what they closed. */
+export const blockedTasks = ({ builds, closed }: Pick<MissionDetail, 'builds' | 'closed'>) =>
+  (closed ? [] : builds)
+    .filter(build => !isRunning(build))
+    .flatMap(build => build.blocked.map(task => ({ task, build })))
 
-export const designsIn = (panel: Panel, { designJobs }: Pick<MissionDetail, 'designJobs'>) =>
-  designJobs.filter(job => designDrawer(job, designJobs) === panel)
+type Designs = Pick<MissionDetail, 'designJobs' | 'closed'>
+
+function placeOf(job: InitiativeDesignJob, { designJobs, closed }: Designs): Panel {
+  const panel = designDrawer(job, designJobs)
+  return closed && panel === 'Needs attention' ? 'Artifacts' : panel
+}
+
+export const designsIn = (panel: Panel, mission: Designs) =>
+  mission.designJobs.filter(job => placeOf(job, mission) === panel)
 
 export const attentionCount = (mission: MissionDetail, pendingDecisions: number) =>
   pendingDecisions +
@@ -59,5 +70,5 @@ export function reviewTarget(review: string, mission: MissionDetail): ReviewTarg
   const build = mission.builds.find(({ id }) => review === `build-${id}`)
   if (build) return { buildId: build.id }
   const job = mission.designJobs.find(({ jobId }) => review === `design-${jobId}`)
-  return job ? { panel: designDrawer(job, mission.designJobs) } : null
+  return job ? { panel: placeOf(job, mission) } : null
 }
