@@ -70,20 +70,20 @@ function OpenPost({ postId }: { postId: string }) {
           }))}
           rowId={({ destination }) => destination.id}
         />
-        {post.unconfirmedExecutionId &&
-          post.destinations.map(
-            destination =>
-              destination.status === 'uncertain' && (
-                <Unconfirmed
-                  key={destination.id}
-                  busy={actions.busy}
-                  onSay={published => actions.settle(post, destination.accountId, published)}
-                >
-                  <b>{accountName(destination)}</b> Look there whether the post stands.
-                </Unconfirmed>
-              ),
-          )}
       </Section>
+      {post.unconfirmedExecutionId &&
+        post.destinations.map(
+          destination =>
+            destination.status === 'uncertain' && (
+              <Unconfirmed
+                key={destination.id}
+                busy={actions.busy}
+                onSay={published => actions.settle(post, destination.accountId, published)}
+              >
+                <b>{accountName(destination)}</b> Look there whether the post stands.
+              </Unconfirmed>
+            ),
+        )}
     </Editor>
   )
 }

@@ -1,5 +1,5 @@
 import type { ProposePostResult, SocialAccountsState, SocialPost } from '@quorvane/api-server'
-import { act, screen, within } from '@testing-library/react'
+import { act, screen, waitFor, within } from '@testing-library/react'
 import { Link } from 'react-router'
 import { expect, test } from 'vitest'
 import { useSocialPostActions } from '../../data/social.data.ts'
@@ -73,6 +73,39 @@ test('a refusal stands with its account until something changes, and every try h
   await user.click(await press('Propose'))
   await expect.poll(address).toBe('/growth/posts/post-9')
   expect(keys.size).toBe(1)
+})
+
+test('a post of a film can be written once the film and where its program publishes are known', async () => {
+  const opened: (() => void)[] = []
+  /** As much of it as the composer reads. */
+  const held = (answer: object) => new Promise<never>(done => opened.push(() => done(answer as never)))
+  renderScreen(
+    <PostComposer />,
+    {
+      listSocialAccounts: ACCOUNTS,
+      listSocialPosts: { posts: [], timezone: 'UTC' },
+      listMissionBoard: [],
+      getCreativeRun: () =>
+        held({
+          programId: 'program-1',
+          missionId: null,
+          brief: { message: 'Ahoy' },
+          postText: null,
+          selectedRenderId: 'cut',
+          renders: [{ id: 'cut', status: 'ready', mediaId: 'film' }],
+        }),
+      getContentProgram: () => held({ document: { destinations: [{ accountId: 'x' }] } }),
+    },
+    { route: '/growth/posts/new?runId=run-1', path: '/growth/posts/new' },
+  )
+  await waitFor(() => expect(opened).toHaveLength(1))
+  expect(screen.queryByRole('textbox')).toBeNull()
+  await act(async () => opened[0]!())
+  await waitFor(() => expect(opened).toHaveLength(2))
+  expect(screen.queryByRole('textbox')).toBeNull()
+  await act(async () => opened[1]!())
+  expect(await screen.findByRole('textbox', { name: 'Post text' })).toHaveValue('Ahoy')
+  expect(screen.getByRole('switch', { name: 'Post to X' })).toBeChecked()
 })
 
 function Today({ posts }: { posts: SocialPost[] }) {
