@@ -16,6 +16,7 @@ export {
 } from './canvas-documents/secure-document.ts'
 export {
   WORKSPACE_PROTOCOL_SCHEME,
+  withoutQuery,
   workspaceSetIdFromUrl,
 } from './canvas-documents/studio-address.ts'
 export { type DesignCheckFinding, type DesignChecks, designChecksScript } from './checks/design-checks.ts'

@@ -13,6 +13,9 @@ export function workspaceSetIdFromUrl(address: string): string | null {
   return plain && SET_ID.test(hostname) ? hostname : null
 }
 
+/** Pages ask for "site.css?v=3" to get past a cache; on the disk it is one file. */
+export const withoutQuery = (address: string) => address.replace(/[?#].*$/s, '')
+
 const ASSET_ADDRESS = new RegExp(`^${WORKSPACE_PROTOCOL_SCHEME}://([^/?#]+)/([^?#]*)$`)
 
 function decoded(path: string): string {

@@ -5,7 +5,7 @@ import path from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { MIME_TYPES, responseForCommittedAsset } from '../canvas-documents/answers.ts'
 import { buildWorkspaceCanvasDocument } from '../canvas-documents/secure-document.ts'
-import { projectOrigin } from '../canvas-documents/studio-address.ts'
+import { projectOrigin, withoutQuery } from '../canvas-documents/studio-address.ts'
 import { insertFirstInHead } from '../html/tags.ts'
 import { ENDLESS_LOOPS_SCRIPT } from '../page-scripts/built.ts'
 import { safeFilesystem } from '../workspace/files/safe-filesystem.ts'
@@ -49,7 +49,7 @@ export function previewFiles(input: {
     fromPage: text => (files ? text.replaceAll(own, files) : text),
     answer(url) {
       if (project && url.startsWith(`${projectOrigin(project.id)}/`))
-        return responseForCommittedAsset(url, project.store)
+        return responseForCommittedAsset(withoutQuery(url), project.store)
       if (!root || !url.startsWith(own)) return 'block'
       const file = fileOf(root, url.slice(own.length))
       if (file === undefined) return 'block'
@@ -61,7 +61,7 @@ export function previewFiles(input: {
 
 function fileOf(root: string, address: string): string | undefined {
   try {
-    return path.join(root, decodeURIComponent(address.replace(/[?#].*$/, '')))
+    return path.join(root, decodeURIComponent(withoutQuery(address)))
   } catch {
     return undefined
   }

@@ -71,7 +71,7 @@ const show = (body: string) =>
 test('a document finds the pictures, fonts and data of its project', async () => {
   expect(
     await show(`<style>@font-face { font-family: Own; src: url(../fonts/inter.woff2) } p { font-family: Own }</style>
-      <p>text</p><img src="dot.svg"><script>
+      <p>text</p><img src="dot.svg?v=2"><script>
       onload = async () => {
         await document.fonts.ready
         parent.postMessage({ found: {

@@ -360,7 +360,7 @@ test('an accepted screen finds the accepted files of its project alone', async (
   fs.rmSync(store.workspacePath(id, 'dot.png'))
   const result = await execute({
     document: `<head><base data-quorvane-workspace-base href="quorvane-studio://${id}/screens/"></head>
-      <img src="../dot.png"><img src="quorvane-studio://set-other/dot.png">`,
+      <img src="../dot.png?v=2"><img src="quorvane-studio://set-other/dot.png">`,
     sourcePath: 'screens/a.tsx',
     workspaceRoot: null,
     committedProject: { id, store },

@@ -5,6 +5,7 @@ import {
   responseForWorkspaceAsset,
   WORKSPACE_PROTOCOL_SCHEME,
   type WorkspaceStore,
+  withoutQuery,
   workspaceSetIdFromUrl,
 } from '@quorvane/studio'
 import { CANVAS_FRAME_PATH } from '@shared/canvas-frame.ts'
@@ -20,7 +21,7 @@ export function registerWorkspaceProtocol(
       const setId = workspaceSetIdFromUrl(url)
       if (!setId) return blocked()
       if (new URL(url).pathname === CANVAS_FRAME_PATH) return responseForCanvasFrame(setId)
-      return responseForWorkspaceAsset(url, storeFor(setId))
+      return responseForWorkspaceAsset(withoutQuery(url), storeFor(setId))
     } catch {
       return blocked()
     }
