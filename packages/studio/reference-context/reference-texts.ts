@@ -11,7 +11,7 @@ export const designAuthority = (packet: InitiativeContextPacket, notes: readonly
     '# Product design authority',
     isGreenfield(packet)
       ? 'Follow the brief and the company’s design guidance. There is no production source to reproduce. Document each new design choice, so that a person can review it.'
-      : 'Read the supplied production theme and component source in `references/repositories` first. Current production source takes precedence over an older imported export. Keep its semantic tokens, light and dark pairs, typography, spacing, geometry and real component states: a matching palette alone is not enough.',
+      : 'Read the supplied production theme and component source in `references/repositories` first; where there is none, read the product’s code with the repository tools. Current production source takes precedence over an older imported export. Keep its semantic tokens, light and dark pairs, typography, spacing, geometry and real component states: a matching palette alone is not enough.',
     isGreenfield(packet)
       ? 'Use supplied components and assets where they apply. Bring in no branding of the host application, and keep the new product coherent with the direction that was asked for.'
       : 'Reuse existing components and assets. Where you adapt React Native to the React DOM preview, document the mapping and keep the visible behaviour. Bring in no branding of the host application, and invent no redesign.',
