@@ -107,6 +107,16 @@ export const POSTURE_QUESTIONS: readonly PostureQuestion[] = [
   },
 ]
 
+/** How full an agent's context may grow before the tool sums up what came before, in tokens. */
+export const COMPACTION_SIZES = [
+  { value: 'small', label: 'Short', tokens: 120_000 },
+  { value: 'usual', label: 'As usual', tokens: null },
+  { value: 'large', label: 'Long', tokens: 400_000 },
+] as const
+
+export const compactionSize = (posture: Posture) =>
+  COMPACTION_SIZES.find(({ value }) => value === posture.compactionSize) ?? COMPACTION_SIZES[1]
+
 const choice = z.string().optional().catch(undefined)
 
 /** Lenient, since earlier versions may have written it: what can't be read counts as not chosen. */
@@ -115,6 +125,7 @@ export const postureSchema = z.looseObject({
   riskTolerance: choice,
   teamSize: choice,
   deploymentPath: choice,
+  compactionSize: choice,
   /** Slugs of the skills that agents are not given. */
   skillsOff: z.array(z.string()).catch([]),
 })

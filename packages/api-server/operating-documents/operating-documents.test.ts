@@ -75,6 +75,12 @@ it('keeps the last choice of how agents behave', async () => {
   await save('{"riskTolerance":"bold","teamSize":7,"skillsOff":["research-a-question"]}')
   expect(await told()).toContain('The founder takes risks for speed')
   expect(await told()).not.toContain('Research a question')
+
+  await save('{"compactionSize":"large"}')
+  const mission = await at.founder.startMission({ workspaceSlug, objective: 'Remember' })
+  const { id: executionId } = (await at.founder.getMission(mission)).run!
+  const { turn } = await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+  expect(turn?.compactAt).toBe(400_000)
 })
 
 it('gives agents what the founder approved, and nothing that moved on since', async () => {

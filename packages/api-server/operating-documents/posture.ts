@@ -1,3 +1,4 @@
+import { type Posture, postureSchema } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import type { JsonObject } from '../records.ts'
 import type { Store } from '../store/store.ts'
@@ -20,3 +21,6 @@ export function postureOf(store: Store, company: Company): JsonObject | null {
   const copy = copyAt(store, company, POSTURE, 'workspace') ?? copyAt(store, company, POSTURE, 'account')
   return copy ? postureText.parse(copy.content) : null
 }
+
+export const chosenPosture = (store: Store, company: Company): Posture =>
+  postureSchema.parse(postureOf(store, company) ?? {})

@@ -1,6 +1,7 @@
-import { currentSessionModel, sessionEfforts } from '@quorvane/operating-contracts'
+import { compactionSize, currentSessionModel, sessionEfforts } from '@quorvane/operating-contracts'
 import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
 import { roomOf } from '../conversations/room.ts'
+import { chosenPosture } from '../operating-documents/posture.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { givenTo } from '../turns/given/given.ts'
@@ -36,7 +37,10 @@ function turnRequest(
   deviceId: string,
 ): TurnRequest {
   const { workspace_id: workspaceId } = conversation
-  const { slug } = store.get<{ slug: string }>('SELECT slug FROM workspaces WHERE id = ?', workspaceId)!
+  const { slug, accountId } = store.get<{ slug: string; accountId: string }>(
+    'SELECT slug, owner_id AS accountId FROM workspaces WHERE id = ?',
+    workspaceId,
+  )!
   const { sources, ...given } = givenTo(store, conversation)
   addSources(store, run.id, sources)
   return {
@@ -47,6 +51,7 @@ function turnRequest(
     model: currentSessionModel(run.model),
     // One that was chosen for another model stays with the conversation, but this model would refuse it.
     effort: sessionEfforts(run.model).find(effort => effort === conversation.effort) ?? null,
+    compactAt: compactionSize(chosenPosture(store, { accountId, workspaceId })).tokens,
     messages: messagesOfTurn(store, run.id),
     isCommand: run.trigger_source === COMMAND,
     resume: conversation.agent_session_device === deviceId ? conversation.agent_session : null,

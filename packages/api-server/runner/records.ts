@@ -144,6 +144,8 @@ export interface TurnRequest extends GivenToTurn {
   engine: Engine
   model: string
   effort: string | null
+  /** How many tokens the context holds before the tool compacts it; none leaves that to the device. */
+  compactAt: number | null
   workingDirectory: string | null
   /** What the founder says in this turn. */
   messages: TurnMessage[]

@@ -10,6 +10,8 @@ export interface AgentTurn {
   model: string
   /** None leaves the choice to the tool. */
   effort: string | null
+  /** How full its context grows before the tool compacts it, where the founder chose that. */
+  compactAt?: number | null
   /** Where the tool runs; it changes files only below this folder, and only with `mayEdit`. */
   folder: string
   mayEdit: boolean

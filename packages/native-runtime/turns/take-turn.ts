@@ -99,6 +99,7 @@ export function takeTurn(context: TurnContext) {
       engine: request.engine,
       model: request.model,
       effort: request.effort,
+      compactAt: request.compactAt,
       folder,
       readable: [attachments],
       mayEdit: isBuild,

@@ -1,8 +1,8 @@
-import { chosen, POSTURE_QUESTIONS, type Posture, postureSchema } from '@quorvane/operating-contracts'
+import { chosen, POSTURE_QUESTIONS, type Posture } from '@quorvane/operating-contracts'
 import { roomOf } from '../../conversations/room.ts'
 import { type OperatingSlug, SLUGS } from '../../operating-documents/baseline/baseline.ts'
 import { inForce } from '../../operating-documents/copies.ts'
-import { postureOf } from '../../operating-documents/posture.ts'
+import { chosenPosture } from '../../operating-documents/posture.ts'
 import type { Store } from '../../store/store.ts'
 import type { GivenSource } from './given-source.ts'
 
@@ -35,7 +35,7 @@ export function guidanceOf(store: Store, workspaceId: string, slugs: OperatingSl
     workspaceId,
   )!
   const company = { accountId, workspaceId }
-  const posture = postureSchema.parse(postureOf(store, company) ?? {})
+  const posture = chosenPosture(store, company)
   const documents = slugs
     .map(slug => inForce(store, company, slug))
     .filter(

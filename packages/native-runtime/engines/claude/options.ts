@@ -37,7 +37,7 @@ export function claudeOptions(turn: PreparedTurn): Options {
     ...claudeInstallation(turn),
     env: {
       ...turn.environment,
-      CLAUDE_CODE_AUTO_COMPACT_WINDOW: `${NATIVE_COMPACT_WINDOW_TOKENS}`,
+      CLAUDE_CODE_AUTO_COMPACT_WINDOW: `${turn.compactAt ?? NATIVE_COMPACT_WINDOW_TOKENS}`,
       CLAUDE_CODE_DISABLE_AUTO_MEMORY: '1',
       // A turn ends with the agent's last word.
       CLAUDE_CODE_DISABLE_BACKGROUND_TASKS: '1',

@@ -30,7 +30,7 @@ export async function codexSettings(turn: PreparedTurn, otherServers: string[]) 
     'features.unbounded_connection_retries': false,
     web_search: 'live',
     model_context_window: CODEX_CONTEXT_WINDOW_TOKENS,
-    model_auto_compact_token_limit: NATIVE_COMPACT_WINDOW_TOKENS,
+    model_auto_compact_token_limit: turn.compactAt ?? NATIVE_COMPACT_WINDOW_TOKENS,
     default_permissions: PERMISSIONS,
     permissions: { [PERMISSIONS]: { filesystem: await visibleFiles(turn) } },
     mcp_servers: {

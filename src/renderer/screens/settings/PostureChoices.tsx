@@ -1,4 +1,11 @@
-import { chosen, POSTURE_QUESTIONS, type Posture, postureSchema } from '@quorvane/operating-contracts'
+import {
+  COMPACTION_SIZES,
+  chosen,
+  compactionSize,
+  POSTURE_QUESTIONS,
+  type Posture,
+  postureSchema,
+} from '@quorvane/operating-contracts'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { Setting, SettingList } from '../../components/layout/SettingList.tsx'
@@ -53,6 +60,17 @@ export function PostureChoices() {
                 />
               </Setting>
             ))}
+            <Setting
+              label="Memory of a conversation"
+              note="When it is full, the agent sums up what came before. A long one uses up more of your plan."
+            >
+              <StudioSelect
+                ariaLabel="Memory of a conversation"
+                value={compactionSize(posture).value}
+                options={COMPACTION_SIZES.map(({ value, label }) => ({ value, label }))}
+                onChange={value => choose({ compactionSize: value })}
+              />
+            </Setting>
           </SettingList>
           {failure && <Failed error={failure} />}
         </ReadState>
