@@ -26,6 +26,10 @@ export function triggerLabel(config: AutomationConfig, zone = DEVICE_ZONE): stri
   return [words, otherClock(zone)].filter(Boolean).join(', ')
 }
 
+/** The same of a built-in agent: the one that answers events waits for customers, whatever those events are called. */
+export const whenItWorks = (config: AutomationConfig, zone: string) =>
+  config.kind === 'reactive' ? 'When customers write' : triggerLabel(config, zone)
+
 /** What a built-in agent is for; none for the founder's own. */
 export function builtInPurpose(config: AutomationConfig): string | null {
   switch (builtInOf(config)) {

@@ -7,9 +7,9 @@ import { Setting, SettingList } from '../../components/layout/SettingList.tsx'
 import { Section } from '../../components/Section.tsx'
 import { Switch } from '../../components/Switch.tsx'
 import { useUpdateState } from '../../data/update-state.ts'
+import { useAttempt } from '../../lib/attempt.ts'
 import { desktopBridge } from '../../lib/desktop.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
-import { useAttempt } from './attempt.ts'
 
 export function DesktopSettings() {
   const desktop = desktopBridge()

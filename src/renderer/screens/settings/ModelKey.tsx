@@ -3,9 +3,9 @@ import { Button } from '../../components/Button.tsx'
 import { TextField } from '../../components/fields/TextField.tsx'
 import { Setting, SettingList } from '../../components/layout/SettingList.tsx'
 import { Section } from '../../components/Section.tsx'
+import { useAttempt } from '../../lib/attempt.ts'
 import { authClient } from '../../lib/auth-client.ts'
 import { desktopBridge } from '../../lib/desktop.ts'
-import { useAttempt } from './attempt.ts'
 import styles from './Settings.module.css'
 
 /** The founder's own key for DeepSeek: proved before it is kept, encrypted on this device, and never shown again. */

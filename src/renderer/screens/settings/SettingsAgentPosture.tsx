@@ -1,4 +1,3 @@
-import type { AutomationConfig } from '@quorvane/operating-contracts'
 import { LinkButton } from '../../components/Button.tsx'
 import { Setting, SettingList } from '../../components/layout/SettingList.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
@@ -6,7 +5,7 @@ import { ReadState } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { useScheduleZone } from '../../data/account.data.ts'
 import { useAutomations } from '../../data/automations.data.ts'
-import { builtInPurpose, isOn, triggerLabel } from '../../data/automations.model.ts'
+import { builtInPurpose, isOn, whenItWorks } from '../../data/automations.model.ts'
 import { ModelKey } from './ModelKey.tsx'
 import { PostureChoices } from './PostureChoices.tsx'
 import styles from './Settings.module.css'
@@ -36,7 +35,7 @@ function BuiltInAgents() {
             <Setting
               key={agent.id}
               label={agent.purpose}
-              note={isOn(agent) ? whenOf(agent.config, zone) : 'Paused'}
+              note={isOn(agent) ? whenItWorks(agent.config, zone) : 'Paused'}
             >
               <LinkButton to={`/automations/${agent.id}`}>Instructions</LinkButton>
             </Setting>
@@ -46,7 +45,3 @@ function BuiltInAgents() {
     </Section>
   )
 }
-
-/** The one that answers events waits for customers; what those events are called is nothing for a founder. */
-const whenOf = (config: AutomationConfig, zone: string) =>
-  config.kind === 'reactive' ? 'When customers write' : triggerLabel(config, zone)

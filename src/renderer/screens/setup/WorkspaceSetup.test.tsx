@@ -111,6 +111,29 @@ test('a founder who left the intake finds where it stands, and may be content wi
   expect(called('finishWorkspaceSetup')[0]?.input).toEqual({ workspaceSlug: 'northwind' })
 })
 
+test('open questions are answered where setup is reviewed, and its agents are switched there', async () => {
+  const brief = {
+    kind: 'scheduled',
+    cronExpression: '0 7 * * *',
+    brief: { cadence: 'daily', times: ['07:00'] },
+  }
+  const { called, user } = renderScreen(<WorkspaceSetup />, {
+    ...UNFINISHED,
+    getWorkspaceSetup: INTAKE,
+    getMission: intake({ pendingPrompts: [runPrompt()] }),
+    listAutomations: { automations: [{ id: 'brief', status: 'Active', config: brief }] } as never,
+    answerRunPrompt: () => undefined as never,
+    setAutomationEnabled: () => {
+      throw refusal('CONFLICT', 'Not now.')
+    },
+  })
+  await user.click(await screen.findByRole('button', { name: 'Deny' }))
+  await waitFor(() => expect(called('answerRunPrompt')).toHaveLength(1))
+  await user.click(await screen.findByRole('switch', { name: 'Writes your brief' }))
+  expect(called('setAutomationEnabled')[0]?.input).toMatchObject({ id: 'brief', enabled: false })
+  expect(await screen.findByText('Not now.')).toBeVisible()
+})
+
 test.each([
   ['was never started', null],
   ['was archived', INTAKE],

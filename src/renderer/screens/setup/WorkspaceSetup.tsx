@@ -5,6 +5,7 @@ import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
 import { Failed } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
+import { RunPrompts } from '../../conversation/prompts/RunPrompts.tsx'
 import { useCompanyDocument } from '../../data/company-docs.data.ts'
 import type { MissionDetail } from '../../data/initiative-room.model.ts'
 import { useMission } from '../../data/initiatives.data.ts'
@@ -14,6 +15,7 @@ import { useWorkspace } from '../../lib/workspace.tsx'
 import { WorkspaceSetupPanel } from '../initiatives/embed.ts'
 import { ByHand } from './ByHand.tsx'
 import { useFinishSetup } from './finish-setup.ts'
+import { StandardAgents } from './StandardAgents.tsx'
 import styles from './setup.module.css'
 
 export const WorkspaceSetup = () => (
@@ -47,6 +49,7 @@ function Setup() {
         </Section>
         <Knowledge />
         {mission && <SetupWork talk={mission} />}
+        <StandardAgents />
         <Section label="The setup conversation">
           <div className={styles.action}>
             {mission ? (
@@ -64,6 +67,7 @@ function Setup() {
       <PageTitle title={`Set up ${name}`} />
       <Section label="The conversation">
         <p>{stateOf(mission)}</p>
+        <RunPrompts prompts={mission.pendingPrompts} />
         <div className={styles.action}>
           <LinkButton variant="primary" to={`/initiatives/${mission.id}`}>
             Continue the conversation
@@ -72,6 +76,7 @@ function Setup() {
       </Section>
       <Knowledge unfinished />
       <SetupWork talk={mission} />
+      <StandardAgents />
     </div>
   )
 }

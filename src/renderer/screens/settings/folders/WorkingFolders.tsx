@@ -6,9 +6,9 @@ import { Setting, SettingList } from '../../../components/layout/SettingList.tsx
 import { ReadState } from '../../../components/ReadState.tsx'
 import { Section } from '../../../components/Section.tsx'
 import { pickWorkingDirectory } from '../../../data/working-directory.ts'
+import { useAttempt } from '../../../lib/attempt.ts'
 import { companyBridge } from '../../../lib/desktop.ts'
 import { folderName } from '../../../lib/folder-name.ts'
-import { useAttempt } from '../attempt.ts'
 import { useWorkingFolders } from './folders.data.ts'
 import styles from './folders.module.css'
 

@@ -2,7 +2,7 @@ import type { PostgresConnection } from '@quorvane/api-server'
 import { useState } from 'react'
 import { FormDialog } from '../../../components/FormDialog.tsx'
 import { TextField } from '../../../components/fields/TextField.tsx'
-import { useAttempt } from '../attempt.ts'
+import { useAttempt } from '../../../lib/attempt.ts'
 import { useConnectionChanges } from './integrations.data.ts'
 
 /** Adds a database, or renames and moves one. Its address holds a password, so it never comes back. */

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { ConfirmDialog } from '../../../components/ConfirmDialog.tsx'
-import { useAttempt } from '../attempt.ts'
+import { useAttempt } from '../../../lib/attempt.ts'
 import styles from './integrations.module.css'
 
 interface Props {

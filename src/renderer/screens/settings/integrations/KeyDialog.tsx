@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { FormDialog } from '../../../components/FormDialog.tsx'
 import { TextField } from '../../../components/fields/TextField.tsx'
-import { useAttempt } from '../attempt.ts'
+import { useAttempt } from '../../../lib/attempt.ts'
 
 interface KeyDialogProps {
   /** The service's, as in "Connect Linear". */

@@ -1,7 +1,7 @@
 import { Button } from '../../../components/Button.tsx'
 import { Setting } from '../../../components/layout/SettingList.tsx'
+import { useAttempt } from '../../../lib/attempt.ts'
 import { formatDateTime } from '../../../lib/dates.ts'
-import { useAttempt } from '../attempt.ts'
 
 interface Props {
   last: { at: string; error: string | null }

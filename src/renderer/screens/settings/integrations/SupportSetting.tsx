@@ -1,9 +1,9 @@
 import { Button } from '../../../components/Button.tsx'
 import { Setting } from '../../../components/layout/SettingList.tsx'
 import { useCxConnection, useCxMutations } from '../../../data/cases.data.ts'
+import { useAttempt } from '../../../lib/attempt.ts'
 import { counted } from '../../../lib/counted.ts'
 import { formatDateTime } from '../../../lib/dates.ts'
-import { useAttempt } from '../attempt.ts'
 
 /** Customers' conversations, where a source has them. */
 export function SupportSetting({ source }: { source: 'company-mcp' | 'gmail' }) {

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { FormDialog } from '../../../components/FormDialog.tsx'
 import { CheckField } from '../../../components/fields/choices.tsx'
 import { TextField } from '../../../components/fields/TextField.tsx'
-import { useAttempt } from '../attempt.ts'
+import { useAttempt } from '../../../lib/attempt.ts'
 import { useConnectionChanges } from './integrations.data.ts'
 
 /** The token is entered once and never comes back. */

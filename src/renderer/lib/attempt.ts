@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { ipcErrorMessage } from '../../lib/errors.ts'
+import { ipcErrorMessage } from './errors.ts'
 
 /** Runs one call at a time and keeps the sentence of the last one that failed. */
 export function useAttempt() {
