@@ -2,7 +2,7 @@ import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { roomOf, routeOf } from '../conversations/room.ts'
 import { notify, settle } from '../notifications/notify.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { firstLine, lastReply } from './last-reply.ts'
+import { firstLine, replyOfTurn } from './last-reply.ts'
 import type { RunRow, TurnEnd } from './run.ts'
 import { COMMAND, mayBegin, startTurn } from './speak.ts'
 import { touchConversation } from './touch-conversation.ts'
@@ -44,7 +44,7 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
     notify(store, touch, run.workspace_id, {
       kind: KIND[end.status],
       title: `${WORDS[end.status]}${nameOf(conversation)}`,
-      body: error ?? firstLine(lastReply(store, conversation.id)),
+      body: error ?? firstLine(replyOfTurn(store, run)),
       route: route ?? routeOf(conversation),
     })
   const waiting = store.get(

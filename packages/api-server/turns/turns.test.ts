@@ -194,6 +194,20 @@ describe('with a device', () => {
     expect(items.filter(item => !item.readAt).map(item => item.kind)).toEqual(['run_stopped'])
   })
 
+  it('never tells an old answer as the news of a turn that ended without a word', async () => {
+    const { client, workspace } = founder
+    const device = await connectDevice(client)
+    const { sessionId, executionId } = await startOn(device)
+    const entries = [{ kind: 'message' as const, id: 'm1', content: 'Which marina first?' }]
+    await client.reportRunnerTurn.mutate({ executionId, entries })
+    await client.answerRunnerWork.mutate({ executionId, outcome: done })
+    await client.steerMission.mutate({ sessionId, content: 'Fredericia' })
+    await until(() => device.turns.length === 2)
+    await client.answerRunnerWork.mutate({ executionId: (await read(sessionId)).run!.id, outcome: done })
+    const { items } = await client.listNotifications.query({ workspaceId: workspace.id })
+    expect(items.map(item => item.body)).toEqual(['', 'Which marina first?'])
+  })
+
   it('asks the device for the commands of its agent tool', async () => {
     const { client } = founder
     const device = await connectDevice(client)
