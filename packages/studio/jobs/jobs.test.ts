@@ -1,4 +1,4 @@
-import { readFileSync, rmSync } from 'node:fs'
+import { readFileSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { InitiativeContextPacket } from '../reference-context/initiative-packet.ts'
@@ -159,6 +159,8 @@ test('an initiative freezes what it designs against, and only adds to it later',
   )
   await run(studio, { previous, initiativeContext: changed })
   expect(at('REFERENCE_INDEX.md')).toContain('We sell coffee.')
+  const frozen = studio.store.contextPath(projectId, 'native-source.json')
+  expect(statSync(frozen).mode & 0o777).toBe(0o600)
   expect(at('REFERENCE_INDEX.md')).toMatch(
     /revision [0-9a-f]{64}\n- references\/repositories\/shop\/Card\.tsx\n/,
   )

@@ -1,5 +1,5 @@
 // Brings a project that a native design author made outside the studio into it, with its conversation and session.
-import { cpSync, existsSync, readdirSync, readFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { MEDIA } from '@shared/studio/media.ts'
 import { screenDevice } from '@shared/studio/screen.ts'
@@ -8,7 +8,7 @@ import { checkpointDocumentsForScreens } from '../page-document/checkpoint-docum
 import type { ExecutePreview } from '../preview/preview.ts'
 import { previewWorkspace } from '../preview/preview-workspace.ts'
 import { commitWorkspace } from '../workspace/checkpoints/commit.ts'
-import { readJson, writeJson } from '../workspace/files/json.ts'
+import { readJson, writePrivateJson } from '../workspace/files/json.ts'
 import { discoverWorkspaceScreens } from '../workspace/screens/discover.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
 import { writeSourceContext } from './source-context.ts'
@@ -55,9 +55,10 @@ export async function adoptNativeSourceProject(input: {
     // A link could lead anywhere, and would be read as the project's own file.
     const isOwn = (from: string, entry = basename(from)) => !LEFT_OUT.has(entry)
     cpSync(project, workspaceRoot, { recursive: true, dereference: false, filter: from => isOwn(from) })
+    mkdirSync(store.setPath(id, 'native-author'), { mode: 0o700 })
     cpSync(join(project, SESSIONS, sessionFile), store.setPath(id, 'native-author', sessionFile))
     writeSourceContext(store, id, source)
-    writeJson(store.contextPath(id, 'native-import.json'), {
+    writePrivateJson(store.contextPath(id, 'native-import.json'), {
       sourceDir,
       importedAt: new Date().toISOString(),
       packetHash: reviewed?.packetHash,

@@ -3,7 +3,7 @@ import { statSync } from 'node:fs'
 import type { ExecutePreview } from '../preview/preview.ts'
 import type { ActiveTheme } from '../theme/metadata.ts'
 import { sha256 } from '../workspace/files/hashed.ts'
-import { readJson, writeJson } from '../workspace/files/json.ts'
+import { readJson, writePrivateJson } from '../workspace/files/json.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
 import {
   type FrozenFile,
@@ -99,7 +99,7 @@ function refresh(
     const lines = updates.map(({ path }) => `- ${path}`)
     references += `\n\n## Current production source revision ${packet.packetHash}\n${lines.join('\n')}\n`
     const paths = [...kept, ...updated].map(path => path.slice('references/'.length)).sort()
-    writeJson(receiptFile(store, projectId), {
+    writePrivateJson(receiptFile(store, projectId), {
       ...receipt,
       packetHash: packet.packetHash,
       sourcePaths: paths,
@@ -109,8 +109,10 @@ function refresh(
   }
 
   const prior = context.workspaceContext ?? workspaceContextIn(references)
-  const isReplaced = !!prior && prior !== packet.workspaceContext && references.includes(prior)
-  if (isReplaced) references = references.replace(prior, () => packet.workspaceContext)
+  // Between the index's own paragraphs: short words may stand in those as well.
+  const place = (words: string) => `\n\n${words}\n\n`
+  const isReplaced = !!prior && prior !== packet.workspaceContext && references.includes(place(prior))
+  if (isReplaced) references = references.replace(place(prior), () => place(packet.workspaceContext))
   const next = { ...context, references, workspaceContext: packet.workspaceContext, fileHashes: hashes }
   if (updates.length || isReplaced || context.workspaceContext !== packet.workspaceContext) {
     put(root, INDEX, references)
@@ -171,7 +173,7 @@ async function freeze(
   put(root, 'TOKENS.md', context.tokens)
   put(root, INDEX, context.references)
   writeSourceContext(store, projectId, context)
-  writeJson(receiptFile(store, projectId), {
+  writePrivateJson(receiptFile(store, projectId), {
     missionId: packet.missionId,
     packetHash: packet.packetHash,
     sourceOrigin: packet.sourceOrigin ?? null,

@@ -4,7 +4,7 @@ import { readFileSync } from 'node:fs'
 import { z } from 'zod'
 import { entryAt } from '../workspace/files/durable.ts'
 import { sha256 } from '../workspace/files/hashed.ts'
-import { writeJson } from '../workspace/files/json.ts'
+import { writePrivateJson } from '../workspace/files/json.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
 
 const sourceContext = z.looseObject({
@@ -39,4 +39,4 @@ const parsed = (text: string): unknown => {
 }
 
 export const writeSourceContext = (store: WorkspaceStore, projectId: string, context: SourceContext): void =>
-  writeJson(contextFile(store, projectId), context)
+  writePrivateJson(contextFile(store, projectId), context)

@@ -22,7 +22,7 @@ type AddFile = (path: string, contents: Uint8Array | string, flushed?: () => voi
 const GROUP = 200
 
 /** Creates the files that `write` adds; `flushed` is told when a file's contents are on the disk. */
-export function writeFlushed(write: (add: AddFile) => void, flag: 'w' | 'wx' = 'wx'): void {
+export function writeFlushed(write: (add: AddFile) => void, flag: 'w' | 'wx' = 'wx', mode = 0o666): void {
   let group: { descriptor: number; flushed: (() => void) | undefined }[] = []
   const flush = () => {
     for (const { descriptor } of group) fs.fsyncSync(descriptor)
@@ -33,7 +33,7 @@ export function writeFlushed(write: (add: AddFile) => void, flag: 'w' | 'wx' = '
   }
   try {
     write((path, contents, flushed) => {
-      const descriptor = fs.openSync(path, flag)
+      const descriptor = fs.openSync(path, flag, mode)
       group.push({ descriptor, flushed })
       fs.writeFileSync(descriptor, contents)
       if (group.length === GROUP) flush()
@@ -56,9 +56,9 @@ export function flushFolder(path: string): void {
 }
 
 /** Once the rename happened the change stands, whatever follows. */
-export function replaceFile(path: string, contents: Uint8Array | string): void {
+export function replaceFile(path: string, contents: Uint8Array | string, mode?: number): void {
   const temporary = `${path}.tmp`
-  writeFlushed(add => add(temporary, contents), 'w')
+  writeFlushed(add => add(temporary, contents), 'w', mode)
   fs.renameSync(temporary, path)
   quietly(() => flushFolder(dirname(path)))
 }

@@ -6,6 +6,10 @@ export const jsonText = (value: unknown): string => `${JSON.stringify(value, nul
 
 export const writeJson = (path: string, value: unknown): void => replaceFile(path, jsonText(value))
 
+/** For what holds a company's own words: nobody else on the machine reads it. */
+export const writePrivateJson = (path: string, value: unknown): void =>
+  replaceFile(path, jsonText(value), 0o600)
+
 /** Nothing for a file that is missing, unreadable or no JSON. */
 export function readJson(path: string): unknown {
   try {
