@@ -7,7 +7,12 @@ import { listAds } from './ads/list-ads.ts'
 import { pauseAd } from './ads/pause-ad.ts'
 import { proposeAd } from './ads/propose-ad.ts'
 import { getArtifact, getArtifactVersion, listArtifactVersions } from './artifacts/artifact-history.ts'
-import { createArtifact, listWorkspaceArtifacts, updateArtifact } from './artifacts/workspace-artifacts.ts'
+import {
+  createArtifact,
+  getCompanyContext,
+  listWorkspaceArtifacts,
+  updateArtifact,
+} from './artifacts/workspace-artifacts.ts'
 import {
   cancelAutomationRun,
   getAutomationConversation,
@@ -422,6 +427,7 @@ export const appRouter = router({
   getArtifact,
   listArtifactVersions,
   getArtifactVersion,
+  getCompanyContext,
   listWorkspaceArtifacts,
   createArtifact,
   updateArtifact,

@@ -23,6 +23,11 @@ export interface ArtifactSummary {
   updatedAt: string
 }
 
+/** Which kinds of document the company has, for whoever needs no more than that. */
+export const getCompanyContext = inWorkspace.query(({ ctx }): { artifacts: { type: string }[] } => ({
+  artifacts: ctx.store.all('SELECT DISTINCT type FROM artifacts WHERE workspace_id = ?', ctx.workspace.id),
+}))
+
 export const listWorkspaceArtifacts = inWorkspace.query(({ ctx }): ArtifactSummary[] =>
   ctx.store
     .all<ArtifactRow>(

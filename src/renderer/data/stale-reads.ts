@@ -50,6 +50,7 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
       every(
         'listCompanyLibrary',
         'listWorkspaceArtifacts',
+        'getCompanyContext',
         'getCompanyLibraryDocument',
         'listOperatingDocuments',
         'getOperatingDocument',

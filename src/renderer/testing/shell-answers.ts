@@ -6,6 +6,7 @@ import { missionSummary, notification as notificationRecord } from './records.ts
 export const SHELL_ANSWERS: Answers = {
   listMissionBoard: [],
   listDecisionQueue: [],
+  getCompanyContext: { artifacts: [] },
   listWorkspaceArtifacts: [],
   listNotifications: { items: [], unreadCount: 0 },
   listSurfaceCounts: { video: 0, assets: 0, growth: 0, sales: 0 },

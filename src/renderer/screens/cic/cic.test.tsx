@@ -69,7 +69,7 @@ const home = (answers: Answers) =>
   renderScreen(<Cic />, {
     listMissionBoard: [],
     listDecisionQueue: [],
-    listWorkspaceArtifacts: [{ type: 'company_profile' }] as never,
+    getCompanyContext: { artifacts: [{ type: 'company_profile' }] },
     ...answers,
   })
 

@@ -12,7 +12,7 @@ export function useCicOverview() {
   const input = workspaceSlug ? { workspaceSlug } : skipToken
   const board = useQuery(trpc.listMissionBoard.queryOptions(input))
   const queue = useQuery(trpc.listDecisionQueue.queryOptions(input))
-  const documents = useQuery(trpc.listWorkspaceArtifacts.queryOptions(input))
+  const documents = useQuery(trpc.getCompanyContext.queryOptions(input))
   const workspaceId = useWorkspace()?.workspaceId
   const news = useQuery(
     trpc.listNotifications.queryOptions(workspaceId ? { workspaceId } : skipToken, {
@@ -21,7 +21,7 @@ export function useCicOverview() {
   )
   const overview = useMemo(() => {
     const company = documents.data && {
-      hasProfile: documents.data.some(({ type }) => type === 'company_profile'),
+      hasProfile: documents.data.artifacts.some(({ type }) => type === 'company_profile'),
     }
     return buildCicOverview(board.data ?? [], queue.data ?? [], company ?? null)
   }, [board.data, queue.data, documents.data])
