@@ -1,4 +1,4 @@
-import { screen, waitFor, within } from '@testing-library/react'
+import { screen, waitFor } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { refusal } from '../../testing/api-stub.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
@@ -26,29 +26,4 @@ test('the founder moves the clock that schedules follow, and hears when that fai
   await user.click(screen.getByRole('option', { name: /^UTC/ }))
   expect(await screen.findByText('Not now.')).toBeVisible()
   expect(zone).toHaveTextContent('Los Angeles')
-})
-
-test('a workspace is deleted only after its word was typed, and a refusal keeps the question open', async () => {
-  let refuses = true
-  const { user, called } = renderScreen(<SettingsGeneral />, {
-    getAccountSettings: { timezone: 'UTC' },
-    deleteWorkspace: () => {
-      if (refuses) throw refusal('INTERNAL_SERVER_ERROR', 'The disk is full.')
-      return null as never
-    },
-  })
-  await user.click(await screen.findByRole('button', { name: 'Delete workspace' }))
-  const dialog = within(screen.getByRole('dialog'))
-  const confirm = dialog.getByRole('button', { name: 'Delete workspace' })
-  await user.keyboard('Delete{Enter}')
-  expect(confirm).toBeDisabled()
-  expect(called('deleteWorkspace')).toEqual([])
-
-  await user.clear(dialog.getByRole('textbox'))
-  await user.keyboard('delete{Enter}')
-  expect(await dialog.findByRole('alert')).toHaveTextContent('The disk is full.')
-  refuses = false
-  await user.click(confirm)
-  await waitFor(() => expect(called('listWorkspaces').length).toBeGreaterThan(1))
-  expect(called('deleteWorkspace').at(-1)?.input).toEqual({ workspaceSlug: 'northwind' })
 })

@@ -15,7 +15,6 @@ import { desktopBridge } from '../../lib/desktop.ts'
 import { OPTIONAL_STUDIOS, railShown, useRailChoices } from '../../lib/rail-choices.ts'
 import { useSignOut } from '../../lib/sign-out.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
-import { DeleteWorkspace } from './DeleteWorkspace.tsx'
 import { DesktopSettings } from './DesktopSettings.tsx'
 import styles from './Settings.module.css'
 
@@ -34,7 +33,6 @@ export function SettingsGeneral() {
       <RailStudios />
       <DesktopSettings />
       <Account />
-      <DeleteWorkspace />
     </div>
   )
 }
