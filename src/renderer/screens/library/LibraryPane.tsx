@@ -11,6 +11,7 @@ import { Failed } from '../../components/ReadState.tsx'
 import { SaveState } from '../../components/SaveState.tsx'
 import { useRecordEditor } from '../../data/drafts/record-editor.ts'
 import { editedLine } from '../../lib/edited-line.ts'
+import { useWorkspace } from '../../lib/workspace.tsx'
 import styles from './Company.module.css'
 import { useCompanyLibraryDocument, useSaveCompanyLibraryDocument } from './library.data.ts'
 import { EMPTY, isNew, libraryDrafts, savedAs } from './library-drafts.ts'
@@ -18,11 +19,11 @@ import { EMPTY, isNew, libraryDrafts, savedAs } from './library-drafts.ts'
 interface LibraryPaneProps {
   id: string
   /** What was done last, still to be confirmed. */
-  notice: string | null
+  notice?: string | null
   /** A new document gets its own name by this, and a pane of its own. */
-  onSaved(id: string): void
+  onSaved?(id: string): void
   /** A new document was given up; its section stays open. */
-  onDiscard(section: LibrarySection | null): void
+  onDiscard?(section: LibrarySection | null): void
 }
 
 /** One document, read or in the editor. */
@@ -34,6 +35,8 @@ export function LibraryPane({ id, notice, onSaved, onDiscard }: LibraryPaneProps
     retry,
   } = useCompanyLibraryDocument(isNew(id) ? null : id)
   const { save } = useSaveCompanyLibraryDocument()
+  // Until setup is finished no other screen can be reached.
+  const hasHistory = useWorkspace()?.setupComplete && stored?.section !== 'now'
   /** The revision that the editor was opened on: untouched, it gives way to a newer one. */
   const [openFor, setOpenFor] = useState<string | null>(null)
   const revision = stored?.revision ?? ''
@@ -65,13 +68,13 @@ export function LibraryPane({ id, notice, onSaved, onDiscard }: LibraryPaneProps
     const { section } = document
     editor.discard()
     close()
-    if (isNew(id)) onDiscard(section)
+    if (isNew(id)) onDiscard?.(section)
   }
   async function store() {
     if (!document.title.trim()) return editor.setError('Add a title before saving.')
     const saved = await editor.save()
     if (!saved) return
-    onSaved(saved.id)
+    onSaved?.(saved.id)
     close()
   }
 
@@ -93,7 +96,7 @@ export function LibraryPane({ id, notice, onSaved, onDiscard }: LibraryPaneProps
         ) : (
           <>
             {notice && <SaveState state="saved" words={{ saved: notice }} />}
-            {stored!.section !== 'now' && <Link to={`/artifacts/${id}`}>History</Link>}
+            {hasHistory && <Link to={`/artifacts/${id}`}>History</Link>}
           </>
         )
       }

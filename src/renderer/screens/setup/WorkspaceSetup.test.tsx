@@ -91,11 +91,17 @@ test('what was typed by hand is still there once an agent tool is ready, and aft
 
 test('a founder who left the intake finds where it stands, and may be content with what it wrote', async () => {
   let setupCompletedAt: string | null = null
+  let profile = { id: 'profile', title: 'About us', content: 'We sell tea.', revision: 'r1', editable: true }
   const { address, called, user } = renderScreen(<WorkspaceSetup />, {
     listWorkspaces: () => [{ ...WORKSPACE, setupCompletedAt }],
     getWorkspaceSetup: INTAKE,
     getMission: intake({ pendingPrompts: [runPrompt()] }),
     listWorkspaceArtifacts: [{ id: 'profile', title: 'About us', type: 'company_profile' }] as never,
+    getCompanyLibraryDocument: () => profile as never,
+    saveCompanyLibraryDocument: ({ content }) => {
+      profile = { ...profile, content, revision: 'r2' }
+      return profile as never
+    },
     finishWorkspaceSetup: () => {
       setupCompletedAt = '2026-03-01'
       return undefined as never
@@ -106,7 +112,18 @@ test('a founder who left the intake finds where it stands, and may be content wi
     'href',
     '/initiatives/intake-1',
   )
-  await user.click(await screen.findByRole('button', { name: 'Finish setup' }))
+  // No other screen can be reached yet, so what the agent wrote is read and corrected here.
+  expect(await screen.findByText('We sell tea.')).toBeVisible()
+  await user.click(screen.getByRole('button', { name: 'Edit' }))
+  await user.type(screen.getByLabelText('Document content'), ' And cups.')
+  await user.click(screen.getByRole('button', { name: 'Save changes' }))
+  expect(await screen.findByText('We sell tea. And cups.')).toBeVisible()
+  expect(called('saveCompanyLibraryDocument')[0]?.input).toMatchObject({
+    id: 'profile',
+    expectedRevision: 'r1',
+  })
+
+  await user.click(screen.getByRole('button', { name: 'Finish setup' }))
   await waitFor(() => expect(address()).toBe('/initiatives/new'))
   expect(called('finishWorkspaceSetup')[0]?.input).toEqual({ workspaceSlug: 'northwind' })
 })

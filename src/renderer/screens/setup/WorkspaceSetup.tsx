@@ -13,6 +13,7 @@ import { useWorkspaceSetup } from '../../data/workspace-setup.data.ts'
 import { useLeadOnFromGone } from '../../lib/scope.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { WorkspaceSetupPanel } from '../initiatives/embed.ts'
+import { LibraryPane } from '../library/embed.ts'
 import { ByHand } from './ByHand.tsx'
 import { useFinishSetup } from './finish-setup.ts'
 import { StandardAgents } from './StandardAgents.tsx'
@@ -100,11 +101,18 @@ function Knowledge({ unfinished = false }: { unfinished?: boolean }) {
     <Section label="What agents know">
       <p>
         {unfinished
-          ? 'The agent wrote down what it learned. Once it is right you can go on; the Library lets you change it later.'
+          ? 'The agent wrote down what it learned. Correct what is wrong; once it is right you can go on.'
           : 'You can change it in the Library at any time.'}
       </p>
+      {unfinished && (
+        <div className={styles.document}>
+          <LibraryPane id={document.id} />
+        </div>
+      )}
       <div className={styles.action}>
-        <LinkButton to={`/artifacts/${encodeURIComponent(document.id)}`}>Company document</LinkButton>
+        {!unfinished && (
+          <LinkButton to={`/artifacts/${encodeURIComponent(document.id)}`}>Company document</LinkButton>
+        )}
         {unfinished && (
           <Button
             busy={finishing}

@@ -3,6 +3,7 @@ import { useId, useState } from 'react'
 import { Link, useNavigate } from 'react-router'
 import { Button } from '../../../components/Button.tsx'
 import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
+import { Markdown } from '../../../components/markdown/Markdown.tsx'
 import { Failed } from '../../../components/ReadState.tsx'
 import { SessionComposer } from '../../../conversation/start/SessionComposer.tsx'
 import { useBuildActions } from '../../../data/builds.data.ts'
@@ -73,11 +74,20 @@ function SetupBuildBrief({ conversationId, brief, closed }: SetupBuildBriefProps
   const [open, setOpen] = useState(false)
   const form = useId()
   const { artifactId, versionId, title } = brief
+  const isSetUp = useWorkspace()?.setupComplete
   return (
     <div className={styles.brief}>
-      <Link to={`/artifacts/${encodeURIComponent(artifactId)}`} className={styles.link}>
-        Review {title}
-      </Link>
+      {isSetUp ? (
+        <Link to={`/artifacts/${encodeURIComponent(artifactId)}`} className={styles.link}>
+          Review {title}
+        </Link>
+      ) : (
+        // Until setup is finished no document's own screen can be reached.
+        <details>
+          <summary>Review {title}</summary>
+          <Markdown md={brief.brief} />
+        </details>
+      )}
       {!closed && (
         <>
           <p className={styles.label}>
