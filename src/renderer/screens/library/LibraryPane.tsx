@@ -100,7 +100,8 @@ export function LibraryPane({ id, notice, onSaved, onDiscard }: LibraryPaneProps
           </>
         )
       }
-      editor={editor}
+      // A save whose answer got lost is found in the stored text: nothing is left to complain of.
+      editor={isEditing ? editor : { ...editor, error: null }}
       read={{ error: readError, retry }}
       isEditing={isEditing}
       onEdit={
