@@ -1,5 +1,6 @@
 // What became of an approved action that reaches outside Quorvane.
 import { z } from 'zod'
+import { dateTime } from './date-time.ts'
 import { operationTargetSchema } from './operations.ts'
 
 export const operationExecutionStateSchema = z.enum([
@@ -31,7 +32,7 @@ export const operationExecutionSchema = z.strictObject({
   state: operationExecutionStateSchema,
   attempts: z.int().min(0),
   summary: z.string().max(2000),
-  updatedAt: z.iso.datetime(),
+  updatedAt: dateTime(),
   outcome: operationOutcomeSchema.nullable(),
   /** Who settled it: the outside system, or the founder where its answer got lost. */
   resolvedBy: z.enum(['source', 'founder']).nullable(),

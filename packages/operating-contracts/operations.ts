@@ -1,9 +1,9 @@
 // Business operations: what a company's own tool server offers, and what the founder approves exactly.
 import { z } from 'zod'
+import { dateTime } from './date-time.ts'
 
 export const operationKey = z.string().regex(/^[a-z][A-Za-z0-9_]{0,63}$/)
 const label = (longest: number) => z.string().trim().min(1).max(longest)
-const dateTime = z.iso.datetime()
 const digest = z.string().length(64)
 
 const fieldBase = { key: operationKey, label: label(160), required: z.boolean() }
@@ -96,7 +96,7 @@ export const operationDefinitionSchema = z.strictObject({
   tools: z.strictObject({ apply: operationKey }),
   schemaHash: digest,
   targetQuery: operationTargetQuerySchema,
-  verifiedAt: dateTime,
+  verifiedAt: dateTime(),
 })
 
 /** The one record that an operation changes, as it was read. */
@@ -107,7 +107,7 @@ export const operationTargetSchema = z.strictObject({
   facts: z
     .record(z.string().max(128), z.string().max(2000).nullable())
     .refine(facts => Object.keys(facts).length <= 24, 'A target has at most 24 facts.'),
-  readAt: dateTime,
+  readAt: dateTime(),
 })
 
 export const operationPreparationSchema = z.strictObject({
@@ -118,8 +118,8 @@ export const operationPreparationSchema = z.strictObject({
   definition: operationDefinitionSchema,
   arguments: operationArgumentsSchema,
   target: operationTargetSchema,
-  preparedAt: dateTime,
-  expiresAt: dateTime,
+  preparedAt: dateTime(),
+  expiresAt: dateTime(),
 })
 
 /** The payload of an action of type execute_workspace_mcp. */

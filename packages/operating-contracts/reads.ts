@@ -1,8 +1,7 @@
 // Reads of what a company already measures: the saved query, and the rows that it answers.
 import { z } from 'zod'
+import { dateTime } from './date-time.ts'
 import { OPERATING_LIMITS } from './limits.ts'
-
-const dateTime = z.iso.datetime()
 
 /** The connection that a read is bound to. */
 export const sourceBindingSchema = z.strictObject({
@@ -42,7 +41,7 @@ export const cellSchema = z
     z.strictObject({ type: z.literal('decimal'), value: decimalSchema }),
     z.strictObject({ type: z.literal('boolean'), value: z.boolean() }),
     z.strictObject({ type: z.literal('date'), value: z.iso.date() }),
-    z.strictObject({ type: z.literal('timestamp'), value: z.iso.datetime({ offset: true }) }),
+    z.strictObject({ type: z.literal('timestamp'), value: dateTime({ offset: true }) }),
     z.strictObject({
       type: z.literal('local_datetime'),
       value: z.iso.datetime({ local: true }).regex(/[^Z]$/, 'A local time names no zone.'),
@@ -85,11 +84,11 @@ const readShape = {
   source: sourceBindingSchema,
   /** What the read ran with. */
   parameters: z.record(z.string(), parameterValueSchema),
-  retrievedAt: dateTime,
+  retrievedAt: dateTime(),
   columns,
   coverage: coverageSchema,
   rowCount: place,
-  expiresAt: dateTime,
+  expiresAt: dateTime(),
 }
 
 export const datasetSchema = z.strictObject({
