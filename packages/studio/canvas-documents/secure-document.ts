@@ -2,7 +2,7 @@
 // it is shown or captured.
 import { type HtmlTag, insertFirstInHead, replaceTags, scanTags } from '../html/tags.ts'
 import { PAGE_BRIDGE_SCRIPT } from '../page-scripts/built.ts'
-import { injectWorkspaceTheme, type ThemeStyles } from '../theme/runtime.ts'
+import { injectWorkspaceTheme, type ThemeRuntime } from '../theme/runtime.ts'
 import { assertSetId, workspaceDocumentCsp } from './document-policy.ts'
 import { workspaceSetIdFromUrl } from './studio-address.ts'
 
@@ -37,7 +37,7 @@ export function stripWorkspaceAuthority(document: string, allowedSetId: string |
 
 export function buildWorkspaceCanvasDocument(
   document: string,
-  theme?: ThemeStyles | null,
+  theme?: Pick<ThemeRuntime, 'revision' | 'css'> | null,
   setId?: string | null,
 ): string {
   if (setId != null) assertSetId(setId)

@@ -19,13 +19,10 @@ export type SourceContext = z.infer<typeof sourceContext>
 const contextFile = (store: WorkspaceStore, projectId: string) =>
   store.contextPath(projectId, 'native-source.json')
 
-/** Such a project keeps the looks of what it designs against. */
-export const hasSourceContext = (store: WorkspaceStore, projectId: string): boolean =>
-  entryAt(contextFile(store, projectId)) !== undefined
-
 export function readNativeSourceContext(store: WorkspaceStore, projectId: string): SourceContext | null {
-  if (!hasSourceContext(store, projectId)) return null
-  const read = sourceContext.safeParse(parsed(readFileSync(contextFile(store, projectId), 'utf8')))
+  const file = contextFile(store, projectId)
+  if (!entryAt(file)) return null
+  const read = sourceContext.safeParse(parsed(readFileSync(file, 'utf8')))
   if (!read.success) throw new Error('Invalid native project reference context')
   for (const [path, hash] of Object.entries(read.data.fileHashes ?? {}))
     if (sha256(readFileSync(store.linkSafePath(projectId, 'workspace', ...path.split('/')))) !== hash)

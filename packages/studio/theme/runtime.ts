@@ -11,16 +11,11 @@ import { darkMediaBlock, THEME_CONTRACT } from './questions.ts'
 export interface ThemeRuntime {
   revision: string
   css: string
-  /** The part of it that loads the typefaces. */
-  fontCss: string
   variables: string[]
   classes: string[]
   /** The accepted design that a turn begins with, which isn't held to the theme. */
   earlier?: EarlierSources
 }
-
-/** What a document is shown in. */
-export type ThemeStyles = Pick<ThemeRuntime, 'revision' | 'css'>
 
 type ReadAsset = (sha256: string, extension: string) => Uint8Array
 
@@ -45,11 +40,13 @@ const sortKey = (face: ThemeFontFace) =>
 export function compileThemeRuntime(active: ActiveTheme, readAsset: ReadAsset): ThemeRuntime {
   const collator = new Intl.Collator('en')
   const fonts = active.metadata.fontFaces.toSorted((a, b) => collator.compare(sortKey(a), sortKey(b)))
-  const fontCss = fonts.map(face => fontRule(face, readAsset)).join('\n\n')
   return {
     revision: active.metadata.revision,
-    css: [...(fontCss ? [fontCss] : []), active.css.trimEnd(), darkMediaBlock(active.css)].join('\n\n'),
-    fontCss,
+    css: [
+      ...fonts.map(face => fontRule(face, readAsset)),
+      active.css.trimEnd(),
+      darkMediaBlock(active.css),
+    ].join('\n\n'),
     variables: [...THEME_CONTRACT.variables],
     classes: [...THEME_CONTRACT.classes],
   }
@@ -63,7 +60,10 @@ const THEME_MARK = 'data-quorvane-theme'
 const withoutTheme = (tag: HtmlTag) =>
   tag.kind === 'start' && tag.name === 'style' && tag.attribute(THEME_MARK) !== null ? '' : undefined
 
-export function injectWorkspaceTheme(document: string, theme: ThemeStyles): string {
+export function injectWorkspaceTheme(
+  document: string,
+  theme: Pick<ThemeRuntime, 'revision' | 'css'>,
+): string {
   const css = escapeEmbedded(theme.css, 'style')
   const style = `<style ${THEME_MARK} data-revision="${escapeHtml(theme.revision)}">${css}</style>`
   const bare = document.includes(THEME_MARK) ? replaceTags(document, withoutTheme) : document

@@ -169,9 +169,6 @@ describe('a document for the canvas', () => {
     workspace.themeAuthority.stageProposal(themeProposal('a'))
     studio.applyProposed('a')
     expect(await studio.readPage(id, 'screen-home')).toContain('data-quorvane-theme')
-    // Drawn and judged without the theme, it means its own values by names that both use.
-    store.writeSet({ ...store.requireSet(id), origin: 'import' })
-    expect(await studio.readPage(id, 'screen-home')).not.toContain('--color-bg')
     store.writeSet({ ...store.requireSet(id), origin: 'code' })
     expect(await studio.readPage(id, 'screen-home')).not.toContain('data-quorvane-theme')
   })

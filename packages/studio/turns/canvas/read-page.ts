@@ -4,7 +4,7 @@ import { buildWorkspaceCanvasDocument } from '../../canvas-documents/secure-docu
 import { presentDeviceDocument } from '../../chrome/device-document.ts'
 import { insertFirstInHead } from '../../html/tags.ts'
 import { buildCanvasPageDocument } from '../../page-document/checkpoint-documents.ts'
-import type { ThemeStyles } from '../../theme/runtime.ts'
+import type { ThemeRuntime } from '../../theme/runtime.ts'
 import { readAcceptedWorkspacePageDocument } from '../../workspace/checkpoints/reads.ts'
 import { sha256 } from '../../workspace/files/hashed.ts'
 import { readWorkspaceProjection } from '../../workspace/pages/page-list.ts'
@@ -37,7 +37,7 @@ function loadedMark(tree: string, isImport: boolean): string {
 
 export function createPageReader(
   store: WorkspaceStore,
-  themeFor: (projectId: string) => ThemeStyles | null,
+  themeFor: (projectId: string) => ThemeRuntime | null,
 ): (projectId: string, pageId: string) => Promise<string> {
   const live = createLiveDocuments(store)
   const rebuilt = new Map<string, { head: number; document: Promise<string | undefined> }>()

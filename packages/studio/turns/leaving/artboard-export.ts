@@ -5,7 +5,7 @@ import { screenPresentation, type WorkspaceScreen } from '@shared/studio/screen.
 import { buildWorkspaceCanvasDocument } from '../../canvas-documents/secure-document.ts'
 import { presentDeviceDocument } from '../../chrome/device-document.ts'
 import type { ExecutePreview } from '../../preview/preview.ts'
-import type { ThemeStyles } from '../../theme/runtime.ts'
+import type { ThemeRuntime } from '../../theme/runtime.ts'
 import { readWorkspaceProjection } from '../../workspace/pages/page-list.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { refused, type StudioWorkspace } from '../studio-workspace.ts'
@@ -26,7 +26,7 @@ export async function renderArtboardPng(
   projectId: string,
   screenId: string,
   scale: number,
-  theme: ThemeStyles | null,
+  theme: ThemeRuntime | null,
   execute: ExecutePreview,
 ): Promise<ArtboardPng> {
   if (![1, 2, 3].includes(scale)) throw new Error('Choose 1×, 2×, or 3× export size.')
@@ -64,7 +64,7 @@ function exportedDocument(
   store: WorkspaceStore,
   projectId: string,
   screen: WorkspaceScreen,
-  theme: ThemeStyles | null,
+  theme: ThemeRuntime | null,
 ): string {
   const title = screen.page?.name ?? screen.name
   const accepted = readWorkspaceProjection(store, projectId, screen.id)
@@ -85,7 +85,7 @@ export type ExportResult = { ok: true; cancelled?: true } | Refused
 /** One at a time: each may hold hundreds of megabytes. */
 export function createArtboardExport(
   workspace: StudioWorkspace,
-  themeFor: (projectId: string) => ThemeStyles | null,
+  themeFor: (projectId: string) => ThemeRuntime | null,
 ) {
   const { host, workspaceStore } = workspace
   let exporting = false

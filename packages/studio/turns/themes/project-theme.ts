@@ -1,5 +1,4 @@
-import { hasSourceContext } from '../../reference-context/source-context.ts'
-import type { ThemeRuntime, ThemeStyles } from '../../theme/runtime.ts'
+import type { ThemeRuntime } from '../../theme/runtime.ts'
 import type { StudioWorkspace } from '../studio-workspace.ts'
 
 /** Compiled once for each revision: it carries every font. */
@@ -15,15 +14,8 @@ export function createProjectThemes({ compileTheme, themeAuthority, workspaceSto
 
   return {
     workspaceTheme,
-    /**
-     * What a project's screens are shown in. One that recreates a product has all of its own. One that was imported, or
-     * designs against references, was drawn and judged without the theme: names that both use mean its own values.
-     */
-    themeFor(projectId: string): ThemeStyles | null {
-      const origin = workspaceStore.readSet(projectId)?.origin
-      const theme = origin === 'code' ? null : workspaceTheme()
-      const hasOwnLook = origin === 'import' || hasSourceContext(workspaceStore, projectId)
-      return theme && hasOwnLook ? { revision: theme.revision, css: theme.fontCss } : theme
-    },
+    /** A project that recreates a product from its code keeps the product's own styles. */
+    themeFor: (projectId: string) =>
+      workspaceStore.readSet(projectId)?.origin === 'code' ? null : workspaceTheme(),
   }
 }
