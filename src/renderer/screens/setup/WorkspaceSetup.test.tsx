@@ -139,13 +139,24 @@ test('open questions are answered where setup is reviewed, and its agents are sw
     getWorkspaceSetup: INTAKE,
     getMission: intake({ pendingPrompts: [runPrompt()] }),
     listAutomations: { automations: [{ id: 'brief', status: 'Active', config: brief }] } as never,
+    listDecisionQueue: [
+      { kind: 'prompt', prompt: runPrompt({ id: 'of-build', build: { id: 'b', title: 'Order reader' } }) },
+    ] as never,
     answerRunPrompt: () => undefined as never,
     setAutomationEnabled: () => {
       throw refusal('CONFLICT', 'Not now.')
     },
   })
-  await user.click(await screen.findByRole('button', { name: 'Deny' }))
-  await waitFor(() => expect(called('answerRunPrompt')).toHaveLength(1))
+  // Its Builds can't ask anywhere else yet.
+  await screen.findByText('Order reader')
+  for (const deny of screen.getAllByRole('button', { name: 'Deny' })) {
+    await user.click(deny)
+    await waitFor(() => expect(deny).toBeEnabled())
+  }
+  expect(called('answerRunPrompt').map(({ input }) => input)).toMatchObject([
+    { id: runPrompt().id },
+    { id: 'of-build' },
+  ])
   await user.click(await screen.findByRole('switch', { name: 'Writes your brief' }))
   expect(called('setAutomationEnabled')[0]?.input).toMatchObject({ id: 'brief', enabled: false })
   expect(await screen.findByText('Not now.')).toBeVisible()

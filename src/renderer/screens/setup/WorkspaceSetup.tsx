@@ -7,6 +7,7 @@ import { Failed } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { RunPrompts } from '../../conversation/prompts/RunPrompts.tsx'
 import { useCompanyDocument } from '../../data/company-docs.data.ts'
+import { useDecisionQueue } from '../../data/decisions.data.ts'
 import type { MissionDetail } from '../../data/initiative-room.model.ts'
 import { useMission } from '../../data/initiatives.data.ts'
 import { useWorkspaceSetup } from '../../data/workspace-setup.data.ts'
@@ -69,6 +70,7 @@ function Setup() {
       <Section label="The conversation">
         <p>{stateOf(mission)}</p>
         <RunPrompts prompts={mission.pendingPrompts} />
+        <BuildPrompts />
         <div className={styles.action}>
           <LinkButton variant="primary" to={`/initiatives/${mission.id}`}>
             Continue the conversation
@@ -88,6 +90,18 @@ function stateOf({ pendingPrompts, runStatus, latestFailure }: MissionDetail): s
   if (latestFailure) return `The agent stopped: ${latestFailure.message}`
   return 'The agent has answered and waits for you.'
 }
+
+/** Builds of this setup ask here as well: Decisions and their own rooms open only after it. */
+const BuildPrompts = () =>
+  useDecisionQueue().prompts.map(
+    prompt =>
+      prompt.build && (
+        <div key={prompt.id}>
+          <p>{prompt.build.title}</p>
+          <RunPrompts prompts={[prompt]} />
+        </div>
+      ),
+  )
 
 /** What every agent is told of the company; as soon as there is something, the founder may be content with it. */
 function Knowledge({ unfinished = false }: { unfinished?: boolean }) {
