@@ -27,3 +27,11 @@ test.each<[UpdateState, button: string, call: 'check' | 'download' | 'install']>
   expect(await screen.findByText('Finish your work first.')).toBeVisible()
   expect(refuse).toHaveBeenCalledOnce()
 })
+
+test('says whether agents can work on this device, as that changes', async () => {
+  const { push } = stubDesktop({ runner: { status: async () => ({ status: 'disconnected', busy: false }) } })
+  render(<DesktopSettings />)
+  expect(await screen.findByText(/^Not connected/)).toBeVisible()
+  act(() => push('runner:onStatus', { status: 'connected' }))
+  expect(screen.getByText('Connected: agents can work here.')).toBeVisible()
+})

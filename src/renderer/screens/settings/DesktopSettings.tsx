@@ -1,5 +1,6 @@
 // What only the desktop application has: its version, its work on this device, and its report for support.
 import type { DesktopBridge } from '@shared/bridge.ts'
+import type { RunnerReport, RunnerState } from '@shared/device.ts'
 import type { UpdateState } from '@shared/updates.ts'
 import { useEffect, useState } from 'react'
 import { Button } from '../../components/Button.tsx'
@@ -18,6 +19,7 @@ export function DesktopSettings() {
     <Section label="Desktop application">
       <SettingList>
         <Updates updates={desktop.updates} />
+        <AgentWork runner={desktop.runner} />
         <KeepAwake device={desktop.device} />
         <Diagnostics diagnostics={desktop.diagnostics} />
       </SettingList>
@@ -70,6 +72,33 @@ function Updates({ updates }: { updates: DesktopBridge['updates'] }) {
       </Button>
     </Setting>
   )
+}
+
+const CONNECTIONS: Record<RunnerState, string> = {
+  connected: 'Connected: agents can work here.',
+  connecting: 'Connecting…',
+  update_required: 'Update Quorvane, so that agents can work here again.',
+  disconnected: 'Not connected. Their work waits until it is.',
+}
+
+function AgentWork({ runner }: { runner: DesktopBridge['runner'] }) {
+  const [{ status, detail }, setState] = useState<RunnerReport>({ status: 'connecting' })
+  useEffect(() => {
+    let isCurrent = true
+    const stop = runner.onStatus(pushed => {
+      isCurrent = false
+      setState(pushed)
+    })
+    runner.status().then(
+      known => isCurrent && setState(known),
+      () => {},
+    )
+    return () => {
+      isCurrent = false
+      stop()
+    }
+  }, [runner])
+  return <Setting label="Agents on this device" note={detail || CONNECTIONS[status]} />
 }
 
 function KeepAwake({ device }: { device: DesktopBridge['device'] }) {
