@@ -1,8 +1,10 @@
+import { DEVICE_RADII } from '@shared/studio/device-presentation.ts'
+
 /** What device chrome measures, in pixels. */
 export const CHROME_MEASURES = {
-  ios: { top: 54, bottom: 34, radius: 28 },
-  android: { top: 28, bottom: 24, radius: 22 },
-  browser: { top: 72, bottom: 0, radius: 10 },
+  ios: { top: 54, bottom: 34, radius: DEVICE_RADII.ios },
+  android: { top: 28, bottom: 24, radius: DEVICE_RADII.android },
+  browser: { top: 72, bottom: 0, radius: DEVICE_RADII.browser },
 } as const
 
 export const PHONE_MARKS = {

@@ -12,6 +12,9 @@ export interface DevicePresentation {
   time?: string
 }
 
+/** How round the corners of each device are, in pixels. */
+export const DEVICE_RADII = { ios: 28, android: 22, browser: 10, none: 0 } as const
+
 const CLOCK = /^(?:\d|[01]\d|2[0-3]):[0-5]\d$/
 
 export function parseDevicePresentation(value: unknown): DevicePresentation {

@@ -128,6 +128,28 @@ test.each([
   expect(Object.fromEntries(histories)).toEqual({ Plain: [first], Shop: [first, 'Make it blue'] })
 })
 
+test('a page as tall as its window and more grows only with its content', async () => {
+  const texts = ['Shop, edited', 'Shop, edited again', 'Shop, longer']
+  const { runAuthor } = scriptedAuthor(...texts.map(text => ({ files: { 'Landing.html': `<p>${text}` } })))
+  const { importDesign, store, studio } = openImport(
+    { 'Landing.html': '<p>Shop' },
+    {
+      runAuthor,
+      execute: ({ document, viewport: { width, height } }) => ({
+        metrics: { nodes: 1, width, height: height + (document.includes('longer') ? 700 : 500), loadMs: 1 },
+      }),
+    },
+  )
+  await importDesign()
+  const { id } = store.listSets()[0]!
+  const heights: unknown[] = []
+  for (const instruction of texts) {
+    await studio.generate({ requestId: instruction, projectId: id, instruction })
+    heights.push(store.requireSet(id).screens[0]?.height)
+  }
+  expect(heights).toEqual([1400, 1400, 1600])
+})
+
 test('a turn that leaves an imported page hanging in a changed script doesn’t pass', async () => {
   const { runAuthor } = scriptedAuthor({ files: { 'js/shop.js': 'for (;;) {}' } })
   let errors: string[] = []

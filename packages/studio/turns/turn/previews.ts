@@ -4,6 +4,7 @@ import { screenDevice, type WorkspaceScreen } from '@shared/studio/screen.ts'
 import { WorkspaceBundleError } from '../../bundle/bundle-error.ts'
 import { bundleWorkspaceEntry } from '../../bundle/bundle-workspace-entry.ts'
 import { relatedSources } from '../../bundle/related-sources.ts'
+import { DEFAULT_HEIGHT } from '../../design-import/imported-screens.ts'
 import { LOAD_FAILED } from '../../preview/execute.ts'
 import type { ExecutePreview, PreviewResult } from '../../preview/preview.ts'
 import { previewWorkspace } from '../../preview/preview-workspace.ts'
@@ -33,21 +34,28 @@ export async function previewScreens(
       if (!touched) return { screen, preview: await builtOnly(workspaceRoot, screen) }
       const { sourcePath, width, height } = screen
       const device = screenDevice(screen)
-      const preview = await previewWorkspace(
-        {
-          workspaceRoot,
-          sourcePath,
-          ...canvasModeInput(screen),
-          viewport: { width, height },
-          vision: true,
-          darkModeCheck: darkModeCheckFor(screens, sourcePath),
-          ...(device && { device }),
-          ...(theme && { theme }),
-          ...(colorMode && { colorMode }),
-          ...(signal && { signal }),
-        },
-        execute,
-      )
+      const render = (height: number, vision: boolean) =>
+        previewWorkspace(
+          {
+            workspaceRoot,
+            sourcePath,
+            ...canvasModeInput(screen),
+            viewport: { width, height },
+            vision,
+            darkModeCheck: darkModeCheckFor(screens, sourcePath),
+            ...(device && { device }),
+            ...(theme && { theme }),
+            ...(colorMode && { colorMode }),
+            ...(signal && { signal }),
+          },
+          execute,
+        )
+      let preview = await render(height, true)
+      const first = firstHeight(screen)
+      if (preview.ok && !colorMode && first < height && preview.metrics.height > height) {
+        const { metrics } = await render(first, false)
+        preview = { ...preview, metrics: { ...preview.metrics, height: Math.max(height, metrics.height) } }
+      }
       return { screen, preview: touched === 'scripts' ? ended(preview) : preview }
     }),
   )
@@ -55,6 +63,13 @@ export async function previewScreens(
   if (faults.length) throw togetherOf(faults)
   return previews.flatMap(one => (one.status === 'fulfilled' ? [one.value] : []))
 }
+
+/**
+ * Pages of an import are rendered as tall as they were last measured. One that is as tall as its window and more would
+ * gain that much with every turn, so that growth counts only in the window that the page was first measured in.
+ */
+const firstHeight = ({ artboard, height, viewport }: WorkspaceScreen): number =>
+  artboard ? height : (viewport?.height ?? DEFAULT_HEIGHT)
 
 /** The author mends all screens at once: the first that doesn't build must not hide the others. */
 function togetherOf([first, ...others]: unknown[]): unknown {

@@ -3,6 +3,7 @@ import { BOARD_STYLE as STYLE } from '@shared/studio/board.ts'
 import type { StudioBoardLayout } from '@shared/studio/board-layout.ts'
 import { ROUTE_LABEL } from '@shared/studio/board-routes.ts'
 import { boardTextHeight } from '@shared/studio/board-text.ts'
+import { DEVICE_RADII } from '@shared/studio/device-presentation.ts'
 import type { WorkspacePageEntry } from '@shared/studio/project.ts'
 import { type CSSProperties, memo, type ReactNode, useId } from 'react'
 import { classes } from '../../../components/classes.ts'
@@ -134,7 +135,7 @@ export const BoardScreen = ({ screen, projectId, isActive, body, children }: Boa
       data-card={body === 'card' || undefined}
       data-pending={body === 'pending' || undefined}
       data-active={isActive || undefined}
-      style={{ height: screen.height }}
+      style={{ height: screen.height, borderRadius: DEVICE_RADII[screen.device?.platform ?? 'none'] }}
     >
       {children}
     </div>

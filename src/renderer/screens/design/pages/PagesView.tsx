@@ -1,3 +1,4 @@
+import { DEVICE_RADII } from '@shared/studio/device-presentation.ts'
 import { type ReactNode, useMemo } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { classes } from '../../../components/classes.ts'
@@ -95,16 +96,21 @@ function Page({ screen, documents }: { screen: DesignScreen; documents: Document
     )
   }
   const { width, height } = page
+  const radius = DEVICE_RADII[page.device?.platform ?? 'none']
   return (
     <PannablePreviewFrame
       width={width}
       height={height}
+      radius={radius}
       zoom={zoom}
       bridgeId={page.id}
       fits={screen.isFitted}
       onZoom={setZoom}
     >
-      <CanvasFrame {...frame} style={{ width, height, scale: zoom, transformOrigin: '0 0' }} />
+      <CanvasFrame
+        {...frame}
+        style={{ width, height, borderRadius: radius, scale: zoom, transformOrigin: '0 0' }}
+      />
     </PannablePreviewFrame>
   )
 }

@@ -17,6 +17,8 @@ const ROOM = 96
 interface Props {
   width: number
   height: number
+  /** Of the corners of the device that the page is shown on. */
+  radius: number
   zoom: number
   /** Names the framed page in its messages. */
   bridgeId: string
@@ -27,7 +29,16 @@ interface Props {
 }
 
 /** Holds a page narrower than the view, which can be dragged and zoomed. Its pan never goes through React. */
-export function PannablePreviewFrame({ width, height, zoom, bridgeId, fits, onZoom, children }: Props) {
+export function PannablePreviewFrame({
+  width,
+  height,
+  radius,
+  zoom,
+  bridgeId,
+  fits,
+  onZoom,
+  children,
+}: Props) {
   const view = useRef<HTMLDivElement>(null)
   const box = useRef<HTMLDivElement>(null)
   const pan = useRef({ x: 0, y: 0 })
@@ -89,7 +100,11 @@ export function PannablePreviewFrame({ width, height, zoom, bridgeId, fits, onZo
       onPointerUp={end}
       onPointerCancel={end}
     >
-      <div ref={box} className={styles.page} style={{ width: width * zoom, height: height * zoom }}>
+      <div
+        ref={box}
+        className={styles.page}
+        style={{ width: width * zoom, height: height * zoom, borderRadius: radius * zoom }}
+      >
         {children}
       </div>
     </div>

@@ -46,6 +46,7 @@ export function StudioHistory({ screen }: { screen: DesignScreen }) {
     )
   }
 
+  // A project lends its versions only while no page has any: an empty page beside others has none of its own.
   const versions = page?.versions.length ? page.versions : (project?.versions ?? [])
   const active = versions.findIndex(version => version.active)
   const current = active < 0 ? versions.length - 1 : active
@@ -60,7 +61,9 @@ export function StudioHistory({ screen }: { screen: DesignScreen }) {
       {page || versions.length > 0 ? (
         <>
           <p className={styles.label}>
-            {page?.versions.length ? `Page versions · ${page.page?.name ?? page.name}` : 'Project versions'}
+            {page && versions !== project?.versions
+              ? `Page versions · ${page.page?.name ?? page.name}`
+              : 'Project versions'}
           </p>
           {error && (
             <p role="alert" className={styles.error}>

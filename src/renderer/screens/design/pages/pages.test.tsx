@@ -68,6 +68,20 @@ test('names, deletes and restores pages, and says why not', async () => {
   expect(restoreProject).toHaveBeenCalledWith('set-a', 3)
 })
 
+test('a blank page has no versions of its own, whatever the project’s others have', async () => {
+  const designed = pageEntry('screen-a', { name: 'Home', versions: [version(3, true)] })
+  const blank = pageEntry('screen-b', { name: 'About', projectionKind: 'empty-page' })
+  const { user } = openDesign({
+    snapshot: {
+      projects: [projectNamed('set-a', { origin: 'import' })],
+      pages: { 'set-a': [blank, designed] },
+    },
+  })
+  await user.click(await screen.findByRole('button', { name: 'History' }))
+  expect(await screen.findByText('Page versions · About')).toBeVisible()
+  expect(screen.getByText('No accepted checkpoints yet')).toBeVisible()
+})
+
 test('leads back from a draft to the version that the project stands at', async () => {
   const restoreProject = vi.fn(async () => ({ ok: true as const }))
   const draft = {
