@@ -86,9 +86,10 @@ export async function bringInLine(
   return fault && lastError
 }
 
-/** Networks count in days, and not every one in the founder's. */
-
-/** How an ad runs otherwise than the founder approved; what a network doesn't tell can't be held against it. */
+/**
+ * How an ad runs otherwise than the founder approved; what a network doesn't tell can't be held against it. Networks
+ * count in days, and not every one in the founder's.
+ */
 function differenceOf(ad: Ad, there: NetworkAd, zone: string): string | null {
   const { dailyBudgetCents, endsAt, countries } = there
   const lastDay = (end: string) => dayLabel(lastDayOf(end, zone))

@@ -76,7 +76,7 @@ function draftOf(store: Store, row: ProgramRow, run: CreativeRun, mediaId: strin
   const { title, destinations } = editedOf(row)
   const { accounts, connectionId } = accountsState(store, row.workspace_id)
   return {
-    connectionId: destinations[0]?.connectionId ?? connectionId ?? '',
+    connectionId: connectionId ?? '',
     text: run.postText ?? run.brief.message,
     media: [{ mediaId }],
     destinations: destinations.map(({ accountId }) => {

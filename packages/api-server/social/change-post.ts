@@ -14,7 +14,6 @@ import {
   executionOfPost,
   findPost,
   isMissing,
-  type PostPayload,
   postRecord,
 } from './post.ts'
 import { foundOut } from './post-publisher.ts'
@@ -96,8 +95,7 @@ export const retrySocialPost = ofPost.mutation(async ({ ctx, input }): Promise<v
     if (!retryableUntil || retryableUntil <= store.now().toISOString())
       throw new Refusal('CONFLICT', 'This post can’t be published again. Propose it anew.')
     const action = actionOfPost(store, row)
-    const { connectionId } = JSON.parse(action.payload) as PostPayload
-    requirePublishing(ctx, workspace.id, connectionId)
+    requirePublishing(ctx, workspace.id)
     changeDeliveries(store, touch, row.id, delivery =>
       isMissing(delivery) ? { status: 'pending', error: null } : undefined,
     )

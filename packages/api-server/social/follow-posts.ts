@@ -56,11 +56,13 @@ const lookAgain = ({ store }: Services, { id }: PostRow, ms: number | null) =>
 
 async function follow(services: Services, row: PostRow) {
   const payload = JSON.parse(actionOfPost(services.store, row).payload) as PostPayload
-  const publishing = requirePublishing(services, row.workspace_id, payload.connectionId)
+  const publishing = requirePublishing(services, row.workspace_id)
   if (!row.network_post_id) return search(services, row, payload, publishing)
   if (deliveriesOf(row).some(isOpen)) {
     const found = await readPost(publishing.access, row.network_post_id).catch(cause => {
-      if (cause instanceof Refusal && cause.code === 'NOT_FOUND') return null
+      // A key of another customer knows nothing of it, which says nothing.
+      const isOurs = publishing.accounts.some(({ id }) => payload.labels[id] !== undefined)
+      if (isOurs && cause instanceof Refusal && cause.code === 'NOT_FOUND') return null
       throw cause
     })
     return found ? note(services, row, payload, found) : noteGone(services, row)

@@ -19,8 +19,8 @@ const AHEAD_MS = 60 * 1000
 export const postPublisher = executor(publishPostAction, {
   place: ({ postId }) => `/growth/posts/${postId}`,
 
-  check({ services, action }, { connectionId, intent }) {
-    requirePublishing(services, action.workspace_id, connectionId)
+  check({ services, action }, { intent }) {
+    requirePublishing(services, action.workspace_id)
     const dueAt = dueAtOf(intent)
     if (dueAt && dueAt <= services.store.now().toISOString())
       throw new Refusal(
@@ -75,7 +75,7 @@ async function publish(
 ): Promise<Settlement> {
   const { services, action, executionId } = approved
   const { store } = services
-  const publishing = requirePublishing(services, action.workspace_id, payload.connectionId)
+  const publishing = requirePublishing(services, action.workspace_id)
   requireSameAccounts(publishing, payload)
   const row = findPost(store, action.workspace_id, payload.postId)
   const pending = deliveriesOf(row).filter(({ status }) => status === 'pending')

@@ -328,6 +328,28 @@ it('leaves a chosen time to the networks, until it is cancelled', async () => {
   await expect(at.founder.cancelSocialPost(await change(punctual))).rejects.toThrow('can’t be cancelled')
 })
 
+it('goes on with every post after the service was connected anew, but not with another customer’s key', async () => {
+  const time = { kind: 'at' as const, at: inHours(5), timezone: 'UTC' }
+  const [scheduled, waiting] = [await proposed({ time }), await proposed({ text: 'Soon' })]
+  await approve(scheduled)
+  await at.founder.removeZernioConnection({ workspaceId })
+  await expect(approve(waiting)).rejects.toThrow('not connected')
+  const { accounts, posts } = zernio
+  const [ownAccounts, ownPosts] = [accounts.accounts, posts.posts]
+  accounts.accounts = []
+  posts.posts = []
+  await at.founder.saveZernioConnection({ workspaceId, key: zernio.key })
+  await pass(5 * HOUR)
+  expect(await read(scheduled)).toMatchObject({ status: 'scheduled' })
+  accounts.accounts = ownAccounts
+  posts.posts = ownPosts
+  await at.founder.checkZernioConnection({ workspaceId })
+  await approve(waiting)
+  await pass(2 * MINUTE)
+  expect(await read(scheduled)).toMatchObject({ status: 'published' })
+  expect(await read(waiting)).toMatchObject({ status: 'published' })
+})
+
 it('does not publish what was approved long ago without reaching anyone', async () => {
   const { services } = at
   const postId = await proposed()

@@ -39,7 +39,12 @@ export function useSocialProfiles(connectionId: string | null) {
       own === skipToken || !connectionId ? skipToken : { ...own, connectionId },
     ),
   )
-  return { profiles: read.data ?? NO_PROFILES, ...loadState(read) }
+  const state = loadState(read)
+  return {
+    profiles: read.data ?? NO_PROFILES,
+    ...state,
+    loading: Boolean(connectionId) && state.loading,
+  }
 }
 
 const ACCOUNTS_CHANGED = 'The social connection changed. Reload and try again.'

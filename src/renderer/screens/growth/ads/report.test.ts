@@ -6,6 +6,7 @@ it.each([
   [0, 100, '−100%'],
   [205, 200, '+3%'],
   [195, 200, '−2%'],
+  [239, 40, '+498%'],
   [200, 200, '0%'],
   [5, 0, null],
 ])('compares %d with %d before', (now, before, words) => expect(versusPrevious(now, before)).toBe(words))

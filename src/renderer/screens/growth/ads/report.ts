@@ -13,7 +13,7 @@ export const adIsOn = (status: string) => status.toLowerCase() === 'active'
 /** "+50%", "−2%"; null when there is nothing to compare with. */
 export function versusPrevious(current: number, previous: number): string | null {
   if (previous <= 0) return null
-  const change = Math.round(((current - previous) / previous) * 100)
+  const change = Math.round(((current - previous) * 100) / previous)
   if (change === 0) return '0%'
   return change > 0 ? `+${change}%` : `−${-change}%`
 }
