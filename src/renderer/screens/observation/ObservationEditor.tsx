@@ -137,7 +137,7 @@ function OpenEditor({ id, title, back, saved, retry, draftId, start, timezone }:
             title={title}
             right={
               <>
-                <LinkButton variant="quiet" to={id ? `/observe/${id}` : '/observe'}>
+                <LinkButton variant="quiet" to={id ? `/observe/${id}` : '/observe'} onClick={editor.discard}>
                   Cancel
                 </LinkButton>
                 <Button type="submit" disabled={isBlank || newer !== null} busy={saving} busyLabel="Saving…">

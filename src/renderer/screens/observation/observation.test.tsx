@@ -28,6 +28,7 @@ const measure = {
   metricId: 'paid',
   criterion: { kind: 'threshold' as const, of: 'value' as const, comparator: 'at_least' as const, value: 50 },
 }
+const none = { kind: 'none' as const }
 const fresh = newConfig(null)
 const config = {
   ...fresh,
@@ -280,4 +281,42 @@ it('joins a newer version with what the founder changed, each measure field by f
       observation: { measures: [{ label: 'Paid bookings', purpose: 'Theirs' }] },
     },
   })
+})
+
+it('drops what the founder cancels, the target on the screen with it', async () => {
+  const edit = () =>
+    renderScreen(
+      <ObservationEditor />,
+      { listObservations: list, getObservation: record },
+      { route: '/observe/o1/edit', path: '/observe/:id/edit' },
+    )
+  const first = edit()
+  const value = () => screen.findByRole('spinbutton', { name: 'Criterion value 1' })
+  await first.user.clear(await value())
+  await first.user.type(await value(), '70')
+  await first.user.click(screen.getByRole('link', { name: 'Cancel' }))
+  first.unmount()
+  edit()
+  expect(await value()).toHaveValue(50)
+})
+
+it('shows the target of the newer version that the founder takes', async () => {
+  let current = record
+  const { user } = renderScreen(
+    <ObservationEditor />,
+    {
+      listObservations: list,
+      getObservation: () => current,
+      saveObservation() {
+        const newer = { ...config.observation, revision: 5, measures: [{ ...measure, criterion: none }] }
+        current = { ...record, config: { ...config, observation: newer } }
+        throw refusal('CONFLICT', 'This changed meanwhile.')
+      },
+    },
+    { route: '/observe/o1/edit', path: '/observe/:id/edit' },
+  )
+  await user.type(await screen.findByRole('spinbutton', { name: 'Criterion value 1' }), '0')
+  await user.click(screen.getByRole('button', { name: 'Save changes' }))
+  await user.click(await screen.findByRole('button', { name: 'Take latest' }))
+  expect(screen.getByRole('combobox', { name: 'Measure criterion 1' })).toHaveTextContent('No target')
 })

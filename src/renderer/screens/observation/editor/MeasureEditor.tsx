@@ -90,20 +90,26 @@ interface Threshold {
   value: string
 }
 
-/** The target that is being typed stays on the screen while it says nothing yet. */
+const isNumber = (text: string) => text.trim() !== '' && Number.isFinite(Number(text))
+
+/** The measure's target with its number as it was typed; one that says nothing yet stays on the screen alone. */
+function shownTarget(criterion: Measure['criterion'], typed: Threshold | null): Threshold | null {
+  if (criterion.kind === 'none') return typed && !isNumber(typed.value) ? typed : null
+  const isTyped = typed && isNumber(typed.value) && Number(typed.value) === criterion.value
+  return { ...criterion, value: isTyped ? typed.value : String(criterion.value) }
+}
+
 function Target({ measure, index, onChange }: MeasureEditorProps) {
   const n = index + 1
-  const { criterion } = measure
   const [typed, setTyped] = useState<Threshold | null>(null)
-  const shown: Threshold | null =
-    criterion.kind === 'threshold' && (!typed || Number(typed.value) !== criterion.value)
-      ? { ...criterion, value: String(criterion.value) }
-      : typed
+  const shown = shownTarget(measure.criterion, typed)
   function change(fields: Partial<Threshold>) {
     const next = { ...shown!, ...fields }
     setTyped(next)
-    const isNumber = next.value.trim() !== '' && Number.isFinite(Number(next.value))
-    onChange({ ...measure, criterion: isNumber ? { ...next, value: Number(next.value) } : { kind: 'none' } })
+    const criterion = isNumber(next.value)
+      ? { ...next, value: Number(next.value) }
+      : { kind: 'none' as const }
+    onChange({ ...measure, criterion })
   }
   return (
     <div className={styles.pair}>
