@@ -105,6 +105,9 @@ export function Board<Item>(props: BoardProps<Item>) {
         onKeyDown={onKeyDown}
         onClickCapture={onClick}
         onDragStart={onDragStart}
+        onDragEnd={() => {
+          dragged.current = null
+        }}
       >
         {columns.map(column => (
           <Column

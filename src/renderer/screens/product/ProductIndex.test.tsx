@@ -54,6 +54,16 @@ test('a refused card goes back to its column, and the board says why', async () 
   expect(within(await column('Backlog')).getByRole('link')).toBeVisible()
 })
 
+test('a card that was let go elsewhere isn’t moved by what is dropped next', async () => {
+  const { called } = open(workItem({ title: 'Map' }))
+  const found = await card('Map')
+  fireEvent.dragStart(found, { dataTransfer: { setData: () => {} } })
+  fireEvent.dragEnd(found)
+  fireEvent.drop(await column('Ready'))
+  expect(within(await column('Backlog')).getByRole('link')).toBeVisible()
+  expect(called('saveWorkItem')).toEqual([])
+})
+
 test('what is done without a summary is finished in its editor', async () => {
   const { called, address } = open(workItem({ title: 'Map', completionSummary: ' ' }))
   fireEvent.dragStart(await card('Map'), { dataTransfer: { setData: () => {} } })

@@ -4,6 +4,7 @@ import type { KeyboardEvent } from 'react'
 import { IconButton } from '../../components/Button.tsx'
 import { List } from '../../components/list/List.tsx'
 import { ListRow } from '../../components/list/ListRow.tsx'
+import { Empty } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { type WorkStatus, workBlockers, workLabel } from '../../data/work-items.model.ts'
 import { isPlain } from '../../lib/keys.ts'
@@ -64,6 +65,8 @@ export function WorkList({ tree, all, statuses }: WorkViewProps) {
       ]
     })
 
+  if (!tree.roots.some(({ document }) => statuses.includes(document.status)))
+    return <Empty title="No work matches these filters." />
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of its rows
     <div className={styles.groups} onKeyDown={foldByKey}>
