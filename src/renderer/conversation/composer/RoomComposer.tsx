@@ -41,6 +41,8 @@ export interface RoomComposerProps extends Partial<Queued> {
   /** A turn is under way, and a message steers it. */
   running: boolean
   sending: boolean
+  /** The next message can be written while one is being sent. */
+  writesAhead?: boolean
   stopping: boolean
   /** There is something to send. */
   canSend: boolean
@@ -77,6 +79,7 @@ export function RoomComposer({
   onRetryRuntime,
   running,
   sending,
+  writesAhead = false,
   stopping,
   label = 'Message',
   sendLabel = 'Send',
@@ -174,7 +177,7 @@ export function RoomComposer({
           aria-label={label}
           maxLength={maxLength}
           readOnly={readOnly}
-          disabled={sending}
+          disabled={sending && !writesAhead}
           {...(menu.matches.length > 0 && {
             'aria-autocomplete': 'list',
             'aria-controls': menuId,

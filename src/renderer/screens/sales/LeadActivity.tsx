@@ -177,7 +177,7 @@ export function LeadActivity({ editor, syncing, onSync, canSync }: LeadActivityP
             disabled={!text.trim()}
             onClick={() => {
               change({ activities: [...document.activities, activity(kind, text.trim())] })
-              entry.clear()
+              entry.write({ kind, text: '' })
             }}
           >
             <Plus aria-hidden="true" />

@@ -426,3 +426,29 @@ test('an audience is filed under a category in use, or under any other', async (
   expect(category).toHaveValue('Harbours abroad')
   expect(screen.queryByRole('option')).toBeNull()
 })
+
+test('the next words to the agent can be written while a message goes out', async () => {
+  const document = { ...emptySalesAudience(), title: 'Marinas', revision: 1 }
+  let answer = () => {}
+  const { user, called } = renderScreen(
+    <Sales />,
+    {
+      listSalesRecords: salesOverview(),
+      listMissionBoard: [],
+      getSalesRecord: salesRecordDetail({ id: 'a', document }),
+      sendSalesMessage: () =>
+        new Promise(resolve => {
+          answer = () => resolve(null)
+        }) as never,
+    },
+    { route: '/sales/a', path: '/sales/:recordId' },
+  )
+  const message = await screen.findByRole('textbox', { name: 'Message Sales agent' })
+  await user.type(message, 'Find marinas')
+  await user.click(screen.getByRole('button', { name: 'Send to Sales agent' }))
+  await user.type(message, ' in Sweden')
+  await waitFor(() => expect(called('sendSalesMessage')).toHaveLength(1))
+  await act(async () => answer())
+  await waitFor(() => expect(screen.getByRole('button', { name: 'Send to Sales agent' })).toBeEnabled())
+  expect(message).toHaveValue('Find marinas in Sweden')
+})

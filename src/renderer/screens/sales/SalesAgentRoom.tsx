@@ -80,7 +80,7 @@ export function SalesAgentRoom({
       <h2 data-at-work={active ? '' : undefined}>
         <span role="status">{active ? 'Agent working' : 'Sales agent'}</span>
       </h2>
-      {said.length === 0 && !active ? (
+      {said.length === 0 && !active && !latest?.error ? (
         <p className={styles.nothing}>{emptyText}</p>
       ) : (
         <BuildTranscript
@@ -101,6 +101,7 @@ export function SalesAgentRoom({
       )}
       <RoomComposer
         narrow
+        writesAhead
         label="Message Sales agent"
         sendName={active ? 'Steer Sales agent' : 'Send to Sales agent'}
         value={draft.value}
@@ -112,7 +113,7 @@ export function SalesAgentRoom({
         stopping={room.stopping}
         canSend={room.canSend}
         onSend={room.send}
-        onStop={room.stop}
+        onStop={latest && room.stop}
         error={room.error}
         above={
           <>

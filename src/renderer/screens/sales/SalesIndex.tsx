@@ -1,5 +1,5 @@
 import { Plus, Settings2 } from 'lucide-react'
-import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { Link, useSearchParams } from 'react-router'
 import { Button, LinkButton } from '../../components/Button.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
@@ -47,8 +47,11 @@ export function SalesIndex() {
   const canSync = data?.emailCapability.syncAvailable ?? false
   const sync = () => void actions.syncReplies().catch(() => {})
   const syncOnce = useEffectEvent(sync)
+  const hasSynced = useRef(false)
   useEffect(() => {
-    if (canSync) syncOnce()
+    if (!canSync || hasSynced.current) return
+    hasSynced.current = true
+    syncOnce()
   }, [canSync])
 
   const change = (values: Record<string, string | null>) =>
