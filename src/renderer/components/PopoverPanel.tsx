@@ -10,6 +10,8 @@ export interface PopoverPanelProps {
   label: string
   side?: 'top' | 'bottom'
   align?: 'start' | 'end'
+  /** Pixels between it and its button. */
+  gap?: number
   /** Its width and inner space. */
   className?: string
   /** Only where something inside closes it. */
@@ -28,7 +30,7 @@ export const PopoverPanel = (props: PopoverPanelProps) => (
       <Popover.Content
         side={props.side}
         align={props.align ?? 'end'}
-        sideOffset={8}
+        sideOffset={props.gap ?? 8}
         collisionPadding={12}
         onEscapeKeyDown={props.onEscapeKeyDown}
         aria-label={props.label}

@@ -14,6 +14,11 @@ it.each<[name: string, written: string[], repaired: string[]]>([
     ['1. Do this:', '- sub a', '- sub b', 'And then.'],
     ['1. Do this:', '   - sub a', '   - sub b', '', 'And then.'],
   ],
+  [
+    'nothing of a list that holds steps',
+    ['- Set up', '  1. Install', '  2. Start', '- Deploy', '  1. Push'],
+    ['- Set up', '  1. Install', '  2. Start', '- Deploy', '  1. Push'],
+  ],
   ['bullets run together', ['Options: - one. - two. - three'], ['Options:', '- one.', '- two.', '- three']],
   ['bullets under a bullet', ['- Lead: - a. - b'], ['- Lead:', '  - a.', '  - b']],
   ['a single dash in prose', ['It works. - Mostly'], ['It works. - Mostly']],

@@ -29,7 +29,8 @@ function splitRunOnBullets(text: string): RunOn | null {
   return items.length >= 2 ? { head, items } : null
 }
 
-type OpenBlock = { kind: 'table' } | { kind: 'numbered'; column: number } | { kind: 'bullets' } | null
+type OpenBlock =
+  { kind: 'table' } | { kind: 'numbered'; indent: number; column: number } | { kind: 'bullets' } | null
 
 export function repairAgentMarkdown(md: string): string {
   // Lines still to be read, the next one last; what a line is split into is read in turn.
@@ -37,6 +38,8 @@ export function repairAgentMarkdown(md: string): string {
   const out: string[] = []
   let fenced = false
   let open: OpenBlock = null
+  /** How far the bullets of the open list stand in. */
+  const bulletsAt = new Set<number>()
 
   while (unread.length > 0) {
     const line = unread.pop()!
@@ -70,6 +73,7 @@ export function repairAgentMarkdown(md: string): string {
       continue
     }
 
+    if (!open) bulletsAt.clear()
     const numbered = NUMBERED.exec(line)
     if (numbered) {
       const [, indent = '', number = '', text = ''] = numbered
@@ -81,15 +85,19 @@ export function repairAgentMarkdown(md: string): string {
         out.push(`${indent}${number}. ${bullets?.head ?? run?.head}`)
         for (const item of bullets?.items ?? []) out.push(`${' '.repeat(column)}- ${item}`)
       } else out.push(line)
-      open = { kind: 'numbered', column }
+      open = { kind: 'numbered', indent: indent.length, column }
       continue
     }
 
     const bullet = BULLET.exec(line)
     if (bullet) {
       const [, indent = '', text = ''] = bullet
-      // Under a numbered item it hangs, however little the agent indented it.
+      // Steps within a list end where that list goes on.
+      if (open?.kind === 'numbered' && indent.length < open.indent && bulletsAt.has(indent.length))
+        open = { kind: 'bullets' }
+      // Under any other numbered item it hangs, however little the agent indented it.
       const lead = open?.kind === 'numbered' && indent.length < open.column ? ' '.repeat(open.column) : indent
+      if (lead === indent) bulletsAt.add(indent.length)
       const bullets = splitRunOnBullets(text)
       if (lead === indent && !bullets) out.push(line)
       else {

@@ -15,6 +15,7 @@ export function ConversationGoals({ missionId }: { missionId: string }) {
   return (
     <PopoverPanel
       label="Conversation goals"
+      gap={6}
       className={styles.popover}
       open={open}
       onOpenChange={next => setOpenFor(next ? missionId : null)}
