@@ -318,6 +318,15 @@ it('opens no panel that a discussion doesn’t have', async () => {
   expect(screen.queryByRole('dialog')).toBeNull()
 })
 
+it.each([
+  ['Executing', 1],
+  ['Resolved', 0],
+] as const)('an old link asks for the verdict on what is %s %i times', async (stage, times) => {
+  await openRoom({ stage }, {}, '?review=initiative-verdict')
+  expect(await screen.findByRole('dialog', { name: 'Summary' })).toBeVisible()
+  expect(screen.queryAllByRole('button', { name: 'Record verdict' })).toHaveLength(times)
+})
+
 it('records a verdict, and says when the readings outweighed it', async () => {
   const { user, called } = await openRoom({}, { resolveMission: { verdict: 'not_met', overrode: true } })
   await user.click(button('Close initiative'))

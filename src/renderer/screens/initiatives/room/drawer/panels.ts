@@ -63,8 +63,9 @@ export type ReviewTarget = { panel: Panel; verdict?: true } | { buildId: string 
 
 /** What the address `?review=…` opens; null while the record doesn't hold it (yet). */
 export function reviewTarget(review: string, mission: MissionDetail): ReviewTarget | null {
-  if (review === 'initiative-signals') return { panel: 'Summary' }
-  if (review === 'initiative-verdict') return { panel: 'Summary', verdict: true }
+  // The link outlives the verdict: after a reload there is nothing left to judge.
+  if (review === 'initiative-verdict' && !mission.closed) return { panel: 'Summary', verdict: true }
+  if (review === 'initiative-signals' || review === 'initiative-verdict') return { panel: 'Summary' }
   if (review.startsWith('action-') || review === 'initiative-blockers' || review === 'attention')
     return { panel: 'Needs attention' }
   const build = mission.builds.find(({ id }) => review === `build-${id}`)
