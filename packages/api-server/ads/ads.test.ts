@@ -120,6 +120,14 @@ it('starts exactly the approved ad, once, and counts it under the ceiling', asyn
   expect(now.ceiling).toMatchObject({ committedCents: 8000, leftCents: 12_000 })
 })
 
+it('shows an ad that runs among the others, also while its network hasn’t listed it', async () => {
+  const { adId } = await run(launch())
+  const unlisted = zernio.ads.ads.splice(0)
+  expect(await report()).toMatchObject({ pending: [], ads: [{ status: 'active', quorvane: { adId } }] })
+  zernio.ads.ads.push(...unlisted)
+  expect((await report()).ads).toHaveLength(1)
+})
+
 it('asks for the last draft alone when the answer to an earlier one got lost', async () => {
   const key = randomUUID()
   await propose(launch(), key)

@@ -9,7 +9,7 @@ import { inWorkspace } from '../trpc.ts'
 import { type Ad, adsOf } from './ad.ts'
 import type { AdPayload } from './ad-payload.ts'
 import { ceilingOf } from './ceiling.ts'
-import type { PaidAd } from './figures.ts'
+import { type PaidAd, seriesOf, totalsOf } from './figures.ts'
 import { knownAds } from './known-ads.ts'
 import { type Days, paidAds } from './paid-ads.ts'
 import { isOn, ownAdFinder, readReport } from './read-report.ts'
@@ -30,8 +30,13 @@ export const listAds = inWorkspace
     const isConnected = publishingOf(store, workspace.id) !== null
     const live = isConnected ? await liveAds(ctx, workspace.id, now, before) : null
     const own = adsOf(store, workspace.id)
-    const { ads, totals, series } = live?.found ?? knownAds(store, workspace.id, own, now, before)
     const findOwn = ownAdFinder(own)
+    const told = live?.found
+    const heardOf = new Set(told?.ads.map(findOwn))
+    // A network may run an ad for a while before it lists it.
+    const unheard = told ? own.filter(ad => mayRun(ad) && !heardOf.has(ad)) : own
+    const known = knownAds(store, workspace.id, unheard, now, before)
+    const ads = [...(told?.ads ?? []), ...known.ads]
     const listed = ads
       .map(ad => ({ ad, own: findOwn(ad) }))
       .filter(({ ad, own }) => own || isOn(ad) || ad.spendCents || ad.results)
@@ -43,8 +48,8 @@ export const listAds = inWorkspace
       errors: live?.errors ?? [],
       unconfirmed: unconfirmedOf(store, workspace.id),
       pending: own.filter(one => !isListed.has(one) && isPending(one, fromDate, zone)).map(pendingAd),
-      totals,
-      series,
+      totals: totalsOf(ads, [...(told?.previous ?? []), ...known.previous]),
+      series: seriesOf([...(told?.series ?? []), ...known.series]),
       ads: listed.map(({ ad, own }) => listedAd(ad, own, isConnected, store.now())),
     }
   })
@@ -60,6 +65,8 @@ async function liveAds(services: Services, workspaceId: string, now: Days, befor
     return { found: null, errors: [cause.message] }
   }
 }
+
+const mayRun = ({ status }: Ad) => status === 'active' || status === 'mismatch'
 
 const isPending = ({ status, updated_at }: Ad, fromDate: string, zone: string) =>
   status === 'awaiting_approval' ||

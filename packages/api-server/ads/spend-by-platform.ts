@@ -2,6 +2,7 @@ import type { Services } from '../context.ts'
 import { Refusal } from '../refusal.ts'
 import { publishingOf } from '../social/publishing.ts'
 import { adsOf } from './ad.ts'
+import { totalsOf } from './figures.ts'
 import { knownAds } from './known-ads.ts'
 import { type Days, paidAds } from './paid-ads.ts'
 
@@ -9,13 +10,13 @@ import { type Days, paidAds } from './paid-ads.ts'
 export async function spendByPlatform(services: Services, workspaceId: string, days: Days) {
   const { store } = services
   const known = () => knownAds(store, workspaceId, adsOf(store, workspaceId), days, days)
-  const { ads, totals } = publishingOf(store, workspaceId)
+  const { ads } = publishingOf(store, workspaceId)
     ? await paidAds(services, workspaceId, days, days).catch(cause => {
         if (!(cause instanceof Refusal)) throw cause
         return known()
       })
     : known()
-  const [most] = totals.toSorted((one, other) => other.spendCents - one.spendCents)
+  const [most] = totalsOf(ads, []).toSorted((one, other) => other.spendCents - one.spendCents)
   if (!most?.spendCents) return null
   const byPlatform = new Map<string, number>()
   for (const { currency, platform, spendCents } of ads)
