@@ -82,7 +82,8 @@ const tell = (store: Store, touch: Touch, row: GenerationRow, what: string, text
 const end = (store: Store, row: GenerationRow, state: 'failed', reason: string) =>
   store.write(touch => {
     setProgress(store, row.action_id, state, reason)
-    tell(store, touch, row, 'Not made', reason)
+    // A founder may look again at what was given up: its agent heard of it then.
+    if (row.state !== state) tell(store, touch, row, 'Not made', reason)
   })
 
 async function saveFilm({ store, fal }: Services, row: GenerationRow, address: string) {

@@ -296,6 +296,21 @@ it('begins nothing while it is paused', async () => {
   ).rejects.toThrow(/^This changed since/)
 })
 
+it('tells its agent once that a take failed, however often the founder looks again', async () => {
+  const { founder, agent, workspaceSlug } = work
+  await bounded(100_000)
+  const { runId, run, take } = await planned()
+  await agent.reports(runId, calls('generate_take', take))
+  await agent.ends(runId)
+  const [{ id, hash }] = (await run()).pendingActions as [{ id: string; hash: string }]
+  await founder.decideAction({ actionId: id, decision: 'approve', expectedActionHash: hash })
+  fal.state.finish({ status: 422, body: { detail: 'Content policy.' } })
+  await until(async () => (await run()).state === 'planning', 'the agent to hear of it')
+  await agent.ends(runId)
+  await founder.refreshMediaGeneration({ workspaceSlug, actionId: id })
+  expect((await run()).state).toBe('needs_attention')
+})
+
 const nothing: RunFacts = {
   isPaused: false,
   isAtWork: false,
