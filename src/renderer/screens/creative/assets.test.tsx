@@ -3,6 +3,7 @@ import { fireEvent, screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { describe, expect, it, test, vi } from 'vitest'
 import { NEW_GENERATION, referenceFault, savedName } from '../../data/creative.model.ts'
+import { forgetDrafts } from '../../data/drafts/draft.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { Assets } from './Assets.tsx'
 import { GenerationForm } from './GenerationForm.tsx'
@@ -136,6 +137,17 @@ it('keeps an unsent request while the founder looks at something else', async ()
   unmount()
   show('/assets/new')
   expect(await screen.findByLabelText('Prompt')).toHaveValue('Boats at dawn')
+})
+
+it('doesn’t bring back after a reload what was taken out of a variant', async () => {
+  const request = { ...generation.request, campaignLabel: 'Spring' }
+  const answers = { listCreativeLibrary: { ...library, generations: [{ ...generation, request }] } }
+  const { unmount } = show('/assets/new?variant=g1', answers)
+  await userEvent.clear(await screen.findByLabelText('Campaign label'))
+  unmount()
+  forgetDrafts()
+  show('/assets/new?variant=g1', answers)
+  expect(await screen.findByLabelText('Campaign label')).toHaveValue('')
 })
 
 it('finds assets by their description, and says what is missing', async () => {

@@ -20,12 +20,17 @@ export function variantOf({ request, mediaId }: CreativeGeneration): MediaGenera
   return { ...request, title, ...(mediaId && { parentMediaId: mediaId }) }
 }
 
+/** A stored text leaves out what was taken away, which must not come back from the request that the form began with. */
+const REMOVABLE = { campaignLabel: undefined, missionId: undefined, referenceVideoMediaIds: undefined }
+
 const drafts: DraftKind<MediaGenerationRequest> = {
   area: 'window',
   read(text) {
     try {
       const stored = JSON.parse(text)
-      return typeof stored.prompt === 'string' && Array.isArray(stored.referenceMediaIds) ? stored : null
+      return typeof stored.prompt === 'string' && Array.isArray(stored.referenceMediaIds)
+        ? { ...REMOVABLE, ...stored }
+        : null
     } catch {
       return null
     }
