@@ -34,11 +34,12 @@ export interface CreativeAssetPickerProps {
 
 /** Chooses images and videos of the library as references. */
 export function CreativeAssetPicker(props: CreativeAssetPickerProps) {
-  const { assets, selectedIds, title, description } = props
+  const { assets, selectedIds, title, description, limit = 20 } = props
   const [open, setOpen] = useState(false)
   const [search, setSearch] = useState('')
   const [kind, setKind] = useState<Kind>('all')
   const media = assets.filter(({ mimeType }) => /^(image|video)\//.test(mimeType))
+  const isFull = selectedIds.length >= limit
   const chosen = selectedIds.flatMap(id => media.find(asset => asset.id === id) ?? [])
   return (
     <section aria-label={title} className={styles.picker}>
@@ -76,16 +77,23 @@ export function CreativeAssetPicker(props: CreativeAssetPickerProps) {
             />
             <Tabs look="switch" label="Asset type" tabs={KINDS} value={kind} onChange={setKind} />
           </div>
-          <Offered {...props} media={media} search={search} kind={kind} />
+          <Offered {...props} media={media} search={search} kind={kind} isFull={isFull} />
+          {isFull && <p>{limit} assets selected. Remove one to choose another.</p>}
         </>
       )}
     </section>
   )
 }
 
-function Offered(props: CreativeAssetPickerProps & { media: MediaRecord[]; search: string; kind: Kind }) {
-  const { media, search, kind, selectedIds, onChange, limit = 20, loading, error, onRetry } = props
-  const isFull = selectedIds.length >= limit
+interface OfferedProps extends CreativeAssetPickerProps {
+  media: MediaRecord[]
+  search: string
+  kind: Kind
+  isFull: boolean
+}
+
+function Offered(props: OfferedProps) {
+  const { media, search, kind, isFull, selectedIds, onChange, loading, error, onRetry } = props
   const shown = media.filter(
     ({ title, mimeType }) =>
       (kind === 'all' || mimeType.startsWith(`${kind}/`)) &&
@@ -105,36 +113,33 @@ function Offered(props: CreativeAssetPickerProps & { media: MediaRecord[]; searc
     )
   if (!shown.length) return <p>No assets match this search.</p>
   return (
-    <>
-      <div className={styles.grid}>
-        {shown.map(asset => {
-          const { id, title, mimeType, createdAt } = asset
-          const isChosen = selectedIds.includes(id)
-          const isVideo = mimeType.startsWith('video/')
-          const added = formatDateTime(createdAt)
-          return (
-            <label key={id} title={`${title} · ${added}`}>
-              <input
-                type="checkbox"
-                aria-label={`Select ${title}, ${isVideo ? 'video' : 'image'}, added ${added}`}
-                checked={isChosen}
-                disabled={!isChosen && isFull}
-                onChange={() =>
-                  onChange(isChosen ? selectedIds.filter(one => one !== id) : [...selectedIds, id])
-                }
-              />
-              <span className={styles.frame}>
-                <AssetThumb asset={asset} />
-                {isVideo && <Film size={14} aria-hidden="true" className={styles.film} />}
-                {isChosen && <Check size={14} aria-hidden="true" className={styles.check} />}
-              </span>
-              <b>{title}</b>
-              <small>{`${isVideo ? 'Video' : 'Image'} · ${added}`}</small>
-            </label>
-          )
-        })}
-      </div>
-      {isFull && <p>{limit} assets selected. Remove one to choose another.</p>}
-    </>
+    <div className={styles.grid}>
+      {shown.map(asset => {
+        const { id, title, mimeType, createdAt } = asset
+        const isChosen = selectedIds.includes(id)
+        const isVideo = mimeType.startsWith('video/')
+        const added = formatDateTime(createdAt)
+        return (
+          <label key={id} title={`${title} · ${added}`}>
+            <input
+              type="checkbox"
+              aria-label={`Select ${title}, ${isVideo ? 'video' : 'image'}, added ${added}`}
+              checked={isChosen}
+              disabled={!isChosen && isFull}
+              onChange={() =>
+                onChange(isChosen ? selectedIds.filter(one => one !== id) : [...selectedIds, id])
+              }
+            />
+            <span className={styles.frame}>
+              <AssetThumb asset={asset} />
+              {isVideo && <Film size={14} aria-hidden="true" className={styles.film} />}
+              {isChosen && <Check size={14} aria-hidden="true" className={styles.check} />}
+            </span>
+            <b>{title}</b>
+            <small>{`${isVideo ? 'Video' : 'Image'} · ${added}`}</small>
+          </label>
+        )
+      })}
+    </div>
   )
 }

@@ -81,7 +81,8 @@ export function GenerationForm({ studio = false, ...opened }: GenerationFormProp
             onChange={event => change({ campaignLabel: event.target.value || undefined })}
           />
           <SelectField
-            label="Initiative for generated video"
+            label="Initiative"
+            ariaLabel="Initiative for generated video"
             disabled={busy}
             value={request.missionId ?? STANDALONE}
             options={[{ value: STANDALONE, label: 'Standalone asset' }, ...initiatives]}

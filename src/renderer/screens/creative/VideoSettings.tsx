@@ -52,14 +52,16 @@ export function VideoSettings(props: {
     <Section label="Video settings">
       <div className={styles.settings}>
         <SelectField
-          label="Video model"
+          label="Model"
+          ariaLabel="Video model"
           disabled={disabled}
           value={request.model}
           options={models.map(({ id, label }) => ({ value: id, label }))}
           onChange={id => onChange(withModel(id, request))}
         />
         <SelectField
-          label="Generation mode"
+          label="Mode"
+          ariaLabel="Generation mode"
           disabled={disabled}
           value={request.mode}
           options={(model?.modes ?? []).map(mode => ({ value: mode, label: modeLabels[mode] }))}
@@ -77,14 +79,16 @@ export function VideoSettings(props: {
           onChange={event => onChange({ durationSeconds: Number(event.target.value) })}
         />
         <SelectField
-          label="Video resolution"
+          label="Resolution"
+          ariaLabel="Video resolution"
           disabled={disabled}
           value={request.resolution}
           options={(model?.resolutions ?? []).map(value => ({ value, label: value }))}
           onChange={resolution => onChange({ resolution })}
         />
         <SelectField
-          label="Video aspect ratio"
+          label="Aspect ratio"
+          ariaLabel="Video aspect ratio"
           disabled={disabled || isImageToVideo}
           value={isImageToVideo ? 'image' : request.aspectRatio}
           options={isImageToVideo ? FOLLOWS : shapes}

@@ -31,14 +31,21 @@ export function SceneSettings({ storyboard, scene }: { storyboard: Storyboard; s
         value={scene.caption}
         onChange={event => changeScene({ caption: event.target.value })}
       />
-      <NumberField
-        label="Generate seconds"
-        min={4}
-        max={30}
-        step={1}
-        value={scene.durationSeconds}
-        onChange={seconds => changeScene({ durationSeconds: seconds ?? 0 })}
-      />
+      <div className={styles.pair}>
+        <NumberField
+          label="Generate seconds"
+          min={4}
+          max={30}
+          step={1}
+          value={scene.durationSeconds}
+          onChange={seconds => changeScene({ durationSeconds: seconds ?? 0 })}
+        />
+        <VolumeField
+          label="Clip audio (%)"
+          value={scene.volume}
+          onChange={volume => changeScene({ volume })}
+        />
+      </div>
       <div className={styles.pair}>
         <NumberField
           label="Trim start (s)"
@@ -57,7 +64,6 @@ export function SceneSettings({ storyboard, scene }: { storyboard: Storyboard; s
           onChange={trimEndSeconds => changeScene({ trimEndSeconds })}
         />
       </div>
-      <VolumeField label="Clip audio (%)" value={scene.volume} onChange={volume => changeScene({ volume })} />
       <div className={styles.buttons}>
         <Button size="small" onClick={storyboard.duplicate}>
           Duplicate scene
