@@ -302,7 +302,7 @@ it('tells its agent once that a take failed, however often the founder looks aga
   const { runId, run, take } = await planned()
   await agent.reports(runId, calls('generate_take', take))
   await agent.ends(runId)
-  const [{ id, hash }] = (await run()).pendingActions as [{ id: string; hash: string }]
+  const { id, hash } = (await run()).pendingActions[0]!
   await founder.decideAction({ actionId: id, decision: 'approve', expectedActionHash: hash })
   fal.state.finish({ status: 422, body: { detail: 'Content policy.' } })
   await until(async () => (await run()).state === 'planning', 'the agent to hear of it')
