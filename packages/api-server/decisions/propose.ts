@@ -50,7 +50,8 @@ export function propose<Payload extends z.ZodType>(
     case_id: caseId,
     type,
     risk,
-    payload: canonicalJson(payload),
+    // In the order in which it was written, as the founder reads it.
+    payload: JSON.stringify(payload),
     action_hash: hash,
     status: 'Pending',
     created_at: store.now().toISOString(),

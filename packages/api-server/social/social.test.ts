@@ -112,12 +112,14 @@ it('publishes what was approved, with each account’s own words and every byte 
     media: [{ mediaId }],
     destinations: [
       { accountId: 'li', caption: ' ', settings: {} },
-      { accountId: 'ig', caption: 'Ahoy!', settings: { shareToFeed: true } },
+      { accountId: 'ig', caption: 'Ahoy!', settings: { shareToFeed: true, isAiGenerated: false } },
     ],
   })
   expect(zernio.posts.posts).toEqual([])
   expect(zernio.posts.files.size).toBe(0)
-  expect(await read(postId)).toMatchObject({ status: 'awaiting_approval', mediaKind: 'image' })
+  const { intent, ...waiting } = await read(postId)
+  expect(waiting).toMatchObject({ status: 'awaiting_approval', mediaKind: 'image' })
+  expect(Object.keys(intent.destinations[1]!.settings)).toEqual(['shareToFeed', 'isAiGenerated'])
   expect(await approve(postId)).toMatchObject({ dispatch: { status: 'Executed' } })
   expect(await read(postId)).toMatchObject({ status: 'submitted', action: null })
   await pass(2 * MINUTE)

@@ -101,7 +101,7 @@ function Composer({ runId }: { runId: string }) {
     <Editor
       bar={
         <TopBar
-          back={{ to: '/growth', label: 'Back to Growth' }}
+          back={{ to: '/growth', label: 'Growth' }}
           title="New post"
           right={
             <>

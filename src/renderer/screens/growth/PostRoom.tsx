@@ -25,7 +25,7 @@ import styles from './post.module.css'
 import { Reading } from './results/Reading.tsx'
 import { boostPath, isWorthBoosting, type ResultRow, resultRows } from './results/readings.ts'
 
-const BACK = { to: '/growth', label: 'Back to Growth' }
+const BACK = { to: '/growth', label: 'Growth' }
 
 /** One post: what it says, where it stands, and the founder's decisions on it. */
 export function PostRoom() {
