@@ -25,7 +25,10 @@ it('starts one Build from a setup brief, and only from the version that was read
     })
   const { sessionId } = await start('one')
   expect(await start('one')).toEqual({ sessionId })
-  expect((await read()).builds).toMatchObject([{ id: sessionId, title: 'Read bookings', status: 'Active' }])
+  const route = '/connect?open=company-mcp'
+  expect((await read()).builds).toMatchObject([
+    { id: sessionId, title: 'Read bookings', status: 'Active', route },
+  ])
   expect((await founder.getBuildSession({ sessionId })).objective).toBe(brief.brief)
 
   await founder.updateArtifact({ artifactId: given!.artifactId, content: 'Other', tags: [] })

@@ -20,8 +20,9 @@ import type { WorkspaceSetup } from './records.ts'
 
 const BRIEF = 'workspace_setup_brief'
 const BUILD = 'workspace_setup_build'
-/** Where the company's own source is connected. */
-const CONNECT = '/settings/integrations?open=company-mcp'
+/** Where the company's own source is connected: Settings open only once the setup is finished. */
+const connectRoute = (isSetUp: boolean) =>
+  `${isSetUp ? '/settings/integrations' : '/connect'}?open=company-mcp`
 
 export const saveSetupBrief = agentTool({
   name: 'save_setup_brief',
@@ -71,7 +72,11 @@ const STATUS: Record<BuildStatus, string> = {
   CANCELLED: 'Cancelled',
 }
 
-export const setupBuilds = (store: Store, conversationId: string): WorkspaceSetup['builds'] =>
+export const setupBuilds = (
+  store: Store,
+  conversationId: string,
+  isSetUp: boolean,
+): WorkspaceSetup['builds'] =>
   store
     .all<{ id: string; title: string } & Parameters<typeof buildStatus>[0]>(
       `SELECT own.id, l.title, own.completed_at, own.cancelled_at, ${LATEST_RUN} FROM links l JOIN conversations b ON b.id = l.ref
@@ -83,7 +88,7 @@ export const setupBuilds = (store: Store, conversationId: string): WorkspaceSetu
       id,
       title,
       status: STATUS[buildStatus(build)],
-      route: CONNECT,
+      route: connectRoute(isSetUp),
     }))
 
 export const startWorkspaceSetupBuild = inWorkspace

@@ -1,6 +1,9 @@
 import { readDocument } from '../artifacts/read-document-tool.ts'
 import { saveDocument } from '../artifacts/save-document-tool.ts'
+import { readCases } from '../cases/read-cases-tool.ts'
 import type { Room } from '../conversations/room.ts'
+import { readMetricsTool } from '../insights/read-metrics-tool.ts'
+import { readPosthogTool } from '../insights/read-posthog-tool.ts'
 import { completeSetup } from './complete-setup-tool.ts'
 import { saveSetupBrief } from './setup-briefs.ts'
 import { setup } from './setup-instructions.ts'
@@ -14,5 +17,13 @@ export const setupRoom: Room = {
   instructions: setup,
   guidance: [],
   situation: [],
-  tools: [readDocument, saveDocument, completeSetup, saveSetupBrief],
+  tools: [
+    readDocument,
+    saveDocument,
+    readMetricsTool,
+    readPosthogTool,
+    readCases,
+    completeSetup,
+    saveSetupBrief,
+  ],
 }

@@ -35,7 +35,7 @@ export const getWorkspaceSetup = inWorkspace
       intakeId: intake.id,
       completedAt: workspace.setup_completed_at,
       briefs: setupBriefs(store, asked.id),
-      builds: setupBuilds(store, asked.id),
+      builds: setupBuilds(store, asked.id, workspace.setup_completed_at !== null),
     }
   })
 

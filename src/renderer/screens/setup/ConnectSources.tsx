@@ -17,6 +17,7 @@ import { companyBridge } from '../../lib/desktop.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import { useLeadOnFromGone } from '../../lib/scope.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
+import { Integrations } from '../settings/integrations/embed.ts'
 import { AgentTool } from './AgentTool.tsx'
 import { ByHand } from './ByHand.tsx'
 import styles from './setup.module.css'
@@ -37,6 +38,7 @@ export function ConnectSources() {
       {ready ? (
         <>
           <Connect runtimes={runtimes} />
+          <CompanyData />
           {unfinished && <ByHand />}
         </>
       ) : (
@@ -105,6 +107,13 @@ function Connect({ runtimes }: { runtimes: ReturnType<typeof useNativeRuntimes> 
     </Section>
   )
 }
+
+/** Numbers and customers' words that are in other systems; Settings can't be reached before the setup is finished. */
+const CompanyData = () => (
+  <Section label="Data it may read · optional">
+    <Integrations route="/connect" only={['company-mcp', 'gmail', 'posthog']} />
+  </Section>
+)
 
 /** The workspace's folders, and those that the founder adds here. */
 function useFolders(sources: ReturnType<typeof useSourcesDraft>) {

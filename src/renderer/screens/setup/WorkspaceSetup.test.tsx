@@ -43,6 +43,13 @@ test('starts the intake with what the founder lets it read', async () => {
   })
 })
 
+test('the company’s data is connected before the intake, as Settings can’t be reached yet', async () => {
+  const { address, user } = renderScreen(<ConnectSources />, { ...UNFINISHED, getNativeRuntimes: READY })
+  await user.click(await screen.findByRole('link', { name: /PostHog/ }))
+  expect(address()).toBe('/connect?open=posthog')
+  expect(await screen.findByRole('dialog', { name: 'PostHog' })).toBeVisible()
+})
+
 test('a founder without agent tools sets it up by hand, and loses no word to a refusal', async () => {
   let refused = true
   const { address, called, user } = renderScreen(<ConnectSources />, {
