@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
 
-export const FLOATING = '[role=listbox], [role=menu], [role=dialog]'
+const FLOATING = '[role=listbox], [role=menu], [role=dialog]'
 
 /** Closes a popover on a press outside it. Lists, menus and dialogs it opened are drawn elsewhere but are its own. */
 export function useDismiss(open: boolean, refs: RefObject<Element | null>[], onClose: () => void) {
@@ -9,6 +9,8 @@ export function useDismiss(open: boolean, refs: RefObject<Element | null>[], onC
     const target = event.target
     if (refs.some(ref => ref.current?.contains(target))) return
     if (target.closest(FLOATING)) return
+    // While a list is open nothing else takes a press: this one only closes the list.
+    if (target === document.documentElement) return
     onClose()
   })
   useEffect(() => {

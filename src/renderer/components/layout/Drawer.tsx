@@ -1,8 +1,8 @@
 import { X } from 'lucide-react'
 import { Dialog } from 'radix-ui'
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { IconButton } from '../Button.tsx'
-import { FLOATING } from '../dismiss.ts'
+import { useDismiss } from '../dismiss.ts'
 import { useFocusReturn } from '../focus-return.ts'
 import styles from './Drawer.module.css'
 
@@ -31,19 +31,20 @@ export function Drawer(props: DrawerProps) {
   const { label, title = label, right, width = 360, closeLabel = `Close ${label.toLowerCase()}` } = props
   const { closesOutside = false, keepsTyping = false } = props
   const returnFocus = useFocusReturn()
+  const drawer = useRef<HTMLDivElement>(null)
+  // The library would close it only after the click, and with it what that click has just opened in its place.
+  useDismiss(closesOutside, [drawer], props.onClose)
   return (
     <Dialog.Root open modal={false} onOpenChange={open => !open && props.onClose()}>
       <Dialog.Content
+        ref={drawer}
         aria-label={label}
         aria-labelledby={undefined}
         aria-describedby={undefined}
         className={styles.drawer}
         style={{ width }}
         onFocusOutside={event => event.preventDefault()}
-        onPointerDownOutside={event => {
-          const pressed = event.target as Element
-          if (!closesOutside || pressed.closest(FLOATING)) event.preventDefault()
-        }}
+        onPointerDownOutside={event => event.preventDefault()}
         onEscapeKeyDown={event => {
           const field = document.activeElement
           if (!keepsTyping || !field?.matches('input, textarea') || !(field as HTMLInputElement).value) return

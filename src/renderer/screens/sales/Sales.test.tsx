@@ -70,6 +70,19 @@ test('deciding on a lead leads on to the next one of the list that it was opened
   expect(address()).toBe('/sales')
 })
 
+test('pressing another lead beside the drawer opens that one', async () => {
+  const leads = ['Ada', 'Bea'].map(title => salesLeadSummary({ id: title, title }))
+  const { user } = open('/sales', ...leads)
+  await user.click(await screen.findByRole('button', { name: /Ada/ }))
+  await drawer('Ada')
+  await user.click(screen.getByRole('button', { name: /Bea/ }))
+  expect(await drawer('Bea')).toHaveTextContent('2 of 2')
+  await act(() => new Promise(resolve => setTimeout(resolve)))
+  expect(await drawer('Bea')).toBeVisible()
+  await user.click(screen.getByRole('heading', { name: 'Sales Studio' }))
+  expect(screen.queryByRole('dialog')).toBeNull()
+})
+
 test('a late answer leads nobody back who went on by himself', async () => {
   const leads = ['Ada', 'Bea', 'Cleo'].map(title => salesLeadSummary({ id: title, title }))
   let answer = () => {}
