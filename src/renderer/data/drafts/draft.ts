@@ -64,13 +64,16 @@ export class Draft<Value> {
     return true
   }
 
-  /** What stands here now: after its sending it goes, unless a letter was typed since, here or in another window. */
+  /**
+   * What stands here now: after its sending it goes, or leaves what the next one begins with, unless a letter was typed
+   * since, here or in another window.
+   */
   capture() {
     const text = this.#text
     return {
-      clearIfUnchanged: () => {
+      clearIfUnchanged: (left: Value | null = this.kind.emptied ?? null) => {
         if (this.reread()) tell()
-        if (this.#text === text) this.clear()
+        if (this.#text === text) this.write(left)
       },
     }
   }

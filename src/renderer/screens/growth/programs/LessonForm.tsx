@@ -61,7 +61,8 @@ export function LessonForm({ program, lessons, readings, onFailure }: LessonForm
         limitations: linesOf(fields.limitations),
         status: 'proposed',
       })
-      sent.clearIfUnchanged()
+      const { title, decision } = fields
+      sent.clearIfUnchanged({ ...START, title, decision })
     } catch (cause) {
       onFailure(failureMessage(cause, 'The learning was not saved.'))
     }

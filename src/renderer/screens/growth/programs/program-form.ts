@@ -29,6 +29,11 @@ export const linesOf = (text: string) =>
     .map(line => line.trim())
     .filter(Boolean)
 
+const trimmed = <Document extends object>(document: Document): Document =>
+  Object.fromEntries(
+    Object.entries(document).map(([name, value]) => [name, typeof value === 'string' ? value.trim() : value]),
+  ) as Document
+
 function formOf({ id, document: { timezone: _, state: __, topics, ...document } }: ContentProgram) {
   return { id, document: { ...document, topics: topics.join('\n') } satisfies ProgramForm }
 }
@@ -47,7 +52,7 @@ export function useProgramEditor(program: ContentProgram | null, formats: readon
       formOf(
         await saveProgram({
           ...(program ? { id: program.id, expectedRevision: revision } : { requestId }),
-          document: { ...document, topics: linesOf(topics) },
+          document: { ...trimmed(document), topics: linesOf(topics) },
         }),
       ),
   })

@@ -175,8 +175,10 @@ test('offers for a lesson only available organic readings of this version, thirt
   await user.click(boxes[0]!)
   expect(boxes[30]).toBeEnabled()
   await user.type(await field('Reasoning'), 'They stayed.')
+  await user.type(await field('Title'), ' in spring')
   await user.click(await button('Save proposed lesson'))
   await expect.poll(() => field('Reasoning').then(area => (area as HTMLTextAreaElement).value)).toBe('')
+  expect(await field('Title')).toHaveValue('Next content decision in spring')
   expect(called('proposeFounderContentDecision')[0]?.input).toMatchObject({
     decision: { programVersionId: 'version-1', limitations: [], rationale: 'They stayed.' },
   })
