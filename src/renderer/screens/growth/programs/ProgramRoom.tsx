@@ -13,7 +13,7 @@ import { displayCase } from '../../../lib/display-case.ts'
 import { ProgramEditor } from './ProgramEditor.tsx'
 import { ProgramLearning } from './ProgramLearning.tsx'
 import { ProgramResults } from './ProgramResults.tsx'
-import { ProgramSchedule } from './ProgramSchedule.tsx'
+import { ProgramSchedule, scheduleMended } from './ProgramSchedule.tsx'
 import { useProgramEditor } from './program-form.ts'
 import styles from './programs.module.css'
 
@@ -59,7 +59,7 @@ function Program({ program }: { program: ContentProgram }) {
             <p className={styles.quiet}>Audience: {document.audience}</p>
           </Section>
           {(document.state === 'draft' || document.state === 'paused') && (
-            <ProgramEditor formats={formats} editor={editor} />
+            <ProgramEditor formats={formats} editor={editor} onSaved={scheduleMended} />
           )}
         </div>
       </div>

@@ -4,7 +4,7 @@ import { Button } from '../../../components/Button.tsx'
 import { Fact, Facts } from '../../../components/Facts.tsx'
 import { Failed } from '../../../components/ReadState.tsx'
 import { Section } from '../../../components/Section.tsx'
-import { useFailure } from '../../../data/drafts/late-failure.ts'
+import { setFailure, useFailure } from '../../../data/drafts/late-failure.ts'
 import { programFailure } from '../../../data/programs.data.ts'
 import { describeSchedule } from '../../../data/schedule.model.ts'
 import { ProgramState } from './ProgramState.tsx'
@@ -13,11 +13,15 @@ import styles from './programs.module.css'
 
 type NextState = Parameters<ProgramEditing['setState']>[2]
 
+const placeOf = (programId: string) => `schedule ${programId}`
+/** What was missing to activate it may stand in the form that was just saved. */
+export const scheduleMended = (programId: string) => setFailure(placeOf(programId), null)
+
 /** When the program produces, and the founder's say in it. */
 export function ProgramSchedule({ program, editor }: { program: ContentProgram; editor: ProgramEditing }) {
   const { id, runtimeTopicCursor, document } = program
   const { topics, cronExpression, timezone, state } = document
-  const [error, setError] = useFailure(`schedule ${id}`)
+  const [error, setError] = useFailure(placeOf(id))
   const isBusy = editor.busy || editor.saving
   const destinations = (state === 'active' ? document : editor.document).destinations.length
   const held = heldTopic(topics, runtimeTopicCursor)
