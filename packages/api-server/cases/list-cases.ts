@@ -82,10 +82,12 @@ export const identityOf = (store: Store, row: CaseRow) => ({
 function listed(store: Store, row: CaseRow): ListedCase {
   const messages = messagesOfCase(store, row.id)
   const latest = messages.at(-1)
+  // A closed case may end with the customer's thanks.
+  const isWaiting = row.state === 'open' && latest?.author === 'customer'
   return {
     ...identityOf(store, row),
     sources: [{ topic: row.topic, messages: messages.map(({ content }) => ({ content })) }],
     latestMessage: latest ? { author: latest.author, content: latest.content, at: latest.written_at } : null,
-    work: { lastUnansweredCustomerAt: latest?.author === 'customer' ? latest.written_at : null },
+    work: { lastUnansweredCustomerAt: isWaiting ? latest.written_at : null },
   }
 }

@@ -240,7 +240,7 @@ it('closes a case here where the source keeps no status, until the customer writ
   const conversation = desk.conversations.get('a')!
   Object.assign(conversation, { topic: 'Refunds', changed: conversation.changed + 100 })
   expect(await sync()).toMatchObject({ imported: 1 })
-  expect(await listed('resolved')).toHaveLength(1)
+  expect(await listed('resolved')).toMatchObject([{ work: { lastUnansweredCustomerAt: null } }])
   Object.assign(conversation, { messages: [...conversation.messages, conversation.messages[0]!] })
   desk.writes('a', 'It did not come')
   conversation.changed += 200

@@ -25,6 +25,8 @@ export function useInbox(enabled = true) {
     waiting: read.data?.waiting ?? 0,
     connected: read.data?.connected,
     ...loadState(read),
+    // Where nobody asks, nobody waits.
+    loading: enabled && read.isPending,
   }
 }
 
