@@ -12,8 +12,9 @@ import styles from './operations.module.css'
 /** What a tool server offers, registered or not. */
 export function Candidates({ connectionId }: { connectionId: string }) {
   const { catalog, loading, error, retry } = useOperationCandidates(connectionId)
-  const { items } = useWorkspaceOperations()
-  if (loading) return <p className={styles.quiet}>Reading supported operations…</p>
+  const registered = useWorkspaceOperations()
+  // What is registered already begins with its own target.
+  if (loading || registered.loading) return <p className={styles.quiet}>Reading supported operations…</p>
   if (error || !catalog)
     return <Failed error="Operations could not be read." retry={retry} retryLabel="Try again" />
   if (!catalog.operations.length)
@@ -24,7 +25,7 @@ export function Candidates({ connectionId }: { connectionId: string }) {
       connectionId={connectionId}
       connectionRevision={catalog.connectionRevision}
       candidate={candidate}
-      existing={items.find(
+      existing={registered.items.find(
         ({ definition }) =>
           definition?.connectionId === connectionId && definition.contract.key === candidate.contract.key,
       )}

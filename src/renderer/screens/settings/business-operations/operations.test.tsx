@@ -263,6 +263,23 @@ test('registers an offered contract, and verifies a registered one again', async
   })
 })
 
+test('shows the registered target also when the offers come first', async () => {
+  let answer: (registered: ReturnType<typeof workspaceOperation>[]) => void = () => {}
+  const { user } = renderScreen(<ServerOperations connectionId={TOOL_SERVER} />, {
+    listWorkspaceOperations: () =>
+      new Promise(resolve => {
+        answer = resolve
+      }),
+    listWorkspaceOperationActions: { items: [], executionEnabled: true },
+    listWorkspaceOperationCandidates: CATALOG,
+    listPostgresConnections: [database(DATABASE, 'ready', '')],
+  })
+  await user.click(screen.getByRole('button', { name: 'Add an operation' }))
+  await act(() => new Promise(resolve => setTimeout(resolve, 20)))
+  await act(async () => answer([workspaceOperation()]))
+  expect(await screen.findByLabelText('Target query')).toHaveValue(' SELECT 1 ')
+})
+
 test('lists what belongs to this server alone', async () => {
   const other = workspaceOperation({ operationId: 'other' })
   const { user } = renderScreen(<ServerOperations connectionId={TOOL_SERVER} />, {
