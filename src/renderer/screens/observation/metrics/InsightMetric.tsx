@@ -65,6 +65,7 @@ export function InsightMetric(props: InsightMetricProps) {
         <>
           <StudioSelect
             size="chip"
+            className={styles.split}
             ariaLabel={`Split ${label} by`}
             disabled={split.loading}
             value={split.value ?? NO_SPLIT}
