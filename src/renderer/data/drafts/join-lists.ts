@@ -12,15 +12,16 @@ export const changedFields = <Value extends object>(value: Value, before: Value)
 
 /**
  * A list that the founder edited, on top of what became of it meanwhile: their entries, and those that came in. One that
- * both changed has the founder's fields where they changed them; `both` may bring more of the newer one back.
+ * both changed has the founder's fields where they changed them; `both` may bring more of the newer one back. Where
+ * nobody knows what stood there before, nothing of either is dropped.
  */
 export function joinLists<One extends Entry>(
   mine: readonly One[],
-  from: readonly One[],
+  from: readonly One[] | undefined,
   newer: readonly One[],
   both: (mine: One, newer: One) => One = mine => mine,
 ): One[] {
-  const before = byId(from)
+  const before = byId(from ?? [])
   const now = byId(newer)
   const own = byId(mine)
   const kept = mine.flatMap(one => {

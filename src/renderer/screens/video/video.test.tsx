@@ -1,6 +1,7 @@
 import { newVideoDocument, newVideoScene, type VideoDocument } from '@quorvane/operating-contracts'
 import { screen, within } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
+import { forgetDrafts } from '../../data/drafts/draft.ts'
 import type { ApiInputs } from '../../lib/api.ts'
 import { refusal } from '../../testing/api-stub.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
@@ -106,6 +107,19 @@ test('edits outlive the window’s reload; a refused save offers the newer versi
   expect(screen.getByRole('heading', { level: 1, name: 'Elsewhere' })).toBeVisible()
   expect(await nameField()).toHaveValue('Scene 1')
   expect(keptDrafts()).toEqual([])
+})
+
+test('a storyboard kept without what stood before it waits beside a newer version', async () => {
+  const first = open()
+  await first.user.type(await nameField(), '!')
+  const [key] = keptDrafts()
+  first.unmount()
+  forgetDrafts()
+  const kept = { ...newVideoDocument('Kept', '16:9'), scenes: [newVideoScene('a', 1)] }
+  localStorage.setItem(key!, JSON.stringify(kept))
+  const { user } = open({ revision: 2 })
+  await user.click(await screen.findByRole('button', { name: 'Discard draft and load saved version' }))
+  expect(screen.getByRole('heading', { level: 1, name: 'Opening' })).toBeVisible()
 })
 
 test('edits that were taken back don’t stand against a newer version', async () => {

@@ -12,7 +12,10 @@ export const messageOf = (cause: unknown) =>
   failureMessage(cause, 'The operation could not finish. Please retry.')
 
 export const storyboardDrafts = recordDrafts<VideoDocument>('qv-video-draft', stored =>
-  stored.version === 1 && Array.isArray(stored.scenes) && typeof stored.title === 'string'
+  stored.version === 1 &&
+  Number.isInteger(stored.revision) &&
+  Array.isArray(stored.scenes) &&
+  typeof stored.title === 'string'
     ? (stored as unknown as VideoDocument)
     : null,
 )
