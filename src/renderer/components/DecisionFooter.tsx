@@ -63,13 +63,15 @@ function Choice({
   const reason = feedback.trim()
   if (!mode)
     return (
-      <div className={styles.buttons}>
+      <div className={styles.foot}>
         <span className={styles.hint}>{words.hint}</span>
-        <Button onClick={() => choose('reject')}>Reject</Button>
-        <Button onClick={() => choose('revise')}>Revise</Button>
-        <Button variant="primary" disabled={deciding} onClick={onAccept}>
-          {words.accept}
-        </Button>
+        <div className={styles.buttons}>
+          <Button onClick={() => choose('reject')}>Reject</Button>
+          <Button onClick={() => choose('revise')}>Revise</Button>
+          <Button variant="primary" disabled={deciding} onClick={onAccept}>
+            {words.accept}
+          </Button>
+        </div>
       </div>
     )
   const revising = mode === 'revise'
@@ -82,18 +84,20 @@ function Choice({
         aria-label={revising ? 'What must change' : 'Why it is rejected'}
         placeholder={revising ? words.askRevision : words.askRejection}
       />
-      <div className={styles.buttons}>
+      <div className={styles.foot}>
         <span className={styles.hint}>
           {revising ? 'The agent hears this at once.' : 'The agent reads this with its next turn.'}
         </span>
-        <Button onClick={choice.clear}>Cancel</Button>
-        <Button
-          variant="primary"
-          disabled={deciding || (revising && !reason)}
-          onClick={() => (revising ? onRevise(reason) : onReject(reason || undefined))}
-        >
-          {revising ? 'Request revision' : words.reject}
-        </Button>
+        <div className={styles.buttons}>
+          <Button onClick={choice.clear}>Cancel</Button>
+          <Button
+            variant="primary"
+            disabled={deciding || (revising && !reason)}
+            onClick={() => (revising ? onRevise(reason) : onReject(reason || undefined))}
+          >
+            {revising ? 'Request revision' : words.reject}
+          </Button>
+        </div>
       </div>
     </div>
   )

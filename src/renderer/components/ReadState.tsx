@@ -16,7 +16,7 @@ export const Empty = ({ title, children, action }: EmptyProps) => (
       {title && <b>{title}</b>}
       {children && <p>{children}</p>}
     </div>
-    {action}
+    {action && <div className={styles.next}>{action}</div>}
   </div>
 )
 

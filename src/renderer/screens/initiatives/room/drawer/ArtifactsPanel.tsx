@@ -20,6 +20,7 @@ export function ArtifactsPanel() {
   return (
     <>
       <section aria-label="Artifacts">
+        <h3 className={styles.caption}>Artifacts</h3>
         {artifacts.length === 0 && <p className={styles.dim}>None yet</p>}
         {artifacts.map(artifact => (
           <Link key={artifact.id} to={routeOf(artifact)} className={styles.row}>
