@@ -23,6 +23,7 @@ export function ObserveAttention() {
     >
       <ReadState
         {...state}
+        skeleton={{ label: 'Loading observation findings…' }}
         error={error && 'Observation findings couldn’t be loaded.'}
         empty={observations.length === 0 && 'No observations currently need attention.'}
       >

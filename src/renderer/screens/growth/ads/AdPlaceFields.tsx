@@ -34,7 +34,7 @@ export function AdPlaceFields({
         />
       )}
       {options.loading ? (
-        <Skeleton rows={1} />
+        <Skeleton rows={1} label="Loading ad accounts…" />
       ) : (
         <SelectField
           label="Ad account"

@@ -43,7 +43,11 @@ export function GrowthAds() {
   return (
     <div className={styles.ads}>
       <DecisionQueue scope={{ actionType: 'run_ad' }} />
-      <ReadState {...{ loading, error, retry }} empty={data ? !data.connected && <NotConnected /> : null}>
+      <ReadState
+        {...{ loading, error, retry }}
+        skeleton={{ label: 'Loading ads…' }}
+        empty={data ? !data.connected && <NotConnected /> : null}
+      >
         {data && (
           <>
             {accounts?.connected === false && (

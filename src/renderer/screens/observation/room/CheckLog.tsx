@@ -100,7 +100,9 @@ function Composer({ room }: { room: ObservationRoomState }) {
         canSend={canSend && Boolean(run)}
         onSend={send}
         error={error}
-      />
+      >
+        <span className={styles.dim}>⌘Enter to send</span>
+      </RoomComposer>
     </div>
   )
 }

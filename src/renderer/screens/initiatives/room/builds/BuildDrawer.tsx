@@ -48,6 +48,7 @@ export function BuildDrawer({ buildId, onClose }: { buildId: string; onClose(): 
   return (
     <Drawer
       label="Build"
+      closeLabel="Close Build"
       title={
         <span className={styles.drawerTitle}>
           <span className={styles.dim}>Build</span>
