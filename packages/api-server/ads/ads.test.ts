@@ -398,7 +398,7 @@ it('boosts only what stands on the network', async () => {
     missionId: null,
     text: 'The season opens.',
     media: [],
-    destinations: [{ accountId: 'li', caption: null, settings: {} }],
+    destinations: [{ accountId: 'li', caption: 'Ahoy!', settings: {} }],
     time: { kind: 'on_approval' as const },
   }
   const answer = await at.founder.proposeSocialPost({ ...own, draft, requestKey: randomUUID() })
@@ -420,7 +420,11 @@ it('boosts only what stands on the network', async () => {
     at.services.store.write(() => at.services.store.run('UPDATE social_posts SET look_at = ?', TODAY))
     await followPosts(at.services)
   }
-  await run(boost)
+  await propose(boost)
+  expect(await at.founder.listDecisionQueue(own)).toMatchObject([
+    { payload: { labels: { creative: 'Ahoy!' } } },
+  ])
+  await approve()
   expect(zernio.ads.orders).toMatchObject([{ postId: 'post-1', goal: 'traffic', budgetAmount: 10 }])
 })
 

@@ -82,5 +82,7 @@ export function publishedAt(store: Store, workspaceId: string, postId: string, a
       'PRECONDITION_FAILED',
       'This post is not published on this account, so it can’t be boosted.',
     )
-  return { networkPostId: row.network_post_id, text: intent.text }
+  // Its own words there, which may differ from those on other accounts.
+  const text = intent.destinations.find(one => one.accountId === accountId)?.caption ?? intent.text
+  return { networkPostId: row.network_post_id, text }
 }

@@ -10,10 +10,11 @@ export function BoostedPost({ accounts, form }: AdComposerState) {
   const [parameters] = useSearchParams()
   const { post, error } = useSocialPost(parameters.get('post') ?? '')
   const account = accounts.find(({ id }) => id === form.accountId)
+  const there = post?.intent.destinations.find(({ accountId }) => accountId === form.accountId)
   return (
     <Section label="Post">
       {error && <p className={styles.critical}>{error}</p>}
-      <p className={styles.post}>{post?.intent.text}</p>
+      <p className={styles.post}>{there?.caption ?? post?.intent.text}</p>
       {account && (
         <p className={styles.heading}>
           {account.label} · {socialPlatformName(account.platform)}
