@@ -4,10 +4,12 @@ import { documentOf, type SalesRow } from './sales-record.ts'
 
 export function leadSummary(row: SalesRow): SalesLeadSummary {
   const { activities, notes, ...lead } = documentOf<SalesLead>(row)
-  const sent = activities.filter(one => one.kind === 'sent')
-  const firstReply = activities.findIndex(one => one.kind === 'reply')
+  // Replies are found later than they came, perhaps after the next message went out: that one doesn't answer them.
   const lastReply = activities.findLastIndex(one => one.kind === 'reply')
-  const before = activities.slice(0, firstReply === -1 ? 0 : firstReply)
+  const inTime = activities.toSorted((one, other) => Date.parse(one.at) - Date.parse(other.at))
+  const sent = inTime.filter(one => one.kind === 'sent')
+  const firstReply = inTime.findIndex(one => one.kind === 'reply')
+  const before = inTime.slice(0, Math.max(0, firstReply))
   return {
     kind: 'lead',
     id: row.id,
@@ -35,7 +37,7 @@ export function leadSummary(row: SalesRow): SalesLeadSummary {
     replyTouch: before.filter(one => one.kind === 'sent').length || null,
     unansweredReply: lastReply !== -1 && !activities.slice(lastReply).some(one => one.kind === 'sent'),
     lastReply: activities[lastReply]?.text ?? null,
-    lastActivityAt: activities.at(-1)?.at ?? lead.stageSince,
+    lastActivityAt: inTime.at(-1)?.at ?? lead.stageSince,
     hasDraft: activities.some(one => one.kind === 'draft'),
   }
 }

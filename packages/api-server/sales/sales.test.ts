@@ -64,16 +64,18 @@ it('lists leads with what was written to them', async () => {
   const activities = [
     activity('sent', '2026-03-01'),
     activity('sent', '2026-03-04'),
+    activity('sent', '2026-03-06'),
+    // Found in the mailbox only after the last message went out.
     activity('reply', '2026-03-05'),
   ]
   await at.founder.saveSalesRecord({ ...own, document: { ...lead('Asks'), activities } })
   const { leads } = await at.founder.listSalesRecords(own)
   expect(leads.find(one => one.title === 'Asks')).toMatchObject({
-    touches: 2,
+    touches: 3,
     replyTouch: 2,
     unansweredReply: true,
     lastReply: 'reply',
-    lastActivityAt: '2026-03-05T00:00:00Z',
+    lastActivityAt: '2026-03-06T00:00:00Z',
   })
 })
 
