@@ -1,4 +1,4 @@
-import { fireEvent, screen } from '@testing-library/react'
+import { fireEvent, screen, waitFor } from '@testing-library/react'
 import { useState } from 'react'
 import { expect, test } from 'vitest'
 import { renderScreen } from '../../testing/render-screen.tsx'
@@ -46,4 +46,14 @@ test('locked, it can only be read', () => {
   rerender(<Outcome key="blank" start=" " readOnly />)
   expect(screen.getAllByRole('button')).toHaveLength(1)
   expect(area()).toBeNull()
+})
+
+test('what is pressed beneath it stays in its place until it was clicked', async () => {
+  const { user } = renderScreen(<Outcome start="" />)
+  await user.type(area()!, 'One{Enter}Two')
+  const after = screen.getByRole('button', { name: 'After' })
+  await user.pointer({ keys: '[MouseLeft>]', target: after })
+  expect(area()).toBeVisible()
+  await user.pointer({ keys: '[/MouseLeft]', target: after })
+  await waitFor(() => expect(area()).toBeNull())
 })

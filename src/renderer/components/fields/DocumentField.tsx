@@ -1,5 +1,5 @@
 import { Pencil } from 'lucide-react'
-import { type MouseEvent, useEffect, useRef, useState } from 'react'
+import { type MouseEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { IconButton } from '../Button.tsx'
 import { ComposerTextarea } from '../ComposerTextarea.tsx'
 import { MarkdownLite } from '../markdown/Markdown.tsx'
@@ -19,8 +19,29 @@ export function DocumentField({ label, value, onChange, readOnly = false, placeh
   const [editing, setEditing] = useState(false)
   const area = useRef<HTMLTextAreaElement>(null)
   const edit = useRef<HTMLButtonElement>(null)
+  const isPressed = useRef(false)
+  const leave = () => {
+    if (!isPressed.current && document.activeElement !== area.current) setEditing(false)
+  }
+  const afterPress = useEffectEvent(() => {
+    isPressed.current = false
+    leave()
+  })
   useEffect(() => {
-    if (editing) area.current?.focus()
+    isPressed.current = false
+    if (!editing) return
+    area.current?.focus()
+    // As a page the text is shorter: what was pressed beneath it would move away before its click.
+    const press = () => {
+      isPressed.current = true
+    }
+    const release = () => setTimeout(afterPress)
+    const listening = new AbortController()
+    const { signal } = listening
+    window.addEventListener('pointerdown', press, { capture: true, signal })
+    window.addEventListener('pointerup', release, { capture: true, signal })
+    window.addEventListener('pointercancel', release, { capture: true, signal })
+    return () => listening.abort()
   }, [editing])
 
   const isBlank = !value.trim()
@@ -40,7 +61,7 @@ export function DocumentField({ label, value, onChange, readOnly = false, placeh
         className={styles.area}
         onChange={event => onChange(event.target.value)}
         onFocus={() => setEditing(true)}
-        onBlur={() => setEditing(false)}
+        onBlur={leave}
       />
     )
 
