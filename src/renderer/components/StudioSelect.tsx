@@ -1,8 +1,9 @@
 import { Check } from 'lucide-react'
 import { Select } from 'radix-ui'
-import type { KeyboardEvent } from 'react'
+import { type KeyboardEvent, useState } from 'react'
 import { classes } from './classes.ts'
 import styles from './controls.module.css'
+import { useHeldFocus } from './held-focus.ts'
 
 export interface SelectOption {
   value: string
@@ -56,14 +57,25 @@ export function StudioSelect({
   size = 'bar',
 }: StudioSelectProps) {
   const selected = options.find(option => option.value === value)
+  const [open, setOpen] = useState(false)
+  // A choice may disable this before the list has given the focus back.
+  const [isAwaited, setAwaited] = useState(false)
+  const held = useHeldFocus({ disabled, onFocus: () => setAwaited(false) }, isAwaited)
   return (
     <Select.Root
       value={selected ? toKey(selected.value) : ''}
       // Inside a form the library also reports that its own hidden field was emptied.
-      onValueChange={key => key && onChange(key.slice(1))}
-      disabled={disabled}
+      onValueChange={key => {
+        if (!key) return
+        setAwaited(true)
+        onChange(key.slice(1))
+      }}
+      open={open}
+      onOpenChange={next => setOpen(next && !disabled)}
+      disabled={held.disabled}
     >
       <Select.Trigger
+        {...held}
         id={id}
         className={classes(styles.select, styles[size], fullWidth && styles.fullWidth, className)}
         title={title ?? selected?.label}

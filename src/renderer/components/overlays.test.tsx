@@ -6,6 +6,7 @@ import { IconButton } from './Button.tsx'
 import { ConfirmDialog } from './ConfirmDialog.tsx'
 import { useDismiss } from './dismiss.ts'
 import { ExpandableImage } from './ExpandableImage.tsx'
+import { DateRangePicker } from './fields/DateRangePicker.tsx'
 import { StudioSelect } from './StudioSelect.tsx'
 import { TooltipLayer } from './TooltipLayer.tsx'
 import { placeTooltip } from './tooltip-place.ts'
@@ -193,3 +194,38 @@ test('a select takes the empty text as a choice like any other', async () => {
   await user.keyboard('{Enter}{ArrowUp}{Enter}')
   expect(choose).toHaveBeenCalledWith('')
 })
+
+test.each(['a select', 'a date range'])(
+  '%s that rests after a choice keeps the keyboard’s place',
+  async kind => {
+    const user = userEvent.setup()
+    function Chosen() {
+      const [chosen, setChosen] = useState(false)
+      const dates = { from: '2026-03-01', to: '2026-03-07' }
+      return kind === 'a select' ? (
+        <StudioSelect
+          ariaLabel="Choice"
+          value="a"
+          options={['a', 'b'].map(value => ({ value, label: value }))}
+          disabled={chosen}
+          onChange={() => setChosen(true)}
+        />
+      ) : (
+        <DateRangePicker label="Choice" value={dates} disabled={chosen} onChange={() => setChosen(true)} />
+      )
+    }
+    render(<Chosen />)
+    const choice = screen.getByLabelText('Choice')
+    choice.focus()
+    await user.keyboard('{Enter}')
+    if (kind === 'a select') await user.keyboard('{ArrowDown}{Enter}')
+    else {
+      screen.getByRole('button', { name: 'Apply' }).focus()
+      await user.keyboard('{Enter}')
+    }
+    await vi.waitFor(() => expect(screen.queryByText('b')).toBeNull())
+    expect(choice).toHaveFocus()
+    await user.keyboard('{Enter}')
+    expect(choice).toHaveAttribute('aria-expanded', 'false')
+  },
+)

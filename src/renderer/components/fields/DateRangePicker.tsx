@@ -34,6 +34,7 @@ export interface DateRangePickerProps {
 export function DateRangePicker(props: DateRangePickerProps) {
   const { value, onChange, presets = [], disabled, label = 'Reporting period', isEmpty } = props
   const [open, setOpen] = useState(false)
+  const trigger = useRef<HTMLButtonElement>(null)
   const shown = isEmpty ? label : rangeLabel(value)
   return (
     <PopoverPanel
@@ -42,7 +43,7 @@ export function DateRangePicker(props: DateRangePickerProps) {
       label={label}
       className={styles.panel!}
       trigger={
-        <Button disabled={disabled} aria-label={label} title={shown} className={styles.trigger}>
+        <Button ref={trigger} disabled={disabled} aria-label={label} title={shown} className={styles.trigger}>
           <CalendarDays size={15} aria-hidden="true" />
           {shown}
           <Caret />
@@ -55,6 +56,8 @@ export function DateRangePicker(props: DateRangePickerProps) {
         presets={presets}
         onCancel={() => setOpen(false)}
         onApply={range => {
+          // Before the new range disables it: nothing can be focused then.
+          trigger.current?.focus()
           onChange(range)
           setOpen(false)
         }}

@@ -41,7 +41,7 @@ export function ObservationRoom() {
 function OpenRoom({ read, record }: { read: ReturnType<typeof useObservation>; record: ObservationDetail }) {
   const [query] = useSearchParams()
   const navigate = useNavigate()
-  const room = useObservationRoom(read, record, query.get('check'))
+  const room = useObservationRoom(read, record, query.get('check') || null)
   const [isEnding, setIsEnding] = useState(false)
   const [ending, setEnding] = useState<Ending>({ note: '', stop: [] })
   useRequestedCheck(room)
