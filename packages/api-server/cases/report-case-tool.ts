@@ -3,6 +3,7 @@ import { agentTool } from '../host-tools/agent-tool.ts'
 import { Refusal } from '../refusal.ts'
 import { findCase } from './case.ts'
 import { addCaseEvent } from './case-events.ts'
+import { revisionRead } from './case-situation.ts'
 import { handOff } from './hand-off.ts'
 import { caseOf } from './investigation.ts'
 import type { CaseFinding, TriageDigest } from './records.ts'
@@ -82,7 +83,7 @@ export const reportCase = agentTool({
     const triage: TriageDigest = {
       automationRunId: run.id,
       groups: [group],
-      reports: [{ caseId: row.id, sourceRevision: row.source_revision }],
+      reports: [{ caseId: row.id, sourceRevision: revisionRead(run, row.id) }],
     }
     store.run(
       'UPDATE cases SET triage = ?, check_back_at = ? WHERE id = ?',

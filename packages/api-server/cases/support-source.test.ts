@@ -377,3 +377,24 @@ it('keeps what the support agent found, and looks again when the agent asked for
   // The answer that the founder is writing still fits.
   expect(await open()).toMatchObject({ work: { dueAt: null, revision }, investigation: { status: 'queued' } })
 })
+
+it('counts advice as old when the customer wrote while the agent was looking', async () => {
+  desk.writes('a', 'Two boats on one berth')
+  await sync()
+  const { id: caseId, sourceRevision } = await open()
+  await at.founder.investigateCase({ ...own, caseId })
+  const executionId = (await open()).investigation!.href!.split('/').at(-1)!
+  await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+  desk.writes('a', 'Now there are three')
+  await sync()
+  const input = {
+    summary: 'They sorted it out.',
+    nextStep: 'Close it.',
+    disposition: 'ready_to_close',
+    verification: { status: 'verified' },
+  }
+  await at.founder.callRunnerTool({ executionId, callId: randomUUID(), name: 'report_case', input })
+  const record = await open()
+  expect(record.triage!.reports).toEqual([{ caseId, sourceRevision }])
+  expect(record.sourceRevision).not.toBe(sourceRevision)
+})

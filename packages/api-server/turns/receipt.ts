@@ -13,7 +13,7 @@ export const getTurnReceipt = signedIn.input(z.object({ runId: idOf('runs') })).
   }),
 )
 
-const sourcesOf = (run: RunRow) => JSON.parse(run.receipt) as TurnSource[]
+export const sourcesOf = (run: Pick<RunRow, 'receipt'>) => JSON.parse(run.receipt) as TurnSource[]
 
 /** Sources that were recorded before are replaced, so a report may be repeated. */
 export function addSources(store: Store, runId: string, sources: TurnSource[]) {

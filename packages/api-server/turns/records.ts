@@ -6,6 +6,8 @@ export interface TurnSource {
   /** "stale" marks what has changed or is out of date. */
   state: string
   names?: string[]
+  /** As which the turn read it, of what may change meanwhile. */
+  revision?: string | null
 }
 
 export interface TurnReceipt {
