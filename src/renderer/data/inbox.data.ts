@@ -50,9 +50,13 @@ export function useInboxActions(threadId: string) {
   const queryClient = useQueryClient()
   const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
   const [failure, setFailure] = useFailure(`thread ${threadId}`)
+  const saving = useMutation(trpc.saveInboxDraft.mutationOptions())
   const act = useMutation({
     mutationFn: (work: () => Promise<unknown>) => work(),
-    onMutate: () => setFailure(null),
+    onMutate() {
+      setFailure(null)
+      if (saving.isError) saving.reset()
+    },
     onError: cause => setFailure(apiErrorMessage(cause)),
     onSettled: () =>
       Promise.all(
@@ -61,7 +65,6 @@ export function useInboxActions(threadId: string) {
         ),
       ),
   })
-  const saving = useMutation(trpc.saveInboxDraft.mutationOptions())
   const save = useRequest(saving.mutateAsync)
   const reply = useRequest(useMutation(trpc.sendInboxReply.mutationOptions()).mutateAsync)
   const replyPrivately = useRequest(useMutation(trpc.sendInboxPrivateReply.mutationOptions()).mutateAsync)
