@@ -55,12 +55,19 @@ export function useConversationGoals(missionId: string) {
     const { id, requestId, document } = editing
     setEdit(latest => ({ ...latest, failure: null }))
     try {
-      await actions.save({
+      const saved = await actions.save({
         ...(id ? { recordId: id, expectedRevision: document.revision } : { requestId }),
         document: { ...document, archived },
       })
-      // Meanwhile another conversation may have been opened.
-      setEdit(latest => (latest.missionId === missionId ? { ...latest, editing: null } : latest))
+      setEdit(latest => {
+        // Meanwhile another conversation may have been opened.
+        if (latest.missionId !== missionId) return latest
+        // What was typed meanwhile is an edit of what was saved.
+        const typed = !archived && latest.editing !== editing && latest.editing
+        const { revision } = saved.document
+        const rest = typed && { ...typed, id: saved.id, document: { ...typed.document, revision } }
+        return { ...latest, editing: rest || null }
+      })
     } catch (cause) {
       const failure = failureMessage(cause, 'Could not save this goal. Your edits are preserved.')
       setEdit(latest => (latest.missionId === missionId ? { ...latest, failure } : latest))

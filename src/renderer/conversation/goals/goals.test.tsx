@@ -92,6 +92,32 @@ it('starts a new goal without a revision, and wants a name for it', async () => 
   expect(input).not.toHaveProperty('expectedRevision')
 })
 
+it('keeps what is typed while a goal is being saved, as an edit of the saved one', async () => {
+  let answer = () => {}
+  const { user, called } = await open(() => [], {
+    saveWorkItem: async ({ document, expectedRevision = 0 }) => {
+      await new Promise<void>(resolve => {
+        answer = resolve
+      })
+      return { ...item('1', 'planned'), document: { ...document, revision: expectedRevision + 1 } }
+    },
+  })
+  await screen.findByText('No goals yet.')
+  await user.click(press('Add goal'))
+  await user.type(screen.getByRole('textbox', { name: 'Goal' }), 'Calm')
+  await user.click(press('Save goal'))
+  await user.type(screen.getByRole('textbox', { name: 'Goal' }), ' harbour')
+  answer()
+  await user.click(await screen.findByRole('button', { name: 'Archive goal' }))
+  expect(called('saveWorkItem')[1]?.input).toMatchObject({
+    recordId: '1',
+    expectedRevision: 1,
+    document: { title: 'Calm harbour' },
+  })
+  answer()
+  expect(await screen.findByText('No goals yet.')).toBeVisible()
+})
+
 it('offers what changed elsewhere, and keeps the edit over a closed popover and a refusal', async () => {
   let record = item('1', 'planned')
   const refuse = () => {
