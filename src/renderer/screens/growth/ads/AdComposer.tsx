@@ -139,13 +139,16 @@ function Budget({ mode, form, edit, currency, maximum, issues, now, zone }: AdCo
       {mode !== 'resume' && (
         <Field label="Daily budget">
           {({ id }) => (
-            <MoneyField
-              id={id}
-              ariaLabel="Daily budget"
-              currency={currency}
-              valueCents={form.dailyCents}
-              onChange={dailyCents => edit({ dailyCents })}
-            />
+            <span className={styles.perDay}>
+              <MoneyField
+                id={id}
+                ariaLabel="Daily budget"
+                currency={currency}
+                valueCents={form.dailyCents}
+                onChange={dailyCents => edit({ dailyCents })}
+              />
+              a day
+            </span>
           )}
         </Field>
       )}

@@ -19,12 +19,14 @@ export function AdCreativeFields({ form, edit }: AdComposerState) {
     <>
       <TextField
         label="Headline"
+        placeholder="Headline"
         maxLength={80}
         value={form.headline}
         onChange={event => edit({ headline: event.target.value })}
       />
       <TextArea
         label="Ad text"
+        placeholder="Text"
         rows={4}
         maxLength={600}
         value={form.body}
