@@ -3,7 +3,7 @@ import { authClient } from '../../lib/auth-client.ts'
 import { accountDraftKey } from '../../lib/draft-key.ts'
 import type { Area } from '../../lib/stored.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
-import { type Draft, type DraftKind, useDraft, useDraftsUnder } from './draft.ts'
+import { type Draft, type DraftKind, openDraft, useDraft, useDraftsUnder } from './draft.ts'
 
 export interface OwnDrafts<Value> extends DraftKind<Value> {
   name: string
@@ -39,6 +39,17 @@ export function useOwnKey(name: string) {
 
 export const useOwnDraft = <Value>(kind: OwnDrafts<Value>, id: string | null): Draft<Value> =>
   useDraft(kind, useOwnKey(kind.name)(id))
+
+/** For words that stand beside a new record: they go on beside the saved one. */
+export function useTakeAlong<Value>(kind: OwnDrafts<Value>) {
+  const keyOf = useOwnKey(kind.name)
+  return (from: string, to: string) => {
+    const draft = openDraft(kind, keyOf(from))
+    if (draft.value === null) return
+    openDraft(kind, keyOf(to)).write(draft.value)
+    draft.clear()
+  }
+}
 
 /** All of one kind, by their ids. */
 export function useOwnDrafts<Value>(kind: OwnDrafts<Value>): ReadonlyMap<string, Draft<Value>> {

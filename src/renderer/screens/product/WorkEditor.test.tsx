@@ -45,11 +45,13 @@ test('new work belongs to its initiative and goes on under its own address, with
   await user.type(await titleField(), 'Call the harbour masters')
   expect(screen.getByRole('combobox', { name: 'Initiative' })).toHaveTextContent('Season opening')
   expect(keptDrafts()).toEqual(['qv:work-draft:v2:["account-1","workspace-1","new:task:mission-1:root"]'])
+  await user.type(screen.getByRole('textbox', { name: 'Evidence label' }), 'Call list')
   await user.click(save())
   await expect.poll(address).toBe('/product/new-1')
   expect(await screen.findByRole('heading', { level: 1, name: 'Call the harbour masters' })).toBeVisible()
   expect(stored.get('new-1')?.document).toMatchObject({ kind: 'task', missionId: 'mission-1' })
   expect(keptDrafts()).toEqual([])
+  expect(screen.getByRole('textbox', { name: 'Evidence label' })).toHaveValue('Call list')
 })
 
 test('edits outlive the editor; a newer version is compared, and keeping mine overwrites only what I changed', async () => {

@@ -4,20 +4,23 @@ import fields from '../../components/fields/fields.module.css'
 import { Section } from '../../components/Section.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
 import { EvidenceLink } from '../../conversation/goals/EvidenceLinks.tsx'
-import { ownDrafts, useOwnDraft } from '../../data/drafts/own-drafts.ts'
+import { useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import { useSessionDestinations } from '../../data/session-destinations.ts'
 import { safeEvidenceHref, type WorkEvidence, workLabel } from '../../data/work-items.model.ts'
 import styles from './editor.module.css'
-import type { WorkEditorState } from './work-editor.ts'
+import { evidenceEntries, type WorkEditorState } from './work-editor.ts'
 
 const KINDS = ['url', 'artifact', 'session'].map(value => ({ value, label: workLabel(value) }))
 const BLANK: WorkEvidence = { kind: 'url', label: '', ref: '' }
-const entries = ownDrafts<WorkEvidence>('qv:work-evidence')
 
 /** What shows that the work was done. */
-export function WorkEvidenceFields({ editor: { item, document, change } }: { editor: WorkEditorState }) {
+export function WorkEvidenceFields({
+  editor: { draftId, item, document, change },
+}: {
+  editor: WorkEditorState
+}) {
   const destinations = useSessionDestinations(item?.sourceDiscussionId)
-  const draft = useOwnDraft(entries, item?.id ?? 'new')
+  const draft = useOwnDraft(evidenceEntries, draftId)
   const entry = draft.value ?? BLANK
   const { evidence } = document
   const label = entry.label.trim()

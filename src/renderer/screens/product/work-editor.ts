@@ -1,15 +1,19 @@
 import type { WorkItem } from '@quorvane/api-server'
 import { emptyWorkDocument, type WorkDocument, workDocument } from '@quorvane/operating-contracts'
 import { useState } from 'react'
+import { ownDrafts, useTakeAlong } from '../../data/drafts/own-drafts.ts'
 import { recordDrafts, useRecordEditor } from '../../data/drafts/record-editor.ts'
 import { useWorkActions, useWorkItem } from '../../data/work-items.data.ts'
-import type { WorkStatus } from '../../data/work-items.model.ts'
+import type { WorkEvidence, WorkStatus } from '../../data/work-items.model.ts'
 
 const drafts = recordDrafts<WorkDocument>('qv:work-draft', stored =>
   stored.version === 1 && typeof stored.title === 'string'
     ? workDocument.parse({ ...emptyWorkDocument(), ...stored })
     : null,
 )
+
+/** A piece of evidence that is being written down. */
+export const evidenceEntries = ownDrafts<WorkEvidence>('qv:work-evidence')
 
 interface Opened {
   /** Null for new work. */
@@ -30,9 +34,11 @@ export function useWorkEditor({ recordId, start, askedStatus }: Opened) {
   const { record, loading, error: readError, retry } = useWorkItem(recordId)
   const { save } = useWorkActions()
   const [asked, setAsked] = useState(askedStatus)
+  const takeAlong = useTakeAlong(evidenceEntries)
+  const draftId = recordId ?? newWorkId(start)
   const editor = useRecordEditor<WorkDocument, WorkItem>({
     drafts,
-    draftId: recordId ?? newWorkId(start),
+    draftId,
     record,
     start,
     fallback: 'The work could not be saved.',
@@ -45,6 +51,7 @@ export function useWorkEditor({ recordId, start, askedStatus }: Opened) {
   const also = asked ? { status: asked } : {}
   return {
     ...editor,
+    draftId,
     item: editor.record,
     loading,
     readError,
@@ -56,6 +63,7 @@ export function useWorkEditor({ recordId, start, askedStatus }: Opened) {
     /** The saved item; null when it was refused, and then `error` says why. */
     async save(): Promise<WorkItem | null> {
       const saved = await editor.save(also)
+      if (saved && !recordId) takeAlong(draftId, saved.id)
       if (saved) setAsked(null)
       // Perhaps a newer one is there.
       else if (recordId) retry()

@@ -118,13 +118,15 @@ const LABELS: Partial<Record<SalesActivity['kind'], string>> = {
 }
 
 type Entry = { kind: (typeof KINDS)[number]['value']; text: string }
-const entries = ownDrafts<Entry>('qv:lead-activity')
+/** What is being written about a lead; a new one has no id yet. */
+export const entries = ownDrafts<Entry>('qv:lead-activity')
+export const NEW_LEAD = 'new'
 const BLANK: Entry = { kind: 'note', text: '' }
 
 /** What happened, the newest first, and the way to add to it. */
 export function LeadActivity({ editor, syncing, onSync, canSync }: LeadActivityProps) {
   const { document, change } = editor
-  const entry = useOwnDraft(entries, editor.record?.id ?? 'new')
+  const entry = useOwnDraft(entries, editor.isNew ? NEW_LEAD : editor.record!.id)
   const { kind, text } = entry.value ?? BLANK
   const happened = document.activities
     .filter(one => one.kind !== 'draft')

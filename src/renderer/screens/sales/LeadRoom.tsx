@@ -8,9 +8,10 @@ import { TopBar } from '../../components/layout/TopBar.tsx'
 import { Notice } from '../../components/Notice.tsx'
 import { SaveState } from '../../components/SaveState.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
+import { useTakeAlong } from '../../data/drafts/own-drafts.ts'
 import { useLeadChannels, useSales, useSalesActions } from '../../data/sales.data.ts'
 import { reasonName } from '../../data/sales.model.ts'
-import { LeadActivity, LeadDraft } from './LeadActivity.tsx'
+import { entries, LeadActivity, LeadDraft, NEW_LEAD } from './LeadActivity.tsx'
 import { LeadChannels } from './LeadChannels.tsx'
 import { LeadFields } from './LeadFields.tsx'
 import { RecordRoom, SaveRecord } from './RecordRoom.tsx'
@@ -28,11 +29,13 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
   const actions = useSalesActions()
   const today = detail?.today ?? overview?.today ?? localDay(new Date())
   const pipeline = detail?.pipeline ?? overview?.pipeline.document
+  const takeAlong = useTakeAlong(entries)
   const editor = useSalesEditor<SalesLead>({
     record: detail && { id: detail.record.id, document: detail.record.document as SalesLead },
     start: emptySalesLead(new Date().toISOString(), today),
     actions,
     refusal: ({ title }) => (title.trim() ? null : 'Give this lead a name before saving.'),
+    onCreated: id => takeAlong(NEW_LEAD, id),
   })
   const channels = useLeadChannels(detail?.record.id ?? '')
   /** Why the lead is being given up: null while it isn't, empty until a reason is chosen. */

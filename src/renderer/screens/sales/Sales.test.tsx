@@ -318,10 +318,12 @@ test('a new lead needs a name, and then has a page of its own', async () => {
   expect(screen.getByRole('alert')).toHaveTextContent('Give this lead a name before saving.')
   expect(called('saveSalesRecord')).toEqual([])
   await user.type(screen.getByRole('textbox', { name: 'Name' }), ' Ada ')
+  await user.type(screen.getByRole('textbox', { name: 'Activity text' }), 'Met at')
   await user.click(screen.getByRole('button', { name: 'Create lead' }))
   await waitFor(() => expect(address()).toBe('/sales/made'))
   expect(await screen.findByRole('complementary', { name: 'Sales agent room' })).toBeVisible()
   expect(screen.getByRole('heading', { name: 'Ada' })).toBeVisible()
+  expect(screen.getByRole('textbox', { name: 'Activity text' })).toHaveValue('Met at')
 })
 
 test('a new audience says at its own address why its research didn’t start', async () => {

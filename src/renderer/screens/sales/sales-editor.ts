@@ -21,6 +21,8 @@ interface Opened<Document> {
   actions: Pick<ReturnType<typeof useSalesActions>, 'save'>
   /** Why it can't be saved as it stands. */
   refusal(document: Document): string | null
+  /** A new one was saved under this id. */
+  onCreated?(id: string): void
 }
 
 /** What went out is no draft again. */
@@ -91,6 +93,7 @@ export function useSalesEditor<Document extends SalesLead | SalesAudience>(opene
       if (why) return null
       const stillHere = isHere()
       const saved = await editor.save()
+      if (saved && !record) opened.onCreated?.(saved.id)
       if (saved && !record && stillHere())
         navigate(`/sales/${encodeURIComponent(saved.id)}`, { replace: true })
       return saved
