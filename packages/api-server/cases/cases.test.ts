@@ -17,7 +17,7 @@ const report = (title: string, ...authors: ('customer' | 'support')[]) =>
   at.services.store.write(touch =>
     receiveCase(at.services.store, touch, at.workspace.id, {
       title,
-      customerRef: 'Ida',
+      customerRef: 'Åsa',
       topic: 'Payments',
       messages: authors.map((author, day) => ({
         author,
@@ -76,6 +76,7 @@ it('lists what waits for an answer, and finds words in what was said', async () 
     (await at.founder.listCases({ ...own, filter: 'open', ...input })).items.map(one => one.title)
   expect(await titles({ filter: 'needs_me' })).toEqual(['Paid twice'])
   expect(await titles({ search: 'late, SAID' })).toEqual(['Refund is late'])
+  expect(await titles({ search: 'åsa' })).toHaveLength(2)
   expect(await titles({ topic: 'Other' })).toEqual([])
   const first = await at.founder.listCases({ ...own, filter: 'open', limit: 1 })
   expect(first).toMatchObject({ total: 2, topics: ['Payments'], nextCursor: '1' })

@@ -25,7 +25,7 @@ export const readCases = agentTool({
     }
     return store.all(
       `SELECT id AS caseId, title, topic, state, reported_at AS reportedAt FROM cases
-       WHERE workspace_id = ? AND (? = '' OR instr(lower(title || ' ' || topic), lower(?)))
+       WHERE workspace_id = ? AND (? = '' OR instr(folded(title || ' ' || topic), folded(?)))
        ORDER BY reported_at DESC LIMIT 100`,
       workspaceId,
       search,

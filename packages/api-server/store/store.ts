@@ -50,6 +50,8 @@ export class Store implements Rows {
     this.#db.pragma('synchronous = FULL')
     // The default of 2 MB makes a large company's board read the same pages again and again.
     this.#db.pragma('cache_size = -65536')
+    // SQLite's own "lower" knows the letters A to Z alone.
+    this.#db.function('folded', { deterministic: true }, (text: unknown) => String(text ?? '').toLowerCase())
     this.#requireSound()
     this.#migrate()
     this.changes = new ChangeLog(this)
