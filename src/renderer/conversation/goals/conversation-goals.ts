@@ -83,8 +83,9 @@ export function useConversationGoals(missionId: string) {
     decisions,
     editing,
     failure,
-    /** The goal was changed elsewhere since this edit began. */
-    isStale: current !== undefined && current.document.revision !== editing?.document.revision,
+    /** The goal was changed elsewhere since this edit began; its own save may be heard of before it is answered. */
+    isStale:
+      !actions.saving && Boolean(editing && current && current.document.revision > editing.document.revision),
     add: () => open(newGoal(missionId)),
     edit: (goal: ConversationGoal) => open(structuredClone(goal)),
     close: () => open(null),
