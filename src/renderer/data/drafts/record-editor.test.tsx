@@ -123,3 +123,23 @@ it('creates a record once for all tries, and moves what was typed meanwhile to i
   expect((await open('a')).result.current.document).toEqual({ revision: 1, title: 'First', text: 'And more' })
   expect(kept()).toHaveLength(1)
 })
+
+it('complains of no failed save once the edits are found in the record', async () => {
+  const { open, answer, save, changeElsewhere } = desk()
+  const { result, rerender } = await open()
+  act(() => result.current.change({ title: 'Chart' }))
+  save.mockRejectedValueOnce(new Error('No answer.'))
+  await act(() => result.current.save())
+  expect(result.current).toMatchObject({ error: 'No answer.', isDirty: true })
+  changeElsewhere({ revision: 2, title: 'Chart' })
+  rerender()
+  expect(result.current).toMatchObject({ error: null, isDirty: false })
+
+  act(() => result.current.change({ title: 'Sea chart' }))
+  act(() => void result.current.save())
+  // The record is read again before the request is given up.
+  changeElsewhere({ revision: 3, title: 'Sea chart' })
+  rerender()
+  await answer()
+  expect(result.current).toMatchObject({ error: null, isDirty: false })
+})

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { failureMessage } from '../../lib/errors.ts'
 import type { Area } from '../../lib/stored.ts'
 import { type Draft, openDraft } from './draft.ts'
@@ -123,9 +123,13 @@ export function useRecordEditor<Document extends Versioned, Record extends Saved
     draft.value !== null &&
     isBehind(draft.value) &&
     isEmpty(differing(carry(draft.value.edits, draft.value.from, latest), latest))
+  const onTaken = useEffectEvent(() => {
+    draft.clear()
+    setError(null)
+  })
   useEffect(() => {
-    if (isTaken) draft.clear()
-  }, [isTaken, draft])
+    if (isTaken) onTaken()
+  }, [isTaken])
   const written = isTaken ? null : draft.value
   const fresh: Edits<Document> = { from: latest, edits: {}, requestId }
   const held = () => draft.value ?? fresh
@@ -195,6 +199,7 @@ export function useRecordEditor<Document extends Versioned, Record extends Saved
     async save(also?: Partial<Document>): Promise<Record | null> {
       if (draft.isBusy) return null
       const sent = held()
+      const hadEdits = draft.value !== null
       setError(null)
       try {
         const saved = await draft.during(
@@ -207,7 +212,8 @@ export function useRecordEditor<Document extends Versioned, Record extends Saved
         settle(draft, isNew ? openDraft(drafts, keyOf(saved.id)) : draft, sent, saved.document)
         return saved
       } catch (cause) {
-        setError(failureMessage(cause, opened.fallback))
+        // Only the answer got lost when the edits were found in the record by now.
+        if (!hadEdits || draft.value !== null) setError(failureMessage(cause, opened.fallback))
         return null
       }
     },

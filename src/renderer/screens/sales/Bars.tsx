@@ -14,8 +14,9 @@ export const Bars = ({ rows, empty }: { rows: readonly Bar[]; empty: string }) =
     <Empty>{empty}</Empty>
   ) : (
     <ul className={styles.bars}>
-      {rows.map(({ label, share, value, note }) => (
-        <li key={label} title={`${label}: ${value}${note ? ` (${note})` : ''}`}>
+      {rows.map(({ label, share, value, note }, at) => (
+        // Two reasons may have the same name.
+        <li key={at} title={`${label}: ${value}${note ? ` (${note})` : ''}`}>
           <span className={styles.barLabel}>{label}</span>
           <span className={styles.track}>
             <span style={{ width: `${Math.min(1, Math.max(0, share)) * 100}%` }} />

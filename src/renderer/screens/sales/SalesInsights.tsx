@@ -103,7 +103,7 @@ function Goal(props: { goal: NonNullable<Pipeline['goal']>; progress: ReturnType
         <div role="img" aria-label={`${total} of ${goal.target} ${goal.label}`} className={styles.goal}>
           {slices.map(({ label, value }, at) => (
             <span
-              key={label}
+              key={at}
               title={`${label}: ${grouped(value)}`}
               style={{ ...colour(at), width: `${Math.min(100, (value / goal.target) * 100)}%` }}
             />
@@ -111,7 +111,7 @@ function Goal(props: { goal: NonNullable<Pipeline['goal']>; progress: ReturnType
         </div>
         <ul className={styles.legend}>
           {slices.map(({ label, value }, at) => (
-            <li key={label}>
+            <li key={at}>
               <i style={colour(at)} />
               {label} <span>{grouped(value)}</span>
             </li>
