@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { type DiffLine, diffLines, sideBySideRows } from '../../../components/diff/text-diff.ts'
-import { MarkdownLite } from '../../../components/markdown/Markdown.tsx'
+import { ExactText } from '../../../components/markdown/ExactText.tsx'
 import styles from './DiffView.module.css'
 
 /** Two texts beside each other, line by line. */
@@ -27,6 +27,14 @@ export function DiffView({ before, after }: { before: string; after: string }) {
   )
 }
 
-const Side = ({ line }: { line: DiffLine | null }) => (
-  <div data-type={line?.type}>{line?.text.trim() ? <MarkdownLite md={line.text} /> : '\u00a0'}</div>
-)
+/** Where a piece of code begins or ends: alone in its line, it would be drawn as an empty piece. */
+const FENCE = /^\s*(```|~~~)/
+
+function Side({ line }: { line: DiffLine | null }) {
+  const text = line?.text ?? ''
+  return (
+    <div data-type={line?.type}>
+      {!text.trim() ? '\u00a0' : FENCE.test(text) ? text : <ExactText lite md={text} />}
+    </div>
+  )
+}

@@ -1,8 +1,9 @@
-import { screen, within } from '@testing-library/react'
+import { render, screen, within } from '@testing-library/react'
 import { expect, it } from 'vitest'
 import { renderScreen } from '../../../testing/render-screen.tsx'
 import { ArtifactView } from './ArtifactView.tsx'
 import { stripDuplicateHeading } from './artifact.model.ts'
+import { DiffView } from './DiffView.tsx'
 
 const artifact = {
   id: 'a1',
@@ -93,3 +94,11 @@ it.each([
 ])('strips a heading only where it repeats the title: %j', (content, shown) => {
   expect(stripDuplicateHeading('Letter', content)).toBe(shown)
 })
+
+it.each(['```js', '<!-- Ask nobody. -->', '[berths]: https://example.com'])(
+  'shows a changed line that a page would leave out: %s',
+  line => {
+    render(<DiffView before="" after={line} />)
+    expect(screen.getByText(line)).toBeVisible()
+  },
+)
