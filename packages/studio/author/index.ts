@@ -21,4 +21,4 @@ export type { AuthorEngine, AuthorRuntime, HostTool, RepositoryRow, RepositoryRu
 export { copyStudioRepositoryAsset, type Repositories } from './tools/repository-asset.ts'
 export { createStudioRepositoryTools } from './tools/repository-tools.ts'
 export { type AuthorTiming, addTurnTiming } from './turn-timing.ts'
-export type { AcceptedReview, ReviewFinding, VisualReview } from './visual-review.ts'
+export type { AcceptedReview, VisualReview } from './visual-review.ts'

@@ -6,14 +6,20 @@ export const CONTEXT = '.quorvane/context'
 export const ATTACHMENTS_DIRECTORY = `${CONTEXT}/attachments`
 export const TEMPLATES_DIRECTORY = `${CONTEXT}/templates`
 
-/** A path that stays below the working tree, "/" between its segments; "." is the tree itself. */
+/** "/" between its segments; "." is the tree itself, and a path that leaves the tree is nothing. */
+export function pathBelowTree(path: string): string | undefined {
+  const given = path.trim().replaceAll('\\', '/')
+  const segments = given.split('/')
+  if (given.includes('\0') || /^(?:[A-Za-z]:)?\//.test(given) || segments.includes('..')) return undefined
+  return segments.filter(segment => segment && segment !== '.').join('/') || '.'
+}
+
+/** A path that an agent gives to a tool. */
 export function normalizePath(value: unknown): string {
   if (typeof value !== 'string') throw new Error('path must be a string')
-  const given = value.trim().replaceAll('\\', '/')
-  const segments = given.split('/')
-  if (!given || given.includes('\0') || /^(?:[A-Za-z]:)?\//.test(given) || segments.includes('..'))
-    throw new Error('path must remain inside the design workspace')
-  return segments.filter(segment => segment && segment !== '.').join('/') || '.'
+  const path = value.trim() && pathBelowTree(value)
+  if (!path) throw new Error('path must remain inside the design workspace')
+  return path
 }
 
 /** Where a path that an agent tool reports lies in the tree; nothing for one outside of it. */

@@ -1,6 +1,6 @@
 // Answers of the studio scheme. A refusal never says why: generated code would learn from it.
 import path from 'node:path'
-import { verifyBlob } from '../workspace/checkpoints/blobs.ts'
+import { blobFolder, readBlob } from '../workspace/checkpoints/blobs.ts'
 import { headCheckpointOf } from '../workspace/checkpoints/reads.ts'
 import { safeFilesystem } from '../workspace/files/safe-filesystem.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
@@ -92,13 +92,17 @@ function readWorkspaceAsset(address: string, store: WorkspaceStore): ProjectAsse
   store.requireSet(setId)
   if (assetPath.split('/').some(step => step.startsWith('.')))
     throw new Error('Hidden workspace paths are not publishable')
-  const { bytes } = safeFilesystem.readFile({
-    root: store.workspacePath(setId),
-    path: store.workspacePath(setId, assetPath),
-    maxBytes: Number.MAX_SAFE_INTEGER,
-    label: 'Workspace asset',
-  })
-  return { setId, contents: new Uint8Array(bytes), mimeType }
+  try {
+    const { bytes } = safeFilesystem.readFile({
+      root: store.workspacePath(setId),
+      path: store.workspacePath(setId, assetPath),
+      maxBytes: Number.MAX_SAFE_INTEGER,
+      label: 'Workspace asset',
+    })
+    return { setId, contents: new Uint8Array(bytes), mimeType }
+  } catch (cause) {
+    throw new Error('Workspace asset is not a plain file', { cause })
+  }
 }
 
 export const responseForWorkspaceAsset = (address: string, store: WorkspaceStore): Response =>
@@ -117,7 +121,8 @@ export function resolveCommittedAsset(address: string, store: WorkspaceStore): C
   if (!head) throw new Error('Workspace has no accepted checkpoint')
   if (!Object.hasOwn(head.files, assetPath)) throw new Error('Committed asset not found')
   const reference = head.files[assetPath]!
-  return { setId, mimeType, ...reference, contents: new Uint8Array(verifyBlob(store, setId, reference)) }
+  const contents = readBlob(blobFolder(store, setId), reference, 'Committed asset blob')
+  return { setId, mimeType, ...reference, contents: new Uint8Array(contents) }
 }
 
 export const responseForCommittedAsset = (address: string, store: WorkspaceStore): Response =>

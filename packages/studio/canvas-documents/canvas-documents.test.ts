@@ -188,6 +188,9 @@ describe('answers of the scheme', () => {
     const blob = store.checkpointPath(setId, 'blobs', sha256)
     fs.chmodSync(blob, 0o600)
     fs.writeFileSync(blob, 'Committed')
+    expect(() => resolveCommittedAsset(address('screens/a%20b.png'), store)).toThrow(
+      'Committed asset blob hash mismatch',
+    )
     expect(responseForCommittedAsset(address('screens/a%20b.png'), store).status).toBe(403)
     expect(responseForWorkspaceAsset('quorvane-studio://set-none/a.png', store).status).toBe(403)
   })

@@ -1,13 +1,9 @@
-import { SET_ID } from '../workspace/store/identifiers.ts'
+import { validateSetId } from '../workspace/store/identifiers.ts'
 import { projectOrigin } from './studio-address.ts'
-
-export function assertSetId(setId: string) {
-  if (!SET_ID.test(setId)) throw new Error('Invalid workspace set id')
-}
 
 /** What generated code may reach: its own inline scripts and its own project's files, nothing else. */
 export function workspaceDocumentCsp(setId: string | null): string {
-  if (setId !== null) assertSetId(setId)
+  if (setId !== null) validateSetId(setId)
   const own = setId === null ? '' : ` ${projectOrigin(setId)}`
   return [
     "default-src 'none'",

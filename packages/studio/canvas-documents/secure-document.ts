@@ -3,7 +3,8 @@
 import { type HtmlTag, insertFirstInHead, replaceTags, scanTags } from '../html/tags.ts'
 import { PAGE_BRIDGE_SCRIPT } from '../page-scripts/built.ts'
 import { injectWorkspaceTheme, type ThemeRuntime } from '../theme/runtime.ts'
-import { assertSetId, workspaceDocumentCsp } from './document-policy.ts'
+import { validateSetId } from '../workspace/store/identifiers.ts'
+import { workspaceDocumentCsp } from './document-policy.ts'
 import { workspaceSetIdFromUrl } from './studio-address.ts'
 
 /** The project of a marked base element; undefined for any other element. */
@@ -40,7 +41,7 @@ export function buildWorkspaceCanvasDocument(
   theme?: Pick<ThemeRuntime, 'revision' | 'css'> | null,
   setId?: string | null,
 ): string {
-  if (setId != null) assertSetId(setId)
+  if (setId != null) validateSetId(setId)
   const themed = theme ? injectWorkspaceTheme(document, theme) : document
   const project = setId ?? markedWorkspaceSetId(themed)
   const policy = `<meta http-equiv="Content-Security-Policy" content="${workspaceDocumentCsp(project)}">`

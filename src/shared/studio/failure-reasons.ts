@@ -8,6 +8,10 @@ const SAYS_NOTHING = /^\s+at |\d+ console\/load errors; \d+ blocked assets$|^\s*
 const PLAINER: [RegExp, string][] = [
   [/^(?:(?:Screen discovery|Workspace preview|Workspace bundle) failed: )+/, ''],
   [/^Native Studio author/, 'The designer'],
+  [
+    /^Workspace loop (?:received invalid usage|cost overflow)$/,
+    'The designer reported usage that can’t be right.',
+  ],
   [/\bconsole error: (?:Uncaught |Load failed: )?/, ''],
   [/^(?:\S*\/)?([^/\s:]+):(\d+):\d+ (?:\[[a-z-]+\] )?/, '$1, line $2: '],
   // What the design checks measured.

@@ -1,11 +1,8 @@
 import { sha256 } from '../../workspace/files/hashed.ts'
+import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
+import type { TokenContext } from './token-text.ts'
 
-export interface TokenContext {
-  markdown: string
-  /** Of the theme that it speaks of, if any. */
-  revision: string | null
-}
-
+/** A record of exactly which texts an author was given. */
 export interface DesignContextReceipt {
   schemaVersion: 2
   compilerVersion: 'desktop-design-v2'
@@ -16,36 +13,51 @@ export interface DesignContextReceipt {
   omissions: never[]
 }
 
-/** A record of exactly which texts an author was given. */
-export function designContextReceipt(
-  setId: string,
-  standingMarkdown: string,
-  tokens: TokenContext,
-): DesignContextReceipt {
-  const source = (kind: string, id: string, text: string, includedWhy: string) => ({
-    kind,
-    id,
-    versionHash: sha256(text),
-    bytes: Buffer.byteLength(text),
-    includedWhy,
-  })
+export interface CompiledDesignContext {
+  /** The standing design text. */
+  packet: string
+  tokenPacket: string
+  receipt: DesignContextReceipt
+}
+
+export function compileDesignContext({
+  setId,
+  standingDesignMarkdown,
+  tokenContext,
+}: {
+  setId: string
+  standingDesignMarkdown: string
+  tokenContext: TokenContext
+}): CompiledDesignContext {
+  const { bytes, hash, markdown, revision } = tokenContext
+  const tokenAuthority = {
+    kind: 'token_authority',
+    id: 'studio:tokens',
+    versionHash: hash,
+    bytes,
+    includedWhy: 'always-on visual contract',
+  }
+  const standingDocument = {
+    kind: 'standing_document',
+    id: 'discipline:design',
+    versionHash: sha256(standingDesignMarkdown),
+    bytes: Buffer.byteLength(standingDesignMarkdown),
+    includedWhy: 'standing design discipline context',
+  }
   return {
-    schemaVersion: 2,
-    compilerVersion: 'desktop-design-v2',
-    setId,
-    compiledAt: new Date().toISOString(),
-    packetHash: sha256(`${tokens.markdown}\0${standingMarkdown}`),
-    sources: [
-      ...(tokens.revision === null
-        ? []
-        : [source('token_authority', 'studio:tokens', tokens.markdown, 'always-on visual contract')]),
-      source(
-        'standing_document',
-        'discipline:design',
-        standingMarkdown,
-        'standing design discipline context',
-      ),
-    ],
-    omissions: [],
+    packet: standingDesignMarkdown,
+    tokenPacket: markdown,
+    receipt: {
+      schemaVersion: 2,
+      compilerVersion: 'desktop-design-v2',
+      setId,
+      compiledAt: new Date().toISOString(),
+      packetHash: sha256(`${markdown}\0${standingDesignMarkdown}`),
+      sources: revision === null ? [standingDocument] : [tokenAuthority, standingDocument],
+      omissions: [],
+    },
   }
 }
+
+export const persistDesignContext = (store: WorkspaceStore, { receipt }: CompiledDesignContext): void =>
+  store.writeContextReceipt(receipt.setId, receipt)

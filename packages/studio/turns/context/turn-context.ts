@@ -11,8 +11,8 @@ import { standingDesignMarkdown } from '../notes/design-notes.ts'
 import type { StudioWorkspace } from '../studio-workspace.ts'
 import type { CheckedRequest, TurnRequest } from '../turn/turn-request.ts'
 import { acceptedSources } from './accepted-sources.ts'
-import { designContextReceipt, type TokenContext } from './design-context.ts'
-import { NO_THEME_TOKENS, PRODUCT_STYLES_TOKENS, themeTokens } from './token-text.ts'
+import { compileDesignContext, persistDesignContext } from './design-context.ts'
+import { compileProductStylesContext, compileTokenContext, tokenContext } from './token-text.ts'
 
 export interface TurnContext {
   /** The standing design text. */
@@ -53,17 +53,15 @@ export async function compileTurnContext(
           ...(request.visualReferences && { visualReferences: request.visualReferences }),
         })
   // A design against frozen references, or against a product's own code, keeps the looks of those.
-  const compiled = source || set.origin === 'code' ? null : workspaceTheme()
-  const earlier = compiled && acceptedSources(store, set)
-  const theme = compiled && { ...compiled, ...(earlier && { earlier }) }
+  const runtime = source || set.origin === 'code' ? null : workspaceTheme()
+  const earlier = runtime && acceptedSources(store, set)
+  const theme = runtime && { ...runtime, ...(earlier && { earlier }) }
   const revision = active?.metadata.revision ?? null
-  const tokens: TokenContext = source
-    ? { markdown: source.tokens, revision }
+  const tokens = source
+    ? tokenContext(source.tokens, revision)
     : set.origin === 'code'
-      ? { markdown: PRODUCT_STYLES_TOKENS, revision: null }
-      : active && theme
-        ? { markdown: themeTokens(active, theme), revision: theme.revision }
-        : { markdown: NO_THEME_TOKENS, revision: null }
+      ? compileProductStylesContext()
+      : compileTokenContext(active, theme)
   const importedBrief =
     set.origin === 'import'
       ? importedDesignBrief({
@@ -78,17 +76,21 @@ export async function compileTurnContext(
       ...company,
       ...((source?.references ?? importedBrief) ? [source?.references ?? importedBrief] : []),
     ].join('\n\n') || standingDesignMarkdown(workspace)
-  const receipt = designContextReceipt(set.id, markdown, tokens)
+  const compiled = compileDesignContext({
+    setId: set.id,
+    standingDesignMarkdown: markdown,
+    tokenContext: tokens,
+  })
   if (importedBrief) writeFileSync(store.workspacePath(set.id, 'DESIGN.md'), markdown)
-  store.writeContextReceipt(set.id, receipt)
+  persistDesignContext(store, compiled)
   return {
     markdown,
     // The pages of an import are their own authority.
-    tokens: importedBrief && !source ? '' : tokens.markdown,
+    tokens: importedBrief && !source ? '' : compiled.tokenPacket,
     importedBrief,
     theme,
     themeRevision: set.origin === 'code' ? null : revision,
-    receiptJson: JSON.stringify(receipt),
+    receiptJson: JSON.stringify(compiled.receipt),
   }
 }
 

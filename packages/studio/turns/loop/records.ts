@@ -1,10 +1,11 @@
 import type { ReviewStatus } from '@shared/studio/project.ts'
 import type { StudioQuestionForm } from '@shared/studio/question-form.ts'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
-import type { AuthorTiming, CreatorInput, CreatorResult } from '../../author/index.ts'
+import type { AuthorTiming, CreatorInput, CreatorResult, VisualReview } from '../../author/index.ts'
 import type { WorkspaceCheckpoint } from '../../workspace/checkpoints/record.ts'
 import type { PictureSets, Pictures } from '../leaving/build-handoff.ts'
 import type { PreviewedScreen } from './diagnostics.ts'
+import type { Usage } from './usage.ts'
 
 export interface WorkspaceLoopInput {
   /** The founder's words, recorded in the draft and the checkpoint. */
@@ -45,21 +46,21 @@ export type LoopStage =
   | 'checkpoint'
   | 'cancelled'
 
-export type WorkspaceLoopResult = { costCents: number; timing?: AuthorTiming } & (
-  | {
-      kind: 'checkpoint'
-      message: string
-      checkpoint: WorkspaceCheckpoint
-      pictures: PictureSets<Pictures>
-    }
-  /** Words alone: nothing in the project has changed. */
-  | { kind: 'answer'; message: string }
-  | { kind: 'questions'; message: string; questions: StudioQuestionForm }
-  | {
-      kind: 'failed'
-      stage: LoopStage
-      message: string
-      reviewStatus: ReviewStatus
-      screens: WorkspaceScreen[]
-    }
-)
+export type WorkspaceLoopResult = Usage & { review: VisualReview; timing?: AuthorTiming } & (
+    | {
+        kind: 'checkpoint'
+        message: string
+        checkpoint: WorkspaceCheckpoint
+        pictures: PictureSets<Pictures>
+      }
+    /** Words alone: nothing in the project has changed. */
+    | { kind: 'answer'; message: string }
+    | { kind: 'questions'; message: string; questions: StudioQuestionForm }
+    | {
+        kind: 'failed'
+        stage: LoopStage
+        message: string
+        reviewStatus: ReviewStatus
+        screens: WorkspaceScreen[]
+      }
+  )

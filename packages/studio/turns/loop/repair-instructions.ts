@@ -1,7 +1,7 @@
-import type { ReviewFinding } from '../../author/index.ts'
+import type { VisualReview } from '../../author/index.ts'
 
 /** Authors like to mend the file that looks like the application's root, which the canvas never shows. */
-const renderedSources = (sourcePaths: readonly string[]) => [
+const renderedSourceTargets = (sourcePaths: readonly string[]) => [
   'Rendered source paths:',
   ...(sourcePaths.length
     ? sourcePaths.map(path => `- ${path}`)
@@ -17,20 +17,17 @@ export const mechanicalRepairInstruction = (
     'MECHANICAL VALIDATION FAILED',
     'Edit the existing workspace in place. Preserve working parts and repair only the failures below. Do not regenerate the workspace wholesale.',
     '',
-    ...renderedSources(sourcePaths),
+    ...renderedSourceTargets(sourcePaths),
     '',
     ...diagnostics.map((diagnostic, index) => `${index + 1}. ${diagnostic}`),
   ].join('\n')
 
-export const visualRepairInstruction = (
-  findings: readonly ReviewFinding[],
-  sourcePaths: readonly string[],
-): string =>
+export const visualRepairInstruction = ({ findings }: VisualReview, sourcePaths: readonly string[]): string =>
   [
     'VISUAL REVIEW FINDINGS',
     'Edit the existing workspace in place and preserve working parts. Do not regenerate the workspace wholesale.',
     '',
-    ...renderedSources(sourcePaths),
+    ...renderedSourceTargets(sourcePaths),
     '',
     findings
       .filter(({ severity }) => severity === 'blocking')

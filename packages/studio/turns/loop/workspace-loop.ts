@@ -7,7 +7,6 @@ import {
   addTurnTiming,
   type CreatorInput,
   type CreatorResult,
-  type VisualReview,
 } from '../../author/index.ts'
 import { redactedFailure } from '../../redaction/redact.ts'
 import { darkModeCheckFor } from '../../workspace/screens/color-modes.ts'
@@ -15,16 +14,10 @@ import { type PreviewedScreen, previewAll } from './diagnostics.ts'
 import { picturesOf } from './pictures.ts'
 import type { LoopStage, WorkspaceLoopDeps, WorkspaceLoopInput, WorkspaceLoopResult } from './records.ts'
 import { mechanicalRepairInstruction, visualRepairInstruction } from './repair-instructions.ts'
+import { FOUNDER_REVIEWS, MOST_DIAGNOSTICS_TOLD, reviewNeedsChanges, reviewUnavailable } from './reviews.ts'
+import { addUsage, NO_USAGE } from './usage.ts'
 
-const unreviewed = (summary: string): VisualReview => ({
-  status: 'review_unavailable',
-  summary,
-  findings: [],
-})
-const FOUNDER_REVIEWS = unreviewed('No author review: the founder reviews this turn on the canvas.')
-const NOT_REVIEWED = unreviewed('Visual review unavailable at native_author_self_review.')
-
-const MOST_DIAGNOSTICS_TOLD = 8
+const DEFAULT_REPAIR_BUDGET = { mechanical: 1, visual: 0 }
 
 class StageFailure extends Error {
   constructor(
@@ -39,16 +32,17 @@ export async function runWorkspaceLoop(
   input: WorkspaceLoopInput,
   deps: WorkspaceLoopDeps,
 ): Promise<WorkspaceLoopResult> {
-  const { author, repairBudget = { mechanical: 1, visual: 0 } } = input
+  const { author, repairBudget = DEFAULT_REPAIR_BUDGET } = input
   const { attended, codeImport, signal, workspaceRoot } = author
   const repairs = { mechanical: 0, visual: 0 }
   const changedPaths = new Set<string>()
   let isDraftOpen = false
   let message = ''
-  let costCents = 0
+  let usage = NO_USAGE
+  let review = reviewUnavailable('not_started')
   let timing: AuthorTiming | undefined
   let screens: WorkspaceScreen[] = []
-  const totals = () => ({ costCents, ...(timing && { timing }) })
+  const totals = () => ({ ...usage, review, ...(timing && { timing }) })
 
   /** Whatever goes wrong in a turn that was cancelled is the cancellation. */
   async function at<T>(stage: LoopStage, work: () => T | Promise<T>): Promise<T> {
@@ -62,7 +56,7 @@ export async function runWorkspaceLoop(
 
   async function askAuthor(turn: CreatorInput): Promise<CreatorResult> {
     const result = await deps.creator(turn)
-    costCents += result.costCents
+    usage = addUsage(usage, result)
     timing = timing ? addTurnTiming(timing, result.timing) : result.timing
     message ||= result.message.trim()
     for (const path of result.changedPaths) changedPaths.add(path)
@@ -91,11 +85,16 @@ export async function runWorkspaceLoop(
       const { diagnostics, previewed } = previews
       screens = previews.screens
       if (!diagnostics.length) return { previewed, result }
-      if (repairs.mechanical >= repairBudget.mechanical)
+      if (repairs.mechanical >= repairBudget.mechanical) {
+        review = reviewNeedsChanges(
+          'Workspace remains mechanically broken after bounded repair.',
+          diagnostics,
+        )
         throw new StageFailure(
           'mechanical_validation',
           diagnostics.slice(0, MOST_DIAGNOSTICS_TOLD).join('\n'),
         )
+      }
       repairs.mechanical++
       deps.onStatus('Repairing runtime failures')
       result = await repair('mechanical_repair', mechanicalRepairInstruction(diagnostics, sourcePaths()))
@@ -105,7 +104,6 @@ export async function runWorkspaceLoop(
   async function publish(
     previewed: PreviewedScreen[],
     reviewStatus: ReviewStatus,
-    review: VisualReview,
     reason: 'completed' | 'review_unavailable' | 'repair_limit',
   ): Promise<WorkspaceLoopResult> {
     const dark = await at('checkpoint', darkPreviews)
@@ -116,13 +114,18 @@ export async function runWorkspaceLoop(
         changedPaths: recordedChanges(),
         review,
         authorMessage: message,
-        costCents,
+        costCents: usage.costCents,
         reason,
       })
       return deps.checkpoint({ receipt, reviewStatus, screens })
     })
     const pictures = picturesOf(previewed, dark)
     return { kind: 'checkpoint', message: message || review.summary, checkpoint, pictures, ...totals() }
+  }
+
+  function publishForFounder(previewed: PreviewedScreen[]) {
+    review = FOUNDER_REVIEWS
+    return publish(previewed, 'unreviewed', 'completed')
   }
 
   /** Pictures for hand-offs, without which a design is still worth saving. */
@@ -151,7 +154,7 @@ export async function runWorkspaceLoop(
       repairs.mechanical = repairBudget.mechanical
       try {
         const { previewed } = await runnablePreview(answer)
-        return await publish(previewed, 'unreviewed', FOUNDER_REVIEWS, 'completed')
+        return await publishForFounder(previewed)
       } catch (error) {
         if (signal?.aborted) throw error
       }
@@ -169,21 +172,22 @@ export async function runWorkspaceLoop(
       if (!author.allowQuestions)
         throw new StageFailure('creator', 'The author asked questions in a turn that nobody attends.')
       await at('restore_draft', deps.restoreDraft)
+      review = reviewUnavailable('questions')
       return { kind: 'questions', message, questions: first.questions, ...totals() }
     }
     if (attended && !first.changedPaths.length) return wordsOf(first)
     let { previewed, result } = await runnablePreview(first)
-    if (attended) return publish(previewed, 'unreviewed', FOUNDER_REVIEWS, 'completed')
+    if (attended) return publishForFounder(previewed)
     for (;;) {
       deps.onStatus('Reviewing visual quality')
-      const review = result.nativeReview
-      if (!review) return publish(previewed, 'review_unavailable', NOT_REVIEWED, 'review_unavailable')
-      if (review.status === 'pass') return publish(previewed, 'passed', review, 'completed')
-      if (repairs.visual >= repairBudget.visual)
-        return publish(previewed, 'needs_review', review, 'repair_limit')
+      review = result.nativeReview ?? reviewUnavailable('native_author_self_review')
+      if (review.status === 'review_unavailable')
+        return publish(previewed, 'review_unavailable', 'review_unavailable')
+      if (review.status === 'pass') return publish(previewed, 'passed', 'completed')
+      if (repairs.visual >= repairBudget.visual) return publish(previewed, 'needs_review', 'repair_limit')
       repairs.visual++
       deps.onStatus('Repairing visual findings')
-      const instruction = visualRepairInstruction(review.findings, sourcePaths())
+      const instruction = visualRepairInstruction(review, sourcePaths())
       ;({ previewed, result } = await runnablePreview(await repair('visual_repair', instruction)))
     }
   }
@@ -194,6 +198,7 @@ export async function runWorkspaceLoop(
     if (!(error instanceof StageFailure)) throw error
     const { stage } = error
     if (isDraftOpen) markRecoverable(deps, stage)
+    if (stage === 'cancelled') review = reviewUnavailable('cancelled')
     const isUnseen = stage === 'begin_draft' || stage === 'creator' || stage === 'restore_draft'
     return {
       kind: 'failed',

@@ -15,6 +15,16 @@ beforeEach(() => {
 })
 afterEach(() => rmSync(top, { recursive: true }))
 
+test.each([
+  ['../tree/screens/Old.tsx', 'Tool paths must be workspace-relative'],
+  ['C:\\Old.tsx', 'Tool paths must be workspace-relative'],
+  ['./', 'Cannot delete the workspace root'],
+  ['.quorvane/context/TOKENS.md', 'Studio context and references are read-only'],
+  ['screens', 'Cannot delete a missing or non-file workspace path: screens'],
+])('never deletes %s', (path, message) => {
+  expect(() => deleteWorkspaceFile(join(top, 'tree'), path)).toThrow(message)
+})
+
 test('deletes a design file, and nothing that a link leads to', () => {
   for (const path of ['linked/key.txt', 'key.txt'])
     expect(() => deleteWorkspaceFile(join(top, 'tree'), path)).toThrow('contains a symlink')

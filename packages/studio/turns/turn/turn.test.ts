@@ -150,6 +150,15 @@ describe('a founder’s turn', () => {
     })
   })
 
+  test('is not taken with a usage that can’t be', async () => {
+    const { ask, id } = await openProject([{ files: NEW, inputTokens: -1 }])
+    expect(await ask(id)).toEqual({
+      ok: false,
+      error: 'creator',
+      message: 'Workspace loop received invalid usage',
+    })
+  })
+
   test.each([
     ['an empty project', {}],
     ['a project whose screens are broken', HOME],

@@ -19,14 +19,14 @@ export interface CheckpointFile {
 export const blobFolder = (store: ProjectReads, setId: string): string => store.checkpointPath(setId, 'blobs')
 
 /** The bytes behind a reference, proved by their length and hash. */
-export function readBlob(folder: string, reference: BlobReference): Buffer {
+export function readBlob(folder: string, reference: BlobReference, label = 'Checkpoint blob'): Buffer {
   const path = join(folder, reference.sha256)
   const entry = entryAt(path)
-  if (!entry) throw new Error('Checkpoint blob is missing')
-  if (!entry.isFile()) throw new Error('Checkpoint blob is invalid')
+  if (!entry) throw new Error(`${label} is missing`)
+  if (!entry.isFile()) throw new Error(`${label} is invalid`)
   const { bytes, sha256 } = readHashed(path)
   if (bytes.length !== reference.bytes || sha256 !== reference.sha256)
-    throw new Error('Checkpoint blob hash mismatch')
+    throw new Error(`${label} hash mismatch`)
   return bytes
 }
 

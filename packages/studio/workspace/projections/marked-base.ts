@@ -1,10 +1,11 @@
 // Built documents hold author-controlled text, so their one marked base is found by reading the markup, never by
 // search and replace: look-alikes in scripts, comments and attribute values stay as they are.
-import { assertSetId } from '../../canvas-documents/document-policy.ts'
+
 import { projectOrigin } from '../../canvas-documents/studio-address.ts'
 import { type HtmlTag, scanTags } from '../../html/tags.ts'
 import { writtenAttributes } from '../../redaction/attribute.ts'
 import { isPlainPath } from '../store/contained-path.ts'
+import { validateSetId } from '../store/identifiers.ts'
 
 const MARKER = 'data-quorvane-workspace-base'
 const ONE_BASE = 'Projection document must contain exactly one marked workspace base'
@@ -29,7 +30,7 @@ export function validateProjectionSource(sourcePath: string): string {
 
 /** The studio address of a source's folder, through which its relative assets resolve. */
 export function protocolDirectory(setId: string, sourcePath: string): string {
-  assertSetId(setId)
+  validateSetId(setId)
   const folders = validateProjectionSource(sourcePath).split('/').slice(0, -1)
   return `${projectOrigin(setId)}/${folders.map(folder => `${encodeURIComponent(folder)}/`).join('')}`
 }

@@ -11,7 +11,7 @@ import { restoreContextWritable } from '../tree/context-lock.ts'
 import { containedPath, symlinkSafeContainedPath } from './contained-path.ts'
 import * as conversation from './conversation.ts'
 import { type DamagedProject, isDamaged, listDamagedProjects } from './damaged-projects.ts'
-import { SCREEN_ID, SET_ID, WORKSPACE_SLUG } from './identifiers.ts'
+import { SCREEN_ID, SET_ID, validateSetId, WORKSPACE_SLUG } from './identifiers.ts'
 import {
   createProject,
   deleteProject,
@@ -47,7 +47,7 @@ export class WorkspaceStore {
   // Paths
 
   setPath(setId: string, ...segments: string[]): string {
-    if (!SET_ID.test(setId)) throw new Error('Invalid workspace set id')
+    validateSetId(setId)
     return containedPath(join(this.root, 'sets', setId), segments)
   }
 
