@@ -85,7 +85,11 @@ export function CaseQueue({ workspaceId, openId, onOpen }: Props) {
       <div className={styles.head}>
         <PageTitle
           title="Cases"
-          sub={`${total} ${VIEWS.find(({ value }) => value === view)!.counted}`}
+          // Nobody knows how many there are when they could not be read.
+          sub={
+            (!inbox.error || items.length > 0) &&
+            `${total} ${VIEWS.find(({ value }) => value === view)!.counted}`
+          }
           right={<QueueActions inbox={inbox} load={load} />}
         />
         <ImportStrip load={load} />

@@ -147,6 +147,20 @@ test('loads the next page once it can be read, and keeps the first meanwhile', a
   expect(screen.queryByRole('alert')).toBeNull()
 })
 
+test('counts no cases that could not be read', async () => {
+  let isAway = true
+  const listCases = () => {
+    if (isAway) throw new Error('The server is away.')
+    return answers.listCases
+  }
+  const { user } = renderScreen(<Operations />, { ...answers, listCases }, at())
+  expect(await screen.findByRole('alert')).toBeVisible()
+  expect(screen.queryByText('0 open')).toBeNull()
+  isAway = false
+  await user.click(screen.getByRole('button', { name: 'Retry loading cases' }))
+  expect(await screen.findByText('2 open')).toBeVisible()
+})
+
 test('opens no case of another workspace', async () => {
   renderScreen(<Operations />, answers, at('?case=a&caseWorkspace=other'))
   await screen.findByRole('link', { name: /Case a/ })
