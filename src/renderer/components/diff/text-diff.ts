@@ -82,8 +82,7 @@ export function diffWords(before: string, after: string): DiffLine[] {
   return runs
 }
 
-/** An empty text has no line. */
-export const linesOf = (text: string | null | undefined) => (text ? text.split('\n') : [])
+const linesOf = (text: string | null | undefined) => (text ? text.split('\n') : [])
 
 /** The changed lines with some unchanged ones around them. */
 export function diffHunks(

@@ -1,12 +1,12 @@
 import { useMemo } from 'react'
-import { type DiffLine, diffTokens, linesOf, sideBySideRows } from '../../../components/diff/text-diff.ts'
+import { type DiffLine, diffLines, sideBySideRows } from '../../../components/diff/text-diff.ts'
 import { ExactText } from '../../../components/markdown/ExactText.tsx'
 import styles from './DiffView.module.css'
 
 /** Two texts beside each other, line by line. */
 export function DiffView({ before, after }: { before: string; after: string }) {
   const { rows, added, removed } = useMemo(() => {
-    const lines = diffTokens(linesOf(before), linesOf(after))
+    const lines = diffLines(before, after)
     const count = (type: DiffLine['type']) => lines.filter(line => line.type === type).length
     return { rows: sideBySideRows(lines), added: count('add'), removed: count('del') }
   }, [before, after])

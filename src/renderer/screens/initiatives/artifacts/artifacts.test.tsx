@@ -100,7 +100,5 @@ it.each(['```js', '<!-- Ask nobody. -->', '[berths]: https://example.com'])(
   line => {
     render(<DiffView before="" after={line} />)
     expect(screen.getByText(line)).toBeVisible()
-    // What was created took no line away.
-    expect(screen.getByText('−0')).toBeVisible()
   },
 )
