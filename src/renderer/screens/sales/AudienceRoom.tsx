@@ -97,6 +97,7 @@ export function AudienceRoom({ detail }: { detail: SalesRecordDetail | null }) {
       <TextField
         label="Name"
         placeholder="Who this audience is"
+        maxLength={200}
         autoFocus={isNew}
         value={document.title}
         onChange={event => change({ title: event.target.value })}

@@ -32,11 +32,12 @@ export function LeadFields({ editor, pipeline, audiences, stageFixed, onStage }:
   const text = (
     label: string,
     field: 'company' | 'contactName' | 'role' | 'email' | 'website' | 'nextStep',
-    type = 'text',
+    { type = 'text', most = 200 } = {},
   ) => (
     <TextField
       label={label}
       type={type}
+      maxLength={most}
       value={document[field]}
       onChange={event => change({ [field]: event.target.value })}
     />
@@ -51,6 +52,7 @@ export function LeadFields({ editor, pipeline, audiences, stageFixed, onStage }:
       <TextField
         label="Name"
         placeholder="Person or organization"
+        maxLength={200}
         autoFocus={isNew}
         value={document.title}
         onChange={event => change({ title: event.target.value })}
@@ -84,8 +86,8 @@ export function LeadFields({ editor, pipeline, audiences, stageFixed, onStage }:
           {text('Company', 'company')}
           {text('Contact', 'contactName')}
           {text('Role', 'role')}
-          {text('Email', 'email', 'email')}
-          {text('Website', 'website', 'url')}
+          {text('Email', 'email', { type: 'email', most: 320 })}
+          {text('Website', 'website', { type: 'url', most: 2000 })}
         </div>
       </Section>
       <Section label="Found" right={fit !== null && <span className={styles.dim}>Fit {fit} of 100</span>}>
@@ -93,12 +95,14 @@ export function LeadFields({ editor, pipeline, audiences, stageFixed, onStage }:
           <TextField
             label="Source"
             placeholder="Website, referral, event…"
+            maxLength={200}
             value={document.source.label}
             onChange={event => change({ source: { ...document.source, label: event.target.value } })}
           />
           <TextField
             label="Source link"
             type="url"
+            maxLength={2000}
             value={document.source.url}
             onChange={event => change({ source: { ...document.source, url: event.target.value } })}
           />
@@ -107,7 +111,7 @@ export function LeadFields({ editor, pipeline, audiences, stageFixed, onStage }:
       </Section>
       <Section label="Next">
         <div className={styles.fields}>
-          {text('Next step', 'nextStep')}
+          {text('Next step', 'nextStep', { most: 1000 })}
           <TextField
             label="Due date"
             type="date"
