@@ -13,7 +13,13 @@ export function useSales() {
   const read = useQuery(
     useTRPC().listSalesRecords.queryOptions(workspaceSlug ? { workspaceSlug } : skipToken, { retry: false }),
   )
-  return { data: read.data, workspaceSlug, ...loadState(read) }
+  return {
+    data: read.data,
+    workspaceSlug,
+    /** Stays so while a failed read is tried again. */
+    isAnswered: read.isFetched,
+    ...loadState(read),
+  }
 }
 
 export function useSalesRecord(recordId: string | null) {

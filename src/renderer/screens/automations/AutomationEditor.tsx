@@ -45,7 +45,7 @@ export function AutomationEditor() {
   const openId = automationId ?? setup?.id
   const saved = data?.automations.find(({ id }) => id === openId)
   const missing = data && automationId && !saved
-  const isPrepared = automationId || !query.has('salesRecordId') || !sales.loading
+  const isPrepared = automationId || !query.has('salesRecordId') || sales.isAnswered
   if (loading || error || missing || !data || !isPrepared)
     return (
       <Room bar={<TopBar back={BACK} title="Agent" />}>

@@ -28,7 +28,9 @@ const REPEATS = [
 export function ScheduleFields({ draft, onChange }: DraftFieldsProps) {
   const { days, time, customCron } = draft
   const isEvery = sameDays(days, EVERY_DAY)
-  const [custom, setCustom] = useState(!isEvery && !sameDays(days, WORK_DAYS))
+  const [choosesDays, setCustom] = useState(false)
+  // Other days may also come with a newer version.
+  const custom = choosesDays || !(isEvery || sameDays(days, WORK_DAYS))
   const change = (changed: Partial<AutomationDraft>) => onChange({ ...draft, customCron: null, ...changed })
   const pressed = customCron !== null ? '' : custom ? 'custom' : isEvery ? 'every' : 'work'
 
@@ -37,10 +39,12 @@ export function ScheduleFields({ draft, onChange }: DraftFieldsProps) {
     if (choice !== 'custom') change({ days: choice === 'every' ? EVERY_DAY : WORK_DAYS })
     else if (customCron !== null) change({ days: [] })
   }
-  const toggle = (day: number) =>
+  function toggle(day: number) {
+    setCustom(true)
     change({
       days: days.includes(day) ? days.filter(one => one !== day) : [...days, day].sort((a, b) => a - b),
     })
+  }
 
   return (
     <>

@@ -4,7 +4,7 @@ import type {
   AutomationRecord,
   AutomationRun,
 } from '@quorvane/api-server'
-import { screen, waitFor, within } from '@testing-library/react'
+import { act, screen, waitFor, within } from '@testing-library/react'
 import { Link } from 'react-router'
 import { expect, it } from 'vitest'
 import { refusal } from '../../testing/api-stub.ts'
@@ -204,6 +204,34 @@ it('drops the edits that the founder cancels', async () => {
   first.unmount()
   edit(automation('Digest'))
   expect(await screen.findByRole('textbox', { name: 'Prompt' })).toHaveValue('Write it.')
+})
+
+it('starts without the audience that it was opened for when that can’t be read', async () => {
+  renderScreen(
+    <AutomationEditor />,
+    { listAutomations: list() },
+    { route: '/automations/new?template=post-program&salesRecordId=a1', path: '/automations/new' },
+  )
+  expect(await screen.findByRole('textbox', { name: 'Name' })).toHaveValue('Posts')
+})
+
+it('shows the days that another window chose', async () => {
+  const daily = (cronExpression: string, revision: number) =>
+    list(
+      automation('Digest', {
+        config: { ...common, name: 'Digest', kind: 'scheduled', cronExpression },
+        revision,
+      }),
+    )
+  let saved = daily('0 9 * * *', 1)
+  const { queryClient, user } = edit(automation('Digest'), { listAutomations: () => saved })
+  expect(await button('Every day')).toHaveAttribute('aria-pressed', 'true')
+  saved = daily('0 9 * * 2,3,4,5', 2)
+  await act(() => queryClient.invalidateQueries())
+  expect(await button('Tue')).toHaveAttribute('aria-pressed', 'true')
+  // Chosen one by one, they stay in sight.
+  await user.click(await button('Mon'))
+  expect(await button('Custom')).toHaveAttribute('aria-pressed', 'true')
 })
 
 it('gives a brief a second time at the same minute', async () => {
