@@ -27,9 +27,10 @@ export interface AuthorHost {
 
 export const createAuthorRunner =
   (workspace: StudioWorkspace, { asAccount, runtime }: AuthorHost) =>
-  (input: CreatorInput, { medium, onEvent, theme }: AuthorRun): Promise<CreatorResult> => {
+  async (input: CreatorInput, { medium, onEvent, theme }: AuthorRun): Promise<CreatorResult> => {
     const { host, workspaceStore: store } = workspace
-    const { setId, signal, workspaceRoot } = input
+    const { contextPacket, setId, signal, tokenContextPacket, workspaceRoot } = input
+    if (tokenContextPacket === undefined) throw new Error('Token authority context is required')
     const screens = () => store.requireSet(setId).screens
     const themed = theme && { theme }
     const cancellable = signal && { signal }
@@ -39,8 +40,8 @@ export const createAuthorRunner =
         runtime,
         onEvent,
         contextFiles: {
-          '.quorvane/context/TOKENS.md': input.tokenContextPacket ?? '',
-          ...(input.contextPacket && { '.quorvane/context/DESIGN.md': input.contextPacket }),
+          '.quorvane/context/TOKENS.md': tokenContextPacket,
+          ...(contextPacket && { '.quorvane/context/DESIGN.md': contextPacket }),
         },
         designTemplates: host.resources.designTemplatesPath,
         repositoryTools: createStudioRepositoryTools(runtime, registered),

@@ -5,7 +5,7 @@ import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { z } from 'zod'
 import { entryAt } from '../files/durable.ts'
 import { sha256 } from '../files/hashed.ts'
-import { readJson, writeJson } from '../files/json.ts'
+import { readJson, writeJsonAtomically } from '../files/json.ts'
 import { idStem } from '../screens/names.ts'
 import { HARNESS_SCRIPT_PATH } from './canvas-mode.ts'
 import { readCanvasState } from './canvas-state.ts'
@@ -123,7 +123,7 @@ export async function probeCanvas(
     warnings.push(`${fileName}: the canvas could not be read (${reason}); it stays one page.`)
   const path = registryPath(workspaceRoot, fileName)
   mkdirSync(dirname(path), { recursive: true })
-  writeJson(path, found)
+  writeJsonAtomically(path, found)
   return found
 }
 

@@ -4,7 +4,7 @@ import { replaceFile } from './durable.ts'
 /** The form of every record on disk. */
 export const jsonText = (value: unknown): string => `${JSON.stringify(value, null, 2)}\n`
 
-export const writeJson = (path: string, value: unknown): void => replaceFile(path, jsonText(value))
+export const writeJsonAtomically = (path: string, value: unknown): void => replaceFile(path, jsonText(value))
 
 /** For what holds a company's own words: nobody else on the machine reads it. */
 export const writePrivateJson = (path: string, value: unknown): void =>

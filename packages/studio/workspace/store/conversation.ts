@@ -5,7 +5,7 @@ import type { StudioAttachment } from '@shared/studio/generation.ts'
 import type { ConversationAttachment, ConversationMessage } from '@shared/studio/project.ts'
 import { codeOf, entryAt, flushFolder, quietly, writeFlushed } from '../files/durable.ts'
 import { sha256 } from '../files/hashed.ts'
-import { writeJson } from '../files/json.ts'
+import { writeJsonAtomically } from '../files/json.ts'
 import { decodeDataUrl } from './data-url.ts'
 import { SHA256 } from './identifiers.ts'
 import type { ProjectReads } from './project-reads.ts'
@@ -64,7 +64,7 @@ export function appendConversation(
   const stored = storedForWriting(path)
   const messages = [...(stored ? messagesOf(stored) : []), message]
   if (stored?.kind === 'unparsable') setAside(path)
-  writeJson(path, messages)
+  writeJsonAtomically(path, messages)
   return messages
 }
 
@@ -73,7 +73,7 @@ export function clearConversation(store: ProjectReads, setId: string): void {
   const path = store.conversationPath(setId)
   const stored = storedForWriting(path)
   if (stored && stored.kind !== 'messages') setAside(path)
-  writeJson(path, [])
+  writeJsonAtomically(path, [])
 }
 
 /** Failures that say nothing about the file itself: the founder tries again. */

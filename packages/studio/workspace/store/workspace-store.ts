@@ -6,7 +6,7 @@ import type { ConversationAttachment, ConversationMessage, WorkspaceDraft } from
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { redactedFailure } from '../../redaction/redact.ts'
 import { entryAt, quietly } from '../files/durable.ts'
-import { readJson, writeJson } from '../files/json.ts'
+import { readJson, writeJsonAtomically } from '../files/json.ts'
 import { restoreContextWritable } from '../tree/context-lock.ts'
 import { containedPath, symlinkSafeContainedPath } from './contained-path.ts'
 import * as conversation from './conversation.ts'
@@ -183,7 +183,7 @@ export class WorkspaceStore {
 
   private writeManifest(set: WorkspaceSet): void {
     assertWorkspaceSet(set)
-    writeJson(this.setPath(set.id, 'set.json'), set)
+    writeJsonAtomically(this.setPath(set.id, 'set.json'), set)
   }
 
   /** The action is synchronous; a held lock fails at once, also for the process that holds it. */
@@ -274,7 +274,7 @@ export class WorkspaceStore {
 
   writeContextReceipt(setId: string, receipt: unknown): void {
     this.requireSet(setId)
-    writeJson(this.contextPath(setId, 'receipt.json'), receipt)
+    writeJsonAtomically(this.contextPath(setId, 'receipt.json'), receipt)
   }
 
   private change(setId: string, change: Partial<WorkspaceSet>): WorkspaceSet {
