@@ -13,6 +13,10 @@ import { renderScreen } from '../testing/render-screen.tsx'
 import { AuthGate } from './AuthGate.tsx'
 import { SessionGate } from './SessionGate.tsx'
 
+/** A refusal as the bridge hands it to the page. */
+const refusedRead = (sentence: string) =>
+  new Error(`Error invoking remote method 'auth:getSession': Error: ${sentence}`)
+
 const GRACE = { ...FOUNDER, user: { ...FOUNDER.user, id: 'account-2', name: 'Grace' } }
 
 /** Records everything it ever shows, one frame long or not. */
@@ -111,14 +115,14 @@ it('keeps the half-typed sign-in while the window is away', async () => {
 
 it('says why the server has nothing to answer', async () => {
   const reason = 'The records in /data can’t be opened. The file is empty.'
-  stubDesktop({ auth: { getSession: async () => Promise.reject(new Error(reason)) } })
+  stubDesktop({ auth: { getSession: async () => Promise.reject(refusedRead(reason)) } })
   signedIn({})
   expect(await screen.findByText(reason)).toBeVisible()
 })
 
 it('names a server that can’t be reached, and comes back by itself', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true })
-  const getSession = vi.fn().mockRejectedValue(new Error('Quorvane could not connect. Try again.'))
+  const getSession = vi.fn().mockRejectedValue(refusedRead('Quorvane could not connect. Try again.'))
   stubDesktop({ auth: { getSession } })
   signedIn({ listMissionBoard: [missionSummary()] })
   await screen.findByRole('heading', { name: 'Quorvane can’t reach its server' })

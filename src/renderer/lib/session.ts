@@ -3,6 +3,7 @@
 // session, it asks again by itself.
 import type { DesktopBridge } from '@shared/bridge.ts'
 import type { PublicSession } from '@shared/session.ts'
+import { unwrapIpcError } from './errors.ts'
 
 export interface SessionAnswer {
   data: PublicSession | null
@@ -34,8 +35,8 @@ export function createSessionReader(auth: () => DesktopBridge['auth']) {
       const data = await auth().getSession()
       if (turn === latest) write({ data, isPending: false, error: null })
     } catch (cause) {
-      const error = cause instanceof Error ? cause : new Error('Quorvane could not connect.')
       if (turn !== latest) return
+      const error = unwrapIpcError(cause instanceof Error ? cause : null, 'Quorvane could not connect.')
       write({ data: answer.data, isPending: false, error })
       if (!answer.data) timer = setTimeout(read, RETRY_MS)
     }
