@@ -43,6 +43,15 @@ test('starts the intake with what the founder lets it read', async () => {
   })
 })
 
+test('says why agents may not read a chosen folder', async () => {
+  const refused =
+    "Error invoking remote method 'company:chooseWorkingDirectory': Error: Choose a folder inside it."
+  stubDesktop({ company: { chooseWorkingDirectory: async () => Promise.reject(new Error(refused)) } })
+  const { user } = renderScreen(<ConnectSources />, { ...UNFINISHED, getNativeRuntimes: READY })
+  await user.click(await screen.findByRole('button', { name: 'Add a folder…' }))
+  expect(await screen.findByText('Choose a folder inside it.')).toBeVisible()
+})
+
 test('the company’s data is connected before the intake, as Settings can’t be reached yet', async () => {
   const { address, user } = renderScreen(<ConnectSources />, { ...UNFINISHED, getNativeRuntimes: READY })
   await user.click(await screen.findByRole('link', { name: /PostHog/ }))

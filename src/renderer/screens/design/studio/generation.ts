@@ -1,6 +1,6 @@
 import type { GenerationRequest, GenerationResult, WorkspaceStreamEvent } from '@shared/studio/generation.ts'
 import { useCallback, useEffect, useEffectEvent, useReducer, useRef } from 'react'
-import { bridge } from './bridge.ts'
+import { bridge, safeMessage } from './bridge.ts'
 import {
   endsTurn,
   generationFailureEvent,
@@ -56,8 +56,7 @@ export function useGeneration(onCommitted: () => void, projectId: string | null)
         else file(generationFailureEvent(requestId, projectId, result))
         return result
       } catch (error) {
-        const message = error instanceof Error ? error.message : String(error)
-        const result = { ok: false, error: 'generation_failed', message } as const
+        const result = { ok: false, error: 'generation_failed', message: safeMessage(error) } as const
         file(generationFailureEvent(requestId, projectId, result))
         return result
       } finally {
