@@ -11,8 +11,8 @@ export function useInitiativeDesignScreens(jobId: string, enabled = true) {
   const workspace = useWorkspace()
   const read = useQuery(
     useTRPC().getInitiativeDesignScreens.queryOptions(
-      workspace && enabled ? { workspaceSlug: workspace.workspaceSlug, jobId } : skipToken,
-      { staleTime: Number.POSITIVE_INFINITY, gcTime: 5 * 60_000, retry: false },
+      workspace ? { workspaceSlug: workspace.workspaceSlug, jobId } : skipToken,
+      { enabled, staleTime: Number.POSITIVE_INFINITY, gcTime: 5 * 60_000, retry: false },
     ),
   )
   const { loading, ...state } = loadState(read)
