@@ -56,7 +56,8 @@ test('an address that is typed is a place of its own', async () => {
     <HashRouter>
       <Routes>
         <Route path="/leads" element={<Search key="leads" name="Leads" />} />
-        <Route path="*" element={<Search key="cases" name="Cases" />} />
+        <Route path="/cases" element={<Search key="cases" name="Cases" />} />
+        <Route path="*" element={null} />
       </Routes>
     </HashRouter>,
   )
