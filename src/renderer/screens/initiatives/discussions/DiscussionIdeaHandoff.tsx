@@ -78,6 +78,8 @@ export function DiscussionIdeaHandoff({
   const idea = kept?.isAside ? null : kept
   // Said until the agent says more.
   const [savedUnder, setSavedUnder] = useState<string | null>(null)
+  // A form that was left open takes no focus from whoever comes back.
+  const [pressed, setPressed] = useState(false)
   if (!idea && promotion.data && savedUnder === messageId) {
     const { saved, open } = WORDS[promotion.data.destination]
     return (
@@ -91,6 +93,7 @@ export function DiscussionIdeaHandoff({
   }
   function begin(destination: Destination) {
     promotion.reset()
+    setPressed(true)
     if (kept?.messageId === messageId) return draft.write({ ...kept, destination, isAside: false })
     const description = content.slice(0, LONGEST)
     draft.write({ messageId, destination, title: '', description, capability: 'product' })
@@ -124,6 +127,7 @@ export function DiscussionIdeaHandoff({
     <form className={styles.idea} onSubmit={save}>
       <TextField
         label="Title"
+        autoFocus={pressed}
         required
         maxLength={160}
         disabled={saving}
