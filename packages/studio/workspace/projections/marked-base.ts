@@ -1,6 +1,5 @@
 // Built documents hold author-controlled text, so their one marked base is found by reading the markup, never by
 // search and replace: look-alikes in scripts, comments and attribute values stay as they are.
-
 import { projectOrigin } from '../../canvas-documents/studio-address.ts'
 import { type HtmlTag, scanTags } from '../../html/tags.ts'
 import { writtenAttributes } from '../../redaction/attribute.ts'
