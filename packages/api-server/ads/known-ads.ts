@@ -1,7 +1,7 @@
 // What was last heard of the ads made here, for when no network can be asked or hasn't listed them yet.
 import type { Store } from '../store/store.ts'
 import type { Ad } from './ad.ts'
-import { type PaidAd, seriesOf } from './figures.ts'
+import type { PaidAd } from './figures.ts'
 import type { Days } from './paid-ads.ts'
 
 export function knownAds(store: Store, workspaceId: string, ads: readonly Ad[], now: Days, before: Days) {
@@ -38,14 +38,12 @@ export function knownAds(store: Store, workspaceId: string, ads: readonly Ad[], 
   return {
     ads: shown,
     previous: during(before),
-    series: seriesOf(
-      spending
-        .filter(({ ad_id, day }) => known.has(ad_id) && day >= now.from)
-        .map(({ ad_id, day, cents }) => ({
-          date: day,
-          currency: known.get(ad_id)!.currency,
-          spendCents: cents,
-        })),
-    ),
+    days: spending
+      .filter(({ ad_id, day }) => known.has(ad_id) && day >= now.from)
+      .map(({ ad_id, day, cents }) => ({
+        date: day,
+        currency: known.get(ad_id)!.currency,
+        spendCents: cents,
+      })),
   }
 }

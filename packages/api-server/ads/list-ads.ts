@@ -49,7 +49,7 @@ export const listAds = inWorkspace
       unconfirmed: unconfirmedOf(store, workspace.id),
       pending: own.filter(one => !isListed.has(one) && isPending(one, fromDate, zone)).map(pendingAd),
       totals: totalsOf(ads, [...(told?.previous ?? []), ...known.previous]),
-      series: seriesOf([...(told?.series ?? []), ...known.series]),
+      series: seriesOf([...(told?.days ?? []), ...known.days]),
       ads: listed.map(({ ad, own }) => listedAd(ad, own, isConnected, store.now())),
     }
   })

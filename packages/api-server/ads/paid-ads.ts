@@ -4,7 +4,7 @@ import { readAdPayers } from '../integrations/zernio/ad-payers.ts'
 import { type NetworkAd, readAds, readSpendDays } from '../integrations/zernio/ads.ts'
 import { Refusal } from '../refusal.ts'
 import { requirePublishing } from '../social/publishing.ts'
-import { type PaidAd, seriesOf } from './figures.ts'
+import type { PaidAd } from './figures.ts'
 
 export interface Days {
   from: string
@@ -50,6 +50,6 @@ export async function paidAds(services: Services, workspaceId: string, now: Days
     ads,
     errors: told,
     previous: withCurrency(previous!.ads),
-    series: seriesOf(days.flat()),
+    days: days.flat(),
   }
 }

@@ -9,6 +9,8 @@ export interface WorkspaceSelector {
   projectId?: string
 }
 
+export const isProjectId = (id: string) => /^set-[a-z0-9-]+$/.test(id)
+
 export interface WorkspaceIdentity {
   readonly accountId: string
   readonly workspaceSlug: string
@@ -47,7 +49,7 @@ export function createScopedStudioServices<Studio>(
   }
 
   function workspaceOf(projectId: string): string {
-    if (!/^set-[a-z0-9-]+$/.test(projectId)) throw new Error('Invalid project id.')
+    if (!isProjectId(projectId)) throw new Error('Invalid project id.')
     const holds = ({ slug }: { slug: string }) =>
       existsSync(path.join(scope.workspaceRoot(slug), 'studio/sets', projectId))
     const workspace = scope.catalog().find(holds)

@@ -4,7 +4,7 @@ import type { GenerationRequest, GenerationResult, StudioStreamEvent } from '@sh
 import { z } from 'zod'
 import type { NativeRuntime } from '../runner/native-runtime.ts'
 import type { DesktopGate } from '../security/gate.ts'
-import type { WorkspaceSelector } from '../storage/studio-services.ts'
+import { isProjectId, type WorkspaceSelector } from '../storage/studio-services.ts'
 import { requireWorkspaceSlug } from '../storage/workspace-slug.ts'
 import type { StudioServices } from '../storage/workspace-studio.ts'
 import type { ApplicationWindow } from '../window/application-window.ts'
@@ -17,7 +17,7 @@ const text = z.string()
 const generationRequest = z.custom<GenerationRequest>()
 
 function requireProjectId(id: string): string {
-  if (/^set-[a-z0-9-]+$/.test(id)) return id
+  if (isProjectId(id)) return id
   throw new Error('Invalid project id')
 }
 

@@ -1,6 +1,5 @@
 import type { ConnectedIntegration } from '@quorvane/api-server'
 import { ChartLine, Clapperboard, Database, ListChecks, Mail, Megaphone, Server } from 'lucide-react'
-import type { ReactNode } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { Chip } from '../../../components/Chip.tsx'
 import { Drawer } from '../../../components/layout/Drawer.tsx'
@@ -66,7 +65,6 @@ export function Integrations({ route, only = ALL }: IntegrationsProps) {
   const [parameters] = useSearchParams()
   const navigate = useNavigate()
   const open = only.find(key => key === parameters.get('open'))
-  const states = useStates()
   return (
     <>
       <List label="Integrations" lines="two">
@@ -80,7 +78,7 @@ export function Integrations({ route, only = ALL }: IntegrationsProps) {
               current={key === open}
               lead={<Icon size={16} aria-hidden="true" />}
               detail={about}
-              cells={[states[key]]}
+              cells={[<State key={key} of={key} />]}
             />
           )
         })}
@@ -90,28 +88,29 @@ export function Integrations({ route, only = ALL }: IntegrationsProps) {
   )
 }
 
-function useStates(): Record<IntegrationKey, ReactNode> {
-  const { connection, ...toolServer } = useCompanyMcpConnection()
-  const { items: databases, ...postgres } = usePostgresConnections()
-  const failed = databases.filter(({ state }) => state === 'failed').length
-  return {
-    'company-mcp': stateOf(
-      toolServer,
-      connection && { ok: connection.status === 'Active', words: connection.status },
-    ),
-    postgres: stateOf(
-      postgres,
-      databases.length > 0 && {
-        ok: !failed,
-        words: failed ? `${failed} failed` : `${databases.length} ready`,
-      },
-    ),
-    linear: readiness(useConnectedIntegration('linear')),
-    gmail: readiness(useConnectedIntegration('gmail')),
-    posthog: readiness(useConnectedIntegration('posthog')),
-    fal: readiness(useConnectedIntegration('fal')),
-    zernio: readiness(useConnectedIntegration('zernio')),
-  }
+/** Each asks for its own, so that a screen reads only what it shows. */
+function State({ of }: { of: IntegrationKey }) {
+  if (of === 'company-mcp') return <ToolServerState />
+  if (of === 'postgres') return <DatabasesState />
+  return <ServiceState integration={of} />
+}
+
+function ToolServerState() {
+  const { connection, ...read } = useCompanyMcpConnection()
+  return stateOf(read, connection && { ok: connection.status === 'Active', words: connection.status })
+}
+
+function DatabasesState() {
+  const { items, ...read } = usePostgresConnections()
+  const failed = items.filter(({ state }) => state === 'failed').length
+  const words = failed ? `${failed} failed` : `${items.length} ready`
+  return stateOf(read, items.length > 0 && { ok: !failed, words })
+}
+
+function ServiceState({ integration }: { integration: ConnectedIntegration['provider'] }) {
+  const { connection, ...read } = useConnectedIntegration(integration)
+  const ok = connection?.state === 'ready'
+  return stateOf(read, connection && { ok, words: ok ? 'Ready' : 'Failed' })
 }
 
 function OpenDetail({ which, onClose }: { which: IntegrationKey; onClose(): void }) {
@@ -128,15 +127,3 @@ function stateOf({ loading, error }: LoadState, state: { ok: boolean; words: str
   if (loading) return null
   return error ? <Chip tone="amb">Not readable</Chip> : 'Not connected'
 }
-
-const readiness = ({
-  connection,
-  ...read
-}: LoadState & { connection: Pick<ConnectedIntegration, 'state'> | null }) =>
-  stateOf(
-    read,
-    connection && {
-      ok: connection.state === 'ready',
-      words: connection.state === 'ready' ? 'Ready' : 'Failed',
-    },
-  )
