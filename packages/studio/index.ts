@@ -1,4 +1,5 @@
 export * from './author/index.ts'
+export { PAGE_BRIDGE_SCRIPT } from './built-scripts/page-scripts.ts'
 export { type BundleDiagnostic, WorkspaceBundleError } from './bundle/bundle-error.ts'
 export type { BundleInput, WorkspaceBundle } from './bundle/bundle-workspace-entry.ts'
 export { bundleWorkspaceEntry } from './bundle/bundle-workspace-entry.ts'
@@ -54,7 +55,6 @@ export {
   checkpointDocumentsForScreens,
 } from './page-document/checkpoint-documents.ts'
 export { pageDocumentGroups } from './page-document/page-groups.ts'
-export { PAGE_BRIDGE_SCRIPT } from './page-scripts/built.ts'
 export type { PreviewAction } from './preview/action.ts'
 export {
   buildContactSheetDocument,

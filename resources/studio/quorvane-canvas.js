@@ -1,4 +1,4 @@
-// Built by packages/studio/pages/build.mjs from canvas-harness there; not written by hand.
+// Built by packages/studio/page-scripts/build.mjs from canvas-harness there; not written by hand.
 "use strict";
 (() => {
   // canvas/react.ts

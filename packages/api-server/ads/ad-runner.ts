@@ -1,7 +1,7 @@
 // Carries out what the founder approved of an ad. The networks are read before, to hold it against what was really
 // spent, and afterwards, to see what became of it where the answer gets lost.
 import { type AdDraft, runAdAction } from '@quorvane/operating-contracts'
-import { todayOf } from '../automations/schedule.ts'
+import { todayOf } from '../account/clock.ts'
 import { executor, type Settlement } from '../decisions/executor.ts'
 import { type NetworkAd, readAd, readAds } from '../integrations/zernio/ads.ts'
 import type { Sent } from '../integrations/zernio/ask-zernio.ts'

@@ -9,7 +9,7 @@ import {
   runAdAction,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { timezoneOf } from '../automations/schedule.ts'
+import { timezoneOf } from '../account/clock.ts'
 import { Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
 import type { Store } from '../store/store.ts'

@@ -1,6 +1,6 @@
 import { adActionTitle, addDays, dayIn, runAdAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { timezoneOf } from '../automations/schedule.ts'
+import { timezoneOf } from '../account/clock.ts'
 import type { Services } from '../context.ts'
 import { Refusal } from '../refusal.ts'
 import { publishingOf } from '../social/publishing.ts'

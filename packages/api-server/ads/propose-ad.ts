@@ -13,7 +13,7 @@ import {
   runAdAction,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { timezoneOf } from '../automations/schedule.ts'
+import { timezoneOf } from '../account/clock.ts'
 import type { Services } from '../context.ts'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { propose } from '../decisions/propose.ts'

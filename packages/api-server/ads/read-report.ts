@@ -1,7 +1,7 @@
 // What the networks say of all ads. Reading it also brings the own records in line, and stops what doesn't run as it
 // was approved: nobody else watches the money.
 import { DAY_MS, dayLabel, lastDayOf, money } from '@quorvane/operating-contracts'
-import { timezoneOf, todayOf } from '../automations/schedule.ts'
+import { timezoneOf, todayOf } from '../account/clock.ts'
 import { type NetworkAd, readAdDays, readAds } from '../integrations/zernio/ads.ts'
 import { switchAd } from '../integrations/zernio/run-ads.ts'
 import type { Means } from '../means.ts'

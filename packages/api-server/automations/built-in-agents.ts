@@ -1,9 +1,10 @@
 // The agents that every workspace has from its first day.
 import { randomUUID } from 'node:crypto'
 import { type AutomationConfig, cronOfBrief } from '@quorvane/operating-contracts'
+import { timezoneOf } from '../account/clock.ts'
 import { chooseModel } from '../engine-models.ts'
 import type { Store } from '../store/store.ts'
-import { nextRun, timezoneOf } from './schedule.ts'
+import { nextRun } from './schedule.ts'
 
 const common = { version: 2 as const, ...chooseModel() }
 const brief = { version: 1 as const, cadence: 'daily' as const, times: ['07:00'], email: true }

@@ -1,37 +1,11 @@
 // When an automation runs next, by the clock of its founder.
-import { type AutomationConfig, dayIn } from '@quorvane/operating-contracts'
-import { Cron } from 'croner'
-import { Refusal } from '../refusal.ts'
+import type { AutomationConfig } from '@quorvane/operating-contracts'
+import { nextTime, timezoneOf } from '../account/clock.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { type AutomationRow, configOf, IS_AUTOMATION } from './automation.ts'
 
-const NEVER = 'This schedule never comes. Choose another one.'
-
-/** The next time after an instant; refuses what no clock can follow. */
-export function nextTime(cronExpression: string, timezone: string, after: Date): string {
-  if (cronExpression.split(/\s+/).length !== 5) throw new Refusal('BAD_REQUEST', NEVER)
-  let next: Date | null
-  try {
-    next = new Cron(cronExpression, { timezone, paused: true }).nextRun(after)
-  } catch {
-    throw new Refusal('BAD_REQUEST', NEVER)
-  }
-  if (!next) throw new Refusal('BAD_REQUEST', NEVER)
-  return next.toISOString()
-}
-
 export const nextRun = (config: AutomationConfig, timezone: string, after: Date): string | null =>
   config.kind === 'scheduled' ? nextTime(config.cronExpression, timezone, after) : null
-
-export const timezoneOf = (store: Store, workspaceId: string) =>
-  store.get<{ timezone: string | null }>(
-    'SELECT a.timezone FROM accounts a JOIN workspaces w ON w.owner_id = a.id WHERE w.id = ?',
-    workspaceId,
-  )?.timezone ?? 'UTC'
-
-/** The founder's day. */
-export const todayOf = (store: Store, workspaceId: string) =>
-  dayIn(store.now(), timezoneOf(store, workspaceId))
 
 /**
  * Sets the next time of everything that follows the account's clock, from now on; observations keep one of their own.

@@ -1,7 +1,7 @@
 // The Build that mends a verified bug. The founder approves it, unless the support agent may start so many a day.
 import { dayIn, startBuildAction, startOfDay } from '@quorvane/operating-contracts'
+import { timezoneOf } from '../account/clock.ts'
 import { automationOf, configOf } from '../automations/automation.ts'
-import { timezoneOf } from '../automations/schedule.ts'
 import type { Services } from '../context.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { addLink } from '../conversations/links.ts'

@@ -2,7 +2,7 @@
 // since fal reports no bill.
 import { CREATIVE_MODES, type CreativePolicy, DAY_MS, dayIn, money } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { timezoneOf, todayOf } from '../automations/schedule.ts'
+import { timezoneOf, todayOf } from '../account/clock.ts'
 import { Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
 import { fromNow } from '../store/from-now.ts'

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { emptySalesLead, type SalesLead, socialPlatformName } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { todayOf } from '../automations/schedule.ts'
+import { todayOf } from '../account/clock.ts'
 import { receiveCase } from '../cases/receive-case.ts'
 import { hideComment } from '../integrations/zernio/answers.ts'
 import { Refusal } from '../refusal.ts'

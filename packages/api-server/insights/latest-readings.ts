@@ -1,5 +1,5 @@
 import { insightDayCount, insightPeriodDates, inWholeUnits } from '@quorvane/operating-contracts'
-import { timezoneOf } from '../automations/schedule.ts'
+import { timezoneOf } from '../account/clock.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { connectedMetrics } from './connected-metrics.ts'

@@ -6,7 +6,7 @@ import {
   insightPeriodDates,
   insightQuery,
 } from '@quorvane/operating-contracts'
-import { timezoneOf } from '../automations/schedule.ts'
+import { timezoneOf } from '../account/clock.ts'
 import type { Services } from '../context.ts'
 import { workspacesWith } from '../integrations/connection.ts'
 import { lookOften } from '../look-often.ts'

@@ -6,7 +6,7 @@ import {
   newObservation,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { timezoneOf } from '../automations/schedule.ts'
+import { timezoneOf } from '../account/clock.ts'
 import { addEvent } from '../conversations/events.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { metricSource } from '../insights/metric-source.ts'

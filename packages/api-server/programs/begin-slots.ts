@@ -1,5 +1,5 @@
 // On its cadence, an active programme begins a production run with its next topic.
-import { nextTime, timezoneOf } from '../automations/schedule.ts'
+import { nextTime, timezoneOf } from '../account/clock.ts'
 import type { CreativeRunState } from '../productions/records.ts'
 import { findRun, runById } from '../productions/run.ts'
 import { runRecord } from '../productions/run-record.ts'

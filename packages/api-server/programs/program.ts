@@ -4,7 +4,7 @@ import type {
   contentProgram,
 } from '@quorvane/operating-contracts'
 import type { z } from 'zod'
-import { timezoneOf } from '../automations/schedule.ts'
+import { timezoneOf } from '../account/clock.ts'
 import { actionHash } from '../decisions/action-hash.ts'
 import { notFound } from '../refusal.ts'
 import type { Store } from '../store/store.ts'

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { contentProgram, isPublishable } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { nextTime, timezoneOf } from '../automations/schedule.ts'
+import { nextTime, timezoneOf } from '../account/clock.ts'
 import { Refusal } from '../refusal.ts'
 import { accountsState } from '../social/social-accounts.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'

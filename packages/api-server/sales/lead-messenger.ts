@@ -7,7 +7,7 @@ import {
   socialPlatformName,
 } from '@quorvane/operating-contracts'
 import type { z } from 'zod'
-import { todayOf } from '../automations/schedule.ts'
+import { todayOf } from '../account/clock.ts'
 import type { ActionRow } from '../decisions/action-row.ts'
 import { executor, type Settlement } from '../decisions/executor.ts'
 import { requireSettled } from '../decisions/under-way.ts'

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { todayOf } from '../automations/schedule.ts'
+import { todayOf } from '../account/clock.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { idOf } from '../store/record-id.ts'
 import { leadsOf } from './sales.ts'

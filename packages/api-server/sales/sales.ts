@@ -8,7 +8,7 @@ import {
   salesPipeline,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { todayOf } from '../automations/schedule.ts'
+import { todayOf } from '../account/clock.ts'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { gmailConnections } from '../integrations/gmail-connection.ts'
 import { notFound, Refusal } from '../refusal.ts'

@@ -10,7 +10,7 @@ import {
   salesLead,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { todayOf } from '../automations/schedule.ts'
+import { todayOf } from '../account/clock.ts'
 import { agentTool, type ToolUse } from '../host-tools/agent-tool.ts'
 import { checked, notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'

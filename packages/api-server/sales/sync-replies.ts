@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { SalesActivity, SalesLead } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { todayOf } from '../automations/schedule.ts'
+import { todayOf } from '../account/clock.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import { rowsOf } from './sales.ts'

@@ -6,8 +6,8 @@ import {
   type MetricDefinition,
   socialPlatformName,
 } from '@quorvane/operating-contracts'
+import { timezoneOf } from '../account/clock.ts'
 import { spendByPlatform } from '../ads/spend-by-platform.ts'
-import { timezoneOf } from '../automations/schedule.ts'
 import type { Services } from '../context.ts'
 import { metricSource, readMetrics } from '../insights/metric-source.ts'
 import { Refusal } from '../refusal.ts'

@@ -1,6 +1,6 @@
 import path from 'node:path'
 import type { BuildOptions, Message, Metafile, OutputFile } from 'esbuild'
-import { COMPONENT_SCREEN_SCRIPT } from '../page-scripts/built.ts'
+import { COMPONENT_SCREEN_SCRIPT } from '../built-scripts/page-scripts.ts'
 import { pathInside } from '../redaction/redact.ts'
 import { BuildMemory } from '../workspace/files/build-memory.ts'
 import { entryAt } from '../workspace/files/durable.ts'

@@ -1,6 +1,7 @@
 // An HTML screen is not compiled: it loses its own policy and base, and gets the studio's head and a support layer.
+
+import { HTML_SCREEN_SCRIPT } from '../built-scripts/page-scripts.ts'
 import { type HtmlTag, insertAt, insertFirstInHead, replaceTags, scanTags } from '../html/tags.ts'
-import { HTML_SCREEN_SCRIPT } from '../page-scripts/built.ts'
 import { WorkspaceBundleError } from './bundle-error.ts'
 import { previewHead } from './preview-head.ts'
 

@@ -2,7 +2,7 @@ import fs from 'node:fs'
 import os from 'node:os'
 import path from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { PAGE_BRIDGE_SCRIPT } from '../page-scripts/built.ts'
+import { PAGE_BRIDGE_SCRIPT } from '../built-scripts/page-scripts.ts'
 import { commitWorkspace } from '../workspace/checkpoints/commit.ts'
 import { WorkspaceStore } from '../workspace/store/workspace-store.ts'
 import {

@@ -1,7 +1,7 @@
 // The page that every canvas frame loads first. It holds nothing of a project; it takes one document from the canvas
 // that embeds it and becomes that document, still under the policy that it was served with. A page of many screens
 // goes on drawing them after its load; it is drawn once it has nothing left to do. One that moves never rests.
-import { CANVAS_FRAME_SCRIPT } from '../page-scripts/built.ts'
+import { CANVAS_FRAME_SCRIPT } from '../built-scripts/page-scripts.ts'
 
 export const CANVAS_FRAME_DOCUMENT = `<!doctype html>
 <meta charset="utf-8">

@@ -1,7 +1,8 @@
 // Studio documents run generated code. Whatever authority a document brings is taken out and ours is put in before
 // it is shown or captured.
+
+import { PAGE_BRIDGE_SCRIPT } from '../built-scripts/page-scripts.ts'
 import { type HtmlTag, insertFirstInHead, replaceTags, scanTags } from '../html/tags.ts'
-import { PAGE_BRIDGE_SCRIPT } from '../page-scripts/built.ts'
 import { injectWorkspaceTheme, type ThemeRuntime } from '../theme/runtime.ts'
 import { validateSetId } from '../workspace/store/identifiers.ts'
 import { workspaceDocumentCsp } from './document-policy.ts'

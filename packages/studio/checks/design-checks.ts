@@ -1,4 +1,4 @@
-import { COLLECT_DESIGN_CHECKS_FUNCTION } from '../page-scripts/built.ts'
+import { COLLECT_DESIGN_CHECKS_FUNCTION } from '../built-scripts/page-scripts.ts'
 
 export interface DesignCheckOptions {
   viewportWidth: number

@@ -1,11 +1,12 @@
 // Writes the chrome of a device into one screen's document, as an overlay that the screen never feels.
-import { scriptLiteral } from '../html/escape.ts'
-import { type HtmlTag, insertAt, replaceTags, scanTags } from '../html/tags.ts'
+
 import {
   BROWSER_CHROME_FUNCTION,
   DEVICE_GROUND_FUNCTION,
   PHONE_CHROME_FUNCTION,
-} from '../page-scripts/built.ts'
+} from '../built-scripts/page-scripts.ts'
+import { scriptLiteral } from '../html/escape.ts'
+import { type HtmlTag, insertAt, replaceTags, scanTags } from '../html/tags.ts'
 import { type DeviceChrome, deviceChromeMetrics } from './device-chrome.ts'
 import { roundedClip } from './measures.ts'
 

@@ -1,7 +1,7 @@
+import { PAGE_BRIDGE_SCRIPT, PAGE_SCOPE_SCRIPT } from '../built-scripts/page-scripts.ts'
 import type { DeviceChrome } from '../chrome/device-chrome.ts'
 import { safeAreaProperties } from '../chrome/device-document.ts'
 import { escapeAttribute, escapeEmbedded, escapeHtml } from '../html/escape.ts'
-import { PAGE_BRIDGE_SCRIPT, PAGE_SCOPE_SCRIPT } from '../page-scripts/built.ts'
 import { PAGE_STYLE } from './page-style.ts'
 
 export interface PageHost {

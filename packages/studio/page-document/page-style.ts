@@ -1,4 +1,4 @@
-import { PAGE_BRIDGE_SCRIPT } from '../page-scripts/built.ts'
+import { PAGE_BRIDGE_SCRIPT } from '../built-scripts/page-scripts.ts'
 
 // The body is fixed, so that no screen can scroll the page away by showing one of its own elements.
 // A screen that draws itself in a shadow root brings its own ground: a rule here would win over the screen's.

@@ -3,7 +3,7 @@ import {
   DOM_EVIDENCE_FUNCTION,
   SETTLE_DOCUMENT_FUNCTION,
   STILLNESS_FUNCTION,
-} from '../page-scripts/built.ts'
+} from '../built-scripts/page-scripts.ts'
 import type { PreviewAction } from './action.ts'
 
 /** Resolves when fonts are there and two frames have passed. */

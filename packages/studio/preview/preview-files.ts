@@ -3,11 +3,11 @@
 import { randomUUID } from 'node:crypto'
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { ENDLESS_LOOPS_SCRIPT } from '../built-scripts/page-scripts.ts'
 import { MIME_TYPES, responseForCommittedAsset } from '../canvas-documents/answers.ts'
 import { buildWorkspaceCanvasDocument } from '../canvas-documents/secure-document.ts'
 import { projectOrigin, withoutQuery } from '../canvas-documents/studio-address.ts'
 import { insertFirstInHead } from '../html/tags.ts'
-import { ENDLESS_LOOPS_SCRIPT } from '../page-scripts/built.ts'
 import { safeFilesystem } from '../workspace/files/safe-filesystem.ts'
 import type { CommittedProject } from './preview.ts'
 

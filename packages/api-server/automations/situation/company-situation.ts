@@ -1,3 +1,4 @@
+import { timezoneOf } from '../../account/clock.ts'
 import { IS_OPEN } from '../../builds/build-status.ts'
 import { BUILDS } from '../../builds/own-record.ts'
 import { nameOf } from '../../conversations/conversation.ts'
@@ -10,7 +11,6 @@ import type { Store } from '../../store/store.ts'
 import { localTime } from '../../text.ts'
 import type { GivenSource } from '../../turns/given/given-source.ts'
 import { type AutomationRow, configOf } from '../automation.ts'
-import { timezoneOf } from '../schedule.ts'
 import { waitingDecisions } from './waiting-decisions.ts'
 
 const LISTED = 40

@@ -1,6 +1,6 @@
+import { timezoneOf } from '../../account/clock.ts'
 import { localTime, shortened } from '../../text.ts'
 import type { GivenSource } from '../../turns/given/given-source.ts'
-import { timezoneOf } from '../schedule.ts'
 
 const LONGEST = 6000
 

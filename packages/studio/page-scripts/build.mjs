@@ -1,5 +1,5 @@
 // Scripts that run inside studio documents are written here with types and shipped as text. After a change:
-//   node packages/studio/pages/build.mjs
+//   node packages/studio/page-scripts/build.mjs
 // With --check it only says whether the built texts are current.
 import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
@@ -51,29 +51,33 @@ const texts = {
   DOM_EVIDENCE_FUNCTION: await pageFunction('preview-steps.ts', 'domEvidence'),
   STILLNESS_FUNCTION: await pageFunction('preview-steps.ts', 'stillness'),
 }
-const module = `// Built by packages/studio/pages/build.mjs from the sources there; not written by hand.
+const module = `// Built by packages/studio/page-scripts/build.mjs from the sources there; not written by hand.
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: the texts are scripts
 ${Object.entries(texts)
   .map(([name, text]) => `export const ${name} = ${JSON.stringify(text)}`)
   .join('\n')}
 `
-const harness = `// Built by packages/studio/pages/build.mjs from canvas-harness there; not written by hand.
+const harness = `// Built by packages/studio/page-scripts/build.mjs from canvas-harness there; not written by hand.
 ${await script('canvas-harness.ts', { minify: false })}
 `
 
 const built = [
-  [path.join(here, '../page-scripts/built.ts'), formatted(module)],
+  [path.join(here, '../built-scripts/page-scripts.ts'), formatted(module)],
   [path.join(root, 'resources/studio/quorvane-canvas.js'), harness],
 ]
 
 function formatted(text) {
   const biome = path.join(root, 'node_modules/.bin/biome')
-  return execFileSync(biome, ['format', '--stdin-file-path=built.ts'], { cwd: root, input: text }).toString()
+  return execFileSync(biome, ['format', '--stdin-file-path=page-scripts.ts'], {
+    cwd: root,
+    input: text,
+  }).toString()
 }
 
 if (process.argv.includes('--check')) {
   const stale = built.filter(([file, text]) => readFileSync(file, 'utf8') !== text)
-  if (stale.length) throw new Error('Built page scripts are stale: run node packages/studio/pages/build.mjs')
+  if (stale.length)
+    throw new Error('Built page scripts are stale: run node packages/studio/page-scripts/build.mjs')
 } else {
   for (const [file, text] of built) writeFileSync(file, text)
 }

@@ -3,5 +3,5 @@ import path from 'node:path'
 import { test } from 'vitest'
 
 test('the built page scripts are those of their sources', () => {
-  execFileSync(process.execPath, [path.join(import.meta.dirname, '../pages/build.mjs'), '--check'])
+  execFileSync(process.execPath, [path.join(import.meta.dirname, '../page-scripts/build.mjs'), '--check'])
 })
