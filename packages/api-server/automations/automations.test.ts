@@ -48,7 +48,7 @@ const reactive: AutomationConfig = {
 
 const save = (
   config: AutomationConfig,
-  more: { id?: string; expectedRevision?: number; enabled?: boolean; rotateSigningSecret?: boolean } = {},
+  more: Partial<Parameters<typeof founder.client.saveAutomation.mutate>[0]> = {},
 ) =>
   founder.client.saveAutomation.mutate({
     workspaceSlug: founder.workspaceSlug,
@@ -58,6 +58,9 @@ const save = (
   })
 const list = () => founder.client.listAutomations.query({ workspaceSlug: founder.workspaceSlug })
 const read = async (id: string) => (await list()).automations.find(one => one.id === id)!
+/** What a founder does who has the newest version open. */
+const edit = async (id: string, config: AutomationConfig, more: Parameters<typeof save>[1] = {}) =>
+  save(config, { id, expectedRevision: (await read(id)).revision, ...more })
 const look = () => beginDueRuns(server.server.services.store)
 const at = (moment: string) => {
   time = new Date(moment)
@@ -129,7 +132,7 @@ describe('a schedule', () => {
     const { id } = await save(nightly())
     at('2026-03-04T08:00:01Z')
     at('2026-03-05T08:00:01Z')
-    await save({ ...nightly(), guidance: 'Write it well.' }, { id })
+    await edit(id, { ...nightly(), guidance: 'Write it well.' })
     await founder.client.updateAccountTimezone.mutate({ timezone: 'Europe/Copenhagen' })
     const { client, workspaceSlug } = founder
     await client.cancelAutomationRun.mutate({ workspaceSlug, runId: (await read(id)).latestRun!.id })
@@ -139,7 +142,7 @@ describe('a schedule', () => {
     expect(nextRunAt).toBe('2026-03-06T07:00:00.000Z')
     // Another schedule counts from now.
     at('2026-03-06T07:00:01Z')
-    await save(nightly('0 9 * * *'), { id })
+    await edit(id, nightly('0 9 * * *'))
     expect((await read(id)).nextRunAt).toBe('2026-03-06T08:00:00.000Z')
   })
 
@@ -162,17 +165,32 @@ describe('a schedule', () => {
   })
 })
 
-it('is never saved over what was changed since it was opened', async () => {
-  const { id, revision } = await save(nightly())
-  const { client, workspaceSlug } = founder
-  await client.setAutomationEnabled.mutate({ workspaceSlug, id, enabled: false })
-  await expect(save(nightly('0 9 * * *'), { id, expectedRevision: revision })).rejects.toThrow(
-    /changed since you opened it/,
-  )
-  const now = await read(id)
-  expect(now).toMatchObject({ status: 'Paused', config: nightly() })
-  await save(nightly('0 9 * * *'), { id, expectedRevision: now.revision, enabled: false })
-  expect(await read(id)).toMatchObject({ status: 'Paused', config: nightly('0 9 * * *') })
+describe('in two windows', () => {
+  const requestId = 'a new agent whose answer got lost'
+
+  it.each([
+    [
+      'opened before',
+      ({ id, revision }: { id: string; revision: number }) => ({ id, expectedRevision: revision }),
+    ],
+    ['saved without a revision', ({ id }: { id: string }) => ({ id })],
+    ['created again with other words', () => ({ requestId })],
+  ])('is never switched on or written over when %s', async (_, asked) => {
+    const made = await save(nightly(), { requestId })
+    const elsewhere = { ...nightly(), guidance: 'Write it well.' }
+    await edit(made.id, elsewhere, { enabled: false })
+    await expect(save(nightly('0 9 * * *'), asked(made))).rejects.toThrow(/changed since you opened it/)
+    expect(await read(made.id)).toMatchObject({ status: 'Paused', config: elsewhere })
+    expect((await list()).automations).toHaveLength(4)
+  })
+
+  it('is one agent, edited between two tries to create it', async () => {
+    const { id, signingSecret } = await save(reactive, { requestId })
+    const again = await save({ ...reactive, name: 'Orders' }, { requestId })
+    expect(again).toEqual({ id, revision: 2, signingSecret: expect.any(String) })
+    expect(again.signingSecret).not.toBe(signingSecret)
+    expect((await read(id)).config.name).toBe('Orders')
+  })
 })
 
 describe('a run', () => {
@@ -300,10 +318,10 @@ it('mails each brief by itself, and again what could not be sent', async () => {
 describe('saving', () => {
   it('keeps fields that this editor doesn’t know, and built-in agents what they are', async () => {
     const { id } = await save({ ...nightly(), origin: 'import' })
-    await save(nightly('0 9 * * *'), { id })
+    await edit(id, nightly('0 9 * * *'))
     expect((await read(id)).config).toMatchObject({ origin: 'import', cronExpression: '0 9 * * *' })
     const brief = (await list()).automations.find(one => one.config.name === 'Brief')!
-    await expect(save(nightly(), { id: brief.id })).rejects.toThrow('A built-in agent stays what it is.')
+    await expect(edit(brief.id, nightly())).rejects.toThrow('A built-in agent stays what it is.')
     await expect(save(brief.config)).rejects.toThrow('Quorvane’s built-in agents exist already.')
   })
 })
@@ -346,10 +364,10 @@ describe('a signed event', () => {
     expect(await send(id, key, event({ type: 'order.seen' }))).toBe(422)
     expect(await send(id, key, event({ occurredAt: '2026-03-03T05:00:00Z' }))).toBe(400)
     expect(await send(id, key, { idempotencyKey: 'e1' })).toBe(400)
-    expect(await save(reactive, { id })).toEqual({ id, revision: expect.any(Number) })
-    const { signingSecret } = await save(reactive, { id, rotateSigningSecret: true })
+    expect(await edit(id, reactive)).toEqual({ id, revision: expect.any(Number) })
+    const { signingSecret } = await edit(id, reactive, { rotateSigningSecret: true })
     expect(await send(id, key, body)).toBe(401)
-    await save(reactive, { id, enabled: false })
+    await edit(id, reactive, { enabled: false })
     expect(await send(id, signingSecret!, body)).toBe(409)
     expect((await read(id)).recentRuns).toEqual([])
   })

@@ -8,9 +8,10 @@ import {
 import { z } from 'zod'
 import { chooseModel } from '../engine-models.ts'
 import { checked, Refusal } from '../refusal.ts'
-import { requireCurrent, seenRevision } from '../store/current.ts'
-import { once, requestId, takeBackAnswers } from '../store/once.ts'
+import { seenRevision } from '../store/current.ts'
+import { requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
+import { saveOnce } from '../store/save-once.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { WorkspaceRow } from '../workspaces/workspace.ts'
@@ -45,49 +46,69 @@ export const saveAutomation = inWorkspace
   .mutation(({ ctx, input }): { id: string; revision: number; signingSecret?: string } => {
     const { store, workspace, serverKey } = ctx
     return store.write(touch => {
-      const { id, revision, issues } = once(store, workspace.id, 'saveAutomation', input, () => {
-        const id =
-          input.id ?? takeBackAnswers<{ id: string }>(store, workspace.id, 'saveAutomation', input).at(-1)?.id
-        const known = id ? findAutomation(store, workspace, id) : null
-        if (known && input.expectedRevision !== undefined)
-          requireCurrent(known.revision, input.expectedRevision)
-        const config = completed(checked(automationConfig, input.config), known && configOf(known))
-        chooseModel(config.engine, config.model)
-        const signs = takesSignedEvents(config)
-        // Nobody has seen the key of a new one whose answer got lost.
-        const issues = signs && (!input.id || !known?.key_salt || input.rotateSigningSecret)
-        const at = store.now().toISOString()
-        const row: AutomationRow = {
-          id: known?.id ?? randomUUID(),
-          workspace_id: workspace.id,
-          config: JSON.stringify(config),
-          enabled: input.enabled ? 1 : 0,
-          revision: (known?.revision ?? 0) + 1,
-          next_run_at: known?.next_run_at ?? null,
-          key_salt: issues ? newSalt() : signs ? known!.key_salt : null,
-          created_at: known?.created_at ?? at,
-          updated_at: at,
-        }
-        if (known)
-          store.run(
-            'UPDATE automations SET config = ?, enabled = ?, revision = ?, key_salt = ?, updated_at = ? WHERE id = ?',
-            row.config,
-            row.enabled,
-            row.revision,
-            row.key_salt,
-            at,
-            row.id,
-          )
-        else store.insert('automations', { ...row })
-        if (!known || !staysDue(known, row, at)) setNextRun(store, row)
-        touch({ workspaceId: workspace.id, entity: 'automation_run', id: row.id })
-        return { id: row.id, revision: row.revision, issues }
+      const { id, revision, issues } = saveOnce(store, workspace.id, 'saveAutomation', input, {
+        id: input.id,
+        expectedRevision: input.expectedRevision,
+        find: id => findAutomation(store, workspace, id),
+        revisionOf: row => row.revision,
+        write(known) {
+          const config = completed(checked(automationConfig, input.config), known && configOf(known))
+          chooseModel(config.engine, config.model)
+          // Nobody has seen the key of a new one whose answer got lost.
+          const issues =
+            takesSignedEvents(config) && (!input.id || !known?.key_salt || input.rotateSigningSecret)
+          const { enabled } = input
+          const row = writeAutomation(store, touch, workspace.id, { known, config, enabled, issues })
+          return { id: row.id, revision: row.revision, issues }
+        },
       })
       // Made anew for a repeated request: no record holds it.
       const salt = issues && findAutomation(store, workspace, id).key_salt
       return { id, revision, ...(salt && { signingSecret: signingKey(serverKey, id, salt) }) }
     })
   })
+
+interface Saved {
+  known: AutomationRow | null
+  config: AutomationConfig
+  enabled: boolean
+  /** A new key for its signed events, in place of the one that is known. */
+  issues: boolean
+}
+
+function writeAutomation(
+  store: Store,
+  touch: Touch,
+  workspaceId: string,
+  { known, config, enabled, issues }: Saved,
+): AutomationRow {
+  const at = store.now().toISOString()
+  const row: AutomationRow = {
+    id: known?.id ?? randomUUID(),
+    workspace_id: workspaceId,
+    config: JSON.stringify(config),
+    enabled: enabled ? 1 : 0,
+    revision: (known?.revision ?? 0) + 1,
+    next_run_at: known?.next_run_at ?? null,
+    key_salt: issues ? newSalt() : takesSignedEvents(config) ? known!.key_salt : null,
+    created_at: known?.created_at ?? at,
+    updated_at: at,
+  }
+  if (known)
+    store.run(
+      'UPDATE automations SET config = ?, enabled = ?, revision = ?, key_salt = ?, updated_at = ? WHERE id = ?',
+      row.config,
+      row.enabled,
+      row.revision,
+      row.key_salt,
+      at,
+      row.id,
+    )
+  else store.insert('automations', { ...row })
+  if (!known || !staysDue(known, row, at)) setNextRun(store, row)
+  touch({ workspaceId, entity: 'automation_run', id: row.id })
+  return row
+}
 
 /** Tonight's run may still wait for last night's: a change of anything but the schedule must not drop it. */
 function staysDue(known: AutomationRow, row: AutomationRow, now: string) {

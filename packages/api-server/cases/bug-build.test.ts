@@ -32,9 +32,15 @@ beforeEach(async () => {
 
 async function allowBuilds(dailyLimit: number) {
   const { automations } = await founder.listAutomations(own)
-  const { id, config } = automations.find(({ config }) => config.name === 'Support')!
+  const { id, revision, config } = automations.find(({ config }) => config.name === 'Support')!
   const bugBuilds = { support: { version: 1 as const, bugBuilds: { dailyLimit } } }
-  await founder.saveAutomation({ ...own, id, enabled: true, config: { ...config, ...bugBuilds } as never })
+  await founder.saveAutomation({
+    ...own,
+    id,
+    expectedRevision: revision,
+    enabled: true,
+    config: { ...config, ...bugBuilds } as never,
+  })
 }
 const addFolder = () => founder.startWorkspaceSetup({ ...own, workingDirectories: ['/code/harbour'] })
 

@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import { type ArtifactRow, addVersion, createArtifact, TEXTS } from '../artifacts/save-artifact.ts'
 import { notFound } from '../refusal.ts'
-import { requireCurrent } from '../store/current.ts'
-import { type Made, once, requestId, takeBackAnswers } from '../store/once.ts'
+import { requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
+import { saveOnce } from '../store/save-once.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { LibraryDocument, LibraryDocumentWithContent, LibrarySection } from './records.ts'
@@ -14,13 +14,16 @@ export interface LibraryRow extends ArtifactRow {
   source: 'founder' | 'agent'
 }
 
-const findDocument = (store: Store, workspaceId: string, id: string) =>
-  store.get<LibraryRow>(
+function findDocument(store: Store, workspaceId: string, id: string): LibraryRow {
+  const row = store.get<LibraryRow>(
     `SELECT a.*, v.content, v.source FROM artifacts a JOIN artifact_versions v ON v.id = a.version_id
      WHERE a.id = ? AND a.workspace_id = ? AND a.type IN ${TEXTS}`,
     id,
     workspaceId,
   )
+  if (!row) throw notFound('document')
+  return row
+}
 
 export const libraryDocument = (row: LibraryRow): LibraryDocument => ({
   id: row.id,
@@ -35,7 +38,6 @@ export const libraryDocument = (row: LibraryRow): LibraryDocument => ({
 
 function documentIn(store: Store, workspaceId: string, id: string): LibraryDocumentWithContent {
   const row = findDocument(store, workspaceId, id)
-  if (!row) throw notFound('document')
   return { ...libraryDocument(row), content: row.content }
 }
 
@@ -57,21 +59,21 @@ export const saveCompanyLibraryDocument = inWorkspace
   )
   .mutation(({ ctx: { store, workspace }, input }) =>
     store.write(touch => {
-      const made = once(store, workspace.id, 'saveCompanyLibraryDocument', input, (): Made<string> => {
-        const { id, title, section, content } = input
-        const saved = { content, source: 'founder' } as const
-        const seen = id
-          ? { id, revision: input.expectedRevision }
-          : takeBackAnswers<Made<string>>(store, workspace.id, 'saveCompanyLibraryDocument', input).at(-1)
-        const row = seen && findDocument(store, workspace.id, seen.id)
-        if (seen && !row) throw notFound('document')
-        if (row) requireCurrent(row.version_id, seen.revision)
-        const { artifactId, versionId } = row
-          ? addVersion(store, touch, row, saved)
-          : createArtifact(store, touch, workspace.id, { ...saved, title, type: 'document' })
-        store.run('UPDATE artifacts SET title = ?, section = ? WHERE id = ?', title, section, artifactId)
-        return { id: artifactId, revision: versionId }
+      const { title, section, content } = input
+      const { id } = saveOnce(store, workspace.id, 'saveCompanyLibraryDocument', input, {
+        id: input.id,
+        expectedRevision: input.expectedRevision,
+        find: id => findDocument(store, workspace.id, id),
+        revisionOf: row => row.version_id,
+        write(known) {
+          const saved = { content, source: 'founder' } as const
+          const { artifactId, versionId } = known
+            ? addVersion(store, touch, known, saved)
+            : createArtifact(store, touch, workspace.id, { ...saved, title, type: 'document' })
+          store.run('UPDATE artifacts SET title = ?, section = ? WHERE id = ?', title, section, artifactId)
+          return { id: artifactId, revision: versionId }
+        },
       })
-      return documentIn(store, workspace.id, made.id)
+      return documentIn(store, workspace.id, id)
     }),
   )

@@ -13,9 +13,10 @@ import { chooseModel } from '../engine-models.ts'
 import { isInitiative } from '../initiatives/own-record.ts'
 import { findSnapshot } from '../insights/insight-snapshot.ts'
 import { Refusal } from '../refusal.ts'
-import { requireCurrent, seenRevision } from '../store/current.ts'
-import { type Made, once, requestId, takeBackAnswers } from '../store/once.ts'
+import { seenRevision } from '../store/current.ts'
+import { requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
+import { saveOnce } from '../store/save-once.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { WorkspaceRow } from '../workspaces/workspace.ts'
@@ -33,21 +34,19 @@ export const saveObservation = inWorkspace
   )
   .mutation(({ ctx: { store, workspace }, input }): { id: string } =>
     store.write(touch => {
-      const { id } = once(store, workspace.id, 'saveObservation', input, (): Made => {
-        const { id, expectedRevision, config } = input
-        const seen = id
-          ? { id, revision: expectedRevision }
-          : takeBackAnswers<Made>(store, workspace.id, 'saveObservation', input).at(-1)
-        const known = seen ? findObservation(store, workspace, seen.id) : null
-        const earlier = known && observationOf(known)
-        const revision = earlier?.observation.revision ?? 0
-        if (seen) requireCurrent(revision, seen.revision)
-        requireOwn(store, workspace, config)
-        chooseModel(config.engine, config.model)
-        return {
-          id: writeObservation(store, touch, workspace.id, { known, earlier, config }),
-          revision: revision + 1,
-        }
+      const { config } = input
+      const { id } = saveOnce(store, workspace.id, 'saveObservation', input, {
+        id: input.id,
+        expectedRevision: input.expectedRevision,
+        find: id => findObservation(store, workspace, id),
+        revisionOf: row => observationOf(row).observation.revision,
+        write(known) {
+          requireOwn(store, workspace, config)
+          chooseModel(config.engine, config.model)
+          const earlier = known && observationOf(known)
+          const id = writeObservation(store, touch, workspace.id, { known, earlier, config })
+          return { id, revision: (earlier?.observation.revision ?? 0) + 1 }
+        },
       })
       return { id }
     }),

@@ -5,8 +5,9 @@ import { nextTime, timezoneOf } from '../account/clock.ts'
 import { Refusal } from '../refusal.ts'
 import { accountsState } from '../social/social-accounts.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
-import { type Made, once, requestId, takeBackAnswers } from '../store/once.ts'
+import { requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
+import { saveOnce } from '../store/save-once.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { findFormat } from './formats.ts'
@@ -35,38 +36,37 @@ export const saveContentProgram = inWorkspace
     }),
   )
   .mutation(({ ctx: { store, workspace }, input }): ContentProgram => {
-    const { id: knownId, expectedRevision, document } = input
+    const { document } = input
     return store.write(touch => {
-      const { id } = once(store, workspace.id, 'saveContentProgram', input, (): Made => {
-        const seen = knownId
-          ? { id: knownId, revision: expectedRevision }
-          : takeBackAnswers<Made>(store, workspace.id, 'saveContentProgram', input).at(-1)
-        const known = seen && findProgram(store, workspace.id, seen.id)
-        if (known) {
-          requireCurrent(known.revision, seen.revision)
-          if (known.state === 'active' || known.state === 'ended')
+      const { id } = saveOnce(store, workspace.id, 'saveContentProgram', input, {
+        id: input.id,
+        expectedRevision: input.expectedRevision,
+        find: id => findProgram(store, workspace.id, id),
+        revisionOf: row => row.revision,
+        write(known) {
+          if (known?.state === 'active' || known?.state === 'ended')
             throw new Refusal('CONFLICT', 'Only a draft or a paused program can be changed.')
-        }
-        for (const formatId of document.formatIds) findFormat(store, workspace.id, formatId)
-        nextTime(document.cronExpression, timezoneOf(store, workspace.id), store.now())
-        const place = { id: known?.id ?? randomUUID(), revision: (known?.revision ?? 0) + 1 }
-        if (known)
-          store.run(
-            'UPDATE content_programs SET document = ?, revision = ? WHERE id = ?',
-            JSON.stringify(document),
-            place.revision,
-            place.id,
-          )
-        else
-          store.insert('content_programs', {
-            ...place,
-            workspace_id: workspace.id,
-            state: 'draft',
-            document: JSON.stringify(document),
-            created_at: store.now().toISOString(),
-          })
-        touch({ workspaceId: workspace.id, entity: 'social', id: place.id })
-        return place
+          for (const formatId of document.formatIds) findFormat(store, workspace.id, formatId)
+          nextTime(document.cronExpression, timezoneOf(store, workspace.id), store.now())
+          const place = { id: known?.id ?? randomUUID(), revision: (known?.revision ?? 0) + 1 }
+          if (known)
+            store.run(
+              'UPDATE content_programs SET document = ?, revision = ? WHERE id = ?',
+              JSON.stringify(document),
+              place.revision,
+              place.id,
+            )
+          else
+            store.insert('content_programs', {
+              ...place,
+              workspace_id: workspace.id,
+              state: 'draft',
+              document: JSON.stringify(document),
+              created_at: store.now().toISOString(),
+            })
+          touch({ workspaceId: workspace.id, entity: 'social', id: place.id })
+          return place
+        },
       })
       return programRecord(store, findProgram(store, workspace.id, id))
     })

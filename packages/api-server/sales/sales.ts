@@ -12,9 +12,10 @@ import { todayOf } from '../account/clock.ts'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { gmailConnections } from '../integrations/gmail-connection.ts'
 import { notFound, Refusal } from '../refusal.ts'
-import { requireCurrent, seenRevision } from '../store/current.ts'
-import { type Made, once, requestId, takeBackAnswers } from '../store/once.ts'
+import { seenRevision } from '../store/current.ts'
+import { requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
+import { saveOnce } from '../store/save-once.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { WorkspaceRow } from '../workspaces/workspace.ts'
@@ -92,26 +93,30 @@ export const saveSalesRecord = inWorkspace
     }),
   )
   .mutation(({ ctx: { store, workspace }, input }): SalesRecord => {
-    const { recordId, expectedRevision, document } = input
+    const { document } = input
     const kind = 'kind' in document ? (document.kind as 'lead' | 'audience') : 'pipeline'
     return store.write(touch => {
-      const { id } = once(store, workspace.id, 'saveSalesRecord', input, () => {
-        const seen = recordId
-          ? { id: recordId, revision: expectedRevision }
-          : takeBackAnswers<Made>(store, workspace.id, 'saveSalesRecord', input).at(-1)
-        const known = seen ? findSalesRow(store, workspace.id, seen.id) : null
-        if (known && known.kind !== kind) throw notFound(kind)
-        if (!known && kind === 'pipeline')
-          throw new Refusal('BAD_REQUEST', 'This workspace has its pipeline already.')
-        const stored = known && documentOf(known)
-        const revision = stored?.revision ?? 0
-        if (seen) requireCurrent(revision, seen.revision)
-        requireLinked(store, workspace, document)
-        if (kind === 'pipeline') requireUnused(store, workspace.id, document as SalesPipelineDocument)
-        const place = known ?? { id: randomUUID(), workspace_id: workspace.id, kind }
-        const standing = stored && kind === 'lead' ? standingOf(stored as SalesLead) : {}
-        const saved = writeSalesRecord(store, touch, place, { ...document, ...standing, revision })
-        return { id: saved.id, revision: saved.document.revision }
+      const { id } = saveOnce(store, workspace.id, 'saveSalesRecord', input, {
+        id: input.recordId,
+        expectedRevision: input.expectedRevision,
+        find: id => findSalesRow(store, workspace.id, id),
+        revisionOf: row => documentOf(row).revision,
+        write(known) {
+          if (known && known.kind !== kind) throw notFound(kind)
+          if (!known && kind === 'pipeline')
+            throw new Refusal('BAD_REQUEST', 'This workspace has its pipeline already.')
+          requireLinked(store, workspace, document)
+          if (kind === 'pipeline') requireUnused(store, workspace.id, document as SalesPipelineDocument)
+          const place = known ?? { id: randomUUID(), workspace_id: workspace.id, kind }
+          const stored = known && documentOf(known)
+          const standing = stored && kind === 'lead' ? standingOf(stored as SalesLead) : {}
+          const saved = writeSalesRecord(store, touch, place, {
+            ...document,
+            ...standing,
+            revision: stored?.revision ?? 0,
+          })
+          return { id: saved.id, revision: saved.document.revision }
+        },
       })
       return { id, document: documentOf(findSalesRow(store, workspace.id, id)) }
     })

@@ -10,7 +10,7 @@ import type { Store } from './store.ts'
  */
 export const requestId = madeId.optional()
 
-interface Request {
+export interface Request {
   requestId?: string
   [content: string]: unknown
 }
@@ -60,12 +60,6 @@ export function once<Answer>(
     created_at: store.now().toISOString(),
   })
   return answer
-}
-
-/** What is kept of saving a new record, so that an edited try changes the one that was made. */
-export interface Made<Revision = number> {
-  id: string
-  revision: Revision
 }
 
 /**

@@ -3,9 +3,10 @@ import { workDocument } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { notFound } from '../refusal.ts'
-import { requireCurrent, seenRevision } from '../store/current.ts'
-import { type Made, once, requestId, takeBackAnswers } from '../store/once.ts'
+import { seenRevision } from '../store/current.ts'
+import { requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
+import { saveOnce } from '../store/save-once.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { WorkItem } from './records.ts'
 import { saveWork } from './save-work.ts'
@@ -36,18 +37,22 @@ export const saveWorkItem = inWorkspace
   .mutation(
     ({ ctx: { store, workspace }, input }): WorkItem =>
       store.write(touch => {
-        const { id } = once(store, workspace.id, 'saveWorkItem', input, (): Made => {
-          const { recordId, expectedRevision, document } = input
-          const seen = recordId
-            ? { id: recordId, revision: expectedRevision }
-            : takeBackAnswers<Made>(store, workspace.id, 'saveWorkItem', input).at(-1)
-          const row = seen && findWorkRow(store, workspace.id, seen.id)
-          if (seen && !row) throw notFound('work item')
-          if (row) requireCurrent(documentOf(row).revision, seen.revision)
-          if (document.missionId) findConversationIn(store, workspace, document.missionId)
-          const id = seen?.id ?? randomUUID()
-          const { revision } = saveWork(store, touch, { workspaceId: workspace.id, id, fields: document })
-          return { id, revision }
+        const { document } = input
+        const { id } = saveOnce(store, workspace.id, 'saveWorkItem', input, {
+          id: input.recordId,
+          expectedRevision: input.expectedRevision,
+          find(id) {
+            const row = findWorkRow(store, workspace.id, id)
+            if (!row) throw notFound('work item')
+            return row
+          },
+          revisionOf: row => documentOf(row).revision,
+          write(known) {
+            if (document.missionId) findConversationIn(store, workspace, document.missionId)
+            const id = known?.id ?? randomUUID()
+            const { revision } = saveWork(store, touch, { workspaceId: workspace.id, id, fields: document })
+            return { id, revision }
+          },
         })
         return workItem(findWorkRow(store, workspace.id, id)!)
       }),
