@@ -1,5 +1,6 @@
 import type { SessionCommand } from '@quorvane/api-server'
 import { expect, it, vi } from 'vitest'
+import { modelNamed } from './command-host.ts'
 import {
   type CommandHost,
   commandQuery,
@@ -96,3 +97,18 @@ it('lists names that begin so before names that hold it', () => {
   expect(names('e')).toEqual(['effort', 'clear', 'model', 'rename', 'review'])
   expect(names('')).toHaveLength(LISTED.length)
 })
+
+it.each([
+  ['haiku', 'claude-haiku-5-5'],
+  ['Haiku 5.5', 'claude-haiku-5-5'],
+  ['claude-opus-5-5', 'claude-opus-5-5'],
+  ['claude-not-listed-9', 'claude-not-listed-9'],
+])('knows the model %j by the name that founders see', (asked, id) =>
+  expect(modelNamed('claude', asked)).toBe(id),
+)
+
+it.each(['5.5', 'gemma', 'opus 9'])('lists the models instead of guessing at %j', asked =>
+  expect(() => modelNamed('claude', asked)).toThrow(
+    'Model is one of: Fable 5.2, Opus 5.5, Sonnet 5.5, Haiku 5.5.',
+  ),
+)

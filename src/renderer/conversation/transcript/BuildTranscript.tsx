@@ -5,6 +5,7 @@ import { displayCase } from '../../lib/display-case.ts'
 import { SavedAttachments } from '../attachments/SavedAttachments.tsx'
 import { WorkingRow } from '../status/Working.tsx'
 import { Stream, type StreamHandle } from '../stream/Stream.tsx'
+import { AgentMessage } from './AgentMessage.tsx'
 import { FounderMessage } from './FounderMessage.tsx'
 import { ReceiptRow } from './ReceiptRow.tsx'
 import { ToolRow } from './ToolRow.tsx'
@@ -72,15 +73,12 @@ function TranscriptRow({ row: { tool, who, ai, at, text, ...entry } }: { row: Tr
         <SavedAttachments {...files} align="end" />
       </FounderMessage>
     )
+  const isSystem = who === 'SYSTEM'
   return (
-    <div className={who === 'SYSTEM' ? styles.system : styles.reply}>
-      <p className={styles.author}>
-        <b>{displayCase(who ?? '')}</b>
-        <span className={styles.at}>{at}</span>
-      </p>
+    <AgentMessage author={displayCase(who ?? '')} at={at} ofSystem={isSystem}>
       <MarkdownLite md={text ?? ''} />
-      {who !== 'SYSTEM' && <SavedAttachments {...files} />}
-      {who !== 'SYSTEM' && entry.receipt && <ReceiptRow summary={entry.receipt} />}
-    </div>
+      {!isSystem && <SavedAttachments {...files} />}
+      {!isSystem && entry.receipt && <ReceiptRow summary={entry.receipt} />}
+    </AgentMessage>
   )
 }

@@ -3,6 +3,7 @@ import { useId } from 'react'
 import { Link } from 'react-router'
 import { MarkdownLite } from '../../components/markdown/Markdown.tsx'
 import { RunStatus } from '../../conversation/status/RunStatus.tsx'
+import { SavedWords } from '../../conversation/transcript/SavedWords.tsx'
 import { formatDateTime } from '../../lib/dates.ts'
 import styles from './AutomationRoom.module.css'
 
@@ -10,8 +11,8 @@ export const isActive = ({ status }: { status: string }) => ['Queued', 'Running'
 
 export function RunTurn({ run, number }: { run: AutomationRun; number: number }) {
   const heading = useId()
-  const { status, createdAt, finishedAt, objective, errorMessage, artifactIds, transcript } = run
-  const { messages, activity, evidenceIds } = transcript
+  const { status, createdAt, finishedAt, objective, artifactIds, transcript } = run
+  const { messages, evidenceIds } = transcript
   const evidence = [...new Set([...evidenceIds, ...artifactIds])]
   const isSaid = messages.some(({ role, text }) => role === 'user' && text === objective)
   return (
@@ -28,15 +29,7 @@ export function RunTurn({ run, number }: { run: AutomationRun; number: number })
           <MarkdownLite md={objective} />
         </div>
       )}
-      {messages.map(({ role, text, at }, index) => (
-        <article key={index} className={styles.message} data-founder={role === 'user' ? '' : undefined}>
-          <h3>
-            {role === 'user' ? 'You' : 'Automation'} <span className={styles.dim}>{formatDateTime(at)}</span>
-          </h3>
-          <MarkdownLite md={text} />
-        </article>
-      ))}
-      {errorMessage && <p className={styles.error}>{errorMessage}</p>}
+      <SavedWords run={run} agent="Automation" />
       {evidence.length > 0 && (
         <div className={styles.evidence}>
           <h3>Saved evidence</h3>
@@ -47,7 +40,6 @@ export function RunTurn({ run, number }: { run: AutomationRun; number: number })
           ))}
         </div>
       )}
-      {messages.length === 0 && !errorMessage && <p className={styles.dim}>{activity}</p>}
     </section>
   )
 }

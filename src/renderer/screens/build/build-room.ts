@@ -1,12 +1,10 @@
 import type { EffortLevel } from '@quorvane/api-server'
 import { useEffect, useRef, useState } from 'react'
+import { useCommandHost } from '../../conversation/composer/command-host.ts'
 import { useRoomSending } from '../../conversation/composer/room-sending.ts'
-import type { CommandHost } from '../../conversation/composer/session-commands.ts'
 import { useComposerDraft } from '../../conversation/drafts/composer-draft.ts'
-import { sessionLevels } from '../../conversation/pickers/session-selection.ts'
 import { useBuildActions, useBuildSession } from '../../data/builds.data.ts'
 import { hasEnded } from '../../data/builds.model.ts'
-import { useSessionCommands } from '../../data/session-commands.data.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import { CONTINUE, lastWords } from './build.model.ts'
 
@@ -15,7 +13,6 @@ export function useBuildRoom(sessionId: string, toEnd: () => void) {
   const { session, loading, error: readError, retry } = useBuildSession(sessionId)
   const actions = useBuildActions()
   const draft = useComposerDraft('build', sessionId)
-  const commands = useSessionCommands(sessionId, draft.value.startsWith('/'))
   const [note, setNote] = useState<string | null>(null)
   const { forgetCompletion } = actions
 
@@ -28,20 +25,16 @@ export function useBuildRoom(sessionId: string, toEnd: () => void) {
     forgetCompletion()
   }, [sessionId, forgetCompletion])
   const isOpen = () => opened.current === sessionId
-  const levels = session ? sessionLevels(session.engine, session.engineOptions.model) : []
-
-  const host: CommandHost = {
-    load: commands.load,
-    run: line => commands.run(sessionId, line),
-    clear: () => commands.clear(sessionId),
-    compact: () => commands.compact(sessionId),
+  const { commands, levels, host } = useCommandHost({
+    conversationId: sessionId,
+    typed: draft.value,
+    author: session && { engine: session.engine, model: session.engineOptions.model },
     async setModel(model) {
       await actions.setOptions(sessionId, { model })
       if (isOpen()) setNote(`model → ${model} (applies next turn)`)
     },
     setEffort: effort => actions.setEffort(sessionId, effort),
-    effortLevels: levels,
-  }
+  })
   const room = useRoomSending({
     draft,
     conversationId: sessionId,
@@ -69,7 +62,7 @@ export function useBuildRoom(sessionId: string, toEnd: () => void) {
     retry,
     levels,
     note,
-    commands: commands.commands,
+    commands,
     chooseEffort: (effort: EffortLevel | null) =>
       change(actions.setEffort(sessionId, effort), 'The effort could not be changed.'),
     withdraw: (messageId: string) => change(actions.withdraw(sessionId, messageId), 'Remove failed'),

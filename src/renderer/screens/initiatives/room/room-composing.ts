@@ -1,13 +1,11 @@
 import type { EffortLevel } from '@quorvane/api-server'
 import { useEffect, useRef, useState } from 'react'
+import { useCommandHost } from '../../../conversation/composer/command-host.ts'
 import { useRoomSending } from '../../../conversation/composer/room-sending.ts'
-import type { CommandHost } from '../../../conversation/composer/session-commands.ts'
 import { useComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
-import { sessionLevels } from '../../../conversation/pickers/session-selection.ts'
 import type { MissionDetail } from '../../../data/initiative-room.model.ts'
 import { useMissionActions } from '../../../data/initiatives.data.ts'
 import { isDiscussion } from '../../../data/initiatives.model.ts'
-import { useSessionCommands } from '../../../data/session-commands.data.ts'
 import { failureMessage } from '../../../lib/errors.ts'
 import { type Device, switchOffer } from './device-offer.ts'
 
@@ -25,22 +23,17 @@ interface Offer {
 export function useRoomComposing(missionId: string, mission: MissionDetail | null, toEnd: () => void) {
   const actions = useMissionActions()
   const draft = useComposerDraft('mission', missionId)
-  const commands = useSessionCommands(missionId, draft.value.startsWith('/'))
   const [offered, setOffer] = useState<Offer | null>(null)
   const offer = offered?.missionId === missionId ? offered : null
-  const author = mission?.author
-  const levels = author ? sessionLevels(author.engine, author.model) : []
-  const readOnly = Boolean(mission?.closed && isDiscussion(mission.surface))
-
-  const host: CommandHost = {
-    load: commands.load,
-    run: line => commands.run(missionId, line),
-    clear: () => commands.clear(missionId),
-    compact: () => commands.compact(missionId),
+  const { commands, levels, host } = useCommandHost({
+    conversationId: missionId,
+    typed: draft.value,
+    author: mission?.author,
     setModel: model => actions.setModel(missionId, model),
     setEffort: effort => actions.setEffort(missionId, effort),
-    effortLevels: levels,
-  }
+  })
+  const readOnly = Boolean(mission?.closed && isDiscussion(mission.surface))
+
   const room = useRoomSending({
     draft,
     conversationId: missionId,
@@ -101,7 +94,7 @@ export function useRoomComposing(missionId: string, mission: MissionDetail | nul
     ...room,
     readOnly,
     levels,
-    commands: commands.commands,
+    commands,
     offer,
     dropOffer: () => setOffer(null),
     continueElsewhere,

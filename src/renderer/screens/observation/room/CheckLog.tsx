@@ -1,10 +1,10 @@
 import type { ObservationRun } from '@quorvane/api-server'
 import { useState } from 'react'
-import { MarkdownLite } from '../../../components/markdown/Markdown.tsx'
 import { RoomComposer } from '../../../conversation/composer/RoomComposer.tsx'
 import { useRoomSending } from '../../../conversation/composer/room-sending.ts'
 import { useComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
 import { RunStatus } from '../../../conversation/status/RunStatus.tsx'
+import { SavedWords } from '../../../conversation/transcript/SavedWords.tsx'
 import { observationTime } from '../../../data/observations.model.ts'
 import styles from './room.module.css'
 import type { ObservationRoomState } from './use-room.ts'
@@ -46,24 +46,13 @@ export function CheckLog({ room }: { room: ObservationRoomState }) {
 }
 
 function Run({ run, question }: { run: ObservationRun; question: string }) {
-  const { status, createdAt, errorMessage, transcript } = run
-  const spoken = transcript.messages.filter(
-    ({ role, text }) => role !== 'user' || text.trim() !== question.trim(),
-  )
   return (
     <article className={styles.run}>
       <p className={styles.facts}>
-        <span>{observationTime(createdAt)}</span>
-        <RunStatus status={status} />
+        <span>{observationTime(run.createdAt)}</span>
+        <RunStatus status={run.status} />
       </p>
-      {spoken.map(({ role, text }, at) => (
-        <div key={at}>
-          <h3>{role === 'user' ? 'You' : 'Observe'}</h3>
-          <MarkdownLite md={text} />
-        </div>
-      ))}
-      {errorMessage && <p className={styles.crit}>{errorMessage}</p>}
-      {!spoken.length && !errorMessage && <p className={styles.dim}>{transcript.activity}</p>}
+      <SavedWords run={run} agent="Observe" without={question} />
     </article>
   )
 }
