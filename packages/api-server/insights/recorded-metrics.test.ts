@@ -1,5 +1,5 @@
 // What the numbers that agents put on record come to.
-import { type InsightPeriod, insightQuery, periodOf } from '@quorvane/operating-contracts'
+import { type InsightPeriod, type InsightQuery, insightQuery, periodOf } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
@@ -32,10 +32,12 @@ async function record(metric: Record<string, unknown>, readings: Record<string, 
   )
   return (answers[0] as { metricId: string }).metricId
 }
-async function readingOf(metricId: string, period: InsightPeriod) {
-  const query = insightQuery.parse({ metricIds: [metricId], period })
+async function readingOf(metricId: string, period: InsightPeriod, comparison?: InsightQuery['comparison']) {
+  const query = insightQuery.parse({ metricIds: [metricId], period, comparison })
   return (await at.founder.refreshInsights({ ...own, query, group: 'All' })).result.readings[0]!
 }
+const latestOf = async (metricId: string) =>
+  (await at.founder.listLatestReadings(own)).find(reading => reading.metricId === metricId)
 const week = periodOf({ from: '2026-03-01', to: '2026-03-07' }, 'UTC')
 
 it.each([
@@ -73,9 +75,41 @@ it('takes a month’s total for that month, not for its last day, and adds none 
   expect(await totalOf('2026-02-01', '2026-02-28')).toBe(1007)
   expect(await totalOf('2026-01-01', '2026-03-07')).toBe(1007)
   await expect(totalOf('2026-02-22', '2026-02-28')).rejects.toThrow('Nothing was recorded')
-  const latest = await at.founder.listLatestReadings(own)
-  expect(latest.find(reading => reading.metricId === metricId)).toMatchObject({ value: 1000, days: 28 })
+  expect(await latestOf(metricId)).toMatchObject({ value: 1007, days: 28 })
 })
+
+it('tells home the same of days that a source totalled twice', async () => {
+  const metricId = await record({}, [
+    { value: 900, days: 28, observedAt: '2026-02-28T08:00:00Z' },
+    { value: 1000, days: 28, observedAt: '2026-02-28T18:00:00Z' },
+  ])
+  const february = periodOf({ from: '2026-02-01', to: '2026-02-28' }, 'UTC')
+  expect((await readingOf(metricId, february)).value).toBe(1000)
+  expect(await latestOf(metricId)).toMatchObject({ value: 1000, days: 28 })
+})
+
+const everyDay = () => true
+const isWorkday = (day: Date) => day.getUTCDay() % 6 !== 0
+it.each([
+  ['all days of both periods', 'complete', everyDay, 60],
+  ['the workdays of both periods', 'complete', isWorkday, 60],
+  ['the last 42 days only', 'partial', everyDay, 42],
+  ['the workdays of the last 42 days only', 'partial', isWorkday, 42],
+])(
+  'compares thirty days with the thirty before, of which it has %s: %s',
+  async (_, status, isKept, count) => {
+    const last = Date.parse('2026-03-09T08:00:00Z')
+    const days = Array.from({ length: count }, (_, ago) => new Date(last - ago * 86_400_000)).filter(isKept)
+    const metricId = await record(
+      {},
+      days.map(day => ({ value: 5, observedAt: day.toISOString() })),
+    )
+    const period = periodOf({ from: '2026-02-08', to: '2026-03-09' }, 'UTC')
+    const { comparison } = await readingOf(metricId, period, { mode: 'previous_period' })
+    expect(comparison).toMatchObject({ status })
+    expect(comparison!.note ?? '').toMatch(status === 'partial' ? /of the 30 compared with\.$/ : /^$/)
+  },
+)
 
 it.each([
   [
@@ -84,7 +118,7 @@ it.each([
       { value: 50, numerator: 5, denominator: 10 },
       { value: 20, numerator: 18, denominator: 90 },
     ],
-    23,
+    { value: 23, numerator: 23, denominator: 100 },
   ],
   [
     'some are missing',
@@ -92,15 +126,24 @@ it.each([
       { value: 50, numerator: 5, denominator: 10 },
       { value: 20, denominator: 90 },
     ],
-    35,
+    { value: 35, numerator: null, denominator: 100 },
   ],
-  ['one has none', [{ value: 50, numerator: 5, denominator: 10 }, { value: 20 }], 35],
-])('averages percentages when %s', async (_, readings, value) => {
+  ['one has none', [{ value: 50, numerator: 5, denominator: 10 }, { value: 20 }], { value: 35 }],
+])('averages percentages when %s', async (_, readings, averaged) => {
   const metricId = await record(
     { format: 'percentage', aggregation: 'average' },
     readings.map((reading, day) => ({ ...reading, observedAt: `2026-03-0${day + 2}T00:00:00Z` })),
   )
-  expect((await readingOf(metricId, week)).value).toBe(value)
+  const { value, numerator, denominator } = await readingOf(metricId, week)
+  expect({ value, numerator, denominator }).toEqual(averaged)
+})
+
+it('gives an average of many days their weight', async () => {
+  const metricId = await record({ format: 'duration', unit: 'hours', aggregation: 'average' }, [
+    { value: 2, days: 6, observedAt: '2026-03-06T08:00:00Z' },
+    { value: 9, observedAt: '2026-03-07T08:00:00Z' },
+  ])
+  expect((await readingOf(metricId, week)).value).toBe(3)
 })
 
 it('calls a total partial until its period is over', async () => {

@@ -1,7 +1,6 @@
 // The metrics that a company keeps in Quorvane itself: numbers that agents found, each with where it is from.
 import {
   addDays,
-  dayIn,
   type InsightPeriod,
   type InsightQuery,
   insightPeriodDates,
@@ -13,32 +12,23 @@ import {
   type SmallestUnits,
   toSmallest,
   type WholeUnits,
+  withoutNoise,
 } from '@quorvane/operating-contracts'
 import type { Store } from '../store/store.ts'
 import { comparedPeriod } from './metric-question.ts'
+import {
+  type Coverage,
+  coverageOf,
+  daysOf,
+  isPointInTime,
+  type ReadingRow,
+  readingsWithin,
+} from './recorded-readings.ts'
 
 export interface MetricRow {
   id: string
   workspace_id: string
   definition: string
-  created_at: string
-}
-
-export interface ReadingRow {
-  id: string
-  workspace_id: string
-  metric_id: string
-  value: WholeUnits
-  /** How many days a total or an average covers, up to that of `observed_at`. */
-  days: number
-  /** The counts behind a ratio. */
-  numerator: number | null
-  denominator: number | null
-  source: string
-  /** The document that shows the number. */
-  evidence_id: string | null
-  run_id: string | null
-  observed_at: string
   created_at: string
 }
 
@@ -71,14 +61,12 @@ function readingOf(
 ): MetricReading {
   if (Object.keys(filters).length)
     return nothing(metric.id, 'This metric is recorded as a whole and can’t be filtered.')
-  const within = (of: InsightPeriod) => rowsWithin(store, metric, of)
   // What is measured at one moment is whole at once; anything else grows until the period is over.
   const isOver = ({ end }: { end: string }) => isPointInTime(metric) || new Date(end) <= store.now()
-  const rows = within(period)
+  const rows = readingsWithin(store, metric, period)
   const last = rows.at(-1)
   if (!last) return nothing(metric.id, 'Nothing was recorded in this period.')
   const before = comparedPeriod(period, comparison)
-  const earlier = before && summed(metric, within(before))
   return {
     metricId: metric.id,
     ...summed(metric, rows),
@@ -86,19 +74,37 @@ function readingOf(
     asOf: last.observed_at,
     note: `Source: ${last.source}`,
     series: dailyPoints(metric, period, rows, isOver),
-    ...(before && {
-      comparison: {
-        period: before,
-        value: earlier!.value,
-        status: earlier!.value === null ? 'unavailable' : isOver(before) ? 'complete' : 'partial',
-      },
-    }),
+    ...(before && { comparison: comparedWith(store, metric, before, isOver(before), { period, rows }) }),
   }
 }
 
-export const isPointInTime = ({ aggregation }: MetricDefinition) => aggregation === 'snapshot'
+function comparedWith(
+  store: Store,
+  metric: MetricDefinition,
+  period: InsightPeriod,
+  isOver: boolean,
+  shown: { period: InsightPeriod; rows: ReadingRow[] },
+): NonNullable<MetricReading['comparison']> {
+  const rows = readingsWithin(store, metric, period)
+  const { value } = summed(metric, rows)
+  if (value === null) return { period, value, status: 'unavailable' }
+  const gap = isPointInTime(metric)
+    ? null
+    : gapBetween(coverageOf(shown.period, shown.rows), coverageOf(period, rows))
+  return { period, value, status: isOver && !gap ? 'complete' : 'partial', ...(gap && { note: gap }) }
+}
 
-/** The latest number that is on record: of a total, with all others of the same days. */
+/**
+ * Why two periods can't be held against each other. Some numbers come on workdays only, or once a week: a pause is no
+ * gap when the other period has pauses like it.
+ */
+function gapBetween(shown: Coverage, before: Coverage): string | null {
+  const [shorter, longer] = [shown.longestPause, before.longestPause].sort((one, other) => one - other)
+  if (longer! <= 2 * shorter!) return null
+  return `On record are ${shown.known} of these ${shown.days} days, and ${before.known} of the ${before.days} compared with.`
+}
+
+/** The latest number that is on record: of a total or an average, what all sources say of the same days. */
 export function latestRecorded(store: Store, metric: MetricDefinition, timezone: string) {
   const last = store.get<ReadingRow>(
     'SELECT * FROM readings WHERE metric_id = ? ORDER BY observed_at DESC, rowid DESC LIMIT 1',
@@ -106,10 +112,8 @@ export function latestRecorded(store: Store, metric: MetricDefinition, timezone:
   )
   if (!last) return null
   if (isPointInTime(metric)) return { last, value: last.value, days: null, isPartial: false }
-  const day = dayIn(new Date(last.observed_at), timezone)
-  const period = periodOf({ from: day, to: day }, timezone)
-  const ofSameDays = recordedWithin(store, metric.id, period).filter(({ days }) => days === last.days)
-  const { value } = summed(metric, ofSameDays)
+  const period = periodOf(daysOf(last, timezone), timezone)
+  const { value } = summed(metric, readingsWithin(store, metric, period))
   return {
     last,
     value: inWholeUnits(metric, value!),
@@ -118,81 +122,30 @@ export function latestRecorded(store: Store, metric: MetricDefinition, timezone:
   }
 }
 
-/** What covers days before the period says nothing of it, and no day of a source counts twice. */
-function rowsWithin(store: Store, metric: MetricDefinition, period: InsightPeriod): ReadingRow[] {
-  const rows = recordedWithin(store, metric.id, period)
-  if (isPointInTime(metric) || rows.every(({ days }) => days === 1)) return rows
-  const daysOf = ({ observed_at, days }: ReadingRow) => {
-    const to = dayIn(new Date(observed_at), period.timezone)
-    return { from: addDays(to, 1 - days), to }
-  }
-  const { from } = insightPeriodDates(period)
-  const kept: ReadingRow[] = []
-  // The longest first, and of two alike the later one: it may correct the other.
-  for (const row of rows.toReversed().sort((one, other) => other.days - one.days)) {
-    const own = daysOf(row)
-    const isTold = kept.some(other => {
-      const told = daysOf(other)
-      return (
-        other.days > 1 && isSameSource(row.source, other.source) && own.from <= told.to && told.from <= own.to
-      )
-    })
-    if (own.from >= from && !isTold) kept.push(row)
-  }
-  return rows.filter(row => kept.includes(row))
-}
-
-/** The same source speaks again of the same moment and days only to correct itself. */
-function recordedWithin(store: Store, metricId: string, { start, end }: InsightPeriod): ReadingRow[] {
-  // Instants are on record in this one form, and compared as text.
-  const instant = (at: string) => new Date(at).toISOString()
-  const rows = store.all<ReadingRow>(
-    'SELECT * FROM readings WHERE metric_id = ? AND observed_at >= ? AND observed_at < ? ORDER BY observed_at, rowid',
-    metricId,
-    instant(start),
-    instant(end),
-  )
-  return rows.filter((row, at) => {
-    for (let next = at + 1; rows[next]?.observed_at === row.observed_at; next++)
-      if (row.days === rows[next]!.days && isSameSource(row.source, rows[next]!.source)) return false
-    return true
-  })
-}
-
-const wordsOf = (source: string) => new Set(source.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [source])
-
-/** Agents write "Stripe" today and "Stripe, payout list" tomorrow. */
-function isSameSource(one: string, other: string): boolean {
-  const [fewer, more] = [wordsOf(one), wordsOf(other)].sort((a, b) => a.size - b.size)
-  return [...fewer!].every(word => more!.has(word))
-}
-
 /** What the numbers of a period come to. */
 function summed(metric: MetricDefinition, rows: ReadingRow[]) {
   const last = rows.at(-1)
   if (!last) return { value: null }
-  const total = (of: (row: ReadingRow) => number | null) => rows.reduce((sum, row) => sum + (of(row) ?? 0), 0)
-  const counted = rows.filter(row => row.denominator !== null)
-  const counts = counted.length > 0 && {
-    numerator: counted.some(row => row.numerator !== null) ? total(row => row.numerator) : null,
-    denominator: total(row => row.denominator),
-  }
+  // Counts that only some of the numbers have say nothing about the others.
+  const countOf = (count: 'numerator' | 'denominator') =>
+    rows.every(row => row[count] !== null) ? total(rows, row => row[count]!) : null
+  const numerator = countOf('numerator')
+  const denominator = countOf('denominator')
+  const counts = denominator !== null && { numerator, denominator }
   switch (metric.aggregation) {
     case 'total':
       return {
         value: inSmallestUnit(
           metric,
-          total(row => row.value),
+          total(rows, row => row.value),
         ),
         ...counts,
       }
     case 'average': {
-      // Counts that only some of the numbers have say nothing about the others.
-      const isCounted = rows.every(row => row.numerator !== null && row.denominator !== null)
       const value =
-        metric.format === 'percentage' && counts && counts.denominator && isCounted
-          ? (100 * counts.numerator!) / counts.denominator
-          : total(row => row.value) / rows.length
+        metric.format === 'percentage' && numerator !== null && denominator
+          ? (100 * numerator) / denominator
+          : total(rows, row => row.value * row.days) / total(rows, row => row.days)
       return { value: inSmallestUnit(metric, value), ...counts }
     }
     default:
@@ -202,6 +155,9 @@ function summed(metric: MetricDefinition, rows: ReadingRow[]) {
       }
   }
 }
+
+const total = (rows: ReadingRow[], of: (row: ReadingRow) => number) =>
+  rows.reduce((sum, row) => sum + of(row), 0)
 
 function dailyPoints(
   metric: MetricDefinition,
@@ -225,4 +181,4 @@ function dailyPoints(
 }
 
 const inSmallestUnit = ({ format, currency }: MetricDefinition, value: WholeUnits): SmallestUnits =>
-  format === 'currency' && currency ? toSmallest(value, currency) : Number(value)
+  format === 'currency' && currency ? toSmallest(value, currency) : withoutNoise(value)

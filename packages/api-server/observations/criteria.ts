@@ -1,4 +1,4 @@
-import { inWholeUnits, type Measure } from '@quorvane/operating-contracts'
+import { inWholeUnits, type Measure, withoutNoise } from '@quorvane/operating-contracts'
 import type { CriterionStatus, ObservationReading } from './records.ts'
 
 /** Whether a reading reaches the measure's target. Data that may still change settles nothing. */
@@ -11,7 +11,10 @@ export function criterionStatus(
   const amount = criterion.of === 'value' ? reading.value : reading.denominator
   if (typeof amount !== 'number') return 'unresolved'
   // Targets are written in whole units, readings come in the smallest.
-  const value = criterion.of === 'value' && definition ? inWholeUnits(definition, amount) : amount
-  const isMet = criterion.comparator === 'at_least' ? value >= criterion.value : value <= criterion.value
+  const value = withoutNoise(
+    criterion.of === 'value' && definition ? inWholeUnits(definition, amount) : amount,
+  )
+  const target = withoutNoise(criterion.value)
+  const isMet = criterion.comparator === 'at_least' ? value >= target : value <= target
   return isMet ? 'met' : 'not_met'
 }

@@ -18,15 +18,20 @@ export const listRecentRuns = inWorkspace.query(({ ctx: { store, workspace } }):
     })),
 )
 
-/** The last reading that a turn brought along; none until there was one. */
+const UNUSED = { usedPercent: 0, resetsAt: null }
+
+/** The last reading that a turn brought along; none until there was one. A window that was reset since is empty. */
 export const getPlanUsage = signedIn.query(({ ctx: { store, account } }): PlanUsage => {
   const readings = store.all<{ engine: string; windows: string }>(
     'SELECT engine, windows FROM plan_usage WHERE account_id = ?',
     account.id,
   )
+  const hasReset = ({ resetsAt }: UsageWindow) => resetsAt !== null && new Date(resetsAt) <= store.now()
   const of = (engine: string) => {
     const reading = readings.find(one => one.engine === engine)
-    return reading ? { windows: JSON.parse(reading.windows) as UsageWindow[] } : null
+    if (!reading) return null
+    const windows = JSON.parse(reading.windows) as UsageWindow[]
+    return { windows: windows.map(window => (hasReset(window) ? { ...window, ...UNUSED } : window)) }
   }
   return { claude: of('claude'), codex: of('codex') }
 })

@@ -12,6 +12,7 @@ type Written = Pick<MetricDefinition, 'format'> & { currency?: string | null; un
 
 const COUNT = new Intl.NumberFormat('en-US', { maximumFractionDigits: 0 })
 const NUMBER = new Intl.NumberFormat('en-US', { maximumFractionDigits: 1 })
+const RECORDED = new Intl.NumberFormat('en-US', { maximumFractionDigits: 2 })
 
 /** A value as a metrics source gives it. */
 export function formatInsight(
@@ -20,16 +21,24 @@ export function formatInsight(
 ): string {
   if (value === null || value === undefined) return '—'
   if (typeof value === 'string') return value
-  return formatValue(definition, inWholeUnits(definition, value))
+  return formatValue(
+    definition,
+    inWholeUnits(definition, value),
+    definition.format === 'count' ? COUNT : NUMBER,
+  )
 }
 
 /** A value on record. */
 export const formatLatestReading = ({ value, ...definition }: Written & Pick<LatestReading, 'value'>) =>
-  formatValue(definition, value)
+  formatValue(definition, value, RECORDED)
 
-function formatValue({ format, currency, unit }: Written, value: WholeUnits): string {
+function formatValue(
+  { format, currency, unit }: Written,
+  value: WholeUnits,
+  form: Intl.NumberFormat,
+): string {
   if (format === 'currency' && currency) return writeMoney(value, currency)
-  const number = (format === 'count' ? COUNT : NUMBER).format(value)
+  const number = (format === 'count' ? COUNT : form).format(value)
   if (format === 'percentage') return `${number}%`
   return unit ? `${number} ${unit}` : number
 }

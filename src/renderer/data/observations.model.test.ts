@@ -79,14 +79,13 @@ it.each([
   expect(formatInsight(definition, value)).toBe(text)
 })
 
-// As the Metrics page writes it.
 it.each([
-  [{ format: 'currency', currency: 'USD' }, '$1,234.50'],
-  [{ format: 'currency', currency: null }, '1,234.5'],
-  [{ format: 'percentage' }, '1,234.5%'],
+  [{ format: 'currency', currency: 'USD' }, '$1,234.56'],
+  [{ format: 'currency', currency: null }, '1,234.56'],
+  [{ format: 'percentage' }, '1,234.56%'],
   [{ format: 'count', unit: 'berths' }, '1,235 berths'],
 ])('writes what is on record, in whole units: %j', (reading, text) => {
-  expect(formatLatestReading({ value: 1234.5, ...reading })).toBe(text)
+  expect(formatLatestReading({ value: 1234.56, ...reading })).toBe(text)
 })
 
 it.each([

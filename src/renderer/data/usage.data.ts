@@ -9,9 +9,24 @@ const FRESH_FOR = 60_000
 const NO_READING: PlanUsage = { claude: null, codex: null }
 const NO_RECORDS: SurfaceCounts = { video: 0, assets: 0, growth: 0, sales: 0 }
 
-/** Read again on every notification signal, never polled. */
+/** Read again on every notification signal and when a plan's window begins anew, never polled. */
 export const usePlanUsage = (): PlanUsage =>
-  useQuery(useTRPC().getPlanUsage.queryOptions(undefined, { staleTime: FRESH_FOR })).data ?? NO_READING
+  useQuery(
+    useTRPC().getPlanUsage.queryOptions(undefined, {
+      staleTime: FRESH_FOR,
+      refetchInterval: ({ state }) => untilReset(state.data),
+      refetchIntervalInBackground: true,
+    }),
+  ).data ?? NO_READING
+
+const DAY = 24 * 60 * 60_000
+
+function untilReset(usage: PlanUsage | undefined): number | false {
+  const windows = [...(usage?.claude?.windows ?? []), ...(usage?.codex?.windows ?? [])]
+  const resets = windows.flatMap(({ resetsAt }) => (resetsAt ? Date.parse(resetsAt) : []))
+  // No timer holds more than 24 days, and the server's clock may be a little behind.
+  return resets.length > 0 && Math.min(Math.max(Math.min(...resets) - Date.now(), 1000), DAY)
+}
 
 const keyOf = (workspaceId: string) => `qv:surface-counts:${workspaceId}`
 
