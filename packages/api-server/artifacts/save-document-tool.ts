@@ -9,12 +9,12 @@ import { addVersion, createArtifact, TEXTS } from './save-artifact.ts'
 export const saveDocument = agentTool({
   name: 'save_document',
   description:
-    'Write a document that the founder can read in this conversation: a plan, notes, a measurement. Name the artifactId of an earlier document to save a new version of it.',
+    'Write a document that the founder can read in this conversation: a plan, notes, an analysis. Name the artifactId of an earlier document to save a new version of it.',
   input: z.object({
     artifactId: idOf('artifacts').optional(),
     title: z.string().trim().min(1).max(300),
     type: z.enum(['document', 'plan', 'company_profile']).default('document'),
-    linkKind: z.enum(['plan', 'plan_draft', 'discussion_note', 'measurement']).optional(),
+    linkKind: z.enum(['plan', 'plan_draft', 'discussion_note']).optional(),
     content: z.string().max(2_000_000).describe('The whole text, in Markdown.'),
     reason: z
       .string()

@@ -1,11 +1,11 @@
 import { designLink, LISTED_DESIGN, type ListedDesign } from '../designs/design-job.ts'
 import type { JsonObject } from '../records.ts'
 import type { Store } from '../store/store.ts'
-import type { MissionLink } from './records.ts'
+import type { LinkKind, MissionLink } from './records.ts'
 
 interface LinkRow {
   conversation_id: string
-  kind: string
+  kind: LinkKind
   ref: string
   title: string | null
   metadata: string
@@ -64,7 +64,7 @@ function merged(designs: Placed[], links: Placed[]): Placed[] {
 export function addLink(
   store: Store,
   conversation: { id: string; workspace_id: string },
-  link: { kind: string; ref: string; title?: string | null; metadata?: JsonObject },
+  link: { kind: LinkKind; ref: string; title?: string | null; metadata?: JsonObject },
 ) {
   store.run(
     `INSERT INTO links (workspace_id, conversation_id, kind, ref, title, metadata, created_at)

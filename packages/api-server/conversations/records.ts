@@ -3,10 +3,30 @@ import type { JsonObject, RunStatus } from '../records.ts'
 /** Where a conversation belongs; an initiative has none. */
 export type Surface = 'company_setup' | 'company_discussion' | 'growth'
 
+/**
+ * What a conversation can point to. `initiatives/link-roads.test.ts` names for each kind who makes such a link and who
+ * reads it, and goes from the one to the other.
+ */
+export type LinkKind =
+  | 'plan'
+  | 'plan_draft'
+  | 'discussion_note'
+  | 'discussion_handoff'
+  | 'measurement'
+  | 'support_case'
+  | 'sales_record'
+  | 'media'
+  | 'design_request'
+  | 'design'
+  | 'build'
+  | 'automation'
+  | 'workspace_setup_brief'
+  | 'workspace_setup_build'
+
 export interface MissionLink {
   /** The linked record's id. */
   ref: string
-  kind: string
+  kind: LinkKind
   title: string | null
   metadata: JsonObject
 }

@@ -3,6 +3,7 @@ import { artifactIn } from '../artifacts/artifact-in.ts'
 import { findCase } from '../cases/case.ts'
 import { addLink } from '../conversations/links.ts'
 import { openConversation } from '../conversations/open-conversation.ts'
+import type { LinkKind } from '../conversations/records.ts'
 import { startOptions, text } from '../engine-input.ts'
 import { SNAPSHOT } from '../insights/insight-snapshot.ts'
 import { requireMedia } from '../media/attached.ts'
@@ -55,7 +56,7 @@ export const startMission = inWorkspace
   )
 
 function originLinks(store: Store, workspaceId: string, from: z.infer<typeof origin>) {
-  const links: { kind: string; ref: string; title?: string }[] = []
+  const links: { kind: LinkKind; ref: string; title?: string }[] = []
   if (from.discussionHandoffId) {
     const brief = artifactIn(store, workspaceId, from.discussionHandoffId)
     if (!brief) throw notFound('brief')

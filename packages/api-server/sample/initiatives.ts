@@ -97,7 +97,7 @@ async function verifying({ founder, agent, clock, workspaceSlug }: WorkspaceScen
     sessionId,
     calls('save_document', {
       title: 'Load times on slow connections',
-      linkKind: 'measurement',
+      linkKind: 'discussion_note',
       content:
         '| network | before | after |\n|---|---|---|\n| 3G | 14.2 s | 2.9 s |\n| edge of the harbour | 31 s | 5.4 s |\n',
     }),

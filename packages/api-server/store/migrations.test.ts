@@ -72,6 +72,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '31a06e2037360a12',
     'b620b85d2bca37ce',
     'd65d07ec03908143',
+    '361cd6b1d1cf9c7a',
   ])
 })
 

@@ -725,4 +725,9 @@ export const MIGRATIONS = [
   ALTER TABLE builds ADD COLUMN diff_told_at TEXT NOT NULL DEFAULT '';
   ALTER TABLE builds ADD COLUMN diff_before TEXT;
   `,
+  `
+  -- Agents linked documents of their own as measurements, which open where only saved readings do.
+  UPDATE OR REPLACE links SET kind = 'discussion_note'
+    WHERE kind = 'measurement' AND ref NOT IN (SELECT id FROM artifacts WHERE type = 'business_measurement');
+  `,
 ]

@@ -1,4 +1,4 @@
-import type { MissionLink } from '@quorvane/api-server'
+import type { LinkKind, MissionLink } from '@quorvane/api-server'
 import { numberOf, recordOf, textOf } from './loose.ts'
 
 const DESIGN_STATUSES = ['queued', 'running', 'review', 'approved', 'failed'] as const
@@ -42,20 +42,27 @@ function designJob({ ref, title, metadata }: MissionLink): InitiativeDesignJob {
 export const initiativeDesignJobs = (links: MissionLink[]): InitiativeDesignJob[] =>
   links.filter(link => link.kind === 'design_request').map(designJob)
 
+/** What the room calls a linked record. */
+const SHOWN_AS: Record<LinkKind, string> = {
+  sales_record: 'SALES',
+  measurement: 'MEASUREMENT',
+  discussion_note: 'DOCUMENT',
+  plan_draft: 'DRAFT',
+  plan: 'PLAN',
+  discussion_handoff: 'artifact',
+  workspace_setup_brief: 'artifact',
+  workspace_setup_build: 'artifact',
+  support_case: 'artifact',
+  media: 'artifact',
+  design_request: 'artifact',
+  design: 'artifact',
+  build: 'artifact',
+  automation: 'artifact',
+}
+
 /** The room's kind of an artifact, by the first link that names it. */
 export function artifactKind(link: MissionLink | undefined): string {
-  switch (link?.kind) {
-    case 'sales_record':
-      return 'SALES'
-    case 'measurement':
-      return 'MEASUREMENT'
-    case 'discussion_note':
-      return 'DOCUMENT'
-    case 'plan_draft':
-      return recordOf(link.metadata).draftKind === 'analysis' ? 'DOCUMENT' : 'DRAFT'
-    case 'plan':
-      return 'PLAN'
-    default:
-      return 'artifact'
-  }
+  if (!link) return 'artifact'
+  const isAnalysis = link.kind === 'plan_draft' && recordOf(link.metadata).draftKind === 'analysis'
+  return isAnalysis ? 'DOCUMENT' : SHOWN_AS[link.kind]
 }

@@ -237,7 +237,7 @@ it('reads designs and artifact kinds from the links of an initiative', () => {
     { jobId: 'new', title: 'Initiative design', status: 'queued', projectId: 'p', checkpoint: 3 },
     { jobId: 'old', status: 'approved', projectId: 'p', checkpoint: null },
   ])
-  const kinds = ['sales_record', 'plan_draft', 'plan', 'constructor'].map(kind =>
+  const kinds = (['sales_record', 'plan_draft', 'plan', 'build'] as const).map(kind =>
     artifactKind(missionLink({ kind })),
   )
   expect([...kinds, artifactKind(undefined)]).toEqual(['SALES', 'DRAFT', 'PLAN', 'artifact', 'artifact'])
