@@ -66,6 +66,8 @@ import { decideAction } from './decisions/decide-action.ts'
 import { listDecisionQueue } from './decisions/list-decision-queue.ts'
 import { resolveWorkspaceOperation } from './decisions/resolve-execution.ts'
 import { approveInitiativeDesign } from './designs/approve-initiative-design.ts'
+import { deliverRunnerDesign } from './designs/deliver-design.ts'
+import { getRunnerDesignJob } from './designs/design-context.ts'
 import {
   getInitiativeDesignScreens,
   getInitiativeDesignSource,
@@ -177,7 +179,6 @@ import {
   setContentProgramState,
 } from './programs/programs.ts'
 import { getContentProgramResults } from './programs/results.ts'
-import { deliverRunnerDesign, getRunnerDesignJob } from './runner/design-work.ts'
 import { getNativeRuntimes } from './runner/native-runtimes.ts'
 import { reportRunnerTurn } from './runner/report-turn.ts'
 import { answerRunnerWork, claimRunnerWork, onRunnerWork, takeRunnerMessages } from './runner/runner-work.ts'

@@ -1,5 +1,7 @@
+import type { RunnerOffer } from '@quorvane/api-server'
 import { z } from 'zod'
 import { type ApiAccess, createApiClient } from './api-client.ts'
+import type { Outcome, WorkContext } from './work-context.ts'
 
 type Client = ReturnType<typeof createApiClient>
 export type DesignJobContext = Awaited<ReturnType<Client['getRunnerDesignJob']['query']>>
@@ -13,6 +15,17 @@ export function createDesignJobApi(options: ApiAccess & { jobId: string; executi
     context: () => client.getRunnerDesignJob.query({ jobId, executionId }),
     deliver: (result: DesignDelivery) => client.deliverRunnerDesign.mutate({ jobId, executionId, result }),
   }
+}
+
+export async function drawDesign(
+  { jobId }: { jobId: string },
+  { executionId, workspaceSlug }: RunnerOffer,
+  { options, signal }: WorkContext,
+): Promise<Outcome> {
+  for await (const event of options.studio({ jobId, workspaceSlug }, { executionId, signal })) {
+    if (event.type === 'terminated') return event.outcome
+  }
+  return { kind: 'failed', message: 'The design ended without a result.' }
 }
 
 const id = z.string().min(1).max(200)

@@ -1,17 +1,15 @@
 // Films on this device: a cut is rendered here and sent to the library, and an agent is shown what a film looks like.
-import type { RunnerWork } from '@quorvane/api-server'
+import type { RunnerOffer, RunnerWork } from '@quorvane/api-server'
 import type { VideoDocument } from '@quorvane/operating-contracts'
 import { type ApiAccess, openMedia, sendFile } from './api-client.ts'
 import { persist } from './retries.ts'
 import type { DesktopRunnerOptions, FilmStudio } from './runtime.ts'
 import type { Outcome, WorkContext } from './work-context.ts'
 
-type Cut = Extract<RunnerWork, { kind: 'cut' }>
-
 /** None when the application closes meanwhile: the server then gives the cut to whoever opens next. */
 export async function renderCut(
-  { executionId, workspaceSlug }: Cut,
   document: VideoDocument,
+  { executionId, workspaceSlug }: RunnerOffer,
   { options, client, access, signal }: WorkContext,
 ): Promise<Outcome | null> {
   try {
@@ -27,9 +25,7 @@ export async function renderCut(
 
 export const takeStills = (
   { mediaId, atSeconds }: Extract<RunnerWork, { kind: 'stills' }>,
-  options: DesktopRunnerOptions,
-  access: ApiAccess,
-  signal: AbortSignal,
+  { options, access, signal }: WorkContext,
 ) => filmsOf(options).stills(mediaId, atSeconds, means(access, signal))
 
 const means = (access: ApiAccess, signal: AbortSignal) => ({

@@ -108,7 +108,11 @@ export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
     const holding: InHand = { abort, settled: Promise.resolve() }
     inHand.set(work.executionId, holding)
     holding.settled = perform(work, holding, AbortSignal.any([abort.signal, stopped.signal]))
-      .catch(error => console.warn(`A ${work.kind} of the API server ended early: ${sentence(error)}`))
+      .catch(error =>
+        console.warn(
+          `A ${work.kind === 'offer' ? work.work : work.kind} of the API server ended early: ${sentence(error)}`,
+        ),
+      )
       .finally(() => inHand.delete(work.executionId))
   }
 

@@ -107,7 +107,7 @@ it('asks in its initiative too, once, and the board counts what is shown', async
     const prompt = { kind: 'prompt', id, asks: 'permission', toolName: 'Bash', input: {} } as const
     return client.reportRunnerTurn.mutate({ executionId, entries: [prompt] })
   }
-  const { executionId } = device.heard.findLast(item => item.kind === 'turn')!
+  const { executionId } = device.heard.findLast(item => item.kind === 'offer')!
   await ask(executionId, 'of the Build')
   await ask((await mission()).run!.id, 'of the initiative')
   const { pendingPrompts } = await mission()
@@ -127,7 +127,7 @@ it('takes its task along, so that the home screen says what waits for review', a
   const sessionId = await build(first, 'Write the prices')
   const turn = async (turns: number) => {
     await until(() => device.turns.filter(one => one.sessionId === sessionId).length === turns)
-    return device.heard.findLast(item => item.kind === 'turn')!.executionId
+    return device.heard.findLast(item => item.kind === 'offer')!.executionId
   }
   const end = async (executionId: string) =>
     client.answerRunnerWork.mutate({ executionId, outcome: { kind: 'completed' } })

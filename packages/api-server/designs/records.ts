@@ -1,3 +1,5 @@
+import type { JsonObject } from '../records.ts'
+
 /** One rendered screen of a design result. */
 export interface InitiativeDesignScreen {
   id: string
@@ -16,4 +18,16 @@ export interface WorkspaceDesign {
   title: string
   projectId: string
   checkpoint: number
+}
+
+/** What a device needs to know to design. */
+export interface DesignJobContext {
+  job: { title: string; prompt: string; referenceContext?: string }
+  /** The hand-off that this job goes on from; none for a first design. */
+  previous: JsonObject | null
+  initiativeContext?: JsonObject
+  companyDesign?: { workspaceSlug: string; markdown: string; documentId: string; revision: string }
+  companyContext?: { workspaceSlug: string; markdown: string }
+  /** As `putWorkspaceVisualLanguage` stored it. */
+  visualLanguage?: JsonObject
 }

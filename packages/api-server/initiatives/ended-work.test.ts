@@ -16,8 +16,8 @@ afterEach(() => server.close())
 
 const client = () => founder.client
 const slug = () => ({ workspaceSlug: founder.workspaceSlug })
-const inHand = (kind: 'turn' | 'design') =>
-  device.heard.flatMap(item => (item.kind === kind ? [item.executionId] : []))
+const inHand = (work: 'turn' | 'design') =>
+  device.heard.flatMap(item => (item.kind === 'offer' && item.work === work ? [item.executionId] : []))
 const cancelled = () => device.heard.flatMap(item => (item.kind === 'cancel' ? [item.executionId] : []))
 const held = async (sessionId: string) => {
   await until(() => device.turns.some(turn => turn.sessionId === sessionId))

@@ -5,7 +5,7 @@ import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import { fieldOf, idOf } from '../store/record-id.ts'
 import { signedIn } from '../trpc.ts'
-import { tellRun } from './cut-queue.ts'
+import { tellRun } from './cut-work.ts'
 import type { RenderRow } from './renders.ts'
 
 /**

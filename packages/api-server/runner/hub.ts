@@ -2,25 +2,15 @@
 // holds the work, and ends what no device can do with a sentence that says what to do. It keeps nothing that
 // matters: what waits is in the records, so a restart loses no work.
 import { randomUUID } from 'node:crypto'
-import { roomOf } from '../conversations/room.ts'
-import { giveBackCut } from '../productions/cut-queue.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
-import type { RunRow } from '../turns/run.ts'
-import { failDesign } from './design-queue.ts'
-import { type DesktopWork, waitingForDesktop } from './desktop-work.ts'
 import { Device, Devices } from './devices.ts'
-import { hindrance, NO_DESKTOP, NO_DEVICE } from './hindrance.ts'
+import { NO_DESKTOP, NO_DEVICE } from './hindrance.ts'
+import { type OpenWork, openWork, waits } from './open-work.ts'
 import { Questions } from './questions.ts'
 import type { RunnerItem, RunnerSignal, RunnerWork } from './records.ts'
 import type { DeviceInfo, Home, InHand, Outcome, QuestionOptions, Runners } from './runners.ts'
 import { missedSignals } from './signals.ts'
-import { failTurn, type WaitingTurn, waitingTurns } from './turn-queue.ts'
-
-/** Work that devices took and have not answered yet. */
-const CLAIMED = `SELECT id, workspace_id, device_id FROM runs WHERE finished_at IS NULL AND status <> 'Queued'
-  UNION ALL SELECT id, workspace_id, device_id FROM design_jobs WHERE status = 'running'
-  UNION ALL SELECT id, workspace_id, device_id FROM creative_renders WHERE status = 'running'`
 
 export interface Patience {
   /** How long work waits for a device that is only just connecting. */
@@ -46,13 +36,10 @@ export class RunnerHub implements Runners {
   }
 
   recover() {
-    this.#offer(waitingTurns(this.#store, '1'), waitingForDesktop(this.#store, '1'))
-    const away = this.#store.all<{ owner_id: string; device_id: string }>(
-      `SELECT DISTINCT w.owner_id, work.device_id FROM workspaces w JOIN (${CLAIMED}) work
-       ON work.workspace_id = w.id`,
-    )
-    for (const { owner_id, device_id } of away)
-      if (!this.#devices.find(owner_id, device_id)) this.#awaitReturn(owner_id, device_id)
+    const open = openWork(this.#store, '1')
+    this.#offer(open)
+    for (const { owner_id, device_id } of open.filter(isTaken).map(({ row }) => row))
+      if (device_id && !this.#devices.find(owner_id, device_id)) this.#awaitReturn(owner_id, device_id)
   }
 
   deviceOf(accountId: string, home?: Home): DeviceInfo | undefined {
@@ -146,41 +133,30 @@ export class RunnerHub implements Runners {
 
   /** Work was added, or something was said to the agent that is at it. */
   #attend(id: string) {
-    const run = this.#store.get<RunRow & { owner_id: string }>(
-      'SELECT r.*, w.owner_id FROM runs r JOIN workspaces w ON w.id = r.workspace_id WHERE r.id = ?',
-      id,
-    )
-    if (run && run.status !== 'Queued') this.signal(run.owner_id, { kind: 'steer', executionId: id })
-    else
-      this.#offer(waitingTurns(this.#store, 'r.id = ?', id), waitingForDesktop(this.#store, 'd.id = ?', id))
+    const open = openWork(this.#store, 'd.id = ?', id)
+    this.#offer(open)
+    for (const { row } of open.filter(isTaken)) this.signal(row.owner_id, { kind: 'steer', executionId: id })
   }
 
   #offerAll(accountId: string) {
-    this.#offer(
-      waitingTurns(this.#store, 'w.owner_id = ?', accountId),
-      waitingForDesktop(this.#store, 'w.owner_id = ?', accountId),
-    )
+    this.#offer(openWork(this.#store, 'w.owner_id = ?', accountId))
   }
 
-  #offer(turns: WaitingTurn[], desktopWork: DesktopWork[]) {
-    for (const turn of turns) {
-      const device = this.#worker(turn.owner_id, turn)
-      if (hindrance(device?.info)) {
-        if (!roomOf(turn.kind).waits) this.#failLater(turn.id)
-      } else device!.send({ kind: 'turn', executionId: turn.id })
+  #offer(open: OpenWork[]) {
+    for (const { work, row } of open.filter(waits)) {
+      const device = this.#worker(row.owner_id, work.home?.(this.#store, row), work.needs)
+      if (device)
+        device.send({ kind: 'offer', work: work.kind, executionId: row.id, workspaceSlug: row.slug })
+      else if (work.unserved) this.#after(this.#patience.forDevice, () => this.#offerAgain(row.id))
     }
-    for (const { owner_id, needs, offer } of desktopWork)
-      this.#worker(owner_id, undefined, needs)?.send(offer)
   }
 
-  #failLater(runId: string) {
-    this.#after(this.#patience.forDevice, () => {
-      const [turn] = waitingTurns(this.#store, 'r.id = ?', runId)
-      if (!turn) return
-      const why = hindrance(this.deviceOf(turn.owner_id, turn))
-      if (why) failTurn(this.#store, runId, why)
-      else this.#offer([turn], [])
-    })
+  #offerAgain(id: string) {
+    for (const open of openWork(this.#store, 'd.id = ?', id).filter(waits)) {
+      const { work, row } = open
+      if (this.#worker(row.owner_id, undefined, work.needs)) this.#offer([open])
+      else work.unserved?.(this.#store, row, this.deviceOf(row.owner_id, work.home?.(this.#store, row)))
+    }
   }
 
   #awaitReturn(accountId: string, deviceId: string) {
@@ -190,21 +166,12 @@ export class RunnerHub implements Runners {
 
   /** What a device took and no longer has in hand ended without a word. */
   #giveUp(accountId: string, deviceId: string, inHand = new Set<string>()) {
-    const claimed = this.#store.all<{ id: string }>(
-      `SELECT work.id FROM (${CLAIMED}) work JOIN workspaces w ON w.id = work.workspace_id
-       WHERE w.owner_id = ? AND work.device_id = ?`,
-      accountId,
-      deviceId,
-    )
-    for (const { id } of claimed) if (!inHand.has(id)) this.#lost(id)
-  }
-
-  #lost(id: string) {
-    failTurn(this.#store, id, 'The device stopped during this turn. Send a message to go on.')
-    failDesign(this.#store, id, 'The device stopped during this design. Ask for it again.')
-    giveBackCut(this.#store, id)
+    const open = openWork(this.#store, 'w.owner_id = ? AND d.device_id = ?', accountId, deviceId)
+    for (const { work, row } of open.filter(isTaken)) if (!inHand.has(row.id)) work.lost(this.#store, row.id)
   }
 }
+
+const isTaken = (open: OpenWork) => !waits(open)
 
 /** What fails here, as on a full disk, must neither end the server nor undo the answer of a write that is saved. */
 function attempt(act: () => void) {

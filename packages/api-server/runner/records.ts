@@ -1,4 +1,3 @@
-import type { VideoDocument } from '@quorvane/operating-contracts'
 import type { AttachmentDetail } from '../conversations/records.ts'
 import type { Engine, JsonObject, RunStatus } from '../records.ts'
 import type { GivenToTurn } from '../turns/records.ts'
@@ -65,17 +64,6 @@ export interface SessionCommands {
   unavailable: string | null
 }
 
-export interface DesignJobContext {
-  job: { title: string; prompt: string; referenceContext?: string }
-  /** The hand-off that this job goes on from; none for a first design. */
-  previous: JsonObject | null
-  initiativeContext?: JsonObject
-  companyDesign?: { workspaceSlug: string; markdown: string; documentId: string; revision: string }
-  companyContext?: { workspaceSlug: string; markdown: string }
-  /** As `putWorkspaceVisualLanguage` stored it. */
-  visualLanguage?: JsonObject
-}
-
 /** Asked of a device and answered once by its `executionId`. */
 export type RunnerWork =
   | {
@@ -99,16 +87,12 @@ export type RunnerWork =
   | RunnerOffer
 
 /** Work that waits in the records. The device claims it first, so that one device does it, and once. */
-export type RunnerOffer =
-  | { kind: 'turn'; executionId: string }
-  | { kind: 'design'; executionId: string; workspaceSlug: string; jobId: string }
-  | { kind: 'cut'; executionId: string; workspaceSlug: string }
-
-/** What comes with a claim. */
-export interface ClaimedWork {
-  turn: TurnRequest | null
-  /** To be rendered. */
-  cut: VideoDocument | null
+export interface RunnerOffer {
+  kind: 'offer'
+  /** What it is, for the device's log: the claim brings what there is to do. */
+  work: string
+  executionId: string
+  workspaceSlug: string
 }
 
 /** Concerns an execution that the device holds; nothing answers it, and hearing it twice does no harm. */

@@ -9,9 +9,9 @@ import { once, requestId } from '../store/once.ts'
 import type { Store } from '../store/store.ts'
 import { inConversation } from '../trpc.ts'
 import { COMMAND, openRun, speak } from '../turns/speak.ts'
-import { placeOf } from './claim-turn.ts'
 import { hindrance } from './hindrance.ts'
 import type { SessionCommand, SessionCommands } from './records.ts'
+import { placeOf } from './turn-request.ts'
 
 const OWN: SessionCommand[] = [
   {

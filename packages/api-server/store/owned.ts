@@ -19,6 +19,8 @@ const OWNED = {
   social_posts: 'post',
 } as const
 
+export type OwnedTable = keyof typeof OWNED
+
 /**
  * The one door by which a record is found by its id: it must lie in a workspace of the account. A record of
  * someone else is answered exactly like one that never was.
@@ -26,7 +28,7 @@ const OWNED = {
 export function owned<Row>(
   store: Store,
   accountId: string,
-  table: keyof typeof OWNED,
+  table: OwnedTable,
   id: string,
   what: string = OWNED[table],
 ): Row {

@@ -96,7 +96,7 @@ export interface TestDevice {
   kind?: 'cloud' | 'desktop'
   running?: string[]
   asking?: string[]
-  /** Takes every turn and design that it is offered. */
+  /** Takes all the work that it is offered. */
   claims?: boolean
 }
 
@@ -120,7 +120,7 @@ export async function connectDevice(client: Client, device: TestDevice = {}) {
     {
       onData(item) {
         heard.push(item)
-        if (!claims || (item.kind !== 'turn' && item.kind !== 'design')) return
+        if (!claims || item.kind !== 'offer') return
         client.claimRunnerWork
           .mutate({ executionId: item.executionId, deviceId })
           .then(({ turn }) => turn && turns.push(turn))
@@ -132,7 +132,7 @@ export async function connectDevice(client: Client, device: TestDevice = {}) {
   return {
     heard,
     turns,
-    kinds: () => heard.map(item => item.kind).slice(1),
+    kinds: () => heard.map(item => (item.kind === 'offer' ? item.work : item.kind)).slice(1),
     disconnect: () => subscription.unsubscribe(),
   }
 }

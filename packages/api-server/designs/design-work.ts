@@ -1,36 +1,29 @@
 import { addEvent } from '../conversations/events.ts'
-import type { DesignJobRow } from '../designs/design-job.ts'
-import { touchDesign } from '../designs/design-job.ts'
 import { notify } from '../notifications/notify.ts'
-import { Refusal } from '../refusal.ts'
+import type { DeviceWork } from '../runner/device-work.ts'
 import type { Store } from '../store/store.ts'
 import { saveForLater } from '../turns/speak.ts'
+import { type DesignJobRow, touchDesign } from './design-job.ts'
 
-export interface WaitingDesign {
-  id: string
-  owner_id: string
-  slug: string
+/** Waits for the founder's desktop as long as it takes; its room says so. */
+export const designWork: DeviceWork<'design', DesignJobRow, { jobId: string }> = {
+  kind: 'design',
+  table: 'design_jobs',
+  waits: 'queued',
+  taken: 'running',
+  isOpen: `d.status IN ('queued', 'running')`,
+  needs: 'studio',
+
+  begun: touchDesign,
+  given: (_store, { id }) => ({ jobId: id }),
+  // One that brought something delivered it before.
+  ended: (store, id, end) =>
+    failDesign(store, id, (end.kind === 'failed' && end.message) || 'The design ended without a result.'),
+  lost: (store, id) => failDesign(store, id, 'The device stopped during this design. Ask for it again.'),
 }
-
-/** Designs that no device has claimed yet, the oldest first; `where` narrows designs (d) and workspaces (w). */
-export const waitingDesigns = (store: Store, where: string, ...values: string[]): WaitingDesign[] =>
-  store.all(
-    `SELECT d.id, w.owner_id, w.slug FROM design_jobs d JOIN workspaces w ON w.id = d.workspace_id
-     WHERE d.status = 'queued' AND ${where} ORDER BY d.rowid`,
-    ...values,
-  )
 
 const jobById = (store: Store, id: string) =>
   store.get<DesignJobRow>('SELECT * FROM design_jobs WHERE id = ?', id)!
-
-/** Gives a waiting design to one device; the same device may ask again when the answer got lost. */
-export const claimDesign = (store: Store, job: DesignJobRow, deviceId: string): void =>
-  store.write(touch => {
-    if (job.status === 'running' && job.device_id === deviceId) return
-    if (job.status !== 'queued') throw new Refusal('CONFLICT', 'This design no longer waits for a device.')
-    store.run(`UPDATE design_jobs SET status = 'running', device_id = ? WHERE id = ?`, deviceId, job.id)
-    touchDesign(store, touch, job)
-  })
 
 /** Ends a running design; one that was delivered meanwhile stays as it is. */
 export const failDesign = (store: Store, id: string, failure: string, summary = failure) =>

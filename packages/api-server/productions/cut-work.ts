@@ -1,6 +1,6 @@
 // Cuts on their way to a device and back. A device that is lost gives its cut back: rendering costs nothing but time.
 import type { VideoDocument } from '@quorvane/operating-contracts'
-import { Refusal } from '../refusal.ts'
+import type { DeviceWork } from '../runner/device-work.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { tellDecision } from '../turns/tell-decision.ts'
 import type { RenderRow } from './renders.ts'
@@ -8,43 +8,33 @@ import type { RenderRow } from './renders.ts'
 /** One that ends the application each time must not do so for ever. */
 const MOST_TRIES = 3
 
-export interface WaitingCut {
-  id: string
-  owner_id: string
-  slug: string
-}
+/** Waits for the founder's desktop as long as it takes; its screens say so. */
+export const cutWork: DeviceWork<'cut', RenderRow, VideoDocument> = {
+  kind: 'cut',
+  table: 'creative_renders',
+  waits: 'queued',
+  taken: 'running',
+  isOpen: `d.status IN ('queued', 'running')`,
+  needs: 'video',
 
-/** Cuts that no device has claimed yet, the oldest first; `where` narrows cuts (d) and workspaces (w). */
-export const waitingCuts = (store: Store, where: string, ...values: string[]): WaitingCut[] =>
-  store.all(
-    `SELECT d.id, w.owner_id, w.slug FROM creative_renders d JOIN workspaces w ON w.id = d.workspace_id
-     WHERE d.status = 'queued' AND ${where} ORDER BY d.rowid`,
-    ...values,
-  )
+  begun(store, touch, cut) {
+    store.run('UPDATE creative_renders SET tries = tries + 1 WHERE id = ?', cut.id)
+    touchCut(touch, cut)
+  },
+  given: (_store, { document }) => JSON.parse(document) as VideoDocument,
+  ended: (store, id, end) =>
+    failCut(store, id, (end.kind === 'failed' && end.message) || 'The cut ended without a film.'),
+  lost: (store, id) => giveBackCut(store, id),
+}
 
 const touchCut = (touch: Touch, { id, workspace_id: workspaceId, run_id }: RenderRow, waits = false) =>
   touch({ workspaceId, entity: 'mission', id: run_id, work: waits ? id : undefined })
-
-/** Gives a waiting cut to one device; the same device may ask again when the answer got lost. */
-export const claimCut = (store: Store, cut: RenderRow, deviceId: string): VideoDocument =>
-  store.write(touch => {
-    if (cut.status !== 'running' || cut.device_id !== deviceId) {
-      if (cut.status !== 'queued') throw new Refusal('CONFLICT', 'This cut no longer waits for a device.')
-      store.run(
-        `UPDATE creative_renders SET status = 'running', device_id = ?, tries = tries + 1 WHERE id = ?`,
-        deviceId,
-        cut.id,
-      )
-      touchCut(touch, cut)
-    }
-    return JSON.parse(cut.document) as VideoDocument
-  })
 
 const runningCut = (store: Store, id: string) =>
   store.get<RenderRow>(`SELECT * FROM creative_renders WHERE id = ? AND status = 'running'`, id)
 
 /** The device stopped before the cut was there: another one takes it, or the same when it is back. */
-export const giveBackCut = (store: Store, id: string) =>
+const giveBackCut = (store: Store, id: string) =>
   store.write(touch => {
     const cut = runningCut(store, id)
     if (!cut) return

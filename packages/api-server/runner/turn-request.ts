@@ -1,41 +1,16 @@
 import { compactionSize, currentSessionModel, sessionEfforts } from '@quorvane/operating-contracts'
 import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
-import { roomOf } from '../conversations/room.ts'
 import { chosenPosture } from '../operating-documents/posture.ts'
-import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { givenTo } from '../turns/given/given.ts'
 import { addSources } from '../turns/receipt.ts'
 import type { RunRow } from '../turns/run.ts'
-import { COMMAND, takeWords } from '../turns/speak.ts'
-import { touchConversation } from '../turns/touch-conversation.ts'
+import { COMMAND } from '../turns/speak.ts'
 import type { TurnMessage, TurnRequest } from './records.ts'
-import type { Home } from './runners.ts'
 
-/** Gives a waiting turn to one device; the same device may ask again when the answer got lost. */
-export function claimTurn(store: Store, run: RunRow, deviceId: string, kind: Home['device']): TurnRequest {
-  return store.write(touch => {
-    const waits = run.status === 'Queued' && !run.finished_at
-    if (!waits && (run.finished_at || run.device_id !== deviceId))
-      throw new Refusal('CONFLICT', 'This turn no longer waits for a device.')
-    const conversation = conversationById(store, run.conversation_id)
-    if (waits) {
-      store.run(`UPDATE runs SET status = 'Running', device_id = ? WHERE id = ?`, deviceId, run.id)
-      store.run('UPDATE conversations SET device = ? WHERE id = ?', kind, conversation.id)
-      takeWords(store, run)
-      touchConversation(store, touch, conversation)
-      roomOf(conversation.kind).turnChanged?.(store, touch, conversation)
-    }
-    return turnRequest(store, run, conversation, deviceId)
-  })
-}
-
-function turnRequest(
-  store: Store,
-  run: RunRow,
-  conversation: ConversationRow,
-  deviceId: string,
-): TurnRequest {
+/** All that a device needs for a turn. */
+export function turnRequest(store: Store, run: RunRow, deviceId: string): TurnRequest {
+  const conversation = conversationById(store, run.conversation_id)
   const { workspace_id: workspaceId } = conversation
   const { slug, accountId } = store.get<{ slug: string; accountId: string }>(
     'SELECT slug, owner_id AS accountId FROM workspaces WHERE id = ?',

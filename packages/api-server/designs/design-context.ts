@@ -1,0 +1,79 @@
+// What a device needs to know to design for an initiative.
+import { z } from 'zod'
+import { conversationById, nameOf } from '../conversations/conversation.ts'
+import { canonicalJson, sha256 } from '../decisions/action-hash.ts'
+import { companyContext, companyDesign } from '../library/studio-context.ts'
+import type { JsonObject } from '../records.ts'
+import { Refusal } from '../refusal.ts'
+import { owned } from '../store/owned.ts'
+import { idOf } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
+import { signedIn } from '../trpc.ts'
+import { approvedDocuments } from '../work/approved-plan.ts'
+import { type DesignJobRow, handoffOf } from './design-job.ts'
+import type { DesignJobContext } from './records.ts'
+
+export const inDesignWork = signedIn.input(
+  z.object({ jobId: idOf('design_jobs'), executionId: idOf('design_jobs') }),
+)
+
+export const getRunnerDesignJob = inDesignWork.query(
+  ({ ctx: { store, account }, input }): DesignJobContext => {
+    const job = owned<DesignJobRow>(store, account.id, 'design_jobs', input.jobId)
+    if (job.status !== 'running') throw new Refusal('CONFLICT', 'This design is no longer being worked on.')
+    const language = store.get<{ language: string }>(
+      'SELECT language FROM visual_languages WHERE workspace_id = ?',
+      job.workspace_id,
+    )
+    const { slug } = store.get<{ slug: string }>(
+      'SELECT slug FROM workspaces WHERE id = ?',
+      job.workspace_id,
+    )!
+    const company = companyContext(store, job.workspace_id, slug)
+    const design = companyDesign(store, job.workspace_id, slug)
+    return {
+      job: {
+        title: job.title,
+        prompt: job.prompt,
+        ...(job.reference_context && { referenceContext: job.reference_context }),
+      },
+      previous: previousHandoff(store, job),
+      initiativeContext: initiativePacket(store, job.mission_id),
+      ...(design && { companyDesign: design }),
+      ...(company && { companyContext: company }),
+      ...(language && { visualLanguage: JSON.parse(language.language) as JsonObject }),
+    }
+  },
+)
+
+function previousHandoff(store: Store, job: DesignJobRow): JsonObject | null {
+  if (!job.previous_job_id) return null
+  const previous = store.get<DesignJobRow>('SELECT * FROM design_jobs WHERE id = ?', job.previous_job_id)
+  return previous ? handoffOf(store, previous) : null
+}
+
+/** The initiative as it stands, frozen under its own hash. Source code stays on the founder's device. */
+function initiativePacket(store: Store, missionId: string): JsonObject {
+  const initiative = conversationById(store, missionId)
+  const approved = approvedDocuments(store, missionId)
+  const plans = approved.length ? approved : planDrafts(store, missionId)
+  const sections = [
+    `# ${nameOf(initiative)}\n\n${initiative.objective}`,
+    ...plans.map(plan => `# ${plan.title}\n\n${plan.content}`),
+  ]
+  const packet = {
+    missionId,
+    workspaceContext: sections.join('\n\n').slice(0, 250_000),
+    files: [],
+    sourceOrigin: null,
+    sourcePaths: [],
+  }
+  return { ...packet, packetHash: sha256(canonicalJson(packet)) }
+}
+
+const planDrafts = (store: Store, missionId: string) =>
+  store.all<{ title: string; content: string }>(
+    `SELECT a.title, v.content FROM links l JOIN artifacts a ON a.id = l.ref JOIN artifact_versions v
+       ON v.id = a.version_id WHERE l.conversation_id = ? AND l.kind IN ('plan', 'plan_draft') ORDER BY a.rowid`,
+    missionId,
+  )
