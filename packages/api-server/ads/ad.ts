@@ -31,8 +31,6 @@ export interface AdDocument {
   audience?: AdAudience
   /** What the network really spends, when last read. */
   actualDailyCents?: number
-  /** This month's, when last read. */
-  results?: number
 }
 
 export interface Ad extends Omit<AdRow, 'document'>, AdDocument {}

@@ -323,6 +323,10 @@ it('counts what the network would really spend when a paused ad runs again', asy
   zernio.ads.ads[0]!.budget.amount = 60
   await expect(propose({ op: 'resume', adId })).rejects.toThrow('This could spend €240.00 in March')
   await ceiling(24_000)
+  // The composer promises what the approval will say.
+  expect(await report()).toMatchObject({
+    ads: [{ quorvane: { dailyBudgetCents: 2000, resumedDailyCents: 6000 } }],
+  })
   await propose({ op: 'resume', adId })
   expect(await at.founder.listDecisionQueue(own)).toMatchObject([{ payload: { maxSpendCents: 84_000 } }])
   // Raised again after the founder saw it.
@@ -390,6 +394,19 @@ it('shows ads of others, figures beside those before, and what isn’t complete'
     ads: [{ quorvane: { adId } }],
     errors: [expect.any(String)],
   })
+})
+
+it('tells results of the same days as the spending, also while no network can be asked', async () => {
+  await run(launch())
+  zernio.ads.ads[0]!.days = [
+    { date: '2026-03-10', spend: 5, conversions: 2 },
+    { date: TODAY, spend: 9, conversions: 3 },
+  ]
+  await report()
+  await zernio.close()
+  const told = async (days: 7 | 28) => (await at.founder.listAds({ ...own, input: { days } })).ads
+  expect(await told(7)).toMatchObject([{ spendCents: 900, results: 3, costPerResultCents: 300 }])
+  expect(await told(28)).toMatchObject([{ spendCents: 1400, results: 5, costPerResultCents: 280 }])
 })
 
 it('boosts only what stands on the network', async () => {

@@ -5,16 +5,19 @@ import type { PaidAd } from './figures.ts'
 import type { Days } from './paid-ads.ts'
 
 export function knownAds(store: Store, workspaceId: string, ads: readonly Ad[], now: Days, before: Days) {
-  const spending = store.all<{ ad_id: string; day: string; cents: number }>(
-    'SELECT ad_id, day, cents FROM ad_spend WHERE workspace_id = ? AND day >= ?',
+  const days = store.all<{ ad_id: string; day: string; cents: number; results: number }>(
+    'SELECT ad_id, day, cents, results FROM ad_spend WHERE workspace_id = ? AND day >= ?',
     workspaceId,
     before.from,
   )
   const known = new Map(ads.filter(ad => ad.provider_ad_id).map(ad => [ad.id, ad]))
   const during = ({ from, to }: Days) => {
-    const spent = new Map<string, number>()
-    for (const { ad_id, day, cents } of spending)
-      if (day >= from && day <= to) spent.set(ad_id, (spent.get(ad_id) ?? 0) + cents)
+    const sums = new Map<string, { cents: number; results: number }>()
+    for (const { ad_id, day, cents, results } of days) {
+      if (day < from || day > to) continue
+      const sum = sums.get(ad_id) ?? { cents: 0, results: 0 }
+      sums.set(ad_id, { cents: sum.cents + cents, results: sum.results + results })
+    }
     return [...known.values()].map(
       (ad): PaidAd => ({
         id: ad.provider_ad_id!,
@@ -28,8 +31,8 @@ export function knownAds(store: Store, workspaceId: string, ads: readonly Ad[], 
         countries: null,
         rejection: null,
         currency: ad.currency,
-        spendCents: spent.get(ad.id) ?? 0,
-        results: from === now.from ? (ad.results ?? 0) : 0,
+        spendCents: sums.get(ad.id)?.cents ?? 0,
+        results: sums.get(ad.id)?.results ?? 0,
         revenueCents: 0,
       }),
     )
@@ -38,7 +41,7 @@ export function knownAds(store: Store, workspaceId: string, ads: readonly Ad[], 
   return {
     ads: shown,
     previous: during(before),
-    days: spending
+    days: days
       .filter(({ ad_id, day }) => known.has(ad_id) && day >= now.from)
       .map(({ ad_id, day, cents }) => ({
         date: day,

@@ -6,7 +6,7 @@ import { Refusal } from '../refusal.ts'
 import { publishingOf } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { type Ad, adsOf } from './ad.ts'
+import { type Ad, adsOf, mostDailyCents } from './ad.ts'
 import type { AdPayload } from './ad-payload.ts'
 import { ceilingOf } from './ceiling.ts'
 import { type PaidAd, seriesOf, totalsOf } from './figures.ts'
@@ -108,6 +108,7 @@ function listedAd(
         status: own.status,
         lastError: own.lastError,
         dailyBudgetCents: own.dailyBudgetCents,
+        resumedDailyCents: mostDailyCents(own),
         endsAt: own.endsAt,
       },
     }),

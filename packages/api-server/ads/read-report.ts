@@ -2,7 +2,7 @@
 // was approved: nobody else watches the money.
 import { DAY_MS, dayLabel, lastDayOf, money } from '@quorvane/operating-contracts'
 import { timezoneOf, todayOf } from '../account/clock.ts'
-import { type NetworkAd, readAdDays, readAds } from '../integrations/zernio/ads.ts'
+import { type AdDay, type NetworkAd, readAdDays, readAds } from '../integrations/zernio/ads.ts'
 import { switchAd } from '../integrations/zernio/run-ads.ts'
 import type { Means } from '../means.ts'
 import { type OpenPublishing, requirePublishing } from '../social/publishing.ts'
@@ -20,7 +20,7 @@ export async function readReport(services: Means, workspaceId: string) {
   for (const ad of adsOf(store, workspaceId)) {
     const there = onNetwork(report.ads, ad)
     if (!there) continue
-    if (there.spendCents) noteSpending(store, ad, await readAdDays(access, there.id, days))
+    if (there.spendCents || there.results) noteDays(store, ad, await readAdDays(access, there.id, days))
     await bringInLine(services, publishing, ad, there)
   }
   return report
@@ -39,16 +39,17 @@ export function ownAdFinder(ads: readonly Ad[]) {
 
 export const isOn = ({ status }: Pick<NetworkAd, 'status'>) => status.toLowerCase() === 'active'
 
-const noteSpending = (store: Store, { id, workspace_id }: Ad, days: { date: string; spendCents: number }[]) =>
+const noteDays = (store: Store, { id, workspace_id }: Ad, days: AdDay[]) =>
   store.write(() => {
-    for (const { date, spendCents } of days)
+    for (const { date, spendCents, results } of days)
       store.run(
-        `INSERT INTO ad_spend (ad_id, workspace_id, day, cents) VALUES (?, ?, ?, ?)
-         ON CONFLICT (ad_id, day) DO UPDATE SET cents = excluded.cents`,
+        `INSERT INTO ad_spend (ad_id, workspace_id, day, cents, results) VALUES (?, ?, ?, ?, ?)
+         ON CONFLICT (ad_id, day) DO UPDATE SET cents = excluded.cents, results = excluded.results`,
         id,
         workspace_id,
         date,
         spendCents,
+        results,
       )
   })
 
@@ -79,7 +80,6 @@ export async function bringInLine(
       ...((fault || ad.status !== 'creating') && { status: status.toLowerCase() }),
       provider_ad_id: there.id,
       actualDailyCents: there.dailyBudgetCents ?? ad.dailyBudgetCents,
-      results: Math.round(there.results),
       lastError: there.rejection ?? lastError,
     }),
   )

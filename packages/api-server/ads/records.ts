@@ -80,6 +80,8 @@ export interface ListedAd {
     status: AdStatus
     lastError: string | null
     dailyBudgetCents: number
+    /** What it can spend a day once it runs again, which an approval counts with. */
+    resumedDailyCents: number
     endsAt: string | null
   }
 }

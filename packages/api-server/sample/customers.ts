@@ -261,7 +261,8 @@ function ads(scene: WorkspaceScene, missionId: string) {
   const save = (
     status: string,
     days: { from: number; to: number },
-    document: Pick<AdDocument, 'name' | 'platform' | 'dailyBudgetCents' | 'results'>,
+    results: number,
+    document: Pick<AdDocument, 'name' | 'platform' | 'dailyBudgetCents'>,
   ) => {
     const id = randomUUID()
     const common = { workspace_id: workspace.id }
@@ -278,34 +279,26 @@ function ads(scene: WorkspaceScene, missionId: string) {
       updated_at: made,
     })
     // Networks never spend a budget to the cent.
+    const count = days.from - days.to + 1
     for (let ago = days.from; ago >= days.to; ago--)
       store.insert('ad_spend', {
         ...common,
         ad_id: id,
         day: dayOf(ago),
         cents: document.dailyBudgetCents - ((ago * 137) % 310),
+        results: Math.floor(results / count) + Number(ago - days.to < results % count),
       })
   }
   store.write(() => {
-    save(
-      'paused',
-      { from: 18, to: 11 },
-      {
-        name: 'A quiet office in July',
-        platform: 'linkedin',
-        dailyBudgetCents: 1500,
-        results: 21,
-      },
-    )
-    save(
-      'active',
-      { from: 6, to: 1 },
-      {
-        name: 'The map that fills berths',
-        platform: 'facebook',
-        dailyBudgetCents: 1200,
-        results: 34,
-      },
-    )
+    save('paused', { from: 18, to: 11 }, 21, {
+      name: 'A quiet office in July',
+      platform: 'linkedin',
+      dailyBudgetCents: 1500,
+    })
+    save('active', { from: 6, to: 1 }, 34, {
+      name: 'The map that fills berths',
+      platform: 'facebook',
+      dailyBudgetCents: 1200,
+    })
   })
 }

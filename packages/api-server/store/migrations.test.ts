@@ -73,6 +73,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'b620b85d2bca37ce',
     'd65d07ec03908143',
     '361cd6b1d1cf9c7a',
+    'fb8b66fafd2b5def',
   ])
 })
 

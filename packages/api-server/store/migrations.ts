@@ -730,4 +730,12 @@ export const MIGRATIONS = [
   UPDATE OR REPLACE links SET kind = 'discussion_note'
     WHERE kind = 'measurement' AND ref NOT IN (SELECT id FROM artifacts WHERE type = 'business_measurement');
   `,
+  `
+  -- Results by day, as spending is, so that both can be told of the same days. Of this month's the whole is known: it
+  -- stands on the last day until the network is read again.
+  ALTER TABLE ad_spend ADD COLUMN results REAL NOT NULL DEFAULT 0;
+  UPDATE ad_spend SET results = ifnull((SELECT json_extract(document, '$.results') FROM ads WHERE id = ad_id), 0)
+    WHERE day = (SELECT max(day) FROM ad_spend last WHERE last.ad_id = ad_spend.ad_id);
+  UPDATE ads SET document = json_remove(document, '$.results');
+  `,
 ]

@@ -67,12 +67,18 @@ export async function readAds(
   }
 }
 
-/** What an ad spent on each day. */
+export interface AdDay {
+  date: string
+  spendCents: number
+  results: number
+}
+
+/** What an ad spent and reached on each day. */
 export const readAdDays = (
   access: ZernioAccess,
   adId: string,
   { from, to }: Omit<Days, 'profileId'>,
-): Promise<{ date: string; spendCents: number }[]> =>
+): Promise<AdDay[]> =>
   readZernio(
     access,
     (zernio, attempt) =>
@@ -81,7 +87,8 @@ export const readAdDays = (
         path: { adId },
         query: { fromDate: from, toDate: to },
       }),
-    ({ analytics }) => daysOf(analytics?.daily ?? []),
+    ({ analytics }) =>
+      (analytics?.daily ?? []).map(day => ({ ...spentOn(day), results: day.conversions ?? 0 })),
   )
 
 /** What all ads of an ad account spent on each day; an account has one currency. */
@@ -89,16 +96,18 @@ export const readSpendDays = (
   access: ZernioAccess,
   account: { accountId: string; adAccountId: string },
   { from, to }: Omit<Days, 'profileId'>,
-): Promise<{ date: string; spendCents: number }[]> =>
+): Promise<Omit<AdDay, 'results'>[]> =>
   readZernio(
     access,
     (zernio, attempt) =>
       zernio.adcampaigns.getAdsTimeline({ ...attempt, query: { ...account, fromDate: from, toDate: to } }),
-    ({ rows = [] }) => daysOf(rows),
+    ({ rows = [] }) => rows.map(spentOn),
   )
 
-const daysOf = (rows: { date?: string; spend?: number }[]) =>
-  rows.map(({ date, spend = 0 }) => ({ date: required(date).slice(0, 10), spendCents: toCents(spend) }))
+const spentOn = ({ date, spend = 0 }: { date?: string; spend?: number }) => ({
+  date: required(date).slice(0, 10),
+  spendCents: toCents(spend),
+})
 
 /** By the campaign's name an ad is found whose answer got lost. */
 export const MARK = 'Quorvane '

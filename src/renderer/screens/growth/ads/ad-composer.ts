@@ -72,7 +72,7 @@ export function useAdComposer() {
     endDay: endDayOptions(now, zone).some(({ value }) => value === typed.endDay) ? typed.endDay : '',
   }
   const endDay = isChange ? ad?.quorvane.endsAt && lastDayOf(ad.quorvane.endsAt, zone) : form.endDay
-  const dailyCents = mode === 'resume' ? ad?.quorvane.dailyBudgetCents : form.dailyCents
+  const dailyCents = mode === 'resume' ? ad?.quorvane.resumedDailyCents : form.dailyCents
   const fit =
     !isChange && dailyCents && endDay && ceiling
       ? fitLine({ dailyCents, endDay, now, timezone: zone, ceiling })

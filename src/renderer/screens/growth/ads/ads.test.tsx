@@ -1,4 +1,5 @@
 import type { AdsReport, ListedAd } from '@quorvane/api-server'
+import { addDays, dayIn, endsAtFor } from '@quorvane/operating-contracts'
 import { screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import type { Answers } from '../../../testing/api-stub.ts'
@@ -40,6 +41,7 @@ const own: ListedAd = {
     status: 'paused',
     lastError: null,
     dailyBudgetCents: 1200,
+    resumedDailyCents: 6000,
     endsAt: '2999-01-01T00:00:00.000Z',
   },
 }
@@ -182,6 +184,17 @@ test('a change of budget begins with the present one', async () => {
   expect(budget).toHaveDisplayValue('12.00')
   await user.clear(budget)
   expect(screen.getByText('Set a daily budget.')).toBeVisible()
+})
+
+test('a resumed ad promises what its network would spend', async () => {
+  const tomorrow = endsAtFor(addDays(dayIn(new Date(), 'UTC'), 1), 'UTC')
+  const paused = { ...own, quorvane: { ...own.quorvane!, endsAt: tomorrow } }
+  renderScreen(
+    <AdComposer />,
+    { ...answers, listAds: { ...report, ads: [paused] } },
+    { route: '/growth/ads/new?ad=ad-1&change=resume' },
+  )
+  expect(await screen.findByText('Maximum spend')).toHaveTextContent('€120.00')
 })
 
 test('an ad of others can’t be changed', async () => {
