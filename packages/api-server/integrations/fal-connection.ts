@@ -24,11 +24,14 @@ const falRecord = (row: ConnectionRow): FalConnection => connectionRecord(KIND, 
 export const falConnections = (store: Store, workspaceId: string) =>
   connectionsOf(store, workspaceId, KIND).map(falRecord)
 
+/** What they are is read off the price list; here they only prove that fal answered. */
+const prices = z.object({ prices: z.array(z.unknown()) })
+
 /** Asks for a price: that costs nothing, and only a valid key is answered. */
 async function check({ fal, store }: Means, key: string) {
   const price = new URL(`${fal.api}/models/pricing`)
   price.searchParams.set('endpoint_id', fal.priced)
-  await readFal({ addresses: fal, key }, price.href)
+  await readFal({ addresses: fal, key }, price.href, prices)
   return { at: store.now().toISOString(), error: null }
 }
 

@@ -47,6 +47,9 @@ export async function withMailbox<Result>(
     secure: protocol === 'imaps:',
     auth: { user, pass },
     logger: false,
+    connectionTimeout: 15_000,
+    greetingTimeout: 15_000,
+    socketTimeout: 60_000,
   })
   // It also tells of what the call under way fails with.
   client.on('error', () => {})

@@ -1,6 +1,8 @@
 // Linear's own interface, only ever read.
 import { z } from 'zod'
 import { Refusal } from '../../refusal.ts'
+import { askOutside, noAnswerFrom } from '../outside/ask.ts'
+import { plainText } from '../plain-text.ts'
 
 export const LINEAR_ADDRESS = 'https://api.linear.app/graphql'
 
@@ -9,55 +11,51 @@ export interface LinearAccess {
   key: string
 }
 
-const answer = z.object({
-  data: z.unknown().optional(),
-  errors: z
-    .array(
-      z.object({
-        message: z.string(),
-        extensions: z
-          .object({ type: z.string().optional(), userPresentableMessage: z.string().optional() })
-          .optional(),
-      }),
-    )
-    .optional(),
-})
+/** GraphQL tells its refusals in this form, whatever the status. */
+const refusal = z
+  .object({
+    errors: z
+      .array(
+        z.object({
+          message: z.string(),
+          extensions: z
+            .object({ type: z.string().optional(), userPresentableMessage: z.string().optional() })
+            .optional(),
+        }),
+      )
+      .min(1),
+  })
+  .transform(({ errors: [error] }) => ({
+    type: error!.extensions?.type,
+    reason: plainText(error!.extensions?.userPresentableMessage ?? error!.message, 500),
+  }))
 
 const ANSWER_MS = 20_000
-const NOT_REACHED = 'Linear could not be reached. Check your connection and try again.'
-const NOT_READ = 'Linear answered something that Quorvane can’t read. Try again later.'
-const NOT_ACCEPTED = 'Linear does not accept this API key.'
 
 /** Every failure is a sentence for the founder; none of them holds the key. */
-export async function askLinear<Schema extends z.ZodType>(
+export async function askLinear<Answer>(
   { address, key }: LinearAccess,
   query: string,
   variables: Record<string, unknown>,
-  schema: Schema,
-): Promise<z.output<Schema>> {
-  const response = await fetch(address, {
-    method: 'POST',
-    headers: { authorization: key, 'content-type': 'application/json' },
-    body: JSON.stringify({ query, variables }),
-    // The key is for this address alone.
-    redirect: 'error',
-    signal: AbortSignal.timeout(ANSWER_MS),
-  }).catch(() => {
-    throw new Refusal('BAD_REQUEST', NOT_REACHED)
+  schema: z.ZodType<Answer>,
+): Promise<Answer> {
+  const found = z.object({ data: schema }).transform(({ data }) => ({ data: data as Answer }))
+  const outcome = await askOutside({
+    address,
+    key,
+    headers: { authorization: key },
+    body: { query, variables },
+    answer: z.union([refusal, found]),
+    refusal,
+    ms: ANSWER_MS,
   })
-  const { status } = response
-  const { data: read } = answer.safeParse(await response.json().catch(() => null))
-  const error = read?.errors?.[0]
-  if (status === 401 || error?.extensions?.type === 'authentication error')
-    throw new Refusal('PRECONDITION_FAILED', NOT_ACCEPTED)
-  if (status === 429 || error?.extensions?.type === 'ratelimited')
+  if (outcome.kind === 'unknown') throw noAnswerFrom('Linear', outcome)
+  const told = outcome.kind === 'refused' ? outcome.no : outcome.answer
+  if ('data' in told) return told.data
+  const { type, reason } = told
+  if (type === 'authentication error')
+    throw new Refusal('PRECONDITION_FAILED', 'Linear does not accept this API key.')
+  if (type === 'ratelimited')
     throw new Refusal('TOO_MANY_REQUESTS', 'Linear was asked too often. Try again in a few minutes.')
-  if (error)
-    throw new Refusal(
-      'BAD_REQUEST',
-      `Linear refused: ${error.extensions?.userPresentableMessage ?? error.message}`,
-    )
-  const result = schema.safeParse(read?.data)
-  if (!response.ok || !result.success) throw new Refusal('BAD_REQUEST', NOT_READ)
-  return result.data
+  throw new Refusal('BAD_REQUEST', `Linear refused: ${reason}`)
 }

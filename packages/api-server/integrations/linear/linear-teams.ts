@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { readPages } from '../outside/read-pages.ts'
 import { askLinear, type LinearAccess } from './ask-linear.ts'
 
 const TEAMS = `query Teams($after: String) {
@@ -16,17 +17,12 @@ const page = z.object({
 
 /** The Linear workspace of a key, and the teams that it may read. */
 export async function linearTeams(access: LinearAccess) {
-  const teams: { id: string; name: string }[] = []
-  let after: string | null = null
-  for (;;) {
-    const { organization, teams: found }: z.output<typeof page> = await askLinear(
-      access,
-      TEAMS,
-      { after },
-      page,
-    )
-    teams.push(...found.nodes)
-    after = found.pageInfo.endCursor ?? null
-    if (!found.pageInfo.hasNextPage || !after) return { organization, teams }
-  }
+  let organization = { id: '', name: '' }
+  const { rows: teams } = await readPages(async (after?: string) => {
+    const found = await askLinear(access, TEAMS, { after: after ?? null }, page)
+    organization = found.organization
+    const { nodes, pageInfo } = found.teams
+    return { rows: nodes, next: pageInfo.hasNextPage ? pageInfo.endCursor : null }
+  })
+  return { organization, teams }
 }

@@ -2,6 +2,7 @@
 import { OPERATING_LIMITS, type ReadFailureReason } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { Refusal } from '../../refusal.ts'
+import { askOutside, noAnswerFrom } from '../outside/ask.ts'
 
 export interface PosthogAccess {
   /** Without a path. */
@@ -58,58 +59,34 @@ export async function askPosthog(
 
 async function ask({ host, projectId, key }: PosthogAccess, query: object): Promise<PosthogAnswer> {
   const id = crypto.randomUUID()
-  const asked = { query, refresh: 'blocking', name: `quorvane ${id}`, client_query_id: id }
-  let status: number
-  let text: string | null
-  try {
-    const response = await fetch(`${host}/api/projects/${projectId}/query/`, {
-      method: 'POST',
-      headers: { authorization: `Bearer ${key}`, 'content-type': 'application/json' },
-      body: JSON.stringify(asked),
-      // The key is for this address alone.
-      redirect: 'error',
-      signal: AbortSignal.timeout(ANSWER_MS),
-    })
-    status = response.status
-    text = await textWithin(response, OPERATING_LIMITS.resultBytes)
-  } catch {
-    throw refuse('unavailable')
-  }
-  if (text === null)
+  const outcome = await askOutside({
+    address: `${host}/api/projects/${projectId}/query/`,
+    key,
+    headers: { authorization: `Bearer ${key}` },
+    body: { query, refresh: 'blocking', name: `quorvane ${id}`, client_query_id: id },
+    answer,
+    refusal,
+    ms: ANSWER_MS,
+  })
+  if (outcome.kind === 'answered') return outcome.answer
+  if (outcome.kind === 'refused') throw refuse(...failureOf(outcome))
+  if (outcome.why === 'too long')
     throw new Refusal('BAD_REQUEST', 'PostHog’s answer is too long to read. Ask for fewer rows or columns.')
-  if (status >= 400) throw refuse(...failureOf(status, text))
-  const read = answer.safeParse(jsonOf(text))
-  if (!read.success) throw new Refusal('BAD_REQUEST', 'PostHog answered something that Quorvane can’t read.')
-  return read.data
+  throw outcome.why === 'unreadable' ? noAnswerFrom('PostHog', outcome) : refuse('unavailable')
 }
 
-function failureOf(status: number, text: string): [ReadFailureReason, string?] {
+const refusal = z.object({ detail: z.string() })
+
+function failureOf({
+  status,
+  no,
+}: {
+  status: number
+  no: z.output<typeof refusal>
+}): [ReadFailureReason, string?] {
   if (status === 429) return ['busy']
-  if (status >= 500) return ['unavailable']
   if (status === 401 || status === 403 || status === 404) return ['denied']
-  const { data } = z.object({ detail: z.string() }).safeParse(jsonOf(text))
-  const detail = data?.detail ?? ''
-  return /time(d )?[ -]?out|too (slow|long)|max.?execution.?time/i.test(detail)
+  return /time(d )?[ -]?out|too (slow|long)|max.?execution.?time/i.test(no.detail)
     ? ['timeout']
-    : ['invalid_parameters', detail]
-}
-
-function jsonOf(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
-}
-
-/** Null when there is more. */
-async function textWithin(response: Response, bytes: number): Promise<string | null> {
-  const parts: Uint8Array[] = []
-  let length = 0
-  for await (const part of response.body ?? []) {
-    length += part.length
-    if (length > bytes) return null
-    parts.push(part)
-  }
-  return Buffer.concat(parts).toString()
+    : ['invalid_parameters', no.detail]
 }

@@ -25,7 +25,6 @@ export async function askOnce<Answer extends Reply = Reply>(
     const reply = schema.parse(answerOf(answer))
     return reply.message === undefined ? reply : { ...reply, message: plainText(reply.message, 2000) }
   } catch {
-    // Nothing of it is logged: a server can put the token that we sent into its answer.
     return null
   }
 }

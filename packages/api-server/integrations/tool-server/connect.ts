@@ -1,6 +1,8 @@
 import type { CallToolResult, Tool } from '@modelcontextprotocol/sdk/types.js'
 import { OPERATING_LIMITS } from '@quorvane/operating-contracts'
 import { Refusal } from '../../refusal.ts'
+import { parseWithoutKey } from '../outside/ask.ts'
+import { readPages } from '../outside/read-pages.ts'
 import { guardedFetch } from './guarded-fetch.ts'
 
 export interface ToolServerAddress {
@@ -62,17 +64,17 @@ export async function withToolServer<Result>(
   const until = Date.now() + ms
   const limit = () => ({ timeout: Math.max(1, until - Date.now()) })
   const everyTool = async () => {
-    const tools: Tool[] = []
-    let cursor: string | undefined
-    do {
-      const params = cursor ? { cursor } : {}
-      const page = await client.request({ method: 'tools/list', params }, ListToolsResultSchema, limit())
-      tools.push(...page.tools)
-      cursor = page.nextCursor
-      if (tools.length > MOST_TOOLS) fault = 'The tool server lists more tools than Quorvane reads.'
-    } while (cursor && !fault)
+    const { rows, isComplete } = await readPages(
+      async (cursor?: string) => {
+        const params = cursor ? { cursor } : {}
+        const page = await client.request({ method: 'tools/list', params }, ListToolsResultSchema, limit())
+        return { rows: page.tools, next: page.nextCursor }
+      },
+      { mostRows: MOST_TOOLS },
+    )
+    if (!isComplete) fault = 'The tool server lists more tools than Quorvane reads.'
     if (fault) throw new Error(fault)
-    return tools
+    return rows
   }
   try {
     await reading(() => client.connect(transport, limit()))
@@ -80,12 +82,13 @@ export async function withToolServer<Result>(
       name: client.getServerVersion()?.name ?? '',
       tools: () => reading(everyTool),
       // Not by the client's own method, which compiles what the server says about its answers.
-      call: (name, given, requestKey) =>
-        client.request(
-          { method: 'tools/call', params: { name, arguments: given, _meta: { [REQUEST_KEY]: requestKey } } },
-          CallToolResultSchema,
-          { timeout: CALL_MS },
-        ),
+      async call(name, given, requestKey) {
+        const params = { name, arguments: given, _meta: { [REQUEST_KEY]: requestKey } }
+        const answer = await client.request({ method: 'tools/call', params }, CallToolResultSchema, {
+          timeout: CALL_MS,
+        })
+        return parseWithoutKey(JSON.stringify(answer), token) as CallToolResult
+      },
     })
   } finally {
     await client.close().catch(() => {})

@@ -1,4 +1,5 @@
 import { isSocialPlatform, type SocialAccount, type SocialPlatform } from '@quorvane/operating-contracts'
+import { z } from 'zod'
 import { plainText } from '../plain-text.ts'
 import { changeZernio, readZernio, type Sent, type ZernioAccess } from './ask-zernio.ts'
 import { ourPlatform, required, theirPlatform } from './words.ts'
@@ -12,8 +13,9 @@ export const readProfiles = (access: ZernioAccess): Promise<SocialProfile[]> =>
   readZernio(
     access,
     (zernio, attempt) => zernio.profiles.listProfiles(attempt),
-    ({ profiles = [] }) =>
-      profiles.map(({ _id, name }) => ({ id: required(_id), name: plainText(name || 'Profile', 100) })),
+    // Without its list an answer doesn't say that there are none: the company would get another profile.
+    ({ profiles }) =>
+      profiles!.map(({ _id, name }) => ({ id: required(_id), name: plainText(name || 'Profile', 100) })),
   )
 
 export const createProfile = (
@@ -30,7 +32,9 @@ export const createProfile = (
         body: { name },
         headers: { 'Idempotency-Key': requestKey },
       }),
-    ({ profile }) => ({ profile: { id: required(profile?._id), name } }),
+    z
+      .object({ profile: z.object({ _id: z.string().min(1) }) })
+      .transform(({ profile }) => ({ profile: { id: profile._id, name } })),
   )
 
 /** Every account of the five networks on a profile, with whether it can publish now. */

@@ -1,4 +1,6 @@
 // The company's ads as their networks tell of them.
+import { z } from 'zod'
+import { readPages } from '../outside/read-pages.ts'
 import { plainText } from '../plain-text.ts'
 import { readZernio, type ZernioAccess } from './ask-zernio.ts'
 import { toCents } from './money.ts'
@@ -28,7 +30,7 @@ export const readAd = (access: ZernioAccess, adId: string): Promise<NetworkAd> =
   readZernio(
     access,
     (zernio, attempt) => zernio.adcampaigns.getAd({ ...attempt, path: { adId } }),
-    ({ ad = {} }) => networkAd(ad),
+    answer => withAd.parse(answer).ad,
   )
 
 interface Days {
@@ -45,26 +47,22 @@ export async function readAds(
   access: ZernioAccess,
   { profileId, from, to }: Days,
 ): Promise<{ ads: NetworkAd[]; isComplete: boolean }> {
-  const ads: NetworkAd[] = []
-  let isComplete = true
-  for (let page = 1; ; page++) {
-    const { found, pages, isPending } = await readZernio(
+  let isPending = false
+  const { rows: ads, isComplete } = await readPages((page: number = 1) =>
+    readZernio(
       access,
       (zernio, attempt) =>
         zernio.adcampaigns.listAds({
           ...attempt,
           query: { profileId, fromDate: from, toDate: to, source: 'all', page, limit: PAGE },
         }),
-      ({ ads = [], pagination, backfillPending }) => ({
-        found: ads.map(networkAd),
-        pages: pagination?.pages ?? 1,
-        isPending: backfillPending === true,
-      }),
-    )
-    ads.push(...found)
-    isComplete &&= !isPending
-    if (page >= pages) return { ads, isComplete }
-  }
+      ({ ads, pagination, backfillPending }) => {
+        isPending ||= backfillPending === true
+        return { rows: z.array(adSchema).parse(ads), next: page < (pagination?.pages ?? 1) ? page + 1 : null }
+      },
+    ),
+  )
+  return { ads, isComplete: isComplete && !isPending }
 }
 
 export interface AdDay {
@@ -112,43 +110,51 @@ const spentOn = ({ date, spend = 0 }: { date?: string; spend?: number }) => ({
 /** By the campaign's name an ad is found whose answer got lost. */
 export const MARK = 'Quorvane '
 
-/** As Zernio tells it. */
-export interface ToldAd {
-  _id?: string
-  name?: string
-  platform?: string
-  status?: string
-  campaignName?: string
-  platformAdAccountId?: string
-  budget?: { amount?: number; type?: string; daily?: number } | null
-  schedule?: { endDate?: string } | null
-  targeting?: Record<string, unknown>
-  rejectionReason?: string
-  metrics?: { spend?: number; conversions?: number; purchaseValue?: number } | null
-}
-
-export function networkAd(ad: ToldAd): NetworkAd {
-  const { budget, metrics, schedule } = ad
-  const daily = budget?.daily ?? (budget?.type === 'daily' ? budget.amount : undefined)
-  return {
-    id: required(ad._id),
-    reference: ad.campaignName?.startsWith(MARK) ? ad.campaignName.slice(MARK.length) : null,
-    name: plainText(ad.name || 'Ad', 200),
-    platform: ourPlatform(ad.platform),
-    status: plainText(ad.status ?? 'unknown', 40),
-    adAccountId: ad.platformAdAccountId ?? null,
-    dailyBudgetCents: daily === undefined ? null : toCents(daily),
-    endsAt: schedule?.endDate ? new Date(schedule.endDate).toISOString() : null,
-    countries: countriesOf(ad.targeting),
-    rejection: ad.rejectionReason ? plainText(ad.rejectionReason, 300) : null,
-    spendCents: toCents(metrics?.spend ?? 0),
-    results: metrics?.conversions ?? 0,
-    revenueCents: toCents(metrics?.purchaseValue ?? 0),
-  }
-}
+const adSchema = z
+  .object({
+    _id: z.string().min(1),
+    name: z.string().nullish(),
+    platform: z.string().nullish(),
+    status: z.string().nullish(),
+    campaignName: z.string().nullish(),
+    platformAdAccountId: z.string().nullish(),
+    budget: z
+      .object({ amount: z.number().nullish(), type: z.string().nullish(), daily: z.number().nullish() })
+      .nullish(),
+    schedule: z.object({ endDate: z.string().nullish() }).nullish(),
+    targeting: z.record(z.string(), z.unknown()).nullish(),
+    rejectionReason: z.string().nullish(),
+    metrics: z
+      .object({
+        spend: z.number().nullish(),
+        conversions: z.number().nullish(),
+        purchaseValue: z.number().nullish(),
+      })
+      .nullish(),
+  })
+  .transform((ad): NetworkAd => {
+    const { budget, metrics, schedule } = ad
+    const daily = budget?.daily ?? (budget?.type === 'daily' ? budget.amount : null)
+    return {
+      id: ad._id,
+      reference: ad.campaignName?.startsWith(MARK) ? ad.campaignName.slice(MARK.length) : null,
+      name: plainText(ad.name || 'Ad', 200),
+      platform: ourPlatform(ad.platform ?? ''),
+      status: plainText(ad.status ?? 'unknown', 40),
+      adAccountId: ad.platformAdAccountId ?? null,
+      dailyBudgetCents: daily === null || daily === undefined ? null : toCents(daily),
+      endsAt: schedule?.endDate ? new Date(schedule.endDate).toISOString() : null,
+      countries: countriesOf(ad.targeting),
+      rejection: ad.rejectionReason ? plainText(ad.rejectionReason, 300) : null,
+      spendCents: toCents(metrics?.spend ?? 0),
+      results: metrics?.conversions ?? 0,
+      revenueCents: toCents(metrics?.purchaseValue ?? 0),
+    }
+  })
+export const withAd = z.object({ ad: adSchema })
 
 /** As we gave them, or as Meta keeps them. */
-function countriesOf(targeting: ToldAd['targeting']): string[] | null {
+function countriesOf(targeting: object | null | undefined): string[] | null {
   const { countries, geo_locations: places } = (targeting ?? {}) as {
     countries?: unknown
     geo_locations?: { countries?: unknown }

@@ -1,5 +1,10 @@
 // Answers to what people say to the company on its accounts.
+import { z } from 'zod'
 import { changeZernio, type Sent, type ZernioAccess } from './ask-zernio.ts'
+
+/** What proves that words went out, or that a comment was dealt with. */
+export const wordsSent = z.object({ success: z.literal(true) }).transform(() => ({}))
+const commentChanged = z.object({ status: z.literal('success') }).transform(() => ({}))
 
 interface Words {
   accountId: string
@@ -23,7 +28,7 @@ export const sendMessage = (
         headers: { 'Idempotency-Key': requestKey },
         body: { accountId, message: text },
       }),
-    () => ({}),
+    wordsSent,
   )
 
 /** Without a comment it answers the post itself. */
@@ -41,7 +46,7 @@ export const replyUnderPost = (
         headers: { 'Idempotency-Key': requestKey },
         body: { accountId, message: text, ...(commentId && { commentId }) },
       }),
-    () => ({}),
+    wordsSent,
   )
 
 interface CommentPlace {
@@ -64,7 +69,7 @@ export const replyPrivately = (
         path: { postId, commentId },
         body: { accountId, message: text },
       }),
-    () => ({}),
+    commentChanged,
   )
 
 /** Hiding what is hidden changes nothing. */
@@ -77,5 +82,5 @@ export const hideComment = (
     { isKeyed: true },
     (zernio, attempt) =>
       zernio.comments.hideInboxComment({ ...attempt, path: { postId, commentId }, body: { accountId } }),
-    () => ({}),
+    commentChanged,
   )

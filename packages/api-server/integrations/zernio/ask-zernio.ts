@@ -1,7 +1,9 @@
 // The publishing service behind the company's social accounts. Only this folder knows its words: everyone else gets
 // our own records, and of a change either what came of it, a reason, or the honest answer that nobody knows.
 import { setTimeout as pause } from 'node:timers/promises'
+import { z } from 'zod'
 import { Refusal } from '../../refusal.ts'
+import { fetchThroughDoor, NoAnswer, noAnswerFrom } from '../outside/ask.ts'
 import { plainText } from '../plain-text.ts'
 
 export const ZERNIO_ADDRESS = 'https://zernio.com/api'
@@ -18,9 +20,7 @@ export type Sent<Answer = object> =
 type Sdk = typeof import('@zernio/node')
 
 interface Attempt {
-  signal: AbortSignal
-  /** The key is for this address alone. */
-  redirect: 'error'
+  fetch: ReturnType<typeof fetchThroughDoor>
 }
 type Call<Data> = (
   zernio: InstanceType<Sdk['Zernio']>,
@@ -34,7 +34,17 @@ const ATTEMPTS = 3
 /** Waiting longer than this for a turn is no longer an answer to somebody who looks at the screen. */
 const LONGEST_WAIT_MS = 10_000
 
-/** Reads, again where the service was only busy. Every failure is a sentence for the founder, without the key. */
+/** The form in which the service says no. */
+const refusal = z.object({ error: z.string().min(1) })
+
+const attemptWithin = ({ key }: ZernioAccess, ms: number): Attempt => ({
+  fetch: fetchThroughDoor({ key, refusal, ms }),
+})
+
+/**
+ * Reads, again where the service was only busy. Every failure is a sentence for the founder, without the key. `tell`
+ * throws where the answer lacks what it must have.
+ */
 export async function readZernio<Data, Answer>(
   access: ZernioAccess,
   call: Call<Data>,
@@ -44,44 +54,44 @@ export async function readZernio<Data, Answer>(
   for (let attempt = 1; ; attempt++) {
     let data: Data
     try {
-      data = (await call(client, { signal: AbortSignal.timeout(READ_MS), redirect: 'error' })).data as Data
+      data = (await call(client, attemptWithin(access, READ_MS))).data as Data
     } catch (cause) {
       const wait = attempt < ATTEMPTS ? waitAfter(cause, attempt) : null
-      if (wait === null) throw refusalOf(access, cause)
+      if (wait === null) throw refusalOf(cause)
       await pause(wait)
       continue
     }
     try {
       return tell(data)
     } catch {
-      throw new Refusal('BAD_REQUEST', 'Zernio answered something that Quorvane can’t read. Try again later.')
+      throw noAnswerFrom('Zernio', new NoAnswer('unreadable'))
     }
   }
 }
 
 /**
  * Changes something outside. `isKeyed` says that the service knows a repeated request by its key: only then is a lost
- * answer asked for again.
+ * answer asked for again. `done` is the documented form of an answer that proves the change.
  */
 export async function changeZernio<Data, Answer extends object>(
   access: ZernioAccess,
   { isKeyed }: { isKeyed: boolean },
   call: Call<Data>,
-  tell: (data: Data) => Answer,
+  done: z.ZodType<Answer>,
 ): Promise<Sent<Answer>> {
   const client = await open(access)
   let isLost = false
   for (let attempt = 1; ; attempt++) {
     try {
-      const { data } = await call(client, { signal: AbortSignal.timeout(CHANGE_MS), redirect: 'error' })
-      return { state: 'done', ...tell(data as Data) }
+      const { data } = await call(client, attemptWithin(access, CHANGE_MS))
+      return { state: 'done', ...done.parse(data) }
     } catch (cause) {
       // After a lost answer a no is one to the next try alone.
       const isNo: boolean = isRefusal(cause) && !isLost
       isLost ||= !isNo
       const wait = isKeyed && attempt < ATTEMPTS ? waitAfter(cause, attempt, isLost) : null
       if (wait !== null) await pause(wait)
-      else if (isNo) return { state: 'refused', reason: refusalOf(access, cause).message }
+      else if (isNo) return { state: 'refused', reason: refusalOf(cause).message }
       else return { state: 'unconfirmed' }
     }
   }
@@ -96,24 +106,20 @@ async function open({ address, key }: ZernioAccess) {
 }
 
 /** Certainly without effect: it said no, or was never reached. */
-function isRefusal(cause: unknown): boolean {
-  if (cause instanceof sdk.ZernioApiError) return cause.statusCode >= 400 && cause.statusCode < 500
-  return isUnreached(cause)
-}
+const isRefusal = (cause: unknown) => cause instanceof sdk.ZernioApiError || isUnsent(cause)
 
-function isUnreached(cause: unknown): boolean {
-  const { cause: inner } = cause as { cause?: { code?: unknown } }
-  return ['ECONNREFUSED', 'ENOTFOUND', 'EAI_AGAIN'].includes(String(inner?.code))
-}
+const isUnsent = (cause: unknown) => cause instanceof NoAnswer && cause.why === 'unsent'
 
 const isConflict = (cause: unknown) => cause instanceof sdk.ZernioApiError && cause.statusCode === 409
 
 /** How long to wait before the same request may succeed; null when it won't. */
 function waitAfter(cause: unknown, attempt: number, isLost = false): number | null {
   const soon = 300 * 2 ** attempt
-  // Somebody who looks at the screen has waited long enough by then; a change is asked for until it is known.
-  const isSlow = cause instanceof DOMException && cause.name === 'TimeoutError' && !isLost
-  if (isSlow || (isUnreached(cause) && !isLost)) return null
+  if (cause instanceof NoAnswer && !isLost) {
+    // Somebody who looks at the screen has waited long enough; a change is asked for until it is known.
+    const isWorthIt = cause.why === 'lost' || (cause.why === 'trouble' && cause.status !== 500)
+    return isWorthIt ? soon : null
+  }
   if (!(cause instanceof sdk.ZernioApiError)) return soon
   if (cause instanceof sdk.RateLimitError) {
     // A network's own limit lasts for hours.
@@ -121,7 +127,7 @@ function waitAfter(cause: unknown, attempt: number, isLost = false): number | nu
     const wait = cause.resetAt ? Math.max(soon, cause.resetAt.getTime() - Date.now()) : soon
     return wait <= LONGEST_WAIT_MS ? wait : null
   }
-  return [502, 503, 504].includes(cause.statusCode) || (isLost && isConflict(cause)) ? soon : null
+  return isLost && isConflict(cause) ? soon : null
 }
 
 const SENTENCES: Record<string, string> = {
@@ -134,17 +140,15 @@ const SENTENCES: Record<string, string> = {
   PARTICIPANT_NOT_FOUND: 'Nobody has this name on the network.',
 }
 
-function refusalOf({ key }: ZernioAccess, cause: unknown): Refusal {
-  if (!(cause instanceof sdk.ZernioApiError))
-    return new Refusal('BAD_REQUEST', 'Zernio could not be reached. Check your connection and try again.')
+function refusalOf(cause: unknown): Refusal {
+  if (cause instanceof NoAnswer) return noAnswerFrom('Zernio', cause)
+  if (!(cause instanceof sdk.ZernioApiError)) throw cause
   const { statusCode, code } = cause
   const known = SENTENCES[code ?? '']
   if (known) return new Refusal('PRECONDITION_FAILED', known)
   if (statusCode === 401) return new Refusal('PRECONDITION_FAILED', 'Zernio does not accept this API key.')
   if (cause instanceof sdk.RateLimitError && !cause.details?.quotaExhausted)
     return new Refusal('TOO_MANY_REQUESTS', 'Zernio was asked too often. Try again in a minute.')
-  if (statusCode >= 500)
-    return new Refusal('BAD_REQUEST', 'Zernio has trouble at the moment. Try again later.')
-  const said = plainText(cause.message.replaceAll(key, '…'), 500)
+  const said = plainText(cause.message, 500)
   return new Refusal(statusCode === 404 ? 'NOT_FOUND' : 'BAD_REQUEST', `Zernio refused: ${said}`)
 }

@@ -1,4 +1,5 @@
 // What people say to the company on its accounts.
+import { readPages } from '../outside/read-pages.ts'
 import { plainText } from '../plain-text.ts'
 import { readZernio, type ZernioAccess } from './ask-zernio.ts'
 import { ourPlatform, required } from './words.ts'
@@ -53,25 +54,27 @@ interface Answer<Row> {
 
 const PAGE = 50
 const MOST = 200
-/** Pages may hold nothing for us, and still say that there is more. */
-const MOST_PAGES = 20
 
 /** Page by page, as far as somebody would read. */
 async function gather<Theirs, Row>(
   page: (paging: { limit: number; cursor?: string }) => Promise<Answer<Theirs>>,
   tell: (row: Theirs) => Row | null,
 ): Promise<Gathered<Row>> {
-  const rows: Row[] = []
   const errors = new Set<string>()
-  let cursor: string | undefined
-  for (let pages = 0; pages < MOST_PAGES; pages += 1) {
-    const { data = [], pagination, meta } = await page({ limit: PAGE, ...(cursor && { cursor }) })
-    rows.push(...data.flatMap(row => tell(row) ?? []))
-    for (const { accountUsername, error } of meta?.failedAccounts ?? [])
-      errors.add(plainText([accountUsername, error || 'could not be read.'].filter(Boolean).join(': '), 300))
-    cursor = (pagination?.hasMore && (pagination.nextCursor ?? pagination.cursor)) || undefined
-    if (!cursor || rows.length >= MOST) break
-  }
+  const { rows } = await readPages(
+    async (cursor?: string) => {
+      const { data = [], pagination, meta } = await page({ limit: PAGE, ...(cursor && { cursor }) })
+      for (const { accountUsername, error } of meta?.failedAccounts ?? [])
+        errors.add(
+          plainText([accountUsername, error || 'could not be read.'].filter(Boolean).join(': '), 300),
+        )
+      return {
+        rows: data.flatMap(row => tell(row) ?? []),
+        next: (pagination?.hasMore && (pagination.nextCursor ?? pagination.cursor)) || null,
+      }
+    },
+    { mostRows: MOST },
+  )
   return { rows, errors: [...errors] }
 }
 

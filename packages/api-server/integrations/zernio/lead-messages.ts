@@ -1,4 +1,5 @@
 // Direct messages to somebody who may never have written.
+import { wordsSent } from './answers.ts'
 import { changeZernio, readZernio, type Sent, type ZernioAccess } from './ask-zernio.ts'
 import { required } from './words.ts'
 
@@ -36,7 +37,7 @@ export const startConversation = (
         ...attempt,
         body: { accountId, participantUsername: bare(handle), message: text },
       }),
-    () => ({}),
+    wordsSent,
   )
 
 const bare = (handle: string) => handle.trim().replace(/^@/, '')

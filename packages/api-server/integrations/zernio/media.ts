@@ -1,5 +1,6 @@
-import { openAsBlob } from 'node:fs'
+import { stat } from 'node:fs/promises'
 import { Refusal } from '../../refusal.ts'
+import { sendFile } from '../outside/send-file.ts'
 import { readZernio, type ZernioAccess } from './ask-zernio.ts'
 
 /** Networks tell a file's kind by its name. */
@@ -7,32 +8,22 @@ const ENDINGS: Record<string, string> = { 'image/jpeg': 'jpg', 'video/quicktime'
 const named = (name: string, type: string) =>
   /\.\w{3,4}$/.test(name) ? name : `${name}.${ENDINGS[type] ?? type.split('/')[1]}`
 
-const UPLOAD_MS = 30 * 60_000
-
 /** Gives a file to the service, and answers the address under which networks fetch it. Nobody sees it by that. */
 export async function uploadFile(
   access: ZernioAccess,
   { path, name, type }: { path: string; name: string; type: string },
 ): Promise<string> {
-  const file = await openAsBlob(path, { type })
+  const { size } = await stat(path)
   const { uploadUrl, publicUrl } = await readZernio(
     access,
     (zernio, attempt) =>
       zernio.media.getMediaPresignedUrl({
         ...attempt,
-        body: { filename: named(name, type), contentType: type as 'image/png', size: file.size },
+        body: { filename: named(name, type), contentType: type as 'image/png', size },
       }),
     answer => ({ uploadUrl: new URL(answer.uploadUrl!).href, publicUrl: new URL(answer.publicUrl!).href }),
   )
-  // Without our key: it stands at another service.
-  const answer = await fetch(uploadUrl, {
-    method: 'PUT',
-    headers: { 'content-type': type },
-    body: file,
-    redirect: 'error',
-    signal: AbortSignal.timeout(UPLOAD_MS),
-  }).catch(() => null)
-  if (!answer?.ok) throw new Refusal('BAD_REQUEST', `“${name}” could not be uploaded. Try again.`)
-  await answer.body?.cancel()
+  if (!(await sendFile(uploadUrl, { path, type })))
+    throw new Refusal('BAD_REQUEST', `“${name}” could not be uploaded. Try again.`)
   return publicUrl
 }

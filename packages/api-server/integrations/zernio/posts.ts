@@ -1,8 +1,10 @@
 import type { PostSettings } from '@quorvane/operating-contracts'
+import { z } from 'zod'
 import { Refusal } from '../../refusal.ts'
+import { readPages } from '../outside/read-pages.ts'
 import { plainText } from '../plain-text.ts'
 import { changeZernio, readZernio, type Sent, type ZernioAccess } from './ask-zernio.ts'
-import { idOfRecord, ourPlatform, required, theirKnownPlatform } from './words.ts'
+import { idOfRecord, ourPlatform, theirKnownPlatform } from './words.ts'
 
 export interface PostOrder {
   text: string
@@ -28,6 +30,43 @@ export interface NetworkPost {
 }
 
 const REFERENCE = 'quorvanePost'
+
+const STATUS: Record<string, NetworkPostStatus> = {
+  pending: 'scheduled',
+  published: 'published',
+  failed: 'failed',
+  cancelled: 'cancelled',
+}
+
+const postSchema = z
+  .object({
+    _id: z.string().min(1),
+    metadata: z.record(z.string(), z.unknown()).nullish(),
+    platforms: z.array(
+      z.object({
+        accountId: z.union([z.string(), z.object({ _id: z.string() })]),
+        status: z.string().nullish(),
+        publishedAt: z.string().nullish(),
+        platformPostUrl: z.string().nullish(),
+        errorMessage: z.string().nullish(),
+      }),
+    ),
+  })
+  .transform(({ _id, metadata, platforms }): NetworkPost => {
+    const reference = metadata?.[REFERENCE]
+    return {
+      id: _id,
+      reference: typeof reference === 'string' ? reference : null,
+      destinations: platforms.map(one => ({
+        accountId: idOfRecord(one.accountId),
+        status: STATUS[one.status ?? ''] ?? 'submitted',
+        publishedAt: one.publishedAt ?? null,
+        postUrl: /^https?:/.test(one.platformPostUrl ?? '') ? one.platformPostUrl! : null,
+        error: one.errorMessage ? plainText(one.errorMessage, 500) : null,
+      })),
+    }
+  })
+const withPost = z.object({ post: postSchema })
 
 /** What the networks would object to, without publishing anything. */
 export const checkPost = (
@@ -69,11 +108,11 @@ export async function handOverPost(
         throw cause
       }
     },
-    answer => {
-      // A repeated request is answered with the post that the first one made.
-      const known = 'existingPost' in answer ? (answer.existingPost as Post) : undefined
-      return { post: networkPost(known ?? ('post' in answer ? answer.post : undefined)) }
-    },
+    // A repeated request is answered with the post that the first one made.
+    z.union([
+      z.object({ existingPost: postSchema }).transform(({ existingPost: post }) => ({ post })),
+      withPost,
+    ]),
   )
   if (sent.state === 'done' || !existing) return sent
   // The same words stand there already. They are ours only if they carry our mark.
@@ -92,7 +131,7 @@ export const readPost = (access: ZernioAccess, id: string): Promise<NetworkPost>
   readZernio(
     access,
     (zernio, attempt) => zernio.posts.getPost({ ...attempt, path: { postId: id } }),
-    ({ post }) => networkPost(post),
+    answer => withPost.parse(answer).post,
   )
 
 const PAGE = 50
@@ -102,22 +141,24 @@ export async function findPost(
   access: ZernioAccess,
   { profileId, reference, since }: { profileId: string; reference: string; since: string },
 ): Promise<NetworkPost | null> {
-  for (let page = 1; ; page++) {
-    const { posts, isLast } = await readZernio(
+  const { rows } = await readPages((page: number = 1) =>
+    readZernio(
       access,
       (zernio, attempt) =>
         zernio.posts.listPosts({
           ...attempt,
           query: { profileId, fromDate: since.slice(0, 10), limit: PAGE, page },
         }),
-      ({ posts = [], pagination }) => ({
-        posts: posts.map(networkPost),
-        isLast: page >= (pagination?.pages ?? 1),
-      }),
-    )
-    const found = posts.find(post => post.reference === reference)
-    if (found || isLast) return found ?? null
-  }
+      ({ posts, pagination }) => {
+        const found = z
+          .array(postSchema)
+          .parse(posts)
+          .filter(post => post.reference === reference)
+        return { rows: found, next: !found.length && page < (pagination?.pages ?? 1) ? page + 1 : null }
+      },
+    ),
+  )
+  return rows[0] ?? null
 }
 
 /** Only until publishing began. */
@@ -126,7 +167,7 @@ export async function withdrawPost(access: ZernioAccess, id: string): Promise<Se
     access,
     { isKeyed: true },
     (zernio, attempt) => zernio.posts.deletePost({ ...attempt, path: { postId: id } }),
-    () => ({}),
+    z.object({ message: z.string() }).transform(() => ({})),
   )
   // What is gone can't be deleted again.
   return sent.state !== 'done' && (await isGone(access, id)) ? { state: 'done' } : sent
@@ -144,7 +185,7 @@ export const retryPost = (access: ZernioAccess, id: string): Promise<Sent<{ post
     access,
     { isKeyed: false },
     (zernio, attempt) => zernio.posts.retryPost({ ...attempt, path: { postId: id } }),
-    ({ post }) => ({ post: networkPost(post) }),
+    withPost,
   )
 
 function bodyOf({ text, media, destinations }: PostOrder) {
@@ -165,44 +206,6 @@ function bodyOf({ text, media, destinations }: PostOrder) {
 /** They stand beside the accounts: a profile has one TikTok account at most. */
 function tiktokSettings({ isAiGenerated, ...settings }: PostSettings) {
   return { ...settings, ...(isAiGenerated === true && { videoMadeWithAi: true }) }
-}
-
-type Post = Parameters<typeof networkPost>[0]
-
-function networkPost(
-  post:
-    | {
-        _id?: string
-        metadata?: Record<string, unknown>
-        platforms?: {
-          accountId?: string | { _id?: string }
-          status?: string
-          publishedAt?: string | null
-          platformPostUrl?: string | null
-          errorMessage?: string | null
-        }[]
-      }
-    | undefined,
-): NetworkPost {
-  const reference = post?.metadata?.[REFERENCE]
-  return {
-    id: required(post?._id),
-    reference: typeof reference === 'string' ? reference : null,
-    destinations: (post?.platforms ?? []).map(one => ({
-      accountId: idOfRecord(one.accountId),
-      status: STATUS[one.status ?? ''] ?? 'submitted',
-      publishedAt: one.publishedAt ?? null,
-      postUrl: /^https?:/.test(one.platformPostUrl ?? '') ? one.platformPostUrl! : null,
-      error: one.errorMessage ? plainText(one.errorMessage, 500) : null,
-    })),
-  }
-}
-
-const STATUS: Record<string, NetworkPostStatus> = {
-  pending: 'scheduled',
-  published: 'published',
-  failed: 'failed',
-  cancelled: 'cancelled',
 }
 
 function existingPostIn(cause: unknown): string | null {

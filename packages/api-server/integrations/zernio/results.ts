@@ -1,3 +1,5 @@
+import type { AnalyticsListResponse } from '@zernio/node'
+import { readPages } from '../outside/read-pages.ts'
 import { plainText } from '../plain-text.ts'
 import { readZernio, type ZernioAccess } from './ask-zernio.ts'
 import { idOfRecord, ourPlatform, required } from './words.ts'
@@ -54,46 +56,44 @@ export async function readOutsidePosts(
   access: ZernioAccess,
   { profileId, since, now }: { profileId: string; since: string; now: string },
 ): Promise<OutsideNumbers[]> {
-  const found: OutsideNumbers[] = []
-  for (let page = 1; ; page++) {
-    const { posts, isLast } = await readZernio(
-      access,
-      (zernio, attempt) =>
-        zernio.analytics.getAnalytics({
-          ...attempt,
-          query: { profileId, source: 'external', fromDate: since.slice(0, 10), page, limit: PAGE },
-        }),
-      answer => {
-        const { posts = [], pagination } = 'posts' in answer ? answer : {}
-        return {
-          isLast: page >= (pagination?.pages ?? 1),
-          posts: posts
-            .filter(post => !post.isAd)
-            .map((post): OutsideNumbers => {
-              const [account] = post.platforms ?? []
-              return {
-                id: required(post._id),
-                text: plainText(post.content ?? '', 3000),
-                mediaKind:
-                  post.mediaType === 'text' || !post.mediaType
-                    ? 'none'
-                    : post.mediaType === 'video'
-                      ? 'video'
-                      : 'image',
-                platform: ourPlatform(post.platform ?? account?.platform),
-                accountId: idOfRecord(account?.accountId),
-                accountLabel: plainText(account?.accountUsername ?? '', 200),
-                postUrl: /^https?:/.test(post.platformPostUrl ?? '') ? post.platformPostUrl! : null,
-                publishedAt: required(post.publishedAt),
-                observedAt: post.analytics?.lastUpdated ?? now,
-                metrics: metricsOf(post.analytics ?? account?.analytics),
-              }
-            }),
-        }
-      },
-    )
-    found.push(...posts)
-    if (isLast || found.length >= MOST) return found
+  const { rows } = await readPages(
+    (page: number = 1) =>
+      readZernio(
+        access,
+        (zernio, attempt) =>
+          zernio.analytics.getAnalytics({
+            ...attempt,
+            query: { profileId, source: 'external', fromDate: since.slice(0, 10), page, limit: PAGE },
+          }),
+        answer => {
+          const { posts = [], pagination } = 'posts' in answer ? answer : {}
+          return {
+            rows: posts.filter(post => !post.isAd).map(post => outsideNumbers(post, now)),
+            next: page < (pagination?.pages ?? 1) ? page + 1 : null,
+          }
+        },
+      ),
+    { mostRows: MOST },
+  )
+  return rows
+}
+
+type OutsidePost = NonNullable<AnalyticsListResponse['posts']>[number]
+
+function outsideNumbers(post: OutsidePost, now: string): OutsideNumbers {
+  const [account] = post.platforms ?? []
+  return {
+    id: required(post._id),
+    text: plainText(post.content ?? '', 3000),
+    mediaKind:
+      post.mediaType === 'text' || !post.mediaType ? 'none' : post.mediaType === 'video' ? 'video' : 'image',
+    platform: ourPlatform(post.platform ?? account?.platform),
+    accountId: idOfRecord(account?.accountId),
+    accountLabel: plainText(account?.accountUsername ?? '', 200),
+    postUrl: /^https?:/.test(post.platformPostUrl ?? '') ? post.platformPostUrl! : null,
+    publishedAt: required(post.publishedAt),
+    observedAt: post.analytics?.lastUpdated ?? now,
+    metrics: metricsOf(post.analytics ?? account?.analytics),
   }
 }
 

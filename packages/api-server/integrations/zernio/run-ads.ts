@@ -1,6 +1,7 @@
 // What makes ads run, stop, and cost more or less.
 import type { AdAudience, AdCallToAction, AdGoal } from '@quorvane/operating-contracts'
-import { MARK, type NetworkAd, networkAd, readAd, type ToldAd } from './ads.ts'
+import { z } from 'zod'
+import { MARK, type NetworkAd, readAd, withAd } from './ads.ts'
 import { changeZernio, type Sent, type ZernioAccess } from './ask-zernio.ts'
 import { toUnits } from './money.ts'
 
@@ -52,7 +53,6 @@ export function startAd(
           ...(order.platform !== 'linkedin' && { ageMin: audience.ageMin, ageMax: audience.ageMax }),
         }
       : {}
-  const tell = (answer: object) => ({ ad: networkAd('ad' in answer ? (answer.ad as ToldAd) : {}) })
   if (order.kind === 'boost')
     return changeZernio(
       access,
@@ -63,7 +63,7 @@ export function startAd(
           headers,
           body: { ...common, postId: order.networkPostId, goal: order.goal, targeting: reach },
         }),
-      tell,
+      withAd,
     )
   const { headline, body, linkUrl, callToAction, imageUrl } = order
   return changeZernio(
@@ -85,7 +85,7 @@ export function startAd(
           imageUrl,
         },
       }),
-    tell,
+    withAd,
   )
 }
 
@@ -100,7 +100,7 @@ export const changeAdBudget = (access: ZernioAccess, adId: string, dailyCents: n
         path: { adId },
         body: { budget: { amount: toUnits(dailyCents), type: 'daily' } },
       }),
-    () => ({}),
+    withAd.transform(() => ({})),
   )
 
 /** Also says no where the network left the ad as it was. */
@@ -109,7 +109,7 @@ export const switchAd = (access: ZernioAccess, adId: string, status: 'active' | 
     access,
     { isKeyed: true },
     (zernio, attempt) => zernio.adcampaigns.updateAdStatus({ ...attempt, path: { adId }, body: { status } }),
-    answer => answer,
+    z.object({ updated: z.number() }),
   ).then(async sent => {
     if (sent.state !== 'done' || sent.updated) return sent
     const { status: now } = await readAd(access, adId)
