@@ -4,38 +4,17 @@ import { emptySalesLead } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { type ZodType, z } from 'zod'
 import { appRouter } from './router.ts'
-import { connectSampleDevice } from './sample/sample-agent.ts'
 import { exampleInput, shortestInput } from './testing/example-input.ts'
-import { type Caller, caller, type Filled, fillWorkspace } from './testing/fill-workspace.ts'
+import { type Caller, type Filled, fillWorkspace } from './testing/fill-workspace.ts'
 import { choicesOf } from './testing/own-input.ts'
-import { startTestServer, type TestServer } from './testing/test-server.ts'
+import { type Requests, startCompanies } from './testing/requests/company.ts'
+import { ofConnections } from './testing/requests/connections.ts'
+import { ofFilms } from './testing/requests/films.ts'
+import { ofNetworks } from './testing/requests/networks.ts'
+import { ofRooms } from './testing/requests/rooms.ts'
 
-/** Names of what makes something or speaks. */
-const MAKES =
-  /^(create|start|propose|promote|send|steer|say|reply|run|save|register|upload|import|publish|generate)/
-/** Would only wait for a service outside. What they set can't stand there twice, so they need no request id. */
-const NOT_TRIED = new Set([
-  'importLinearWork',
-  'registerWorkspaceOperation',
-  'saveCompanyMcpConnection',
-  'savePostgresConnection',
-  'saveGmailConnection',
-  'saveLinearConnection',
-  'saveFalConnection',
-  'savePosthogConnection',
-  'saveZernioConnection',
-  'checkZernioConnection',
-  'startSocialConnect',
-  'setSocialProfile',
-  'refreshSocialAccounts',
-  'pauseAd',
-  // Of a fixed set of notes, each with its revision.
-  'saveCxNotes',
-  'saveZernioConnection',
-  'startSocialConnect',
-  // The same allowance waits once.
-  'proposeCreativeAllowance',
-])
+/** What the schema of a procedure can't tell: records that belong together, in the state that it needs. */
+const PREPARED: Requests = { ...ofRooms, ...ofNetworks, ...ofConnections, ...ofFilms }
 
 /** What others need goes last. */
 const ENDS = /^(cancel|close|stop|resolve|remove|disable|withdraw|clear|restart|answer)/
@@ -43,25 +22,26 @@ const turnOf = (name: string) => (name === 'deleteWorkspace' ? 2 : Number(ENDS.t
 const mutations = Object.entries(
   appRouter._def.procedures as unknown as Record<string, { _def: { inputs: ZodType[]; type: string } }>,
 )
-  .filter(([name, { _def }]) => _def.type === 'mutation' && !NOT_TRIED.has(name))
+  .filter(([, { _def }]) => _def.type === 'mutation')
   .sort(([a], [b]) => turnOf(a) - turnOf(b))
 
-let server: TestServer
+let companies: Awaited<ReturnType<typeof startCompanies>>
 let founder: Caller
 let own: Filled
 beforeAll(async () => {
-  server = await startTestServer({ runnerGraceMs: 60_000 })
-  const { services } = server.server
-  founder = caller(services, 'founder@example.com')
-  await connectSampleDevice(founder, null)
-  own = await fillWorkspace(services, founder, 'words')
+  companies = await startCompanies()
+  founder = companies.founder
+  own = await fillWorkspace(companies.services, founder, 'words')
 })
-afterAll(() => server.close())
+afterAll(() => companies.close())
+
+/** What nobody sees: the log of changes, and readings that are thrown away after a day. */
+const UNSEEN = `('changes', 'sqlite_sequence', 'operation_preparations')`
 
 function rowCounts() {
-  const { store } = server.server.services
+  const { store } = companies.services
   const tables = store.all<{ name: string }>(
-    `SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT IN ('changes', 'sqlite_sequence')`,
+    `SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT IN ${UNSEEN}`,
   )
   return tables.map(({ name }) => ({
     name,
@@ -75,32 +55,33 @@ const takesRequestId = (inputs: ZodType[]) =>
     JSON.stringify(inputs.map(input => z.toJSONSchema(input, { io: 'input', unrepresentable: 'any' }))),
   )
 
+async function inputsOf(name: string, schemas: ZodType[]) {
+  const prepare = PREPARED[name as keyof Requests]
+  if (prepare) return [await prepare(await companies.found())]
+  const choices = choicesOf(companies.services.store, schemas, own)
+  return choices.flatMap(choose => [shortestInput(schemas, choose), exampleInput(schemas, choose)])
+}
+
 describe('a request that comes again makes nothing new', () => {
   it.each(mutations)('%s', async (name, { _def: { inputs } }) => {
     const call = founder[name as keyof Caller] as unknown as (input: unknown) => Promise<unknown>
-    const choices = choicesOf(server.server.services.store, inputs, own)
-    const examples = choices.flatMap(choose => [shortestInput(inputs, choose), exampleInput(inputs, choose)])
+    const answerTo = (input: unknown) => call(input).then(answer => ({ answer: answer ?? null }))
+    const refusals: unknown[] = []
     let carriedOut = 0
-    for (const [turn, example] of examples.entries()) {
+    for (const [turn, example] of (await inputsOf(name, inputs)).entries()) {
       const id = `${name} ${turn}`
-      const input = { ...example, requestId: id, discussionRequestId: id }
-      const first = await call(input).then(
-        answer => ({ answer: answer ?? null }),
-        () => null,
-      )
+      const input = { ...(example as object), requestId: id, discussionRequestId: id }
+      const first = await answerTo(input).catch(refusal => void refusals.push(refusal))
       if (!first) continue
       carriedOut++
       const before = rowCounts()
-      const again = await call(input).then(
-        answer => ({ answer: answer ?? null }),
-        () => null,
-      )
+      const again = await answerTo(input).catch(() => null)
       expect(rowCounts()).toEqual(before)
       // Others may refuse, as their records say that it is done.
       if (takesRequestId(inputs)) expect(again).toEqual(first)
     }
-    // One that is refused here proves nothing, so at least it has to take a request id.
-    if (!carriedOut && MAKES.test(name)) expect(takesRequestId(inputs)).toBe(true)
+    // Refused, it proves nothing: tell in `testing/requests` what it needs.
+    expect(carriedOut, String(refusals)).toBeGreaterThan(0)
   })
 })
 
@@ -119,7 +100,7 @@ it('takes the same request with other content for a new one', async () => {
   await say('Of wood')
   await say('Of stone')
   await say('Of stone')
-  const said = server.server.services.store.all<{ content: string }>(
+  const said = companies.services.store.all<{ content: string }>(
     'SELECT content FROM messages WHERE conversation_id = ? ORDER BY rowid',
     sessionId,
   )
