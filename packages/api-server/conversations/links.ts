@@ -1,5 +1,6 @@
 import { designLink, LISTED_DESIGN, type ListedDesign } from '../designs/design-job.ts'
 import type { JsonObject } from '../records.ts'
+import { missionOf, SALES_MISSION, type SalesRow, salesLink } from '../sales/sales-record.ts'
 import type { Store } from '../store/store.ts'
 import type { LinkKind, MissionLink } from './records.ts'
 
@@ -18,13 +19,13 @@ interface Placed {
   link: MissionLink
 }
 
-/** What a conversation points to, newest first; its design requests among them. */
+/** What a conversation points to, newest first; with the designs, leads and audiences that name it themselves. */
 export const linksOf = (store: Store, conversationId: string): MissionLink[] =>
-  read(store, 'conversation_id = ?', 'mission_id = ?', conversationId).map(placed => placed.link)
+  read(store, 'conversation', conversationId).map(placed => placed.link)
 
 export function linksByConversation(store: Store, workspaceId: string): Map<string, MissionLink[]> {
   const byConversation = new Map<string, MissionLink[]>()
-  for (const { conversationId, link } of read(store, 'workspace_id = ?', 'workspace_id = ?', workspaceId)) {
+  for (const { conversationId, link } of read(store, 'workspace', workspaceId)) {
     const links = byConversation.get(conversationId)
     if (links) links.push(link)
     else byConversation.set(conversationId, [link])
@@ -32,9 +33,11 @@ export function linksByConversation(store: Store, workspaceId: string): Map<stri
   return byConversation
 }
 
-function read(store: Store, linksWhere: string, designsWhere: string, id: string): Placed[] {
-  const newest = 'ORDER BY rowid DESC'
-  const links = store.all<LinkRow>(`SELECT * FROM links WHERE ${linksWhere} ${newest}`, id).map(row => ({
+function read(store: Store, whose: 'conversation' | 'workspace', id: string): Placed[] {
+  const having = (conversation: string) =>
+    `WHERE ${whose === 'workspace' ? 'workspace_id' : conversation} = ? AND ${conversation} IS NOT NULL
+     ORDER BY rowid DESC`
+  const links = store.all<LinkRow>(`SELECT * FROM links ${having('conversation_id')}`, id).map(row => ({
     conversationId: row.conversation_id,
     at: row.created_at,
     link: {
@@ -45,20 +48,23 @@ function read(store: Store, linksWhere: string, designsWhere: string, id: string
     },
   }))
   const designs = store
-    .all<ListedDesign>(`SELECT ${LISTED_DESIGN} FROM design_jobs d WHERE ${designsWhere} ${newest}`, id)
+    .all<ListedDesign>(`SELECT ${LISTED_DESIGN} FROM design_jobs d ${having('mission_id')}`, id)
     .map(job => ({ conversationId: job.mission_id, at: job.created_at, link: designLink(job) }))
-  return merged(designs, links)
+  const sales = store
+    .all<SalesRow>(`SELECT * FROM sales_records ${having(SALES_MISSION)}`, id)
+    .map(row => ({ conversationId: missionOf(row)!, at: row.created_at, link: salesLink(row) }))
+  return merged(sales, merged(designs, links))
 }
 
 /** Each list keeps its own order, whatever the clock said. */
-function merged(designs: Placed[], links: Placed[]): Placed[] {
+function merged(some: Placed[], others: Placed[]): Placed[] {
   const all: Placed[] = []
   let next = 0
-  for (const design of designs) {
-    while (next < links.length && links[next]!.at > design.at) all.push(links[next++]!)
-    all.push(design)
+  for (const one of some) {
+    while (next < others.length && others[next]!.at > one.at) all.push(others[next++]!)
+    all.push(one)
   }
-  return all.concat(links.slice(next))
+  return all.concat(others.slice(next))
 }
 
 export function addLink(

@@ -1,14 +1,15 @@
 import { z } from 'zod'
 import { findConversationIn } from '../conversations/conversation.ts'
-import { addLink } from '../conversations/links.ts'
 import { falConnections } from '../integrations/fal-connection.ts'
 import { mediaOfKinds } from '../media/media-of-kinds.ts'
+import type { MediaRecord } from '../media/records.ts'
 import { registerUpload } from '../media/upload-media.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { once, requestId } from '../store/once.ts'
 import { fieldOf, idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import { generationsOf } from './generation.ts'
+import { linkAsset } from './link-asset.ts'
 import { MODELS } from './models.ts'
 import type { CreativeLibrary } from './records.ts'
 
@@ -48,19 +49,12 @@ export const linkCreativeAsset = inWorkspace
   .input(z.object({ mediaId: idOf('media'), missionId: idOf('conversations') }))
   .mutation(({ ctx: { store, workspace }, input: { mediaId, missionId } }): void =>
     store.write(touch => {
-      const media = store.get<{ title: string; mime_type: string }>(
-        'SELECT title, mime_type FROM media WHERE id = ? AND workspace_id = ?',
+      const media = store.get<Pick<MediaRecord, 'id' | 'title' | 'mimeType'>>(
+        'SELECT id, title, mime_type AS mimeType FROM media WHERE id = ? AND workspace_id = ?',
         mediaId,
         workspace.id,
       )
       if (!media) throw notFound('file')
-      const initiative = findConversationIn(store, workspace, missionId)
-      addLink(store, initiative, {
-        kind: 'media',
-        ref: mediaId,
-        title: media.title,
-        metadata: { mimeType: media.mime_type },
-      })
-      touch({ workspaceId: workspace.id, entity: 'mission', id: missionId, missionId })
+      linkAsset(store, touch, findConversationIn(store, workspace, missionId), media)
     }),
   )

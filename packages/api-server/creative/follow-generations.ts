@@ -27,6 +27,7 @@ import {
   jobOf,
   setProgress,
 } from './generation.ts'
+import { linkAsset } from './link-asset.ts'
 
 export const keepGenerating = (services: Services) =>
   lookOften({ everySeconds: services.fal.askSeconds, name: 'creative' }, () => {
@@ -113,7 +114,7 @@ const enterLibrary = (store: Store, row: GenerationRow, storageKey: string) =>
   store.write(touch => {
     const action = store.get<{ payload: string }>('SELECT payload FROM actions WHERE id = ?', row.action_id)!
     const { request } = JSON.parse(action.payload) as GenerationPayload
-    const { title, prompt } = request
+    const { title, prompt, missionId } = request
     const film = registerUpload(store, row.workspace_id, {
       title,
       storageKey,
@@ -124,6 +125,7 @@ const enterLibrary = (store: Store, row: GenerationRow, storageKey: string) =>
       film.id,
       row.action_id,
     )
+    if (missionId) linkAsset(store, touch, { id: missionId, workspace_id: row.workspace_id }, film)
     tell(store, touch, row, 'Ready', `“${title}” is in the library as ${film.id}.`)
   })
 

@@ -8,6 +8,7 @@ import {
   proposeOperationTool,
 } from '../business-operations/operation-tools.ts'
 import { readCases } from '../cases/read-cases-tool.ts'
+import { readAssets } from '../creative/read-assets-tool.ts'
 import { draftReplyTool, readInboxTool } from '../inbox/inbox-tools.ts'
 import { readMetricsTool } from '../insights/read-metrics-tool.ts'
 import { readPosthogTool } from '../insights/read-posthog-tool.ts'
@@ -27,6 +28,7 @@ export const COMPANY_TOOLS: AgentTool[] = [
   listOperations,
   prepareOperationTool,
   proposeOperationTool,
+  readAssets,
   readPostsTool,
   proposePostTool,
   readInboxTool,

@@ -1,4 +1,4 @@
-import { insightQuery } from '@quorvane/operating-contracts'
+import { emptySalesLead, insightQuery } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { mapMissionDetail } from '../../../src/renderer/data/initiative-room.model.ts'
 import { mapBoardMission } from '../../../src/renderer/data/initiatives.model.ts'
@@ -6,8 +6,10 @@ import { receiveCase } from '../cases/receive-case.ts'
 import type { LinkKind } from '../conversations/records.ts'
 import { saveSnapshot } from '../insights/insight-snapshot.ts'
 import { agreeOnPlan } from '../sample/agree-on-plan.ts'
+import { keepSampleFile } from '../sample/keep-media.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import { greyPicture } from '../testing/grey-picture.ts'
 
 let at: FounderAtWork
 let own: { workspaceSlug: string }
@@ -29,11 +31,22 @@ const room = async (sessionId: string) => mapMissionDetail(await at.founder.getM
 const shownAs = async (sessionId: string, kind: string) =>
   (await room(sessionId)).artifacts.filter(one => one.kind === kind)
 
+/** What its agent is given with its next turn. */
+async function told(sessionId: string) {
+  const { run } = await at.founder.getMission({ sessionId })
+  return (await at.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })).turn!.situation
+}
+
 async function document(linkKind: LinkKind, kind: string): Promise<Road> {
   const sessionId = await start()
   const saved = { title: 'Tea', content: 'Green.', linkKind }
   const { artifactId } = await use<{ artifactId: string }>(sessionId, 'save_document', saved)
   return { made: artifactId, read: await shownAs(sessionId, kind) }
+}
+
+async function picture(title: string) {
+  const kept = await keepSampleFile(at.services.store, at.workspace.id, await greyPicture())
+  return (await at.founder.uploadMedia({ ...own, title, storageKey: kept.key, mimeType: kept.mimeType })).id
 }
 
 /** The record that somebody linked, and what its reader knows afterwards. */
@@ -43,7 +56,7 @@ interface Road {
 }
 
 /** Their readers wait for somebody who makes them. */
-type Unmade = 'automation' | 'design' | 'media' | 'sales_record'
+type Unmade = 'automation' | 'design'
 
 /** Every kind of link, from whoever makes it to whoever reads it: without both a new kind can't be added. */
 const ROADS: Record<Exclude<LinkKind, Unmade>, () => Promise<Road>> = {
@@ -88,7 +101,25 @@ const ROADS: Record<Exclude<LinkKind, Unmade>, () => Promise<Road>> = {
     const { store } = at.services
     const report = { title: 'Cold tea', customerRef: 'Ann', topic: 'Tea', messages: [] }
     const caseId = store.write(touch => receiveCase(store, touch, at.workspace.id, report))
-    return { made: await start({ caseId }), read: await at.founder.getCase({ caseId }) }
+    const made = await start({ caseId })
+    expect(await told(made)).toContain(`Cold tea (${caseId})`)
+    return { made, read: await at.founder.getCase({ caseId }) }
+  },
+
+  async sales_record() {
+    const missionId = await start()
+    const document = { ...emptySalesLead('2026-01-05T00:00:00Z'), title: 'Tea house', missionId }
+    const { id } = await at.founder.saveSalesRecord({ ...own, document })
+    expect(await told(missionId)).toContain(`Tea house (${id})`)
+    return { made: id, read: await shownAs(missionId, 'SALES') }
+  },
+
+  async media() {
+    const missionId = await start()
+    const mediaId = await picture('Tea pot')
+    await at.founder.linkCreativeAsset({ ...own, mediaId, missionId })
+    expect(await told(missionId)).toContain(`Tea pot (${mediaId})`)
+    return { made: mediaId, read: (await room(missionId)).assets }
   },
 
   async design_request() {

@@ -2,7 +2,7 @@ import { initiativeBuilds } from '../builds/initiative-builds.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { linksOf } from '../conversations/links.ts'
 import { queuedOf } from '../conversations/queue.ts'
-import type { EngineOptions } from '../conversations/records.ts'
+import type { EngineOptions, MissionLink } from '../conversations/records.ts'
 import { surfaceOf } from '../conversations/room.ts'
 import { toldOf } from '../conversations/transcript.ts'
 import { ledgerOf } from '../decisions/actions.ts'
@@ -17,6 +17,7 @@ import { setupItems } from './setup-items.ts'
 export function missionRecord(store: Store, row: ConversationRow, knownUntil?: string): MissionRecord {
   const own = initiativeOf(store, row.id)
   const decisions = ledgerOf(store, row.id)
+  const links = linksOf(store, row.id)
   return {
     id: row.id,
     title: row.title,
@@ -31,8 +32,8 @@ export function missionRecord(store: Store, row: ConversationRow, knownUntil?: s
     contractApprovedAt: own.contract_approved_at,
     nonGoals: JSON.parse(own.non_goals) as string[],
     decisions,
-    artifacts: artifactsOf(store, row.id),
-    links: linksOf(store, row.id),
+    artifacts: [...documentsOf(store, row.id), ...links.filter(isSales).map(asArtifact)],
+    links,
     pendingActionCount: decisions.filter(action => action.status === 'Pending').length,
     pendingPrompts: openPromptsOf(store, row.id),
     queued: queuedOf(store, row.id),
@@ -52,7 +53,10 @@ const engineOptions = (store: Store, row: ConversationRow): EngineOptions => ({
   buildWorkingDirectory: row.working_directory,
 })
 
-const artifactsOf = (store: Store, conversationId: string) =>
+const isSales = ({ kind }: MissionLink) => kind === 'sales_record'
+const asArtifact = ({ ref, title }: MissionLink) => ({ id: ref, title: title ?? '' })
+
+const documentsOf = (store: Store, conversationId: string) =>
   store.all<{ id: string; title: string }>(
     `SELECT DISTINCT a.id, a.title FROM links l JOIN artifacts a ON a.id = l.ref
      WHERE l.conversation_id = ? ORDER BY a.rowid`,

@@ -1,6 +1,8 @@
 import { initiativeBuilds } from '../builds/initiative-builds.ts'
 import type { InitiativeBuild } from '../builds/records.ts'
 import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
+import { linksOf } from '../conversations/links.ts'
+import type { LinkKind } from '../conversations/records.ts'
 import { ledgerOf } from '../decisions/actions.ts'
 import type { Store } from '../store/store.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
@@ -35,8 +37,29 @@ export const initiativeSituation: GivenSource = (store, conversation) => {
         .map(action => action.kind),
     ),
     list('Documents of this initiative', documentsOf(store, id)),
+    ...linkedRecords(store, id),
   ]
   return { text: `# Situation: ${nameOf(conversation)}\n${sections.filter(Boolean).join('\n')}`, sources: [] }
+}
+
+/** What the founder put into its hands, and how to look into it. */
+const LINKED: Partial<Record<LinkKind, string>> = {
+  support_case: 'It began with this customer’s case; read_cases tells it whole',
+  sales_record: 'Leads and audiences of this initiative; read_sales tells one whole',
+  media: 'Pictures and films for this initiative, by their mediaId; read_assets tells more',
+}
+
+function linkedRecords(store: Store, id: string): string[] {
+  const links = linksOf(store, id)
+  return Object.entries(LINKED).map(([kind, heading]) =>
+    list(
+      heading,
+      links
+        .filter(link => link.kind === kind)
+        .slice(0, 50)
+        .map(({ ref, title }) => `${title} (${ref})`),
+    ),
+  )
 }
 
 const waiting = ({ waitsFor }: InitiativeBuild) =>

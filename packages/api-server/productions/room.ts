@@ -1,5 +1,6 @@
 import { readDocument } from '../artifacts/read-document-tool.ts'
 import type { Room } from '../conversations/room.ts'
+import { readAssets } from '../creative/read-assets-tool.ts'
 import { generateTakeTool } from './generate-take-tool.ts'
 import { production } from './instructions.ts'
 import { lookAtVideoTool } from './look-at-video-tool.ts'
@@ -18,6 +19,14 @@ export const productionRoom: Room = {
   instructions: production,
   guidance: ['decision-rules'],
   situation: [productionSituation],
-  tools: [readDocument, saveCandidateTool, generateTakeTool, lookAtVideoTool, reviewVideoTool, renderCutTool],
+  tools: [
+    readDocument,
+    readAssets,
+    saveCandidateTool,
+    generateTakeTool,
+    lookAtVideoTool,
+    reviewVideoTool,
+    renderCutTool,
+  ],
   mayBegin: (store, { id }) => runById(store, id)?.paused === 0,
 }

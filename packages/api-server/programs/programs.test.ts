@@ -101,11 +101,11 @@ async function keptFilm() {
   store.write(() => store.insert('uploads', { ...common, key, bytes: key.length }))
   return key
 }
-const film = async () =>
+const film = async (title = 'Film') =>
   (
     await at.founder.uploadMedia({
       ...own,
-      title: 'Film',
+      title,
       storageKey: await keptFilm(),
       mimeType: 'video/mp4',
     })
@@ -123,6 +123,8 @@ it('begins one run for each time of its cadence, topic after topic, and proposes
   const { id, document } = await activated()
   await pass(20 * HOUR)
   expect(await runsOf(id)).toEqual([])
+  // It carries a tag of the format in its title.
+  const pier = await film('The pier at dawn')
   await pass(2 * HOUR)
   await pass(HOUR)
   const [first, ...more] = await runsOf(id)
@@ -132,6 +134,7 @@ it('begins one run for each time of its cadence, topic after topic, and proposes
     brief: { topic: 'Depth', callToAction: 'Book a demo.', criteria: [{ description: 'A berth is seen.' }] },
   })
   expect(first!.brief.guidance).toContain('Problem first.')
+  expect(first!.brief.guidance).toContain(`The pier at dawn (${pier}`)
 
   // It is due again three times, and waits for the run before it.
   await pass(21 * DAY)

@@ -10,6 +10,7 @@ import {
   socialPlatformName,
 } from '@quorvane/operating-contracts'
 import type { z } from 'zod'
+import { findAssets } from '../creative/find-assets.ts'
 import type { Store } from '../store/store.ts'
 import { findFormat } from './formats.ts'
 import { type EditedProgram, editedOf, type ProgramRow } from './program.ts'
@@ -17,6 +18,7 @@ import { type EditedProgram, editedOf, type ProgramRow } from './program.ts'
 /** Where the format doesn't say it. */
 const USUAL_SECONDS = 15
 const LATEST_LESSONS = 10
+const MOST_ASSETS = 20
 
 export function slotBrief(store: Store, row: ProgramRow): z.output<typeof creativeBrief> {
   const program = editedOf(row)
@@ -37,7 +39,7 @@ export function slotBrief(store: Store, row: ProgramRow): z.output<typeof creati
       `How it is built: ${format.structure}`,
       `Its length is what this structure asks for, up to ${LONGEST_PRODUCTION_SECONDS} seconds. The brief’s own ${USUAL_SECONDS} hold only where the structure names none.`,
       format.brandDirection && `Brand direction: ${format.brandDirection}`,
-      format.tags.length && `Assets that fit are tagged: ${format.tags.join(', ')}`,
+      fittingAssets(store, row.workspace_id, format.tags),
       postedTo(program),
     ]
       .filter(Boolean)
@@ -53,6 +55,14 @@ export function slotBrief(store: Store, row: ProgramRow): z.output<typeof creati
     companySourceVersionIds: [],
     candidateProjectIds: [],
   }
+}
+
+/** What the library holds for the format's tags. */
+function fittingAssets(store: Store, workspaceId: string, words: string[]): string {
+  const found = words.length ? findAssets(store, workspaceId, { words, limit: MOST_ASSETS }) : []
+  if (!found.length) return ''
+  const lines = found.map(({ title, mediaId, mimeType }) => `- ${title} (${mediaId}, ${mimeType})`)
+  return `Assets on hand that fit, found by ${words.join(', ')}:\n${lines.join('\n')}`
 }
 
 function postedTo({ destinations }: EditedProgram): string {

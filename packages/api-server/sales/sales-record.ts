@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { SalesAudience, SalesLead, SalesPipelineDocument } from '@quorvane/operating-contracts'
+import type { MissionLink } from '../conversations/records.ts'
 import { notFound } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { latest, shortened } from '../text.ts'
@@ -87,6 +88,20 @@ export function readableDocument(row: Pick<SalesRow, 'document'>) {
   }
 }
 
+/** Both the links of an initiative and their index read it like this. */
+export const SALES_MISSION = `json_extract(document, '$.missionId')`
+
+export const missionOf = (row: Pick<SalesRow, 'document'>) =>
+  documentOf<Partial<SalesLead>>(row).missionId ?? null
+
+/** A lead or an audience as the initiative shows it that it was linked to. */
+export const salesLink = (row: SalesRow): MissionLink => ({
+  ref: row.id,
+  kind: 'sales_record',
+  title: documentOf<SalesLead | SalesAudience>(row).title,
+  metadata: { kind: row.kind },
+})
+
 /** Saves a document as its next revision. */
 export function writeSalesRecord<Document extends { revision: number }>(
   store: Store,
@@ -96,16 +111,21 @@ export function writeSalesRecord<Document extends { revision: number }>(
 ): { id: string; document: Document } {
   const at = store.now().toISOString()
   const saved = { ...document, revision: document.revision + 1 }
+  const row = { document: JSON.stringify(saved) }
+  const known = store.get<SalesRow>('SELECT * FROM sales_records WHERE id = ?', id)
   store.run(
     `INSERT INTO sales_records (id, workspace_id, kind, document, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?)
      ON CONFLICT (id) DO UPDATE SET document = excluded.document, updated_at = excluded.updated_at`,
     id,
     workspace_id,
     kind,
-    JSON.stringify(saved),
+    row.document,
     at,
     at,
   )
   touch({ workspaceId: workspace_id, entity: 'sales', id })
+  // The initiative shows it too, and so did the one that it was taken from.
+  for (const missionId of new Set([missionOf(row), known && missionOf(known)]))
+    if (missionId) touch({ workspaceId: workspace_id, entity: 'mission', id: missionId })
   return { id, document: saved }
 }

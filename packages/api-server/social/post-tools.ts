@@ -40,7 +40,11 @@ const proposal = z.object({
     .array(z.object({ accountId: madeId, caption: z.string().max(20_000).optional() }))
     .min(1)
     .max(100),
-  mediaIds: z.array(idOf('media')).max(10).optional(),
+  mediaIds: z
+    .array(idOf('media'))
+    .max(10)
+    .optional()
+    .describe('Pictures or films of the library, which read_assets lists.'),
   time: timeInput.optional().describe('Left out: as soon as it is approved.'),
   reason: z.string().trim().min(1).max(2000).describe('For the founder: why this post, and why now.'),
 })

@@ -430,17 +430,24 @@ it('fails where nothing can be reached, and can be cancelled before it is approv
   await expect(at.founder.retrySocialPost(await change(lost))).rejects.toThrow('not connected')
 })
 
-it('lets an agent propose, and the founder decide', async () => {
+it('lets an agent propose a picture that it found in the library, and the founder decide', async () => {
+  const { id: mediaId } = await picture(randomBytes(9))
   const { sessionId } = await at.founder.startMission({ ...own, objective: 'Tell boaters' })
   const [known] = (await at.agent.reports(sessionId, calls('read_social_posts', {}))) as [
     { accounts: { accountId: string }[] },
   ]
   expect(known.accounts.map(({ accountId }) => accountId)).toEqual(['li', 'x', 'ig'])
+  const [{ assets }] = (await at.agent.reports(
+    sessionId,
+    calls('read_assets', { search: 'HARB', kind: 'image' }),
+  )) as [{ assets: { mediaId: string }[] }]
+  expect(assets).toMatchObject([{ mediaId, title: 'Harbour', bytes: 9 }])
   const [{ postId }] = (await at.agent.reports(
     sessionId,
     calls('propose_social_post', {
       text: 'Ahoy',
-      accounts: [{ accountId: 'li' }],
+      accounts: [{ accountId: 'ig' }],
+      mediaIds: [assets[0]!.mediaId],
       reason: 'Spring is here.',
     }),
   )) as [{ postId: string }]

@@ -74,6 +74,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'd65d07ec03908143',
     '361cd6b1d1cf9c7a',
     'fb8b66fafd2b5def',
+    'd82b92d8ff37008d',
   ])
 })
 

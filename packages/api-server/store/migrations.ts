@@ -738,4 +738,7 @@ export const MIGRATIONS = [
     WHERE day = (SELECT max(day) FROM ad_spend last WHERE last.ad_id = ad_spend.ad_id);
   UPDATE ads SET document = json_remove(document, '$.results');
   `,
+  `
+  CREATE INDEX sales_of_mission ON sales_records (json_extract(document, '$.missionId'));
+  `,
 ]

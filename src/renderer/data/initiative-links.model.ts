@@ -1,4 +1,4 @@
-import type { LinkKind, MissionLink } from '@quorvane/api-server'
+import type { LinkKind, MediaRecord, MissionLink } from '@quorvane/api-server'
 import { numberOf, recordOf, textOf } from './loose.ts'
 
 const DESIGN_STATUSES = ['queued', 'running', 'review', 'approved', 'failed'] as const
@@ -41,6 +41,17 @@ function designJob({ ref, title, metadata }: MissionLink): InitiativeDesignJob {
 /** In the links' order, newest first: the first job of a studio project is its current one. */
 export const initiativeDesignJobs = (links: MissionLink[]): InitiativeDesignJob[] =>
   links.filter(link => link.kind === 'design_request').map(designJob)
+
+export type LinkedAsset = Pick<MediaRecord, 'id' | 'title' | 'mimeType'>
+
+export const linkedAssets = (links: MissionLink[]): LinkedAsset[] =>
+  links
+    .filter(link => link.kind === 'media')
+    .map(({ ref, title, metadata }) => ({
+      id: ref,
+      title: title || 'Untitled asset',
+      mimeType: textOf(metadata.mimeType) ?? '',
+    }))
 
 /** What the room calls a linked record. */
 const SHOWN_AS: Record<LinkKind, string> = {

@@ -21,7 +21,13 @@ import {
   turnFailure,
 } from './conversation.model.ts'
 import type { GraphEvent } from './graph-event.ts'
-import { artifactKind, type InitiativeDesignJob, initiativeDesignJobs } from './initiative-links.model.ts'
+import {
+  artifactKind,
+  type InitiativeDesignJob,
+  initiativeDesignJobs,
+  type LinkedAsset,
+  linkedAssets,
+} from './initiative-links.model.ts'
 import { type InitiativeCommon, isClosed, missionCommon } from './initiatives.model.ts'
 import { recordOf, wordsOf } from './loose.ts'
 import type { MissionDecision } from './mission-decision.ts'
@@ -50,6 +56,8 @@ export interface MissionDetail extends InitiativeCommon {
   graph: GraphEvent[]
   decisions: MissionDecision[]
   artifacts: { id: string; title: string; kind: string }[]
+  /** Pictures, films and recordings of the library that belong to it. */
+  assets: LinkedAsset[]
   pendingApprovals: number
   pendingPrompts: RunPrompt[]
   queued: QueuedMessage[]
@@ -177,6 +185,7 @@ export function mapMissionDetail(record: MissionRecord): MissionDetail {
     ]),
     decisions: record.decisions.map(row => mapDecision(row, record)),
     artifacts: record.artifacts.map(({ id, title }) => ({ id, title, kind: artifactKind(links.get(id)) })),
+    assets: linkedAssets(record.links),
     pendingApprovals: record.pendingActionCount,
     pendingPrompts: record.pendingPrompts.map(mapRunPrompt),
     queued: record.queued.map(message => ({ ...message, createdAt: isoTime(message.createdAt) })),

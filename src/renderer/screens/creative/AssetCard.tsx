@@ -5,7 +5,7 @@ import { StudioSelect } from '../../components/StudioSelect.tsx'
 import { downloadAsset, useCreativeActions } from '../../data/creative.data.ts'
 import { useMissions } from '../../data/mission-board.data.ts'
 import { formatDateTime } from '../../lib/dates.ts'
-import { AssetPreview } from './AssetPreview.tsx'
+import { FramedAsset } from './AssetPreview.tsx'
 import styles from './assets.module.css'
 
 export function AssetCard({
@@ -28,9 +28,7 @@ export function AssetCard({
   const label = generation?.request.campaignLabel
   return (
     <li className={styles.card}>
-      <div className={styles.frame}>
-        <AssetPreview asset={asset} />
-      </div>
+      <FramedAsset asset={asset} />
       <b title={asset.title}>{asset.title}</b>
       <span className={styles.quiet}>
         {formatDateTime(asset.createdAt)}

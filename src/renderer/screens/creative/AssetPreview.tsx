@@ -5,8 +5,16 @@ import { ExpandableImage } from '../../components/ExpandableImage.tsx'
 import { mediaSrc } from '../../lib/media-files.ts'
 import styles from './assets.module.css'
 
+type Shown = Pick<MediaRecord, 'id' | 'title' | 'mimeType'>
+
+export const FramedAsset = ({ asset }: { asset: Shown }) => (
+  <div className={styles.frame}>
+    <AssetPreview asset={asset} />
+  </div>
+)
+
 /** One file of the library, filling its frame without being cut. */
-export function AssetPreview({ asset }: { asset: Pick<MediaRecord, 'id' | 'title' | 'mimeType'> }) {
+export function AssetPreview({ asset }: { asset: Shown }) {
   const [failed, setFailed] = useState(false)
   const { id, title, mimeType } = asset
   const shared = { src: mediaSrc(id), onError: () => setFailed(true) }

@@ -1,5 +1,6 @@
 import { Link } from 'react-router'
 import { displayCase } from '../../../../lib/display-case.ts'
+import { FramedAsset } from '../../../creative/embed.ts'
 import { useInRoom } from '../in-room.ts'
 import { DesignTiles } from './DesignTiles.tsx'
 import styles from './drawer.module.css'
@@ -16,7 +17,7 @@ function kindLabel(kind: string): string {
 }
 
 export function ArtifactsPanel() {
-  const { artifacts } = useInRoom().mission
+  const { artifacts, assets } = useInRoom().mission
   return (
     <>
       <section aria-label="Artifacts">
@@ -31,6 +32,19 @@ export function ArtifactsPanel() {
           </Link>
         ))}
       </section>
+      {assets.length > 0 && (
+        <section aria-label="Assets">
+          <h3 className={styles.caption}>Assets</h3>
+          <ul className={styles.assets}>
+            {assets.map(asset => (
+              <li key={asset.id}>
+                <FramedAsset asset={asset} />
+                <span title={asset.title}>{asset.title}</span>
+              </li>
+            ))}
+          </ul>
+        </section>
+      )}
       <DesignTiles panel="Artifacts" />
     </>
   )
