@@ -101,13 +101,15 @@ test('a pinch over the toolbar zooms the board, not the window', async () => {
   await expect.poll(async () => (await boxOf('Inbox')).width / width).toBeCloseTo(Math.exp(0.2), 2)
 })
 
-test('a screen that hangs takes no other with it, and shows again once it is repaired', async () => {
+// A script is ended after seconds of its own work, which are many on a busy machine.
+const HANGS = { timeout: 300_000 }
+test('a screen that hangs takes no other with it, and shows again once it is repaired', HANGS, async () => {
   const file = path.join(tree, 'screens/profile.tsx')
   const whole = readFileSync(file, 'utf8')
   // No loop of the screen's source, which would be ended at once.
   writeFileSync(file, `export default function Profile() { eval('for (;;) {}'); return null }`)
   await expect
-    .poll(() => figure('Profile').getByRole('alert').allTextContents(), { timeout: 90_000 })
+    .poll(() => figure('Profile').getByRole('alert').allTextContents(), { timeout: 240_000 })
     .toEqual([expect.stringContaining('never finished drawing')])
   await page.frameLocator('iframe[title=Inbox]').last().getByText('Letters (300)').waitFor()
   writeFileSync(file, whole)

@@ -2,12 +2,21 @@
 import './endless-loops.ts'
 import './memory-storage.ts'
 
-/** After eight seconds the desktop ends a script, and what was being drawn stays half done. A slow page gets there. */
-const STUCK_MS = 7500
+/** The latest tasks that scripts of this frame held its thread with; what their promises did is part of them. */
+let own: PerformanceEntry[] = []
+const keep = (tasks: PerformanceEntry[]) => {
+  own = [...own, ...tasks.filter(({ name }) => /^self|descendant$/.test(name))].slice(-20)
+}
+const watch = new PerformanceObserver(tasks => keep(tasks.getEntries()))
+watch.observe({ type: 'longtask' })
 
-new PerformanceObserver(tasks => {
-  const isStuck = tasks
-    .getEntries()
-    .some(({ name, duration }) => duration > STUCK_MS && /^self|descendant$/.test(name))
-  if (isStuck) parent.postMessage({ type: 'quorvane:frame-stuck' }, '*')
-}).observe({ type: 'longtask', buffered: true })
+Object.assign(window, {
+  /** The desktop ended the script that ran at this moment, in this frame or another one of the same thread. */
+  __quorvaneScriptEnded(moment: number) {
+    keep(watch.takeRecords())
+    const wasOwn = own.some(
+      ({ startTime, duration }) => startTime <= moment && moment <= startTime + duration,
+    )
+    if (wasOwn) parent.postMessage({ type: 'quorvane:frame-stuck' }, '*')
+  },
+})

@@ -63,6 +63,28 @@ test('a page without a document shows its screens one by one', async () => {
   await waitFor(() => expect(document.querySelector('iframe[title=Home]')).toBeInTheDocument())
 })
 
+test('a page that hangs shows its screens one by one, and draws the one that hangs again when asked', async () => {
+  const { user } = open(studio({ settings: { activeProject: 'set-b' } }))
+  const frame = (title: string) =>
+    waitFor(() => {
+      const found = document.querySelector<HTMLIFrameElement>(`iframe[title=${title}]`)
+      expect(found).not.toBeNull()
+      return found!
+    })
+  const hang = async (title: string) => {
+    const { contentWindow: source } = await frame(title)
+    const data = { type: 'quorvane:frame-stuck' }
+    act(() => window.dispatchEvent(new MessageEvent('message', { data, source })))
+  }
+  await hang('Page')
+  await hang('Cart')
+  expect(await screen.findByRole('alert')).toHaveTextContent('This screen never finished drawing')
+  await frame('Pay')
+  await user.click(screen.getByRole('button', { name: 'Draw again' }))
+  await frame('Cart')
+  expect(screen.queryByRole('alert')).toBeNull()
+})
+
 test('a change of files reads the studio and the page again, and keeps what is shown', async () => {
   const { read, readPage, push } = open(studio())
   await waitFor(() => expect(screen.getByTitle('Page')).toBeInTheDocument())

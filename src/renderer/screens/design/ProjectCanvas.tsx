@@ -50,6 +50,7 @@ function Feature({ screen, projectId, view, documents }: FeatureProps) {
       errors={current.documents.errors}
       pageDocument={current.documents.page ?? undefined}
       onStuck={documents.onStuck}
+      onDrawAgain={documents.drawAgain}
       zoom={screen.zoom}
       onZoom={screen.setZoom}
       colorMode={current.mode}

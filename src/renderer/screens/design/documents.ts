@@ -33,6 +33,8 @@ export interface Documents {
   errors: Record<string, string>
   /** A script of this document never came to its end. The screens of a page are then shown each by itself. */
   onStuck(document: string): void
+  /** Once more for a screen with an error: it may have been read or drawn in a bad moment. */
+  drawAgain(screenId: string): Promise<void>
 }
 
 const STUCK = 'This screen never finished drawing, so it was stopped. Ask the designer to repair it.'
@@ -56,6 +58,19 @@ export function useDocuments(projectId: string, view: ProjectView, revision: str
   })
 
   const client = useQueryClient()
+  const drawAgain = useCallback(
+    async (screenId: string) => {
+      const { queryKey } = documentOf(projectId, screenId)
+      // An artboard has no document of its own: its page is the one that hung.
+      const read = client.getQueryData<Read>(queryKey) ?? page
+      setStuck(
+        all =>
+          new Set([...all].filter(document => !read || !('document' in read) || document !== read.document)),
+      )
+      await client.refetchQueries({ queryKey })
+    },
+    [client, projectId, page],
+  )
   const latest = useRef({ projectId, revision })
   useEffect(() => {
     const before = latest.current
@@ -71,8 +86,9 @@ export function useDocuments(projectId: string, view: ProjectView, revision: str
       ...read,
       errors: isStuck ? { ...stuckArtboards(view), ...read.errors } : read.errors,
       onStuck,
+      drawAgain,
     }
-  }, [page, isStuck, read, view, onStuck])
+  }, [page, isStuck, read, view, onStuck, drawAgain])
 }
 
 /** These have no documents of their own, in which the one that hangs would show. */

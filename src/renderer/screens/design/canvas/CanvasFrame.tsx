@@ -97,7 +97,10 @@ function LoadedFrame({
   useLayoutEffect(() => {
     const frame = ref.current!
     const go = come(frame)
-    let drawing = setTimeout(drawn, LONGEST_MS)
+    let drawing = setTimeout(() => {
+      setIsLoaded(true)
+      drawn()
+    }, LONGEST_MS)
     const hear = ({ source, data }: MessageEvent) => {
       const page = frame.contentWindow
       if (!page || source !== page) return

@@ -4,6 +4,7 @@ import { layoutStudioBoard } from '@shared/studio/board-layout.ts'
 import type { StudioSelection } from '@shared/studio/generation.ts'
 import type { WorkspacePageEntry } from '@shared/studio/project.ts'
 import { memo, useMemo } from 'react'
+import { RetryButton } from '../../../components/RetryButton.tsx'
 import type { ColorMode } from '../../../lib/color-mode.ts'
 import { BoardScreen, BoardTexts, type LaidOutScreen } from './Board.tsx'
 import { CanvasFrame } from './CanvasFrame.tsx'
@@ -24,6 +25,8 @@ export interface FeatureCanvasProps {
   pageDocument?: string | undefined
   /** Told which document has a script that never comes to its end. */
   onStuck?: ((document: string) => void) | undefined
+  /** Offered with a screen's error. */
+  onDrawAgain?: ((screenId: string) => unknown) | undefined
   zoom: number
   onZoom(scale: number): void
   colorMode?: ColorMode
@@ -34,7 +37,7 @@ export interface FeatureCanvasProps {
 
 /** All screens of a page on one board that is panned and zoomed; one screen at a time can be worked in. */
 export const FeatureCanvas = memo((props: FeatureCanvasProps) => {
-  const { projectId, pages, documents, errors, pageDocument, onStuck, zoom, onZoom } = props
+  const { projectId, pages, documents, errors, pageDocument, onStuck, onDrawAgain, zoom, onZoom } = props
   const { colorMode = 'light', selecting = false, onSelecting, onSelect } = props
   const board = props.board ?? pages[0]?.page?.board
   const layout = useMemo(() => layoutStudioBoard(pages, board), [pages, board])
@@ -93,6 +96,7 @@ export const FeatureCanvas = memo((props: FeatureCanvasProps) => {
               addFrame={canvas.addFrame}
               onLoad={canvas.screenLoaded}
               onStuck={onStuck}
+              onDrawAgain={onDrawAgain}
             />
           ))}
         </div>
@@ -122,6 +126,7 @@ interface ScreenProps {
   addFrame(frame: HTMLIFrameElement, screenId: string): () => void
   onLoad(): void
   onStuck: FeatureCanvasProps['onStuck']
+  onDrawAgain: FeatureCanvasProps['onDrawAgain']
 }
 
 /** Drawn again only with a change of its own: a board has hundreds, and their owner hears of every zoom. */
@@ -137,10 +142,16 @@ const Screen = memo((props: ScreenProps) => {
 })
 
 function ScreenBody(props: ScreenProps) {
-  const { screen, isPage, status, document, error } = props
+  const { screen, isPage, status, document, error, onDrawAgain } = props
   if (screen.unwritten) return <p>Not drawn yet</p>
   if (isPage && status) return status.state === 'error' ? <p role="alert">{status.message}</p> : null
-  if (!isPage && error) return <p role="alert">{error}</p>
+  if (!isPage && error)
+    return (
+      <p role="alert">
+        {error}
+        {onDrawAgain && <RetryButton retry={() => onDrawAgain(screen.id)}>Draw again</RetryButton>}
+      </p>
+    )
   if (!isPage && screen.artboard) return <p role="status">Canvas page unavailable</p>
   if (isPage || document === undefined) return <p>Rendering screen…</p>
   return <ScreenFrame {...props} id={screen.id} name={screen.name} document={document} />

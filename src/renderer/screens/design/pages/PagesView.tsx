@@ -3,6 +3,7 @@ import { type ReactNode, useMemo } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { classes } from '../../../components/classes.ts'
 import { Empty } from '../../../components/ReadState.tsx'
+import { RetryButton } from '../../../components/RetryButton.tsx'
 import { ArtboardExport } from '../canvas/ArtboardExport.tsx'
 import { CanvasFrame } from '../canvas/CanvasFrame.tsx'
 import { canvasGestureDocument, containPreviewScroll } from '../canvas/screen-document.ts'
@@ -71,7 +72,15 @@ function Page({ screen, documents }: { screen: DesignScreen; documents: Document
     )
   if (page.unwritten) return <Message title={page.name}>Not drawn yet</Message>
   const error = documents.errors[page.id]
-  if (error) return <Message title="Page could not render">{error}</Message>
+  if (error)
+    return (
+      <Message
+        title="Page could not render"
+        action={<RetryButton retry={() => documents.drawAgain(page.id)}>Draw again</RetryButton>}
+      >
+        {error}
+      </Message>
+    )
   if (page.projectionKind === 'empty-page')
     return (
       <Message title={page.name}>
