@@ -23,11 +23,12 @@ it('puts the new version in the place of the old one after that has ended, and s
   const script = path.join(staging, 'next/install-update.mjs')
   cpSync('scripts/install-update.mjs', script)
 
-  const running = spawn(process.execPath, ['-e', 'setTimeout(() => {}, 600)'])
+  const running = spawn(process.execPath, ['-e', 'process.stdin.resume()'])
   spawn(process.execPath, [script, String(running.pid), installed, staging])
 
   await new Promise(done => setTimeout(done, 300))
   expect(existsSync(started)).toBe(false)
+  running.stdin.end()
   await vi.waitFor(() => expect(readFileSync(started, 'utf8')).toBe('new'), 60_000)
   await vi.waitFor(() => expect(existsSync(staging)).toBe(false), 60_000)
   rmSync(folder, { recursive: true })

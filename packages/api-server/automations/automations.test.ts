@@ -110,11 +110,12 @@ describe('a schedule', () => {
   it('waits for a device and says so, then for the run before it', async () => {
     const { id } = await save(nightly())
     at('2026-03-04T08:00:01Z')
-    await new Promise(resolve => setTimeout(resolve, 150))
     const runId = (await read(id)).latestRun!.id
-    expect((await talk(runId)).runs).toMatchObject([
-      { status: 'Queued', transcript: { activity: expect.stringContaining('Waiting for your device') } },
-    ])
+    await expect
+      .poll(async () => (await talk(runId)).runs)
+      .toMatchObject([
+        { status: 'Queued', transcript: { activity: expect.stringContaining('Waiting for your device') } },
+      ])
     const device = await connectDevice(founder.client)
     const own = () => device.turns.filter(turn => turn.messages[0]?.content === 'Write it.')
     await until(() => own().length === 1)

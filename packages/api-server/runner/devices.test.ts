@@ -22,7 +22,7 @@ let run: string
 
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quorvane-devices-'))
-  server = await startTestServer({ folder, runnerReturnMs: 1000 })
+  server = await startTestServer({ folder })
   ;({ token } = await server.founder('ada@example.com'))
 })
 afterEach(async () => {
@@ -87,16 +87,16 @@ it.each(ACTS)('tells it too when the server was restarted and the founder meanwh
   await founderDoes[act]()
   const port = Number(new URL(server.address).port)
   await server.close()
-  server = await startTestServer({ folder, port, runnerReturnMs: 300 })
+  server = await startTestServer({ folder, port })
   const back = await connectAs({ running: [run, 'a question that died'], asking: ['p1'] })
-  await until(() => back.kinds().length > 1)
+  const cancelled = () => back.heard.flatMap(item => (item.kind === 'cancel' ? [item.executionId] : []))
+  await until(() => back.kinds().length > 1 && cancelled().includes('a question that died'))
   await settled()
-  const cancelled = back.heard.flatMap(item => (item.kind === 'cancel' ? [item.executionId] : []))
-  expect(cancelled).toContain('a question that died')
-  expect(cancelled.includes(run)).toBe(act === 'stops')
+  expect(cancelled().includes(run)).toBe(act === 'stops')
   expect(back.kinds()).toContain(SIGNAL[act])
 })
 
+const RETURN_MS = 1000
 const returns: [string, TestDevice | null, string][] = [
   ['comes back and still works on it', { running: ['run'] }, 'AwaitingInput'],
   ['comes back without it', {}, 'Failed'],
@@ -104,16 +104,21 @@ const returns: [string, TestDevice | null, string][] = [
   ['stays away', null, 'Failed'],
 ]
 it.each(returns)('a turn whose device %s', async (_name, next, expected) => {
+  await server.close()
+  server = await startTestServer({ folder, runnerReturnMs: RETURN_MS })
   const mac = await working()
+  const began = Date.now()
   mac.disconnect()
   // Only a device whose absence was noticed has anything to return from.
   await until(async () => !(await client().getNativeRuntimes.query()).executionDevice)
   if (next) await connectAs({ ...next, running: next.running && [run] })
   await settled()
   // Another device proves nothing about the first one, which still gets its time.
-  if (next?.deviceId || !next) expect(await status()).toBe('AwaitingInput')
+  const early = await status()
+  const isEarly = Date.now() - began < RETURN_MS
+  if (isEarly && (next?.deviceId || !next)) expect(early).toBe('AwaitingInput')
   // Long enough for one that is still waited for to be given up.
-  if (expected === 'AwaitingInput') await new Promise(resolve => setTimeout(resolve, 1100))
+  if (expected === 'AwaitingInput') await new Promise(resolve => setTimeout(resolve, RETURN_MS + 100))
   await expect.poll(status).toBe(expected)
 })
 

@@ -138,7 +138,8 @@ export async function connectDevice(client: Client, device: TestDevice = {}) {
 }
 
 export async function until(holds: () => unknown, what = 'the condition') {
-  const deadline = Date.now() + 8000
+  // For a busy machine: only what fails waits this long.
+  const deadline = Date.now() + 60_000
   while (!(await holds())) {
     if (Date.now() > deadline) throw new Error(`Waited in vain for ${what}.`)
     await new Promise(resolve => setTimeout(resolve, 5))

@@ -13,7 +13,7 @@ const tool = (name: string, invoke: HostTool['invoke'], readOnly = true): HostTo
   invoke,
 })
 
-let aborted = false
+let patience: 'asked' | 'aborted' | null = null
 const picture = { type: 'image', data: 'AAAA', mimeType: 'image/png' }
 const TOOLS = [
   tool('record', async input => ({ heard: input })),
@@ -24,9 +24,10 @@ const TOOLS = [
     throw new Error('Choose a repository first.')
   }),
   tool('patience', (_, signal) => {
+    patience = 'asked'
     return new Promise((_, fail) => {
       signal.addEventListener('abort', () => {
-        aborted = true
+        patience = 'aborted'
         fail(signal.reason)
       })
     })
@@ -73,10 +74,10 @@ it.each([
 
 it('ends what a caller asked for when the caller is gone', async () => {
   const call = client.callTool({ name: 'patience' }).catch(() => {})
-  await new Promise(done => setTimeout(done, 200))
+  await expect.poll(() => patience).toBe('asked')
   await client.close()
   await call
-  await expect.poll(() => aborted).toBe(true)
+  await expect.poll(() => patience).toBe('aborted')
 })
 
 it.each([

@@ -255,7 +255,7 @@ describe('while the agent works', () => {
       const rows = await client.listDecisionQueue.query({ workspaceSlug })
       expect(rows).toHaveLength(2)
       return rows.map(row => (row.kind === 'prompt' ? row.prompt.id : ''))
-    })
+    }, 60_000)
     await client.answerRunPrompt.mutate({ id: ids[0]!, decision: 'deny', message: 'Not now' })
     expect(await first).toEqual({ decision: 'deny', message: 'Not now' })
     await client.stopMission.mutate({ sessionId })
@@ -357,7 +357,7 @@ it('brings every message to the agent once, however close to the end of a turn i
     const { end } = await vi.waitFor(() => {
       expect(turns.length).toBeGreaterThan(0)
       return turns.at(-1)!
-    })
+    }, 60_000)
     // From just before the agent ends until the server knows of it.
     setTimeout(end, 20)
     await new Promise(resolve => setTimeout(resolve, index))

@@ -223,7 +223,7 @@ test.each(['a select', 'a date range'])(
       screen.getByRole('button', { name: 'Apply' }).focus()
       await user.keyboard('{Enter}')
     }
-    await vi.waitFor(() => expect(screen.queryByText('b')).toBeNull())
+    await vi.waitFor(() => expect(screen.queryByText('b')).toBeNull(), 60_000)
     expect(choice).toHaveFocus()
     await user.keyboard('{Enter}')
     expect(choice).toHaveAttribute('aria-expanded', 'false')

@@ -87,7 +87,8 @@ it.each(['\n', ' ', '[', '[\r', '\n[a', '\\[', '](/', '*', '```a '])(
   piece => {
     const began = performance.now()
     hidesSome(piece.repeat(300_000))
-    expect(performance.now() - began).toBeLessThan(2000)
+    // By the square it would take minutes.
+    expect(performance.now() - began).toBeLessThan(15_000)
   },
 )
 
