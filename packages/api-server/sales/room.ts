@@ -1,3 +1,4 @@
+import { readDocument } from '../artifacts/read-document-tool.ts'
 import { saveDocument } from '../artifacts/save-document-tool.ts'
 import type { Room } from '../conversations/room.ts'
 import { sales } from './instructions.ts'
@@ -14,5 +15,5 @@ export const salesRoom: Room = {
   instructions: sales,
   guidance: [],
   situation: [salesContext],
-  tools: [saveDocument, readSales, saveLeadTool, saveAudienceTool],
+  tools: [readDocument, saveDocument, readSales, saveLeadTool, saveAudienceTool],
 }
