@@ -180,3 +180,16 @@ it.each(['Executing', 'Verifying', 'RollingOut'])(
     expect((await mission()).stage).toBe(stage)
   },
 )
+
+it('tells the initiative of a Build’s first failure, and of the success after it', async () => {
+  const sessionId = await build(prices)
+  const told = async () =>
+    (await mission()).events.filter(({ resourceType }) => resourceType === 'build').map(({ title }) => title)
+  const name = (await inMission(sessionId)).title
+  const before = await told()
+  for (const failure of ['The folder is gone.', 'The folder is still gone.', undefined]) {
+    await at.agent.ends(sessionId, failure)
+    await at.founder.steerMission({ sessionId, content: 'Again' })
+  }
+  expect((await told()).slice(before.length)).toEqual([`Build failed: ${name}`, `Build finished: ${name}`])
+})

@@ -4,6 +4,7 @@ import { readCases } from '../cases/read-cases-tool.ts'
 import type { Room } from '../conversations/room.ts'
 import { readMetricsTool } from '../insights/read-metrics-tool.ts'
 import { proposeRuleChange } from '../operating-documents/propose-rule-change-tool.ts'
+import { awaitReply } from '../turns/await-reply-tool.ts'
 import { proposePlanChange } from '../work/propose-plan-change-tool.ts'
 import { saveGoal } from '../work/save-goal-tool.ts'
 import { saveTask } from '../work/save-task-tool.ts'
@@ -30,6 +31,7 @@ export const buildRoom: Room = {
     proposeRuleChange,
     readMetricsTool,
     readCases,
+    awaitReply,
   ],
   mayBegin,
   reopen: (store, { id }) => endBuild(store, id, null),

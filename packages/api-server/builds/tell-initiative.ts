@@ -5,31 +5,37 @@ import { shortened } from '../text.ts'
 import { lastReply } from '../turns/last-reply.ts'
 import { speak } from '../turns/speak.ts'
 
-const FINISHED = 'build_finished'
+const FINISHED = { type: 'build_finished', says: 'Build finished' }
+const FAILED = { type: 'error', says: 'Build failed' }
 
-/** Lets the initiative go on from a Build's first result; what the founder settles with the Build later is theirs. */
-export function tellInitiative(store: Store, touch: Touch, build: ConversationRow) {
+/**
+ * Lets the initiative go on from a Build's first result, and from its first failure before that; what the founder
+ * settles with the Build later is theirs.
+ */
+export function tellInitiative(store: Store, touch: Touch, build: ConversationRow, error: string | null) {
   if (!build.initiative_id) return
   const initiative = conversationById(store, build.initiative_id)
+  const end = error === null ? FINISHED : FAILED
   const wasTold = store.get(
-    'SELECT 1 FROM conversation_events WHERE conversation_id = ? AND type = ? AND resource_id = ?',
+    'SELECT 1 FROM conversation_events WHERE conversation_id = ? AND type IN (?, ?) AND resource_id = ?',
     initiative.id,
-    FINISHED,
+    FINISHED.type,
+    end.type,
     build.id,
   )
   if (wasTold || isClosed(initiative)) return
-  const title = `Build finished: ${nameOf(build)}`
-  const description = shortened(lastReply(store, build.id) ?? '', 4000)
+  const title = `${end.says}: ${nameOf(build)}`
+  const description = shortened(error ?? lastReply(store, build.id) ?? '', 4000)
   const id = speak(
     store,
     touch,
     initiative.id,
     { userId: null, content: `${title}\n\n${description}`.trim() },
-    'build finished',
+    end.says.toLowerCase(),
   )
   addEvent(store, initiative, {
     id,
-    type: FINISHED,
+    type: end.type,
     title,
     description,
     resourceType: 'build',

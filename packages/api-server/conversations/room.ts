@@ -42,8 +42,8 @@ export interface Room {
   endOf?(store: Store, runId: string, told: TurnEnd): TurnEnd
   /** Brings its own records in line, and says how the founder hears of the end where that differs. */
   ended?(store: Store, conversation: ConversationRow, run: RunRow, end: TurnEnd): Announced
-  /** A turn was completed, and nothing more waits to be said. */
-  finished?(store: Store, touch: Touch, conversation: ConversationRow): void
+  /** A turn was completed or failed, and nothing more waits to be said. */
+  finished?(store: Store, touch: Touch, conversation: ConversationRow, error: string | null): void
 }
 
 export interface Announced {

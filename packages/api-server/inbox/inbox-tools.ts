@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
+import { notify } from '../notifications/notify.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import { latest, shortened } from '../text.ts'
@@ -85,6 +86,14 @@ export const draftReplyTool = agentTool({
     putDraft(store, touch, row, { text, target: commentId ?? null, by: 'agent' })
     changeThread(store, touch, row, {
       suggestion: JSON.stringify({ suggested: suggested ?? null, why: why ?? null }),
+    })
+    const { who } = listedOf(row)
+    notify(store, touch, row.workspace_id, {
+      kind: 'reply_pending',
+      title: `A reply to ${who || 'a post’s comments'} waits for you`,
+      body: text,
+      route: `/growth/inbox/${row.id}`,
+      waitsFor: row.id,
     })
     return { threadId }
   },

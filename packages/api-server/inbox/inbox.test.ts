@@ -11,6 +11,7 @@ const HOUR = 60 * 60_000
 let at: FounderAtWork
 let zernio: ZernioStandIn
 let own: { workspaceSlug: string }
+let workspaceId: string
 let clock = 0
 const now = () => new Date(Date.now() + clock)
 
@@ -29,7 +30,8 @@ beforeEach(async () => {
   fillNetworks(zernio)
   const workspace = await at.founder.createWorkspace({ name: 'Harbour', timezone: 'UTC' })
   own = { workspaceSlug: workspace.slug }
-  await at.founder.saveZernioConnection({ workspaceId: workspace.id, key: zernio.key })
+  workspaceId = workspace.id
+  await at.founder.saveZernioConnection({ workspaceId, key: zernio.key })
   return () => zernio.close()
 })
 
@@ -171,12 +173,18 @@ it('keeps the founder’s draft from agents, and from an older window', async ()
       sessionId,
       calls('draft_inbox_reply', { threadId, text, commentId: 'c1', suggested: 'lead' }),
     )
+  const waiting = async () =>
+    (await at.founder.listNotifications({ workspaceId })).items.filter(
+      item => item.kind === 'reply_pending' && !item.readAt,
+    )
   await draft('There is room.')
+  expect(await waiting()).toMatchObject([{ route: `/growth/inbox/${threadId}`, body: 'There is room.' }])
   const { thread } = await read()
   expect(thread).toMatchObject({ draft: { text: 'There is room.', target: 'c1' }, suggested: 'lead' })
   const save = (expectedRevision: number) =>
     at.founder.saveInboxDraft({ ...own, input: { threadId, text: 'Mine ', target: null, expectedRevision } })
   await save(thread.draftRevision)
+  expect(await waiting()).toEqual([])
   await expect(save(thread.draftRevision)).rejects.toThrow('changed since')
   await expect(draft('Theirs')).rejects.toThrow('writing this reply')
   expect((await read()).thread.draft).toEqual({ text: 'Mine ', target: null })

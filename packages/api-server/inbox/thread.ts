@@ -1,6 +1,7 @@
 // A thread is kept as its network last told it, so that the inbox also opens where no network can be reached. Its
 // draft, and what the founder made of it, are known here alone.
 import type { DirectMessage, NetworkComment } from '../integrations/zernio/inbox.ts'
+import { settle } from '../notifications/notify.ts'
 import { notFound } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import type { InboxDraft, InboxKind } from './records.ts'
@@ -129,6 +130,8 @@ export function changeThread(
     ...columns.map(column => change[column] ?? null),
     id,
   )
+  // An agent's draft that was taken up, or is no longer wanted, is no news.
+  if (change.done_at || change.draft !== undefined) settle(store, touch, workspace_id, id)
   touch({ workspaceId: workspace_id, entity: 'inbox', id })
 }
 

@@ -4,6 +4,7 @@ import { requestDesign } from '../designs/request-design-tool.ts'
 import { COMPANY_TOOLS } from '../host-tools/company-tools.ts'
 import { recordReading } from '../insights/record-reading-tool.ts'
 import { planObservation } from '../observations/plan-observation-tool.ts'
+import { awaitReply } from '../turns/await-reply-tool.ts'
 import { proposePlanChange } from '../work/propose-plan-change-tool.ts'
 import { proposePlan } from '../work/propose-plan-tool.ts'
 import { saveGoal } from '../work/save-goal-tool.ts'
@@ -30,6 +31,7 @@ export const initiativeRoom: Room = {
     requestDesign,
     recordReading,
     planObservation,
+    awaitReply,
   ],
 }
 

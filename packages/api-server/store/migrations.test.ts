@@ -75,6 +75,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '361cd6b1d1cf9c7a',
     'fb8b66fafd2b5def',
     'd82b92d8ff37008d',
+    'c8c36652a4b09c2a',
   ])
 })
 

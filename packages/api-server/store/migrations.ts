@@ -741,4 +741,8 @@ export const MIGRATIONS = [
   `
   CREATE INDEX sales_of_mission ON sales_records (json_extract(document, '$.missionId'));
   `,
+  `
+  -- An agent that ends its turn may say that it can't go on without the founder's words.
+  ALTER TABLE runs ADD COLUMN waits_for_reply INTEGER NOT NULL DEFAULT 0;
+  `,
 ]

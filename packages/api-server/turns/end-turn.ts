@@ -7,8 +7,13 @@ import type { RunRow, TurnEnd } from './run.ts'
 import { COMMAND, mayBegin, startTurn } from './speak.ts'
 import { touchConversation } from './touch-conversation.ts'
 
-const KIND = { Completed: 'run_finished', Failed: 'run_failed', Stopped: 'run_stopped' } as const
-const WORDS = { Completed: '', Failed: 'Failed: ', Stopped: 'Stopped: ' }
+const KIND = {
+  Completed: 'run_finished',
+  AwaitingInput: 'reply_pending',
+  Failed: 'run_failed',
+  Stopped: 'run_stopped',
+} as const
+const WORDS = { Completed: '', AwaitingInput: '', Failed: 'Failed: ', Stopped: 'Stopped: ' }
 
 /** Ends an open turn once; messages that came meanwhile start the next one, unless the founder stopped it. */
 export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd): boolean {
@@ -17,13 +22,14 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
   const conversation = conversationById(store, run.conversation_id)
   const room = roomOf(conversation.kind)
   const end = room.endOf?.(store, runId, told) ?? told
+  const status = end.status === 'Completed' && run.waits_for_reply ? 'AwaitingInput' : end.status
   const at = store.now().toISOString()
   const error = end.status === 'Failed' ? end.error : null
   const reason =
     end.status === 'Stopped' ? `stopped by ${end.by}` : end.status === 'Failed' ? (end.reason ?? null) : null
   store.run(
     'UPDATE runs SET status = ?, error = ?, exit_reason = ?, finished_at = ? WHERE id = ?',
-    end.status,
+    status,
     error,
     reason,
     at,
@@ -42,10 +48,11 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
   const { quiet, route } = room.ended?.(store, conversation, run, end) ?? {}
   if (!(end.status === 'Stopped' && end.by === 'close') && !quiet)
     notify(store, touch, run.workspace_id, {
-      kind: KIND[end.status],
-      title: `${WORDS[end.status]}${nameOf(conversation)}`,
+      kind: KIND[status],
+      title: `${WORDS[status]}${nameOf(conversation)}`,
       body: error ?? firstLine(replyOfTurn(store, run)),
       route: route ?? routeOf(conversation),
+      ...(status === 'AwaitingInput' && { waitsFor: conversation.id }),
     })
   const waiting = store.get(
     'SELECT 1 FROM messages WHERE conversation_id = ? AND queued = 1',
@@ -55,7 +62,7 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
     startTurn(store, touch, conversation, 'queued message')
   else {
     touchConversation(store, touch, conversation)
-    if (end.status === 'Completed') room.finished?.(store, touch, conversation)
+    if (status === 'Completed' || status === 'Failed') room.finished?.(store, touch, conversation, error)
   }
   return true
 }

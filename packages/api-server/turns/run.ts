@@ -17,6 +17,8 @@ export interface RunRow {
   tokens: string | null
   created_at: string
   finished_at: string | null
+  /** Its agent said that it can't go on without the founder's words. */
+  waits_for_reply: 0 | 1
 }
 
 /** Why a turn never began: its working folder is not on the device. */

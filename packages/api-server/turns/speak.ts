@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
 import { nextMoment } from '../conversations/moment.ts'
 import { roomOf } from '../conversations/room.ts'
+import { settle } from '../notifications/notify.ts'
 import type { Store, Touch } from '../store/store.ts'
 import type { RunRow } from './run.ts'
 import { touchConversation } from './touch-conversation.ts'
@@ -53,6 +54,7 @@ export function speak(
   trigger = 'founder',
 ): string {
   const conversation = conversationById(store, conversationId)
+  if (said.userId) settle(store, touch, conversation.workspace_id, conversationId)
   const open = openRun(store, conversationId)
   const id = (!open && unheardBefore(store, conversationId, said)) || saveWords(store, conversation, said)
   if (open) touchConversation(store, touch, conversation, open.id)
@@ -109,9 +111,12 @@ export function takeWords(
   run: Pick<RunRow, 'id' | 'conversation_id' | 'trigger_source'>,
 ): number {
   if (run.trigger_source === COMMAND) return 0
-  return store.run(
+  const heard = store.run(
     `UPDATE messages SET queued = 0, run_id = ? WHERE conversation_id = ? AND role = 'User' AND heard = 0`,
     run.id,
     run.conversation_id,
   )
+  // Whatever its agent waited for may have been answered.
+  if (heard) store.run('UPDATE runs SET waits_for_reply = 0 WHERE id = ?', run.id)
+  return heard
 }

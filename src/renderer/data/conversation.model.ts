@@ -19,7 +19,8 @@ export function messageAuthor({ role, userId }: Pick<MissionMessage, 'role' | 'u
 }
 
 /** A turn that has begun can be stopped, and what is said steers it, also while it waits for an answer. */
-export const isUnderWay = (status: RunStatus | null) => status === 'Running' || status === 'AwaitingInput'
+export const isUnderWay = (run: { runStatus: RunStatus | null; pendingPrompts: readonly unknown[] }) =>
+  run.runStatus === 'Running' || (run.runStatus === 'AwaitingInput' && run.pendingPrompts.length > 0)
 
 export interface TurnFailure {
   message: string

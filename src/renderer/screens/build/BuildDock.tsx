@@ -45,7 +45,7 @@ export function BuildDock({ room, session }: { room: BuildRoomState; session: Bu
         onChange={draft.setValue}
         placeholder={placeholderOf(session)}
         commands={room.commands}
-        running={isUnderWay(session.runStatus)}
+        running={isUnderWay(session)}
         sending={sending}
         stopping={room.stopping}
         queued={session.queued}

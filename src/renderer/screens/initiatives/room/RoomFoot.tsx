@@ -63,7 +63,7 @@ export function RoomFoot({ inputRef, leads }: { inputRef: Ref<HTMLTextAreaElemen
       disabledReason={runtime?.text ?? null}
       onRetryRuntime={runtime?.retry}
       commands={room.commands}
-      running={isUnderWay(mission.runStatus)}
+      running={isUnderWay(mission)}
       sending={sending}
       stopping={stopping}
       queued={mission.queued}

@@ -104,10 +104,7 @@ async function sendSlowly(answers: Answers = {}) {
   const sent = new Promise<void>(resolve => {
     arrive = resolve
   })
-  const opened = await openRoom(
-    { run: run('AwaitingInput') },
-    { steerMission: () => sent as never, ...answers },
-  )
+  const opened = await openRoom({ run: run('Running') }, { steerMission: () => sent as never, ...answers })
   await opened.user.type(await field(), 'X')
   await opened.user.click(button('Steer'))
   return { ...opened, arrive: () => act(async () => arrive()) }

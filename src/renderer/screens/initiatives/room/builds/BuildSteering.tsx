@@ -22,7 +22,7 @@ export function BuildSteering({ buildId, session }: { buildId: string; session: 
   const draft = useComposerDraft('build', buildId)
   const [error, setError] = useFailure(`build ${buildId}`)
   const busy = useRef(false)
-  const running = session !== null && isUnderWay(session.runStatus)
+  const running = session !== null && isUnderWay(session)
 
   async function attempt(work: () => Promise<unknown>, fallback: string) {
     setError(null)
