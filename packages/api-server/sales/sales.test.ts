@@ -83,6 +83,28 @@ it('says what a record lacks', async () => {
   await expect(add(' ')).rejects.toThrow('Give this record a name.')
 })
 
+it('takes what is no address for none, unless it stood there before', async () => {
+  const document = { ...lead('Marina Anholt'), email: 'not a mail' }
+  await expect(at.founder.saveSalesRecord({ ...own, document })).rejects.toThrow(/^Write the email address/)
+  const { id: recordId, document: known } = await add('Marina Anholt')
+  const change = (fields: Partial<SalesLead>, expectedRevision: number) =>
+    at.founder.saveSalesRecord({
+      ...own,
+      recordId,
+      expectedRevision,
+      document: { ...(known as SalesLead), ...fields },
+    })
+  const { store } = at.services
+  store.write(() =>
+    store.run(
+      `UPDATE sales_records SET document = json_set(document, '$.email', 'x') WHERE id = ?`,
+      recordId,
+    ),
+  )
+  await change({ email: 'x', notes: 'Berths' }, 1)
+  await expect(change({ email: 'y' }, 2)).rejects.toThrow(/^Write the email address/)
+})
+
 it('has one pipeline, whose first stages stay', async () => {
   const { pipeline } = await at.founder.listSalesRecords(own)
   const save = (document: typeof pipeline.document, recordId?: string) =>

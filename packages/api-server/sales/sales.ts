@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import {
+  emailAddress,
   type SalesAudience,
   type SalesLead,
   type SalesPipelineDocument,
@@ -11,7 +12,7 @@ import { z } from 'zod'
 import { todayOf } from '../account/clock.ts'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { gmailConnections } from '../integrations/gmail-connection.ts'
-import { notFound, Refusal } from '../refusal.ts'
+import { checked, notFound, Refusal } from '../refusal.ts'
 import { seenRevision } from '../store/current.ts'
 import { requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
@@ -109,6 +110,7 @@ export const saveSalesRecord = inWorkspace
           if (kind === 'pipeline') requireUnused(store, workspace.id, document as SalesPipelineDocument)
           const place = known ?? { id: randomUUID(), workspace_id: workspace.id, kind }
           const stored = known && documentOf(known)
+          if (kind === 'lead') requireAddress(document as SalesLead, stored as SalesLead | null)
           const standing = stored && kind === 'lead' ? standingOf(stored as SalesLead) : {}
           const saved = writeSalesRecord(store, touch, place, {
             ...document,
@@ -121,6 +123,11 @@ export const saveSalesRecord = inWorkspace
       return { id, document: documentOf(findSalesRow(store, workspace.id, id)) }
     })
   })
+
+/** One that stood there before holds no other change back. */
+function requireAddress({ email }: SalesLead, stored: SalesLead | null) {
+  if (email && email !== stored?.email) checked(emailAddress, email)
+}
 
 /** Where a lead stands changes by moving it alone. */
 const standingOf = ({ stageId, stageSince, status, lostReasonId }: SalesLead) => ({

@@ -1,6 +1,7 @@
 // How agents put leads and audiences on record. Where a lead stands, and whatever reaches it, stays with the founder.
 import { randomUUID } from 'node:crypto'
 import {
+  emailAddress,
   emptySalesAudience,
   emptySalesLead,
   type SalesActivity,
@@ -63,7 +64,7 @@ export const saveLeadTool = agentTool({
     company: text.max(200).optional(),
     contactName: text.max(200).optional(),
     role: text.max(200).optional(),
-    email: text.max(320).optional(),
+    email: z.union([z.literal(''), emailAddress]).optional(),
     website: text.max(2000).optional(),
     source: z
       .object({ label: text.max(200), url: text.max(2000) })

@@ -1,5 +1,10 @@
 // A lead's draft goes out at the founder's press, once, whatever way it takes.
-import { leadMessageAction, type SalesActivity, type SalesLead } from '@quorvane/operating-contracts'
+import {
+  emailAddress,
+  leadMessageAction,
+  type SalesActivity,
+  type SalesLead,
+} from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import type { Services } from '../context.ts'
 import { decide } from '../decisions/decide-action.ts'
@@ -26,7 +31,7 @@ export const sendSalesDraftEmail = inWorkspace
   .input(draftInput.extend({ requestId }))
   .mutation(async ({ ctx, input }): Promise<{ record: SalesRecord }> => {
     const record = await sendDraft(ctx, 'sendSalesDraftEmail', input, input, (lead, { subject, text }) => {
-      if (!z.email().safeParse(lead.email).success)
+      if (!emailAddress.safeParse(lead.email).success)
         throw new Refusal('BAD_REQUEST', 'Add an email address to send.')
       const before = lead.activities.findLast(
         one => one.kind !== 'draft' && typeof one.messageId === 'string',

@@ -72,6 +72,11 @@ const common = {
   activities: z.array(activity).max(1000),
 }
 
+/** Those on record may be none: agents and founders once wrote what they liked. */
+export const emailAddress = z
+  .email('Write the email address as name@example.com, or leave it empty.')
+  .max(320)
+
 export const salesLead = z.looseObject({
   ...common,
   kind: z.literal('lead'),

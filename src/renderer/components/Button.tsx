@@ -2,6 +2,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import { Link } from 'react-router'
 import styles from './Button.module.css'
 import { classes } from './classes.ts'
+import { fieldsHold } from './fields/ask-fields.ts'
 import { useHeldFocus } from './held-focus.ts'
 import { Circle } from './LoadingIndicator.tsx'
 
@@ -12,6 +13,8 @@ export interface ButtonProps extends ComponentProps<'button'> {
   busy?: boolean
   /** Replaces the label while busy; the button is as wide as the longer of the two. */
   busyLabel?: string
+  /** Saves or proposes what stands in the fields of its page, unless one of them is marked as invalid. */
+  takesFields?: boolean
 }
 
 export function Button({
@@ -19,12 +22,18 @@ export function Button({
   size = 'regular',
   busy = false,
   busyLabel,
+  takesFields = false,
   disabled,
   className,
   children,
   type = 'button',
-  ...rest
+  onClick,
+  ...others
 }: ButtonProps) {
+  const press: typeof onClick = event => {
+    if (!takesFields || fieldsHold(event.currentTarget)) onClick?.(event)
+  }
+  const rest = { ...others, onClick: onClick && press }
   const held = useHeldFocus({ ...rest, disabled: disabled && !busy })
   return (
     <button

@@ -19,6 +19,25 @@ export function TextField({ label, hint, error, id, className, scale, ...input }
   )
 }
 
+interface LinkFieldProps extends Omit<TextFieldProps, 'type' | 'value' | 'onChange'> {
+  value: string
+  onChange(link: string): void
+}
+
+/** A name as people write it, such as "havn.example/berths". */
+const WITHOUT_SCHEME = /^[^\s:/@]+\.[^\s:/@]+(\/\S*)?$/
+
+/** For addresses on the web; they get their "https://" once they are written. */
+export const LinkField = ({ value, onChange, ...field }: LinkFieldProps) => (
+  <TextField
+    {...field}
+    type="url"
+    value={value}
+    onChange={event => onChange(event.target.value)}
+    onBlur={() => WITHOUT_SCHEME.test(value.trim()) && onChange(`https://${value.trim()}`)}
+  />
+)
+
 export interface TextAreaProps extends FieldWords, Omit<ComponentProps<'textarea'>, 'className'> {
   /** Holds a whole document: as tall as its text, and the page scrolls instead. */
   isDocument?: boolean

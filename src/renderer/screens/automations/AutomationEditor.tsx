@@ -199,6 +199,7 @@ function OpenEditor(props: OpenEditorProps) {
               </LinkButton>
               <Button
                 variant="primary"
+                takesFields
                 disabled={!isValid(draft) || newer !== null}
                 busy={saving}
                 busyLabel="Saving…"

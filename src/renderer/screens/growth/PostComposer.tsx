@@ -116,6 +116,7 @@ function Composer({ runId }: { runId: string }) {
               )}
               <Button
                 variant="primary"
+                takesFields
                 disabled={missing.length > 0}
                 busy={busy}
                 busyLabel="Proposing…"

@@ -103,6 +103,7 @@ function WorkEditor({ recordId }: { recordId: string | null }) {
           {editor.isDirty && !saving && <SaveState state="unsaved" />}
           <Button
             variant="primary"
+            takesFields
             disabled={lacksSummary}
             busy={saving}
             busyLabel="Saving…"

@@ -141,6 +141,7 @@ export function AudienceRoom({ detail }: { detail: SalesRecordDetail | null }) {
         <LongText label="Notes" value={document.notes} onChange={notes => change({ notes })} />
         <p className={styles.research}>
           <Button
+            takesFields
             disabled={actions.saving}
             busy={agent.sending}
             busyLabel="Research starting…"

@@ -5,7 +5,7 @@ import { DocumentField } from '../../components/fields/DocumentField.tsx'
 import { Field } from '../../components/fields/Field.tsx'
 import { MoneyField } from '../../components/fields/MoneyField.tsx'
 import { SelectField } from '../../components/fields/SelectField.tsx'
-import { TextField } from '../../components/fields/TextField.tsx'
+import { LinkField, TextField } from '../../components/fields/TextField.tsx'
 import { Section } from '../../components/Section.tsx'
 import { useMissions } from '../../data/mission-board.data.ts'
 import { type AudienceRecord, audienceTitle, formatMoney } from '../../data/sales.model.ts'
@@ -31,7 +31,7 @@ export function LeadFields({ editor, pipeline, audiences, stageFixed, onStage }:
   const { fit, currency, fields, audienceId } = document
   const text = (
     label: string,
-    field: 'company' | 'contactName' | 'role' | 'email' | 'website' | 'nextStep',
+    field: 'company' | 'contactName' | 'role' | 'email' | 'nextStep',
     { type = 'text', most = 200 } = {},
   ) => (
     <TextField
@@ -87,7 +87,12 @@ export function LeadFields({ editor, pipeline, audiences, stageFixed, onStage }:
           {text('Contact', 'contactName')}
           {text('Role', 'role')}
           {text('Email', 'email', { type: 'email', most: 320 })}
-          {text('Website', 'website', { type: 'url', most: 2000 })}
+          <LinkField
+            label="Website"
+            maxLength={2000}
+            value={document.website}
+            onChange={website => change({ website })}
+          />
         </div>
       </Section>
       <Section label="Found" right={fit !== null && <span className={styles.dim}>Fit {fit} of 100</span>}>
@@ -99,12 +104,11 @@ export function LeadFields({ editor, pipeline, audiences, stageFixed, onStage }:
             value={document.source.label}
             onChange={event => change({ source: { ...document.source, label: event.target.value } })}
           />
-          <TextField
+          <LinkField
             label="Source link"
-            type="url"
             maxLength={2000}
             value={document.source.url}
-            onChange={event => change({ source: { ...document.source, url: event.target.value } })}
+            onChange={url => change({ source: { ...document.source, url } })}
           />
         </div>
         <LongText label="Notes" value={document.notes} onChange={notes => change({ notes })} />

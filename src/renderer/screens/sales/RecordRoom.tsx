@@ -45,6 +45,7 @@ interface SaveRecordProps {
 export const SaveRecord = ({ editor, isAtWork, create }: SaveRecordProps) => (
   <Button
     variant="primary"
+    takesFields
     disabled={(!editor.isNew && !editor.isDirty) || editor.saving}
     busy={isAtWork}
     busyLabel="Saving…"

@@ -260,6 +260,42 @@ test('edits stay beside a newer revision, and links wait for them', async () => 
   expect(address()).toBe('/sales')
 })
 
+test('nothing of a lead is saved while one of its fields is marked as invalid', async () => {
+  const document: SalesLead = { ...emptySalesLead('2026-03-02T12:00:00Z'), title: 'Ada', revision: 1 }
+  const { user, called } = renderScreen(
+    <Sales />,
+    {
+      listSalesRecords: salesOverview(),
+      listMissionBoard: [],
+      getSalesRecord: salesRecordDetail({ id: 'a', document }),
+      saveSalesRecord: ({ document: saved }) => ({ id: 'a', document: { ...saved, revision: 2 } }) as never,
+    },
+    { route: '/sales/a', path: '/sales/:recordId' },
+  )
+  const email = await screen.findByRole('textbox', { name: 'Email' })
+  const amount = screen.getByRole('spinbutton', { name: 'Amount' })
+  const save = () => user.click(screen.getByRole('button', { name: 'Save' }))
+  await user.type(email, 'not a mail')
+  await save()
+  await user.clear(email)
+  await user.type(email, 'ada@example.com')
+  await user.type(amount, '1,250')
+  await save()
+  expect(amount).toHaveFocus()
+  expect(called('saveSalesRecord')).toEqual([])
+  await user.clear(amount)
+  await user.type(amount, '1250')
+  await user.type(screen.getByRole('textbox', { name: 'Website' }), 'havn.example')
+  await save()
+  expect(called('saveSalesRecord')).toMatchObject([
+    {
+      input: {
+        document: { email: 'ada@example.com', valueCents: 125_000, website: 'https://havn.example' },
+      },
+    },
+  ])
+})
+
 test('what founder and agent wrote on a lead at once is saved together', async () => {
   const at = '2026-03-02T12:00:00Z'
   const draft = { id: 'd', kind: 'draft' as const, text: 'Hello', at, subject: 'Berths' }

@@ -51,6 +51,7 @@ function Composer() {
           )}
           <Button
             variant="primary"
+            takesFields
             busy={busy}
             disabled={!canPropose || loading}
             onClick={() => void composer.propose()}

@@ -1,6 +1,6 @@
 import { AD_CALLS_TO_ACTION, type AdCallToAction } from '@quorvane/operating-contracts'
 import { SelectField } from '../../../components/fields/SelectField.tsx'
-import { TextArea, TextField } from '../../../components/fields/TextField.tsx'
+import { LinkField, TextArea, TextField } from '../../../components/fields/TextField.tsx'
 import { Empty, ReadState } from '../../../components/ReadState.tsx'
 import { Section } from '../../../components/Section.tsx'
 import { useMediaLibrary } from '../../../data/social.data.ts'
@@ -32,12 +32,11 @@ export function AdCreativeFields({ form, edit }: AdComposerState) {
         value={form.body}
         onChange={event => edit({ body: event.target.value })}
       />
-      <TextField
+      <LinkField
         label="Link"
-        type="url"
         placeholder="https://"
         value={form.linkUrl}
-        onChange={event => edit({ linkUrl: event.target.value })}
+        onChange={linkUrl => edit({ linkUrl })}
       />
       <SelectField
         label="Button"

@@ -66,7 +66,7 @@ export function Goal({ draft, change }: SectionProps) {
           inputMode="decimal"
           className={styles.target}
           value={draft.goalTarget}
-          onChange={({ target }) => /^\d*\.?\d*$/.test(target.value) && change({ goalTarget: target.value })}
+          onChange={({ target }) => change({ goalTarget: target.value })}
         />
       </Row>
     </Section>

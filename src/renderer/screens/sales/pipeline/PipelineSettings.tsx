@@ -73,6 +73,7 @@ function PipelineEditor({ stored, leads }: { stored: SalesPipeline; leads: reado
               )}
               <Button
                 variant="primary"
+                takesFields
                 disabled={!isDirty || newer !== null}
                 busy={saving}
                 busyLabel="Saving…"

@@ -1,4 +1,5 @@
 import type { SalesPipelineDocument } from '@quorvane/api-server'
+import { numberOf } from '../../../components/fields/typed-amount.ts'
 
 /** The pipeline as it is typed: numbers are texts until they are saved. */
 export interface PipelineDraft extends Omit<SalesPipelineDocument, 'cadenceDays' | 'goal'> {
@@ -23,9 +24,10 @@ export const pipelineDraft = ({ cadenceDays, goal, ...document }: SalesPipelineD
 export function toPipeline(draft: PipelineDraft): SalesPipelineDocument | string {
   const { waits, goalLabel, goalTarget, ...document } = draft
   const label = goalLabel.trim()
-  const target = Number(goalTarget)
   if (!label !== !goalTarget) return 'A goal needs a label and a target.'
-  if (label && !(Number.isFinite(target) && target > 0)) return 'A goal’s target is a number above zero.'
+  const target = numberOf(goalTarget)
+  if (label && (target === 'refused' || !target))
+    return 'A goal’s target is a number above zero, written as 1250.5.'
   const cadenceDays = waits.map(Number)
   if (cadenceDays.some(days => !Number.isSafeInteger(days) || days < 1))
     return 'Each wait is a whole number of days, one or more.'

@@ -71,7 +71,11 @@ export function ProjectEditor({ project, refresh }: { project: VideoProject; ref
               <LinkButton to="/assets" variant="quiet">
                 Assets
               </LinkButton>
-              <Button disabled={busy || !isDirty || newer !== null} onClick={() => void storyboard.save()}>
+              <Button
+                takesFields
+                disabled={busy || !isDirty || newer !== null}
+                onClick={() => void storyboard.save()}
+              >
                 Save
               </Button>
               <Button

@@ -66,6 +66,7 @@ export function SceneStage({ project, storyboard, disabled, importing, onFile, r
       <div className={styles.buttons}>
         <Button
           variant="primary"
+          takesFields
           disabled={disabled || !scene || storyboard.newer !== null || !library.connected}
           onClick={() => void generate()}
         >
