@@ -1,6 +1,7 @@
 import type { MediaGenerationRequest } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { startFal } from '../testing/fal-stand-in.ts'
+import type { Fault } from '../testing/outside-service.ts'
 import { connect, startTestServer, type TestServer, until } from '../testing/test-server.ts'
 
 let fal: Awaited<ReturnType<typeof startFal>>
@@ -27,7 +28,8 @@ beforeAll(async () => {
   await client.saveFalConnection.mutate({ workspaceId: workspace.id, key: fal.state.key })
 })
 beforeEach(() => {
-  Object.assign(fal.state, { submission: 'accept', expired: false, jobs: [] })
+  Object.assign(fal.state, { expired: false, jobs: [] })
+  fal.faults.length = 0
 })
 afterAll(async () => {
   await server.close()
@@ -69,21 +71,24 @@ describe('a paid video', () => {
     })
     expect(await film.text()).toBe('film')
     // Films lie where everybody may ask; the key stays out of that.
-    expect(fal.state.asked.filter(({ path }) => path.startsWith('/files/'))).toEqual([
-      { path: expect.any(String), authorized: false },
+    expect(fal.requests.filter(({ path }) => path.startsWith('/files/'))).toMatchObject([
+      { isAuthorized: false },
     ])
   })
 
-  it.each([
-    ['accept and drop the answer', 'uncertain', null, 1],
-    ['fail', 'uncertain', null, 0],
-    ['refuse', 'failed', 'fal refused: The prompt names a person.', 0],
-  ] as const)('is never asked for again after "%s"', async (submission, state, error, jobs) => {
+  const REFUSED = { detail: [{ loc: ['body', 'prompt'], msg: 'The prompt names a person.', type: 'x' }] }
+  it.each<[Pick<Fault, 'does' | 'body'>, string, string | null, number]>([
+    [{ does: 'lost' }, 'uncertain', null, 1],
+    [{ does: 'cut off' }, 'uncertain', null, 1],
+    [{ does: 'page' }, 'uncertain', null, 0],
+    [{ does: 503 }, 'uncertain', null, 0],
+    [{ does: 422, body: REFUSED }, 'failed', 'fal refused: The prompt names a person.', 0],
+  ])('is never asked for again after %j', async (fault, state, error, jobs) => {
     vi.spyOn(console, 'error').mockImplementation(() => {})
-    fal.state.submission = submission
+    fal.faults.push({ on: 'POST /bytedance', ...fault })
     const id = await approved()
     expect(await generation(id)).toMatchObject({ state, error })
-    fal.state.submission = 'accept'
+    fal.faults.length = 0
     await founder.client.refreshMediaGeneration.mutate({ ...inWorkspace(), actionId: id })
     expect(fal.state.jobs).toHaveLength(jobs)
     expect((await generation(id)).state).toBe(state)
@@ -95,7 +100,7 @@ describe('a paid video', () => {
     const url = `${elsewhere.settings.queue}/files/film`
     fal.state.finish({ status: 200, body: { video: { url } } })
     await until(async () => (await generation(id)).error !== null, 'the trouble')
-    expect(elsewhere.state.asked).toEqual([])
+    expect(elsewhere.requests).toEqual([])
     fal.state.finish()
     await until(async () => (await generation(id)).state === 'succeeded', 'the film')
     await elsewhere.close()
@@ -111,7 +116,7 @@ describe('a paid video', () => {
   it.each([401, 429, 503])('is still waited for when its result is answered with %i', async status => {
     const id = await approved()
     fal.state.finish({ status, body: { detail: 'Not now.' } })
-    const looks = () => fal.state.asked.filter(({ path }) => path.endsWith(fal.state.jobs[0]!.id)).length
+    const looks = () => fal.requests.filter(({ path }) => path.endsWith(fal.state.jobs[0]!.id)).length
     await until(() => looks() > 1, 'a second look')
     expect((await generation(id)).state).not.toBe('failed')
     fal.state.finish()

@@ -53,10 +53,10 @@ it.each([
     (await client.listCreativeLibrary.query(own)).generations.find(one => one.id === id)!
   const { actionHash } = await generation()
   const killed = new Promise<void>(done => {
-    fal.state.hear = async asked => {
+    fal.ears.hear = async asked => {
       fal.state.finish()
       if (!step.test(asked)) return
-      fal.state.hear = async () => {}
+      fal.ears.hear = async () => {}
       await server.kill()
       done()
     }

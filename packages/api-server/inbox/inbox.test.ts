@@ -2,7 +2,7 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
-import type { Fault } from '../testing/zernio/answers.ts'
+import type { Fault } from '../testing/outside-service.ts'
 import { fillNetworks } from '../testing/zernio/fill-networks.ts'
 import { startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
 import type { InboxKind } from './records.ts'

@@ -84,7 +84,7 @@ it.each([
   [502, '', 'could not be reached'],
 ])('says in a sentence what %i “%s” means', async (status, detail, sentence) => {
   await connect()
-  posthog.state.failure = { status, detail }
+  posthog.faults.push({ on: '', does: status, times: 1, body: { detail } })
   await expect(read('select f()')).rejects.toThrow(sentence)
 })
 

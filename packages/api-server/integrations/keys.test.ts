@@ -61,7 +61,7 @@ it('shows the keys of outside services in no record, log, error, answer or agent
   await founder.proposeMediaGeneration({ ...own, request })
 
   zernio.faults.push({ on: '', does: 400, body: { error: `Bearer ${zernio.key} may not do this.` } })
-  fal.state.complaint = `The key ${fal.state.key} may not do this.`
+  fal.faults.push({ on: '', does: 403, body: { detail: `The key ${fal.state.key} may not do this.` } })
   for (const row of await founder.listDecisionQueue(own))
     if (row.kind === 'action')
       await look(

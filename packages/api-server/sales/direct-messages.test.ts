@@ -1,7 +1,7 @@
 import { emptySalesLead, type SalesLead } from '@quorvane/operating-contracts'
 import { beforeEach, expect, it } from 'vitest'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
-import type { Fault } from '../testing/zernio/answers.ts'
+import type { Fault } from '../testing/outside-service.ts'
 import { fillNetworks } from '../testing/zernio/fill-networks.ts'
 import { startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
 

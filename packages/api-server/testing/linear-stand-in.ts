@@ -1,8 +1,6 @@
 // Linear as far as Quorvane reads it: the same types, arguments and refusals, over HTTP.
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import { json } from 'node:stream/consumers'
 import { buildSchema, graphql } from 'graphql'
+import { startService } from './outside-service.ts'
 
 const SCHEMA = buildSchema(`
   type Query {
@@ -78,34 +76,26 @@ export async function startLinear(key: string) {
       )
     },
   }
-  const server = createServer(async (request, response) => {
-    response.setHeader('content-type', 'application/json')
-    if (request.headers.authorization !== state.key) {
-      const extensions = { type: 'authentication error', userPresentableMessage: 'Not signed in.' }
-      response.statusCode = 400
-      return response.end(JSON.stringify({ errors: [{ message: 'Authentication required', extensions }] }))
-    }
-    const { query, variables } = (await json(request)) as {
-      query: string
-      variables: Record<string, unknown>
-    }
-    const answer = await graphql({
-      schema: SCHEMA,
-      source: query,
-      rootValue: root,
-      variableValues: variables,
-    })
-    if (!answer.data) response.statusCode = 400
-    response.end(JSON.stringify(answer))
+  const refusal = (message: string, extensions = {}) => ({ errors: [{ message, extensions }] })
+  const service = await startService({
+    refusal,
+    async answer(request) {
+      if (request.headers.get('authorization') !== state.key) {
+        const extensions = { type: 'authentication error', userPresentableMessage: 'Not signed in.' }
+        return Response.json(refusal('Authentication required', extensions), { status: 400 })
+      }
+      const { query, variables } = (await request.json()) as {
+        query: string
+        variables: Record<string, unknown>
+      }
+      const answer = await graphql({
+        schema: SCHEMA,
+        source: query,
+        rootValue: root,
+        variableValues: variables,
+      })
+      return Response.json(answer, { status: answer.data ? 200 : 400 })
+    },
   })
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
-  return {
-    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}/graphql`,
-    state,
-    close: () =>
-      new Promise<void>(resolve => {
-        server.close(() => resolve())
-        server.closeAllConnections()
-      }),
-  }
+  return { ...service, address: `${service.address}/graphql`, state }
 }

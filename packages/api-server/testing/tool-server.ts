@@ -1,9 +1,8 @@
 // A real tool server of a company, for tests: what it lists and answers is the test's.
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { Server } from '@modelcontextprotocol/sdk/server/index.js'
-import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
+import { WebStandardStreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/webStandardStreamableHttp.js'
 import { CallToolRequestSchema, ListToolsRequestSchema, type Tool } from '@modelcontextprotocol/sdk/types.js'
+import { startService } from './outside-service.ts'
 
 const TOKEN = 'tool-server-token'
 
@@ -13,26 +12,21 @@ interface Offered {
 }
 
 export async function startToolServer({ tools, answer }: Offered) {
-  const http = createServer(async (request, response) => {
-    if (request.headers.authorization !== `Bearer ${TOKEN}`) return response.writeHead(401).end()
-    const server = new Server({ name: 'Harbour tools', version: '1' }, { capabilities: { tools: {} } })
-    server.setRequestHandler(ListToolsRequestSchema, () => ({ tools: tools() }))
-    server.setRequestHandler(CallToolRequestSchema, async ({ params }) => {
-      const reply = await answer(params.name, params.arguments ?? {})
-      return { content: [{ type: 'text', text: JSON.stringify(reply) }] }
-    })
-    const transport = new StreamableHTTPServerTransport({})
-    response.on('close', () => void transport.close())
-    await server.connect(transport as Parameters<typeof server.connect>[0])
-    await transport.handleRequest(request, response)
-  })
-  await new Promise<void>(resolve => http.listen(0, '127.0.0.1', resolve))
-  return {
-    url: `http://127.0.0.1:${(http.address() as AddressInfo).port}/mcp`,
-    token: TOKEN,
-    async close() {
-      http.closeAllConnections()
-      await new Promise(resolve => http.close(resolve))
+  const service = await startService({
+    refusal: message => ({ jsonrpc: '2.0', id: null, error: { code: -32000, message } }),
+    async answer(request) {
+      if (request.headers.get('authorization') !== `Bearer ${TOKEN}`)
+        return new Response(null, { status: 401 })
+      const server = new Server({ name: 'Harbour tools', version: '1' }, { capabilities: { tools: {} } })
+      server.setRequestHandler(ListToolsRequestSchema, () => ({ tools: tools() }))
+      server.setRequestHandler(CallToolRequestSchema, async ({ params }) => {
+        const reply = await answer(params.name, params.arguments ?? {})
+        return { content: [{ type: 'text', text: JSON.stringify(reply) }] }
+      })
+      const transport = new WebStandardStreamableHTTPServerTransport({ enableJsonResponse: true })
+      await server.connect(transport)
+      return transport.handleRequest(request)
     },
-  }
+  })
+  return { ...service, url: `${service.address}/mcp`, token: TOKEN }
 }

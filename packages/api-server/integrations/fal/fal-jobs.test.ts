@@ -7,6 +7,6 @@ it('shows the key to nobody but fal, whatever addresses a job names', async () =
   const place = `${other.settings.queue}/bytedance/seedance-2.5/requests/1`
   const job = { requestId: '1', statusUrl: `${place}/status`, responseUrl: place }
   await expect(jobState({ addresses: fal.settings, key: fal.state.key }, job)).rejects.toThrow('not its own')
-  expect(other.state.asked).toEqual([])
+  expect(other.requests).toEqual([])
   await Promise.all([fal.close(), other.close()])
 })

@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, it } from 'vitest'
-import type { Fault } from '../../testing/zernio/answers.ts'
+import type { Fault } from '../../testing/outside-service.ts'
 import { startZernio, type ZernioStandIn } from '../../testing/zernio/stand-in.ts'
 import { readAccounts, readProfiles } from './accounts.ts'
 import { readAds } from './ads.ts'
@@ -107,7 +107,9 @@ it.each(
     (
       [
         ['lost', isKeyed ? 'done' : 'unconfirmed', 1],
+        ['cut off', isKeyed ? 'done' : 'unconfirmed', 1],
         ['dropped', isKeyed ? 'done' : 'unconfirmed', isKeyed ? 1 : 0],
+        ['page', isKeyed ? 'done' : 'unconfirmed', isKeyed ? 1 : 0],
         [503, isKeyed ? 'done' : 'unconfirmed', isKeyed ? 1 : 0],
         [403, 'refused', 0],
       ] as [Fault['does'], string, number][]
@@ -213,6 +215,7 @@ it('reads again where the service was only busy, and hides no account behind one
 it.each<[string, Fault, string]>([
   ['a wrong key', { on: '', does: 401 }, 'does not accept this API key'],
   ['its own trouble', { on: '', does: 500 }, 'has trouble'],
+  ['an answer without its list', { on: '', does: { without: ['profiles'] } }, 'can’t read'],
   ['an answer of another kind', { on: '', does: 200, body: { profiles: 7 } }, 'can’t read'],
   [
     'an error that repeats the key',
@@ -236,6 +239,13 @@ it('counts money in units there and in cents here', async () => {
   expect(ads).toMatchObject([{ spendCents: 101, results: 0.5, revenueCents: 300 }])
   expect([toUnits(toCents(0.29)), toCents(19.99), toCents(1e7)]).toEqual([0.29, 1999, 1e9])
   expect(() => toCents(Number.NaN)).toThrow()
+})
+
+it('ends a list of ads that says for ever that there is more', async () => {
+  await ad()
+  zernio.faults.push({ on: 'GET /v1/ads', does: 'endless' })
+  const read = readAds(access, { profileId: 'harbour', from: '2026-03-01', to: '2026-03-31' })
+  expect(await read).toMatchObject({ ads: [{ id: 'ad-1' }], isComplete: false })
 })
 
 it('takes a switch for done only when the ad stands so', async () => {

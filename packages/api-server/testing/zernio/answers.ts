@@ -1,12 +1,10 @@
-// How the stand-in takes requests: what a route sees, what it may answer, and what a test can let go wrong on the way.
-import type { IncomingHttpHeaders } from 'node:http'
-
+// How the stand-in takes requests: what a route sees, and what it may answer.
 export interface Asked {
   /** What the pattern of the route left open, in its order. */
   path: string[]
   query: Record<string, string>
   body: Record<string, unknown>
-  headers: IncomingHttpHeaders
+  headers: Record<string, string>
 }
 
 /** [method, path with ":" for what is left open, answer] */
@@ -21,19 +19,6 @@ export class Refused extends Error {
   ) {
     super(error)
   }
-}
-
-export interface Fault {
-  /** As in "POST /v1/posts"; a beginning is enough. */
-  on: string
-  /**
-   * "lost": it happens, and the connection drops. "dropped": it doesn't happen, and the connection drops. A number is
-   * answered as this status, without any effect.
-   */
-  does: 'lost' | 'dropped' | number
-  /** How often; for good when left out. */
-  times?: number
-  body?: Record<string, unknown>
 }
 
 /** Answers in pages, as most lists of the service do. */
@@ -65,7 +50,7 @@ export function remembering() {
   const known = new Map<string, { body: string; answer: unknown }>()
   return ({ headers, body }: Asked, change: () => unknown) => {
     const key = headers['idempotency-key']
-    if (typeof key !== 'string') return change()
+    if (!key) return change()
     const text = JSON.stringify(body)
     const earlier = known.get(key)
     if (earlier && earlier.body !== text) throw new Refused(422, 'This key was used with another body.')

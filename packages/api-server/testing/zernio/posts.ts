@@ -24,6 +24,10 @@ export interface StandInPost {
   createdAt: string
 }
 
+/** How long a repeated request is known by its mark, and by its words. */
+const MARK_MS = 5 * 60_000
+const TWIN_MS = 24 * 60 * 60_000
+
 export function startPosts({ now, address }: { now(): Date; address(): string }) {
   const state = {
     posts: [] as StandInPost[],
@@ -38,7 +42,8 @@ export function startPosts({ now, address }: { now(): Date; address(): string })
     outside: [] as Record<string, unknown>[],
     areNumbersLate: false,
   }
-  const requests = new Map<string, StandInPost>()
+  /** By the mark of the request that made them. */
+  const recent = new Map<string, { post: StandInPost; until: number }>()
   let files = 0
 
   const fingerprint = (
@@ -47,9 +52,10 @@ export function startPosts({ now, address }: { now(): Date; address(): string })
   ) => JSON.stringify([platform, accountId, customContent ?? post.content, post.mediaItems])
 
   function create({ body, headers }: Asked) {
-    const id = headers['x-request-id']
-    const known = typeof id === 'string' && requests.get(id)
-    if (known) return { message: 'Post already exists', existingPost: known }
+    const mark = headers['x-request-id'] ?? ''
+    const known = recent.get(mark)
+    if (known && now().getTime() < known.until)
+      return { message: 'Post already exists', existingPost: known.post }
     const given = body as unknown as StandInPost
     const post: StandInPost = {
       ...given,
@@ -62,6 +68,7 @@ export function startPosts({ now, address }: { now(): Date; address(): string })
     const twin = state.posts.find(
       other =>
         other.status !== 'cancelled' &&
+        now().getTime() < Date.parse(other.createdAt) + TWIN_MS &&
         other.platforms.some(one =>
           post.platforms.some(mine => fingerprint(mine, post) === fingerprint(one, other)),
         ),
@@ -71,7 +78,7 @@ export function startPosts({ now, address }: { now(): Date; address(): string })
         details: { existingPostId: twin._id },
       })
     state.posts.push(post)
-    if (typeof id === 'string') requests.set(id, post)
+    if (mark) recent.set(mark, { post, until: now().getTime() + MARK_MS })
     return { post }
   }
 
