@@ -1,5 +1,6 @@
 import { creativeBrief } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import { findConversationIn } from '../conversations/conversation.ts'
 import { createConversation } from '../conversations/open-conversation.ts'
 import { withdrawQueued } from '../decisions/execution.ts'
 import { requireMedia } from '../media/attached.ts'
@@ -35,14 +36,16 @@ export const getCreativeRun = oneRun.query(({ ctx: { store, workspace }, input }
 
 /** The run waits until it is resumed, so that a lost answer starts nothing. */
 export const createCreativeRun = inWorkspace
-  .input(z.object({ brief: creativeBrief, requestKey: madeId }))
-  .mutation(({ ctx: { store, workspace }, input: { brief, requestKey: requestId } }): { runId: string } =>
-    store.write(() =>
-      once(store, workspace.id, 'createCreativeRun', { requestId, brief }, () => ({
-        runId: createRun(store, workspace.id, { brief }),
-      })),
-    ),
-  )
+  .input(z.object({ brief: creativeBrief, missionId: idOf('conversations').optional(), requestKey: madeId }))
+  .mutation(({ ctx: { store, workspace }, input }): { runId: string } => {
+    const { brief, missionId, requestKey: requestId } = input
+    return store.write(() =>
+      once(store, workspace.id, 'createCreativeRun', { requestId, brief, missionId }, () => {
+        if (missionId) findConversationIn(store, workspace, missionId)
+        return { runId: createRun(store, workspace.id, { brief, missionId }) }
+      }),
+    )
+  })
 
 export function createRun(
   store: Store,
@@ -51,7 +54,7 @@ export function createRun(
     brief,
     programId,
     missionId,
-  }: { brief: z.output<typeof creativeBrief>; programId?: string; missionId?: string },
+  }: { brief: z.output<typeof creativeBrief>; programId?: string; missionId?: string | null | undefined },
 ): string {
   requireMedia(store, workspaceId, brief.referenceMediaIds)
   const id = createConversation(store, {

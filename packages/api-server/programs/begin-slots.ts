@@ -5,7 +5,7 @@ import { findRun, runById } from '../productions/run.ts'
 import { runRecord } from '../productions/run-record.ts'
 import { createRun, resumeRun } from '../productions/runs.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { type ProgramRow, versionOf } from './program.ts'
+import { editedOf, type ProgramRow, versionOf } from './program.ts'
 import { slotBrief } from './slot-brief.ts'
 
 export function beginDueSlots(store: Store) {
@@ -52,7 +52,11 @@ function isUnderWay(store: Store, { id }: ProgramRow): boolean {
 function beginSlot(store: Store, touch: Touch, row: ProgramRow) {
   const { id, workspace_id: workspaceId } = row
   const now = store.now().toISOString()
-  const runId = createRun(store, workspaceId, { brief: slotBrief(store, row), programId: id })
+  const runId = createRun(store, workspaceId, {
+    brief: slotBrief(store, row),
+    programId: id,
+    missionId: editedOf(row).missionId,
+  })
   store.insert('program_slots', {
     run_id: runId,
     workspace_id: workspaceId,

@@ -157,6 +157,26 @@ it('begins one run for each time of its cadence, topic after topic, and proposes
   })
 })
 
+it('works for its initiative, which its posts belong to', async () => {
+  const { sessionId: missionId } = await at.founder.startMission({ ...own, objective: 'Fill the berths' })
+  const document = { ...(await documentOf()), missionId }
+  const draft = await at.founder.saveContentProgram({ ...own, document })
+  await at.founder.setContentProgramState({ ...own, ...seen(draft), state: 'active' })
+  await pass(DAY)
+  const [run] = await runsOf(draft.id)
+  expect(run!.missionId).toBe(missionId)
+  await finish(run!.id)
+  expect(await posts()).toMatchObject([{ missionId }])
+  expect((await at.founder.getMission({ sessionId: missionId })).decisions).toMatchObject([
+    { kind: 'publish_social_post' },
+  ])
+
+  // The founder's own post of a cut takes it from there too.
+  const request = { brief: run!.brief, missionId, requestKey: 'for the berths' }
+  const { runId } = await at.founder.createCreativeRun({ ...own, ...request })
+  expect(await at.founder.getCreativeRun({ ...own, runId })).toMatchObject({ missionId })
+})
+
 it('posts what the agent wrote for the film, and orders no cut without it', async () => {
   const { agent, founder } = at
   const { id: programId } = await activated()

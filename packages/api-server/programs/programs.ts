@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { contentProgram, isPublishable } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { nextTime, timezoneOf } from '../account/clock.ts'
+import { findConversationIn } from '../conversations/conversation.ts'
 import { Refusal } from '../refusal.ts'
 import { accountsState } from '../social/social-accounts.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
@@ -46,6 +47,7 @@ export const saveContentProgram = inWorkspace
         write(known) {
           if (known?.state === 'active' || known?.state === 'ended')
             throw new Refusal('CONFLICT', 'Only a draft or a paused program can be changed.')
+          if (document.missionId) findConversationIn(store, workspace, document.missionId)
           for (const formatId of document.formatIds) findFormat(store, workspace.id, formatId)
           nextTime(document.cronExpression, timezoneOf(store, workspace.id), store.now())
           const place = { id: known?.id ?? randomUUID(), revision: (known?.revision ?? 0) + 1 }

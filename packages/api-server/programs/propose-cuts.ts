@@ -39,7 +39,7 @@ const chosenFilm = ({ renders, selectedRenderId }: CreativeRun) =>
 
 async function proposeCut(services: Services, slot: OpenSlot, run: CreativeRun, mediaId: string) {
   const { store } = services
-  const place = { workspaceId: slot.workspace_id, missionId: null }
+  const place = { workspaceId: slot.workspace_id, missionId: run.missionId }
   const draft = draftOf(store, findProgram(store, slot.workspace_id, slot.program_id), run, mediaId)
   const settle = (column: 'post_id' | 'refusal', value: string) =>
     store.run(`UPDATE program_slots SET ${column} = ? WHERE run_id = ?`, value, slot.run_id)

@@ -48,6 +48,11 @@ export const contentProgram = z.object({
     .max(20),
   cronExpression: words(200).meta({ examples: ['0 9 * * 1'] }),
   measurementQuestion: written(2000, 'Say what will tell that the format worked.'),
+  /** The initiative that its videos and posts belong to. */
+  missionId: z
+    .string()
+    .meta({ record: ['conversations.id'] })
+    .nullish(),
 })
 export type ContentProgramDocument = z.output<typeof contentProgram> & {
   revision: number

@@ -50,8 +50,8 @@ export function useCreativeRunActions() {
     busy: change.isPending,
     error: change.error && failureMessage(change.error, 'The change could not be saved.'),
     clearError: change.reset,
-    create: (brief: CreativeBrief, requestKey: string) =>
-      act(() => api.createCreativeRun.mutate({ workspaceSlug, brief, requestKey })),
+    create: (brief: CreativeBrief, requestKey: string, missionId?: string) =>
+      act(() => api.createCreativeRun.mutate({ workspaceSlug, brief, requestKey, missionId })),
     resume: (runId: string, revision: number) =>
       act(() => api.resumeCreativeRun.mutate(ofRun(runId, revision))),
     stop: (runId: string, revision: number) => act(() => api.stopCreativeRun.mutate(ofRun(runId, revision))),

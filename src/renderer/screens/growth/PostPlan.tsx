@@ -2,8 +2,8 @@ import { SelectField } from '../../components/fields/SelectField.tsx'
 import { TimeSelect } from '../../components/fields/TimeSelect.tsx'
 import { Section } from '../../components/Section.tsx'
 import { Tabs } from '../../components/Tabs.tsx'
+import { InitiativeSelect } from '../initiatives/embed.ts'
 import styles from './composer.module.css'
-import { InitiativeSelect } from './InitiativeSelect.tsx'
 import { firstTime, onDay, type PostDraft, scheduleDays, scheduleTimes } from './post-draft.ts'
 
 /** When a post goes out, and for which initiative. */

@@ -1,1 +1,2 @@
+export { InitiativeSelect } from './board/InitiativeSelect.tsx'
 export { WorkspaceSetupPanel } from './closing/WorkspaceSetupPanel.tsx'

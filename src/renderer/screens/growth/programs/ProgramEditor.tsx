@@ -9,6 +9,7 @@ import { RevisionConflict } from '../../../components/RevisionConflict.tsx'
 import { compared } from '../../../data/drafts/compared.ts'
 import { describeSchedule } from '../../../data/schedule.model.ts'
 import { useSocialAccounts } from '../../../data/social.data.ts'
+import { InitiativeSelect } from '../../initiatives/embed.ts'
 import type { ProgramEditing, ProgramForm } from './program-form.ts'
 import styles from './programs.module.css'
 
@@ -95,6 +96,10 @@ export function ProgramEditor({ formats, editor, isNew = false, onSaved }: Progr
         {...text('measurementQuestion')}
       />
       <Destination editor={editor} onChange={destinations => change({ destinations })} />
+      <InitiativeSelect
+        missionId={document.missionId ?? null}
+        onChange={missionId => change({ missionId })}
+      />
       {error && <Failed error={error} />}
       <footer>
         {isSaved && !editor.isDirty && <span role="status">Draft saved.</span>}

@@ -15,6 +15,7 @@ import { failureMessage } from '../../../lib/errors.ts'
 import { useScope } from '../../../lib/scope.ts'
 import { useWorkspaceSwitcher } from '../../../lib/workspace.tsx'
 import { CreativeAssetPicker } from '../../creative/embed.ts'
+import { InitiativeSelect } from '../../initiatives/embed.ts'
 import styles from './production.module.css'
 
 const EVIDENCE: { value: EvidenceKind; label: string }[] = [
@@ -33,6 +34,7 @@ const EMPTY = {
   criterion: 'The main message is clear and the product is shown.',
   evidenceKind: 'visual' as EvidenceKind,
   referenceMediaIds: [] as string[],
+  missionId: null as string | null,
 }
 const briefs = ownDrafts<typeof EMPTY>('qv:production-brief')
 
@@ -78,7 +80,7 @@ export function BriefComposer({ onCreated }: { onCreated(runId: string): void })
     setError(null)
     try {
       const sent = draft.capture()
-      const { runId } = await create(briefOf(fields), requestKey)
+      const { runId } = await create(briefOf(fields), requestKey, fields.missionId ?? undefined)
       setRequestKey(crypto.randomUUID())
       sent.clearIfUnchanged()
       if (latestSlug() !== slug) return
@@ -158,6 +160,7 @@ export function BriefComposer({ onCreated }: { onCreated(runId: string): void })
             onChange={value => change({ evidenceKind: value as EvidenceKind })}
           />
         </div>
+        <InitiativeSelect missionId={fields.missionId} onChange={missionId => change({ missionId })} />
         <CreativeAssetPicker
           assets={library.assets}
           selectedIds={fields.referenceMediaIds}

@@ -1,5 +1,5 @@
-import { SelectField } from '../../components/fields/SelectField.tsx'
-import { useMissions } from '../../data/mission-board.data.ts'
+import { SelectField } from '../../../components/fields/SelectField.tsx'
+import { useMissions } from '../../../data/mission-board.data.ts'
 
 const NONE = 'none'
 
@@ -8,7 +8,7 @@ interface InitiativeSelectProps {
   onChange(missionId: string | null): void
 }
 
-/** The initiative that a post or an ad belongs to. */
+/** The initiative that something made elsewhere belongs to. */
 export function InitiativeSelect({ missionId, onChange }: InitiativeSelectProps) {
   const initiatives = useMissions().map(({ id, title }) => ({ value: id, label: title }))
   return (
