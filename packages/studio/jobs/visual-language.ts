@@ -78,7 +78,7 @@ async function renderReferences(
       },
       execute,
     ).catch(() => null)
-    if (!preview?.ok || !preview.screenshot) continue
+    if (!preview?.screenshot) continue
     const dataBase64 = preview.screenshot.slice(preview.screenshot.indexOf(',') + 1)
     const png = Buffer.from(dataBase64, 'base64')
     if (png.length <= MAX_REFERENCE_BYTES)

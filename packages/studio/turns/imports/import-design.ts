@@ -74,11 +74,11 @@ async function measuredHeights(
   for (const { artboard, height, id, sourcePath, width } of screens) {
     if (artboard) continue
     const viewport = { width, height }
-    const { ok, metrics } = await previewWorkspace(
+    const { metrics } = await previewWorkspace(
       { workspaceRoot, sourcePath, viewport, vision: false },
       execute,
     )
-    if (ok) heights[id] = metrics.height
+    heights[id] = metrics.height
   }
   return heights
 }

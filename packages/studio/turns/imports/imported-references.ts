@@ -55,7 +55,7 @@ export async function renderImportedReferences(
         },
         execute,
       ).catch(() => undefined)
-      if (!preview?.ok || !preview.screenshot) return []
+      if (!preview?.screenshot) return []
       return [
         {
           name: `Imported reference — ${name}`,

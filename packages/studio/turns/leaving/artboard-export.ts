@@ -47,7 +47,8 @@ export async function renderArtboardPng(
     vision: true,
   })
   const picture = scale === 1 ? rendered.screenshot : rendered.screenshotHiDpi
-  if (!rendered.ok || !picture?.startsWith(PNG_ADDRESS))
+  // The founder accepted the artboard with the faults that it has; without a picture it didn't render.
+  if (!picture?.startsWith(PNG_ADDRESS))
     throw new Error('This artboard could not be rendered. Try exporting it again.')
   if (store.readSet(projectId)?.headCheckpoint !== set?.headCheckpoint)
     throw new Error('The design changed while exporting. Try again.')

@@ -57,7 +57,21 @@ describe('an exported artboard', () => {
     expect(await refusal('screen-home', 1)).toBe('The workspace changed.')
   })
 
-  test('is given up when it does not render or its project moved on meanwhile', async () => {
+  test('keeps the faults that it was accepted with, and is given up without a picture', async () => {
+    let screenshot = PIXEL
+    const { studio, project } = openStudio({
+      dialogs: dialogs(() => null),
+      execute: () => ({ ok: false, screenshot }),
+    })
+    const { id } = await project(HOME)
+    expect(await studio.exportArtboard(id, 'screen-home', 1)).toEqual({ ok: true, cancelled: true })
+    screenshot = ''
+    expect(await studio.exportArtboard(id, 'screen-home', 1)).toMatchObject({
+      error: 'This artboard could not be rendered. Try exporting it again.',
+    })
+  })
+
+  test('is given up when its project moved on meanwhile', async () => {
     let meanwhile = () => {}
     const { studio, project, store } = openStudio({
       dialogs: dialogs(() => null),
