@@ -108,7 +108,7 @@ export const BRIDGE = {
     changeTheme: invoke<[instruction: string, workspaceSlug: string], ThemeProposalSummary>(null, 'scope'),
     rereadImportedTheme: invoke<[workspaceSlug: string], ThemeSnapshot>('scope'),
     extract: invoke<[codebaseId: string, workspaceSlug: string], ThemeProposalSummary>(null, 'scope'),
-    /** The names of screens that were drawn before the theme came. */
+    /** The names of accepted screens that don’t follow the theme. */
     screensOffTheme: invoke<[projectId: string], string[]>(),
     applyProposed: invoke<[proposalId: string, workspaceSlug: string], ThemeSnapshot>(null, 'scope'),
     discardProposed: invoke<[proposalId: string, workspaceSlug: string], ThemeSnapshot>(null, 'scope'),

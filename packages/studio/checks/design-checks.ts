@@ -5,6 +5,7 @@ export interface DesignCheckOptions {
   /** Fingers need larger targets than a pointer. */
   touch: boolean
   darkModeCheck: boolean
+  everyFinding?: boolean
 }
 
 export type DesignCheckRule =

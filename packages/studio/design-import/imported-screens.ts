@@ -10,7 +10,7 @@ import { screenStem } from './export-folder.ts'
 export const PAGE_WIDTH = 1440
 export const DEFAULT_HEIGHT = 900
 const PAGE_GAP = 40
-const MAX_MEASURED_HEIGHT = 16000
+export const MAX_MEASURED_HEIGHT = 16000
 
 /** Measured heights by screen id. */
 export type MeasureHeights = (

@@ -118,7 +118,15 @@ export function executePreviewDocumentOn(
 /** Fills the evidence step by step, so that what was gathered before a failure stays. */
 async function gather(
   surface: PreviewSurface,
-  { viewport, vision, actions = [], darkModeCheck = true, probe, signal }: PreviewDocumentInput,
+  {
+    viewport,
+    vision,
+    actions = [],
+    darkModeCheck = true,
+    everyFinding = false,
+    probe,
+    signal,
+  }: PreviewDocumentInput,
   limits: TimeLimits,
   evidence: Evidence,
   warn: (message: string) => void,
@@ -148,7 +156,7 @@ async function gather(
 
   const inspect = async () => {
     await optional('Design checks did not run', async () => {
-      const options = { viewportWidth: width, touch: width <= TOUCH_WIDTH, darkModeCheck }
+      const options = { viewportWidth: width, touch: width <= TOUCH_WIDTH, darkModeCheck, everyFinding }
       evidence.checks = await step(surface.evaluate(designChecksScript(options)))
     })
     if (probe !== undefined)

@@ -14,6 +14,11 @@ import type { CommittedProject } from './preview.ts'
 /** Longer than on the canvas: many previews share the machine, and a slow screen isn't an endless one. */
 const LOOPS_END = `<script data-longest-loop="2000">${ENDLESS_LOOPS_SCRIPT}</script>`
 
+/** The browser quotes the whole policy, with addresses that are others in each render. */
+const POLICY =
+  /(?:\. Refused to [\w ]+ because it)? violates the (?:following|document's) Content Security Policy.*$/s
+const OWN_FILES_ALONE = ': a design works from its own files alone.'
+
 interface PreviewFiles {
   /** Where the document is loaded. */
   documentUrl: string
@@ -46,7 +51,7 @@ export function previewFiles(input: {
       buildWorkspaceCanvasDocument(document, null, project?.id ?? setId),
       LOOPS_END,
     ),
-    fromPage: text => (files ? text.replaceAll(own, files) : text),
+    fromPage: text => (files ? text.replaceAll(own, files) : text).replace(POLICY, OWN_FILES_ALONE),
     answer(url) {
       if (project && url.startsWith(`${projectOrigin(project.id)}/`))
         return responseForCommittedAsset(withoutQuery(url), project.store)

@@ -1,25 +1,25 @@
-import { existsSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { resolveDevicePresentation } from '@shared/studio/device-presentation.ts'
+import { WorkspaceBundleError } from '../bundle/bundle-error.ts'
 import { bundleWorkspaceEntry, type WorkspaceBundle } from '../bundle/bundle-workspace-entry.ts'
 import { presentDeviceDocument } from '../chrome/device-document.ts'
 import { insertFirstInHead } from '../html/tags.ts'
 import { pathInside } from '../redaction/redact.ts'
 import type { TokenConformanceDiagnostic } from '../theme/conformance/diagnostic.ts'
-import type { EarlierSources } from '../theme/conformance/earlier-sources.ts'
 import { validateTokenConformance } from '../theme/conformance/validate.ts'
 import { knowsDarkMode } from '../theme/dark-mode.ts'
 import { applyColorMode, injectWorkspaceTheme } from '../theme/runtime.ts'
 import { derived } from '../workspace/files/derived.ts'
 import { readWorkspacePages } from '../workspace/pages/page-manifest.ts'
-import type { ExecutePreview, PreviewResult, WorkspacePreviewInput } from './preview.ts'
+import { withoutEarlierFaults } from './earlier-faults.ts'
+import type { AcceptedDesign, ExecutePreview, PreviewResult, WorkspacePreviewInput } from './preview.ts'
 
 /** From a screen's source to its pictures, its faults and the document that was rendered. */
 export async function previewWorkspace(
   input: WorkspacePreviewInput,
   execute: ExecutePreview,
 ): Promise<PreviewResult> {
-  const { workspaceRoot, theme, viewport, canvasMode, colorMode = 'light', device: wanted, ...wishes } = input
+  const { accepted, ...plain } = input
+  const { workspaceRoot, theme, viewport, canvasMode, colorMode = 'light', device: wanted, ...wishes } = plain
   const bundle = await bundleWorkspaceEntry({
     workspaceRoot,
     sourcePath: input.sourcePath,
@@ -55,18 +55,51 @@ export async function previewWorkspace(
       metrics: { nodes: 0, width: viewport.width, height: viewport.height, loadMs: 0 },
       reason: `${tokenErrors.length} token conformance errors`,
     }
-  const result = await execute({ ...wishes, document, sourcePath, workspaceRoot, viewport, colorMode })
-  return theme?.earlier && isUnchanged(workspaceRoot, bundle.inputPaths, theme.earlier)
-    ? { ...result, isAccepted: true }
-    : result
+  const result = await execute({
+    ...wishes,
+    ...(accepted && { everyFinding: true }),
+    ...{ document, sourcePath, workspaceRoot, viewport, colorMode },
+  })
+  if (!accepted) return result
+  const isFaultless = result.ok && !result.checks?.findings.length
+  const files = result.loadedFiles && [...bundle.inputPaths, ...result.loadedFiles]
+  if (isFaultless || files?.every(file => isAccepted(accepted, workspaceRoot, file)))
+    return withoutEarlierFaults(result, result)
+  // Only a picture that is missing now could have been missing before.
+  const vision = plain.vision && !result.screenshot
+  return withoutEarlierFaults(result, await acceptedPreview(accepted, { ...plain, device, vision }, execute))
 }
 
-function isUnchanged(workspaceRoot: string, files: readonly string[], earlier: EarlierSources): boolean {
-  return files.every(file => {
-    const own = pathInside(workspaceRoot, file)
-    const path = join(workspaceRoot, own ?? '')
-    // Modules of the studio itself lie elsewhere.
-    return !own || !existsSync(path) || readFileSync(path, 'utf8') === earlier.textOf(own)
+function isAccepted(accepted: AcceptedDesign, workspaceRoot: string, file: string): boolean {
+  const own = pathInside(workspaceRoot, file)
+  // Modules of the studio itself lie elsewhere.
+  return own === null || accepted.holds(own)
+}
+
+const acceptedPreviewOf = derived<AcceptedDesign, Promise<PreviewResult | undefined>>()
+
+/** Nothing for a screen that the accepted design doesn't have, or can't build. */
+function acceptedPreview(
+  accepted: AcceptedDesign,
+  { signal, theme, ...wishes }: WorkspacePreviewInput,
+  execute: ExecutePreview,
+): Promise<PreviewResult | undefined> {
+  return acceptedPreviewOf(accepted, JSON.stringify([wishes, theme?.revision]), async () => {
+    if (accepted.textOf(wishes.sourcePath) === undefined) return undefined
+    const workspaceRoot = await accepted.folder()
+    const input = {
+      ...wishes,
+      workspaceRoot,
+      everyFinding: true,
+      ...(theme && { theme }),
+      ...(signal && { signal }),
+    }
+    try {
+      return await previewWorkspace(input, execute)
+    } catch (error) {
+      if (error instanceof WorkspaceBundleError) return undefined
+      throw error
+    }
   })
 }
 

@@ -1,9 +1,10 @@
 // What a preview takes and yields, and the surface that a host gives it to render on.
 import type { CanvasMode } from '@shared/studio/canvas.ts'
 import type { DevicePresentation } from '@shared/studio/device-presentation.ts'
-import type { DesignChecks } from '../checks/design-checks.ts'
+import type { DesignCheckFinding, DesignChecks } from '../checks/design-checks.ts'
 import type { CodebaseStore } from '../codebases/codebase-store.ts'
 import type { TokenConformanceDiagnostic } from '../theme/conformance/diagnostic.ts'
+import type { EarlierSources } from '../theme/conformance/earlier-sources.ts'
 import type { ThemeRuntime } from '../theme/runtime.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
 import type { PreviewAction } from './action.ts'
@@ -24,6 +25,8 @@ interface PreviewWishes {
   actions?: PreviewAction[]
   /** On unless turned off. */
   darkModeCheck?: boolean
+  /** Also design faults that are too many to read, for a comparison. */
+  everyFinding?: boolean
   /** A page expression whose value comes back as `probeResult`. */
   probe?: string
   /** Ends the render at once. */
@@ -37,6 +40,16 @@ export interface WorkspacePreviewInput extends PreviewWishes {
   /** Without one there is no token check. */
   theme?: ThemeRuntime
   device?: DevicePresentation
+  /** Faults that it has already are set apart from those of the change. */
+  accepted?: AcceptedDesign
+}
+
+/** A project as the founder last had it. */
+export interface AcceptedDesign extends EarlierSources {
+  /** Whether a file of the working tree is still as it was, also one that neither has. */
+  holds(file: string): boolean
+  /** A copy of its files. */
+  folder(): Promise<string>
 }
 
 /** A project whose accepted files a document may read. */
@@ -66,6 +79,12 @@ export interface PreviewAssetError {
   type?: string
 }
 
+export interface PreviewFaults {
+  consoleErrors: PreviewConsoleEntry[]
+  assetErrors: PreviewAssetError[]
+  findings: DesignCheckFinding[]
+}
+
 export interface PreviewResult {
   ok: boolean
   sourcePath: string
@@ -82,8 +101,8 @@ export interface PreviewResult {
   assetErrors: PreviewAssetError[]
   metrics: { nodes: number; width: number; height: number; loadMs: number }
   reason?: string
-  /** The accepted design holds this screen as it is; only the theme may have come since. */
-  isAccepted?: true
+  /** What the accepted design has as well, and nobody asked to mend; all else here is without it. */
+  earlierFaults?: PreviewFaults
   /** The files that the page loaded from the working tree. */
   loadedFiles?: string[]
 }

@@ -1,6 +1,6 @@
 // Whole turns from the window's own calls: the founder's agent tool works for real, its model follows a script, and
 // every screen is rendered.
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { openTestApplication, type TestApplication } from '@quorvane/desktop-platform/testing'
 import type { GenerationResult, StudioSnapshot, StudioStreamEvent } from '@shared/studio/generation.ts'
@@ -165,6 +165,50 @@ test('a founder stops the designer, keeps the draft and goes on', async () => {
   expect((await founder.project()).headCheckpoint).toBe(1)
   designs('Go on', 'Finished.', [])
   expect(await founder.ask('Go on')).toEqual({ ok: true })
+})
+
+test('an imported page takes changes with all its old faults, and none that is new', async () => {
+  founder.application.platform.dialogs.open = async () => [
+    path.resolve('packages/studio/fixtures/imports/old-shop'),
+  ]
+  const { projectId } = await founder.invoke<{ projectId: string }>('importDesign', 'northwind')
+  const height = async () =>
+    (await founder.invoke<StudioSnapshot>('snapshot', 'northwind')).pages[projectId]![0]!.height
+  const before = await height()
+  expect(before).toBeGreaterThan(1800)
+  const page = path.join(founder.tree, '../..', projectId, 'workspace/index.html')
+  const change = (words: string, ...places: [from: string, to: string][]) =>
+    agents.model.on(
+      words,
+      () => {
+        const html = readFileSync(page, 'utf8')
+        return { write: page, content: places.reduce((text, [from, to]) => text.replace(from, to), html) }
+      },
+      { say: `Done: ${words}.` },
+    )
+  const button = '<button class="buy">Buy tea</button>'
+  change('A new headline', ['Tea from the hills', 'Fresh tea, picked on Monday'])
+  change('Move the button', [button, ''], ['</h2>', `</h2>${button}`])
+  change('A new colour', ['color: #222', 'color: #123a5c'])
+  for (const words of ['A new headline', 'Move the button', 'A new colour'])
+    expect(await founder.ask(words, { projectId })).toEqual({ ok: true })
+  expect(await height()).toBe(before)
+  const messages = await founder.invoke<ConversationMessage[]>('conversation', projectId)
+  expect(messages.flatMap(({ receipt }) => receipt?.changedFiles ?? [])).toEqual(
+    Array.from({ length: 3 }, () => 'index.html'),
+  )
+  expect(messages.flatMap(({ earlierFaults }) => earlierFaults?.text ?? [])).toEqual([
+    'Left as before on index: 15 texts that are hard to read, 14 controls that are small to press, 1 file that is missing or on the web, 1 script error, and 1 screen without a dark mode.',
+  ])
+
+  change('Add a note', ['</h1>', '</h1><p style="color: #aaa">Only today</p>'])
+  change('VALIDATION FAILED', ['color: #aaa">Only', 'color: #555">Only'])
+  expect(await founder.ask('Add a note', { projectId })).toEqual({ ok: true })
+  const said = new Set(agents.model.heard.flatMap(heard => heard.said))
+  const repairs = [...said].filter(words => words.includes('VALIDATION FAILED'))
+  expect(repairs.map(words => words.match(/^\d+\. .*$/gm))).toEqual([
+    [expect.stringContaining('[text-contrast] p "Only today"')],
+  ])
 })
 
 test('a theme is read from the founder’s code, and applied when they say so', async () => {

@@ -26,6 +26,18 @@ test.each([
     'Workspace preview failed: Workspace bundle failed: No end\nscreens/Home.tsx:1:30 No end',
     ['Home.tsx, line 1: No end'],
   ],
+  [
+    `screen-home: 2 console/load errors; 2 blocked assets
+screen-home: console error: Loading the image 'https://a.example/b.png' violates the following Content Security Policy directive: "img-src data:". The action has been blocked.
+screen-home: console error: Connecting to 'https://a.example/b.png': a design works from its own files alone.
+screen-home: console error: Failed to load resource: net::ERR_BLOCKED_BY_CLIENT.Inspector
+screen-home: blocked image asset https://a.example/b.png.
+screen-home: blocked image asset img/c.png.`,
+    [
+      'Home: https://a.example/b.png is on the web, and a design works from its own files alone',
+      'Home: the file img/c.png is missing',
+    ],
+  ],
   ['a\nb\nc\nd\ne', ['a', 'b', 'c', 'And 2 more.']],
   ['Native Studio author exited with code 1.', ['The designer exited with code 1.']],
   ['', []],

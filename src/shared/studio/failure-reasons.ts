@@ -3,7 +3,10 @@
 const MOST_REASONS = 3
 
 /** A count of what the other lines say, and the way that an error took through the screen's code. */
-const SAYS_NOTHING = /^\s+at |\d+ console\/load errors; \d+ blocked assets$|^\s*$/
+const SAYS_NOTHING =
+  /^\s+at |\d+ console\/load errors; \d+ blocked assets$|Failed to load resource: net::ERR_BLOCKED|^\s*$/
+
+const ON_THE_WEB = 'is on the web, and a design works from its own files alone'
 
 const PLAINER: [RegExp, string][] = [
   [/^(?:(?:Screen discovery|Workspace preview|Workspace bundle) failed: )+/, ''],
@@ -13,6 +16,12 @@ const PLAINER: [RegExp, string][] = [
     'The designer reported usage that can’t be right.',
   ],
   [/\bconsole error: (?:Uncaught |Load failed: )?/, ''],
+  [
+    /(^|: )[^:]*?'?(https?:\/\/[^\s']+?)'?:? .*(?:own files alone|Content Security Policy).*$/s,
+    `$1$2 ${ON_THE_WEB}`,
+  ],
+  [/blocked \w+ asset (https?:\/\/\S+)\.$/, `$1 ${ON_THE_WEB}`],
+  [/blocked \w+ asset ([^\s<]+)\.$/, 'the file $1 is missing'],
   [/^(?:\S*\/)?([^/\s:]+):(\d+):\d+ (?:\[[a-z-]+\] )?/, '$1, line $2: '],
   // What the design checks measured.
   [

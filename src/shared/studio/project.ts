@@ -86,6 +86,8 @@ export interface ConversationMessage {
   /** Why an assistant's turn ended without a checkpoint. */
   failure?: { stage: string; message: string }
   receipt?: ConversationReceipt
+  /** What these screens had before the turn already, said once of each. */
+  earlierFaults?: { screenIds: string[]; text: string }
   questions?: StudioQuestionForm
   contextCompacted?: true
   /** Labels of the canvas elements selected with a founder's message. */

@@ -1,5 +1,6 @@
 import { isRecord } from '@shared/studio/record.ts'
 import type { PreviewAction } from '../../preview/action.ts'
+import type { PreviewFaults } from '../../preview/preview.ts'
 import type { NativeCreatorDeps } from '../creator.ts'
 import { normalizePath } from '../paths.ts'
 import type { HostTool } from '../runtime.ts'
@@ -11,6 +12,13 @@ const DESCRIPTION = `Render one screen at the viewport saved for it in pages.jso
 width and height are temporary overrides for this look; the canvas is resized by editing the page's viewport or viewports.
 actions run in order on a fresh mount of the screen. colorMode "dark" shows dark mode.
 Returns a real PNG screenshot; the DOM outline, console messages and blocked assets; the deterministic design checks (text contrast, hit targets, horizontal overflow, clipped and overlapping text, dark mode); and an inventory of the type sizes, weights, families and colours in use.`
+
+const NOT_ASKED_FOR =
+  'The accepted design has these faults already. Leave them as they are, unless the founder asks for them to be mended.'
+const MOST_EARLIER = 12
+
+const fewOf = (faults: PreviewFaults) =>
+  Object.fromEntries(Object.entries(faults).map(([kind, list]) => [kind, list.slice(0, MOST_EARLIER)]))
 
 const dimension = { type: 'number', minimum: 1, maximum: 4000 }
 const action = {
@@ -89,9 +97,13 @@ export const renderWorkspaceTool = (state: RunState, { preview, onEvent }: Nativ
     }
     if (result.ok) state.renderedAt = before
     const { ok, sourcePath, domOutline, consoleErrors, assetErrors, metrics, checks, reason } = result
+    const { earlierFaults } = result
     return content(
       screenshotBlock(screenshot),
-      jsonBlock({ ok, sourcePath, domOutline, consoleErrors, assetErrors, metrics, checks, reason }),
+      jsonBlock({
+        ...{ ok, sourcePath, domOutline, consoleErrors, assetErrors, metrics, checks, reason },
+        ...(earlierFaults && { earlierFaults: { note: NOT_ASKED_FOR, ...fewOf(earlierFaults) } }),
+      }),
     )
   },
 })

@@ -8,6 +8,7 @@ import {
   toHex,
 } from '../../checks/color.ts'
 import type { DesignCheckFinding, DesignCheckOptions, DesignChecks } from '../../checks/design-checks.ts'
+import { LIMITS } from '../../checks/limits.ts'
 import { DARK_MODE_FINDING, looksTheSameInBothModes } from './dark-mode.ts'
 import {
   backgroundBehind,
@@ -24,9 +25,6 @@ import {
   textOf,
 } from './elements.ts'
 
-const MOST_ELEMENTS = 1500
-const MOST_COMPARED_TEXTS = 400
-const MOST_FINDINGS_PER_RULE = 12
 const SMALLEST_TARGET = 24
 const TOUCH_TARGET = 44
 
@@ -46,8 +44,11 @@ export function collectDesignChecks({
   viewportWidth,
   touch,
   darkModeCheck,
+  everyFinding = false,
 }: DesignCheckOptions): DesignChecks {
+  const most = everyFinding ? LIMITS.comparison : LIMITS.reader
   const findings: DesignCheckFinding[] = []
+  const told = new Map<DesignCheckFinding['rule'], number>()
   const fontFamilies = new Set<string>()
   const fontSizes = new Set<number>()
   const fontWeights = new Set<number>()
@@ -57,7 +58,7 @@ export function collectDesignChecks({
   const overflowing: { element: Element; right: number }[] = []
   let interactive = 0
   const all = [...document.body.querySelectorAll('*')]
-  let truncated = all.length > MOST_ELEMENTS
+  let truncated = all.length > most.elements
 
   function add(
     rule: DesignCheckFinding['rule'],
@@ -65,15 +66,19 @@ export function collectDesignChecks({
     element: Element | null,
     detail: string,
   ) {
-    if (findings.filter(finding => finding.rule === rule).length >= MOST_FINDINGS_PER_RULE) truncated = true
-    else
-      findings.push({
-        rule,
-        severity,
-        selector: element ? describe(element) : 'html',
-        text: element ? textOf(element) : '',
-        detail,
-      })
+    const count = told.get(rule) ?? 0
+    if (count >= most.findingsPerRule) {
+      truncated = true
+      return
+    }
+    told.set(rule, count + 1)
+    findings.push({
+      rule,
+      severity,
+      selector: element ? describe(element) : 'html',
+      text: element ? textOf(element) : '',
+      detail,
+    })
   }
 
   function checkTarget(element: Element) {
@@ -142,7 +147,11 @@ export function collectDesignChecks({
     )
     if (pageWidth <= viewportWidth + 1) return
     const page = `in a ${viewportWidth}px viewport`
-    for (const { element, right } of overflowing.slice(0, 3))
+    const rights = new Map(overflowing.map(({ element, right }) => [element, right]))
+    // What fills a box that is too wide adds nothing to that.
+    const isWidest = ({ element, right }: (typeof overflowing)[number]) =>
+      right > (rights.get(element.parentElement!) ?? 0)
+    for (const { element, right } of everyFinding ? overflowing.filter(isWidest) : overflowing.slice(0, 3))
       add(
         'horizontal-overflow',
         'blocking',
@@ -154,10 +163,8 @@ export function collectDesignChecks({
   }
 
   function checkOverlaps() {
-    truncated ||= texts.length > MOST_COMPARED_TEXTS
-    const candidates = texts
-      .filter(({ box }) => box.width > 4 && box.height > 4)
-      .slice(0, MOST_COMPARED_TEXTS)
+    truncated ||= texts.length > most.comparedTexts
+    const candidates = texts.filter(({ box }) => box.width > 4 && box.height > 4).slice(0, most.comparedTexts)
     const flagged = new Set<TextElement>()
     for (const [index, first] of candidates.entries())
       for (const second of candidates.slice(index + 1)) {
@@ -173,7 +180,7 @@ export function collectDesignChecks({
       }
   }
 
-  for (const element of all.slice(0, MOST_ELEMENTS)) {
+  for (const element of all.slice(0, most.elements)) {
     if (!isVisible(element)) continue
     const background = backgroundOf(element)
     if (background && background.a > 0) surfaceColors.add(toHex(background))

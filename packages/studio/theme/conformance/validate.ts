@@ -2,10 +2,11 @@
 // names every place that doesn't.
 import { lstatSync, readFileSync, realpathSync } from 'node:fs'
 import path from 'node:path'
+import { sameIn, withoutEarlier } from '../../checks/without-earlier.ts'
 import { pathInside } from '../../redaction/redact.ts'
 import type { SourceReport } from './appearance.ts'
 import type { TokenConformanceDiagnostic } from './diagnostic.ts'
-import { type EarlierSources, withoutEarlier } from './earlier-sources.ts'
+import type { EarlierSources } from './earlier-sources.ts'
 import { analyseScript, analyseStylesheet } from './source-analysis.ts'
 
 export interface TokenContract {
@@ -130,7 +131,14 @@ export function validateTokenConformance(input: {
     knownUses += found.knownUses
     if (before === undefined) diagnostics.push(...found.diagnostics)
     else if (before !== text)
-      diagnostics.push(...withoutEarlier(found.diagnostics, analysed(contract, file, before).diagnostics))
+      diagnostics.push(
+        ...withoutEarlier(
+          found.diagnostics,
+          analysed(contract, file, before).diagnostics,
+          sameIn('rule', 'message', 'snippet'),
+          sameIn('rule', 'message'),
+        ),
+      )
   }
 
   if (firstAuthored && knownUses === 0)

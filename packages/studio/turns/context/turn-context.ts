@@ -10,7 +10,7 @@ import type { WorkspaceSet } from '../../workspace/store/records.ts'
 import { standingDesignMarkdown } from '../notes/design-notes.ts'
 import type { StudioWorkspace } from '../studio-workspace.ts'
 import type { CheckedRequest, TurnRequest } from '../turn/turn-request.ts'
-import { acceptedSources } from './accepted-sources.ts'
+import { type OpenDesign, openAcceptedDesign } from './accepted-design.ts'
 import { compileDesignContext, persistDesignContext } from './design-context.ts'
 import { compileProductStylesContext, compileTokenContext, tokenContext } from './token-text.ts'
 
@@ -21,6 +21,8 @@ export interface TurnContext {
   /** What an imported project's own pages ask of new ones. */
   importedBrief: string | undefined
   theme: ThemeRuntime | null
+  /** Before the turn; whoever compiles this closes it. */
+  accepted: OpenDesign | undefined
   /** Of the workspace's theme at this time; none where a product keeps its own styles. */
   themeRevision: string | null
   receiptJson: string
@@ -54,8 +56,8 @@ export async function compileTurnContext(
         })
   // A design against frozen references, or against a product's own code, keeps the looks of those.
   const runtime = source || set.origin === 'code' ? null : workspaceTheme()
-  const earlier = runtime && acceptedSources(store, set)
-  const theme = runtime && { ...runtime, ...(earlier && { earlier }) }
+  const accepted = openAcceptedDesign(store, set)
+  const theme = runtime && { ...runtime, ...(accepted && { earlier: accepted }) }
   const revision = active?.metadata.revision ?? null
   const tokens = source
     ? tokenContext(source.tokens, revision)
@@ -89,6 +91,7 @@ export async function compileTurnContext(
     tokens: importedBrief && !source ? '' : compiled.tokenPacket,
     importedBrief,
     theme,
+    accepted,
     themeRevision: set.origin === 'code' ? null : revision,
     receiptJson: JSON.stringify(compiled.receipt),
   }

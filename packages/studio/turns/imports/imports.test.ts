@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { CanvasSection } from '@shared/studio/canvas.ts'
 import type { StudioStreamEvent } from '@shared/studio/generation.ts'
 import { expect, test } from 'vitest'
@@ -9,6 +11,7 @@ import { importedReferenceScreens } from './imported-references.ts'
 const SECTIONS: CanvasSection[] = [
   { id: 'flow', artboards: [{ id: 'one', label: 'One', width: 390, height: 844 }], notes: [] },
 ]
+const OLD_FAULT = { ok: false, consoleErrors: [{ level: 'error' as const, message: 'An old fault' }] }
 const HARNESS = 'function DesignCanvas() {}\nDCArtboard\nObject.assign(window, {})'
 
 function openImport(files: Record<string, string>, options: Parameters<typeof openStudio>[0] = {}) {
@@ -29,7 +32,7 @@ test('a chosen export becomes a project, whose theme is read in the background',
       'styles.css': 'p{color:red}',
       'CLAUDE.md': '# Rules',
     },
-    { execute: () => ({ metrics: { nodes: 1, width: 1440, height: 2000, loadMs: 1 } }) },
+    { execute: () => ({ ...OLD_FAULT, metrics: { nodes: 1, width: 1440, height: 2000, loadMs: 1 } }) },
   )
   const result = await importDesign()
   expect(result).toMatchObject({ ok: true, pages: 1, theme: 'reading', designRulesMarkdown: '# Rules' })
@@ -136,6 +139,7 @@ test('a page as tall as its window and more grows only with its content', async 
     {
       runAuthor,
       execute: ({ document, viewport: { width, height } }) => ({
+        ...OLD_FAULT,
         metrics: { nodes: 1, width, height: height + (document.includes('longer') ? 700 : 500), loadMs: 1 },
       }),
     },
@@ -151,25 +155,30 @@ test('a page as tall as its window and more grows only with its content', async 
 })
 
 test('a turn that leaves an imported page hanging in a changed script doesn’t pass', async () => {
-  const { runAuthor } = scriptedAuthor({ files: { 'js/shop.js': 'for (;;) {}' } })
-  let errors: string[] = []
+  const { runAuthor } = scriptedAuthor(
+    { files: { 'js/shop.js': 'for (;;) {}' } },
+    {},
+    { files: { 'js/shop.js': '1' } },
+  )
+  const errorsOf = (root: string | null) =>
+    readFileSync(join(root!, 'js/shop.js'), 'utf8').startsWith('for')
+      ? ['An old fault of the page', 'Load failed: The page did not load within 20 seconds']
+      : ['An old fault of the page']
   const { importDesign, store, studio } = openImport(
     { 'Shop.html': '<script src="js/shop.js"></script>', 'js/shop.js': '' },
     {
       runAuthor,
-      execute: () => ({
-        ok: errors.length === 0,
-        consoleErrors: errors.map(message => ({ level: 'error', message })),
+      execute: ({ workspaceRoot }) => ({
+        ok: false,
+        consoleErrors: errorsOf(workspaceRoot).map(message => ({ level: 'error', message })),
       }),
     },
   )
   await importDesign()
   const { id, headCheckpoint } = store.listSets()[0]!
   const turn = () => studio.generate({ requestId: 'a', projectId: id, instruction: 'Spin' })
-  errors = ['An old fault of the page', 'Load failed: The page did not load within 20 seconds']
   expect(await turn()).toMatchObject({ ok: false, message: expect.stringMatching(/did not load/) })
   expect(store.requireSet(id).headCheckpoint).toBe(headCheckpoint)
-  errors.pop()
   expect(await turn()).toEqual({ ok: true })
 })
 

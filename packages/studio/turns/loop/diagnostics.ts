@@ -58,17 +58,9 @@ const atMeasuredHeight = ({ screen, preview }: PreviewedScreen): PreviewedScreen
   preview,
 })
 
-/** A faithful copy of a product keeps the design faults that the product has, and a theme may bring some to old screens. */
+/** A faithful copy of a product keeps the design faults that the product has. */
 function faultsOf({ screen: { id }, preview }: PreviewedScreen, isFaithful: boolean): string[] {
-  const {
-    ok,
-    reason = 'preview did not pass',
-    consoleErrors,
-    assetErrors,
-    tokenErrors,
-    checks,
-    isAccepted,
-  } = preview
+  const { ok, reason = 'preview did not pass', consoleErrors, assetErrors, tokenErrors, checks } = preview
   return [
     ...(ok ? [] : [`${id}: ${reason}`]),
     ...consoleErrors
@@ -78,7 +70,7 @@ function faultsOf({ screen: { id }, preview }: PreviewedScreen, isFaithful: bool
     ...tokenErrors.map(
       ({ file, line, column, rule, message }) => `${file}:${line}:${column} [${rule}] ${message}`,
     ),
-    ...(isFaithful || isAccepted ? [] : (checks?.findings ?? []))
+    ...(isFaithful ? [] : (checks?.findings ?? []))
       .filter(({ severity }) => severity === 'blocking')
       .map(
         ({ rule, selector, text, detail }) =>

@@ -52,6 +52,7 @@ export type WorkspaceLoopResult = Usage & { review: VisualReview; timing?: Autho
         message: string
         checkpoint: WorkspaceCheckpoint
         pictures: PictureSets<Pictures>
+        previewed: PreviewedScreen[]
       }
     /** Words alone: nothing in the project has changed. */
     | { kind: 'answer'; message: string }

@@ -106,7 +106,7 @@ export async function runWorkspaceLoop(
     reviewStatus: ReviewStatus,
     reason: 'completed' | 'review_unavailable' | 'repair_limit',
   ): Promise<WorkspaceLoopResult> {
-    const dark = await at('checkpoint', darkPreviews)
+    const dark = await at('checkpoint', () => darkPreviews(previewed))
     const checkpoint = await at('checkpoint', () => {
       const receipt = JSON.stringify({
         schemaVersion: 1,
@@ -120,7 +120,8 @@ export async function runWorkspaceLoop(
       return deps.checkpoint({ receipt, reviewStatus, screens })
     })
     const pictures = picturesOf(previewed, dark)
-    return { kind: 'checkpoint', message: message || review.summary, checkpoint, pictures, ...totals() }
+    const words = message || review.summary
+    return { kind: 'checkpoint', message: words, checkpoint, pictures, previewed, ...totals() }
   }
 
   function publishForFounder(previewed: PreviewedScreen[]) {
@@ -128,8 +129,9 @@ export async function runWorkspaceLoop(
     return publish(previewed, 'unreviewed', 'completed')
   }
 
-  /** Pictures for hand-offs, without which a design is still worth saving. */
-  async function darkPreviews(): Promise<PreviewedScreen[]> {
+  /** Pictures for hand-offs, which need every screen's in the light first. Without them a design is still worth saving. */
+  async function darkPreviews(light: PreviewedScreen[]): Promise<PreviewedScreen[]> {
+    if (!light.every(({ preview }) => preview.screenshot)) return []
     if (!screens.some(screen => darkModeCheckFor(screens, screen.sourcePath))) return []
     try {
       return await deps.previewScreens(screens, 'dark')

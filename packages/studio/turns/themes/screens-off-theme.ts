@@ -6,18 +6,21 @@ import type { ThemeRuntime } from '../../theme/runtime.ts'
 import { canvasModeInput } from '../../workspace/canvases/canvas-mode.ts'
 import { requireProject } from '../../workspace/store/require-project.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
+import { openAcceptedDesign } from '../context/accepted-design.ts'
 
-/** The names of a project's screens that were drawn before the theme came and still have their own looks. */
+/** The names of a project's accepted screens that have looks of their own. */
 export async function screensOffTheme(
   store: WorkspaceStore,
   workspaceTheme: () => ThemeRuntime | null,
   projectId: string,
 ): Promise<string[]> {
-  const { origin, screens } = requireProject(store, projectId)
+  const set = requireProject(store, projectId)
+  const { origin, screens } = set
   // These keep the looks of their source.
   if (origin || readNativeSourceContext(store, projectId)) return []
   const contract = workspaceTheme()
-  if (!contract) return []
+  const accepted = openAcceptedDesign(store, set)
+  if (!contract || !accepted) return []
   const workspaceRoot = store.workspacePath(projectId)
   const names: string[] = []
   for (const screen of screens) {
@@ -28,7 +31,10 @@ export async function screensOffTheme(
         sourcePath,
         ...canvasModeInput(screen),
       })
-      if (validateTokenConformance({ workspaceRoot, inputPaths, contract }).length) names.push(name)
+      // What a draft has changed is told with the draft.
+      const isAccepted = inputPaths.every(accepted.holds)
+      if (isAccepted && validateTokenConformance({ workspaceRoot, inputPaths, contract }).length)
+        names.push(name)
     } catch {
       // One that doesn't build has other troubles.
     }

@@ -71,6 +71,8 @@ export async function runGeneration(
   } catch (error) {
     markRecoverable(store, projectId)
     return fail('workspace_loop', 'workspace_loop_failed', error)
+  } finally {
+    await context.accepted?.close()
   }
 }
 

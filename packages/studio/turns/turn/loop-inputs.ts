@@ -84,10 +84,11 @@ export function loopDepsFor(deps: TurnDeps, turn: Turn, medium: Medium): Workspa
   const isImport = set.origin === 'import'
   // The pages of an import keep their own looks, and so do the screens that are made to match them.
   const theme = isImport ? null : context.theme
-  const accepted = new Set(set.screens.map(screen => screen.sourcePath))
+  const { accepted } = context
+  const known = new Set(set.screens.map(screen => screen.sourcePath))
 
   return {
-    creator: input => deps.runAuthor(input, { medium, theme, onEvent }),
+    creator: input => deps.runAuthor(input, { medium, theme, accepted, onEvent }),
     discoverScreens: () =>
       isImport
         ? discoverImportedScreens(workspaceRoot, set.screens, medium)
@@ -101,7 +102,8 @@ export function loopDepsFor(deps: TurnDeps, turn: Turn, medium: Medium): Workspa
           theme,
           signal,
           ...(colorMode && { colorMode }),
-          ...(isImport && { trusted: { sourcePaths: accepted, since: turn.startedAt } }),
+          ...(accepted && { accepted }),
+          ...(isImport && { trusted: { sourcePaths: known, since: turn.startedAt } }),
         },
         host.execute,
       )

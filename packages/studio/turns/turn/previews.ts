@@ -4,9 +4,8 @@ import { screenDevice, type WorkspaceScreen } from '@shared/studio/screen.ts'
 import { WorkspaceBundleError } from '../../bundle/bundle-error.ts'
 import { bundleWorkspaceEntry } from '../../bundle/bundle-workspace-entry.ts'
 import { relatedSources } from '../../bundle/related-sources.ts'
-import { DEFAULT_HEIGHT } from '../../design-import/imported-screens.ts'
-import { LOAD_FAILED } from '../../preview/execute.ts'
-import type { ExecutePreview, PreviewResult } from '../../preview/preview.ts'
+import { DEFAULT_HEIGHT, MAX_MEASURED_HEIGHT } from '../../design-import/imported-screens.ts'
+import type { AcceptedDesign, ExecutePreview, PreviewResult } from '../../preview/preview.ts'
 import { previewWorkspace } from '../../preview/preview-workspace.ts'
 import type { ThemeRuntime } from '../../theme/runtime.ts'
 import { canvasModeInput } from '../../workspace/canvases/canvas-mode.ts'
@@ -18,6 +17,7 @@ export interface PreviewBatch {
   screens: readonly WorkspaceScreen[]
   theme: ThemeRuntime | null
   colorMode?: 'dark'
+  accepted?: AcceptedDesign
   /** Accepted pages of an import: they are rendered only when this turn has touched them. */
   trusted?: { sourcePaths: ReadonlySet<string>; since: number }
   signal?: AbortSignal
@@ -27,36 +27,36 @@ export async function previewScreens(
   batch: PreviewBatch,
   execute: ExecutePreview,
 ): Promise<PreviewedScreen[]> {
-  const { workspaceRoot, screens, theme, colorMode, signal } = batch
+  const { accepted, workspaceRoot, screens, theme, colorMode, signal } = batch
   const previews = await Promise.allSettled(
     screens.map(async screen => {
-      const touched = touchedPart(batch, screen)
-      if (!touched) return { screen, preview: await builtOnly(workspaceRoot, screen) }
+      if (!isTouched(batch, screen)) return { screen, preview: await builtOnly(workspaceRoot, screen) }
       const { sourcePath, width, height } = screen
       const device = screenDevice(screen)
-      const render = (height: number, vision: boolean) =>
+      const render = (height: number, wishes: { vision: boolean; accepted?: AcceptedDesign }) =>
         previewWorkspace(
           {
             workspaceRoot,
             sourcePath,
             ...canvasModeInput(screen),
             viewport: { width, height },
-            vision,
             darkModeCheck: darkModeCheckFor(screens, sourcePath),
             ...(device && { device }),
             ...(theme && { theme }),
             ...(colorMode && { colorMode }),
             ...(signal && { signal }),
+            ...wishes,
           },
           execute,
         )
-      let preview = await render(height, true)
+      // Pictures of the dark are no test.
+      if (colorMode) return { screen, preview: await render(height, { vision: true }) }
+      const preview = await render(height, { vision: true, ...(accepted && { accepted }) })
       const first = firstHeight(screen)
-      if (preview.ok && !colorMode && first < height && preview.metrics.height > height) {
-        const { metrics } = await render(first, false)
-        preview = { ...preview, metrics: { ...preview.metrics, height: Math.max(height, metrics.height) } }
-      }
-      return { screen, preview: touched === 'scripts' ? ended(preview) : preview }
+      const hasGrown = preview.metrics.height > height
+      const { metrics } = hasGrown && first < height ? await render(first, { vision: false }) : preview
+      const measured = Math.max(height, Math.min(metrics.height, MAX_MEASURED_HEIGHT))
+      return { screen, preview: { ...preview, metrics: { ...preview.metrics, height: measured } } }
     }),
   )
   const faults = previews.flatMap(one => (one.status === 'rejected' ? [one.reason] : []))
@@ -78,26 +78,20 @@ function togetherOf([first, ...others]: unknown[]): unknown {
   return new WorkspaceBundleError(first.message, [...first.diagnostics, ...more])
 }
 
-function touchedPart(
+function isTouched(
   { colorMode, trusted, workspaceRoot }: PreviewBatch,
   { sourcePath }: WorkspaceScreen,
-): 'page' | 'scripts' | null {
-  if (colorMode || !trusted?.sourcePaths.has(sourcePath)) return 'page'
+): boolean {
+  if (colorMode || !trusted?.sourcePaths.has(sourcePath)) return true
   const page = join(workspaceRoot, sourcePath)
-  const isTouched = (file: string) =>
-    (statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? trusted.since) >= trusted.since
-  if (isTouched(page)) return 'page'
-  const sources = [...relatedSources(workspaceRoot, page)]
-  return sources.some(({ file }) => SCRIPT.test(file) && isTouched(file)) ? 'scripts' : null
+  return [...relatedSources(workspaceRoot, page)].some(
+    ({ file }) =>
+      (file === page || SCRIPT.test(file)) &&
+      (statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? trusted.since) >= trusted.since,
+  )
 }
 
 const SCRIPT = /\.[cm]?[jt]sx?$/i
-
-/** The page itself was accepted with all its faults; its changed scripts must only come to their end. */
-function ended(preview: PreviewResult): PreviewResult {
-  const consoleErrors = preview.consoleErrors.filter(({ message }) => message.startsWith(LOAD_FAILED))
-  return { ...preview, ok: consoleErrors.length === 0, consoleErrors, assetErrors: [], isAccepted: true }
-}
 
 /** Shows that the page still builds. */
 async function builtOnly(workspaceRoot: string, screen: WorkspaceScreen): Promise<PreviewResult> {

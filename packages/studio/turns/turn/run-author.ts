@@ -27,12 +27,12 @@ export interface AuthorHost {
 
 export const createAuthorRunner =
   (workspace: StudioWorkspace, { asAccount, runtime }: AuthorHost) =>
-  async (input: CreatorInput, { medium, onEvent, theme }: AuthorRun): Promise<CreatorResult> => {
+  async (input: CreatorInput, { accepted, medium, onEvent, theme }: AuthorRun): Promise<CreatorResult> => {
     const { host, workspaceStore: store } = workspace
     const { contextPacket, setId, signal, tokenContextPacket, workspaceRoot } = input
     if (tokenContextPacket === undefined) throw new Error('Token authority context is required')
     const screens = () => store.requireSet(setId).screens
-    const themed = theme && { theme }
+    const compared = { ...(theme && { theme }), ...(accepted && { accepted }) }
     const cancellable = signal && { signal }
     const registered = () => registeredCode(workspace)
     return asAccount(() =>
@@ -60,14 +60,14 @@ export const createAuthorRunner =
               vision: true,
               darkModeCheck: darkModeCheckFor(screens(), path),
               ...wishes,
-              ...themed,
+              ...compared,
               ...cancellable,
             },
             host.execute,
           ),
         previewBoard: options =>
           previewWorkspaceBoard(
-            { workspaceRoot, medium, existingScreens: screens(), ...options, ...themed, ...cancellable },
+            { workspaceRoot, medium, existingScreens: screens(), ...options, ...compared, ...cancellable },
             { execute: host.execute },
           ),
       }),

@@ -4,6 +4,7 @@ import type { ConversationReceipt, ReviewStatus } from '@shared/studio/project.t
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import type { WorkspaceLoopResult } from '../loop/records.ts'
 import { storeAnswer } from './conversation.ts'
+import { earlierFaultsNote } from './earlier-faults.ts'
 import type { Tell, Turn, TurnDeps } from './turn.ts'
 import { receiptFacts } from './turn-seed.ts'
 
@@ -44,13 +45,15 @@ export function settleTurn(
       return { ok: false, error: stage, message }
     }
     case 'checkpoint': {
-      const { checkpoint, pictures } = result
+      const { checkpoint, pictures, previewed } = result
       const { reviewStatus, setManifest } = checkpoint
       deps.keepEvidence(set.id, { checkpoint: checkpoint.n, ...pictures })
       const { changedPaths } = receiptFacts(checkpoint.receipt)
+      const earlierFaults = earlierFaultsNote(previewed, store.readConversation(set.id))
       storeAnswer(store, set.id, {
         content: result.message || 'Design saved.',
         receipt: receiptOf(turn, result, reviewStatus, changedPaths, setManifest.screens),
+        ...(earlierFaults && { earlierFaults }),
         ...compacted,
       })
       deps.readProductTheme(set.id, tell)

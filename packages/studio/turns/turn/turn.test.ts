@@ -7,7 +7,12 @@ import { openStudio, PIXEL, themeProposal } from '../testing/studio.ts'
 const screen = (text: string) => `export default () => <h1>${text}</h1>`
 const HOME = { 'screens/Home.tsx': screen('Home') }
 const NEW = { 'screens/Home.tsx': screen('New') }
-const FAILS = { ok: false, reason: '1 console/load errors; 0 blocked assets' }
+const FAILS = {
+  ok: false,
+  reason: '1 console/load errors; 0 blocked assets',
+  consoleErrors: [{ level: 'error' as const, message: 'Uncaught Error: new' }],
+}
+const newFails = ({ document }: { document: string }) => (document.includes('"New"') ? FAILS : {})
 
 function openTurns(steps: AuthorStep[], options: Parameters<typeof openStudio>[0] = {}) {
   const { asked, runAuthor } = scriptedAuthor(...steps)
@@ -109,9 +114,8 @@ describe('a founder’s turn', () => {
   })
 
   test('mends what does not render, once', async () => {
-    let renders = 0
     const { ask, asked, course, id, set } = await openProject([{ files: NEW }, { files: HOME }], {
-      execute: () => (++renders === 1 ? FAILS : {}),
+      execute: newFails,
     })
     expect(await ask(id)).toEqual({ ok: true })
     expect(course()).toEqual(expect.arrayContaining(['repairing', 'done']))
@@ -131,13 +135,11 @@ describe('a founder’s turn', () => {
   })
 
   test('keeps its work as a draft when it stays broken', async () => {
-    const { ask, id, set, studio, asked } = await openProject([{ files: NEW }], {
-      execute: () => FAILS,
-    })
+    const { ask, id, set, studio, asked } = await openProject([{ files: NEW }], { execute: newFails })
     expect(await ask(id)).toEqual({
       ok: false,
       error: 'mechanical_validation',
-      message: `screen-home: ${FAILS.reason}`,
+      message: `screen-home: ${FAILS.reason}\nscreen-home: console error: Uncaught Error: new`,
     })
     expect(asked).toHaveLength(2)
     expect(set()).toMatchObject({
@@ -193,6 +195,16 @@ describe('a founder’s turn', () => {
     expect(await ask(id)).toEqual({ ok: true })
     expect(asked).toHaveLength(3)
     expect(asked[2]?.instruction.match(/\[literal-[a-z-]+\]/g)).toEqual(['[literal-color]'])
+  })
+
+  test('that breaks a screen makes it none that never followed the theme', async () => {
+    const home = (color: string) => `export default () => <h1 style={{ color: '${color}' }}>Home</h1>`
+    const { project, studio, workspace } = openTurns([])
+    const { id, write } = await project({ 'screens/Home.tsx': home('var(--color-accent)') })
+    workspace.themeAuthority.stageProposal(themeProposal('a'))
+    studio.applyProposed('a')
+    write({ 'screens/Home.tsx': home('#123456'), 'screens/Cart.tsx': home('#123456') })
+    expect(await studio.screensOffTheme(id)).toEqual([])
   })
 
   test('carries pictures under the type that was decided, and documents by their names', async () => {

@@ -1,6 +1,7 @@
 import type { StudioStreamEvent, WorkspaceStreamEvent } from '@shared/studio/generation.ts'
 import type { Medium } from '@shared/studio/media.ts'
 import type { CreatorEvent, CreatorInput, CreatorResult } from '../../author/index.ts'
+import type { AcceptedDesign } from '../../preview/preview.ts'
 import type { ThemeRuntime } from '../../theme/runtime.ts'
 import type { WorkspaceSet } from '../../workspace/store/records.ts'
 import type { TurnContext } from '../context/turn-context.ts'
@@ -13,10 +14,11 @@ export type Tell = (event: StudioStreamEvent) => void
 type News<Event> = Event extends unknown ? Omit<Event, 'requestId' | 'projectId'> : never
 export type Say = (event: News<WorkspaceStreamEvent>) => void
 
-/** The frame and theme that the author's own renders use, and where its reports go. */
+/** What the author's own renders use and are compared with, and where its reports go. */
 export interface AuthorRun {
   medium: Medium
   theme: ThemeRuntime | null
+  accepted: AcceptedDesign | undefined
   onEvent(event: CreatorEvent): void
 }
 

@@ -6,7 +6,7 @@ import type { WorkspacePage } from '@shared/studio/page.ts'
 import type { ScreenColorModes } from '@shared/studio/project.ts'
 import { remapStudioBoard } from '@shared/studio/remap-board.ts'
 import { screenDevice, type WorkspaceScreen } from '@shared/studio/screen.ts'
-import type { ExecutePreview, PreviewResult } from '../../preview/preview.ts'
+import type { AcceptedDesign, ExecutePreview, PreviewResult } from '../../preview/preview.ts'
 import { previewWorkspace } from '../../preview/preview-workspace.ts'
 import type { ThemeRuntime } from '../../theme/runtime.ts'
 import { canvasModeInput } from '../canvases/canvas-mode.ts'
@@ -26,6 +26,8 @@ export interface BoardPreviewRequest {
   /** The project's current screens, which keep their ids and sizes. */
   existingScreens?: readonly WorkspaceScreen[]
   theme?: ThemeRuntime
+  /** Whose faults stand in no one's way. */
+  accepted?: AcceptedDesign
   signal?: AbortSignal
 }
 
@@ -208,7 +210,7 @@ function onlySection(
 async function renderScreen(
   screen: WorkspaceScreen,
   colorMode: 'dark' | undefined,
-  { workspaceRoot, theme, signal }: BoardPreviewRequest,
+  { accepted, workspaceRoot, theme, signal }: BoardPreviewRequest,
   { preview = previewWorkspace, execute }: BoardRenderers,
 ): Promise<{ height: number; screenshot: string }> {
   const device = screenDevice(screen)
@@ -222,6 +224,7 @@ async function renderScreen(
         ...canvasModeInput(screen),
         ...(device && { device }),
         ...(theme && { theme }),
+        ...(accepted && { accepted }),
         ...(colorMode && { colorMode }),
         ...(signal && { signal }),
       },

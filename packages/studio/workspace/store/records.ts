@@ -117,6 +117,7 @@ const conversationMessage = z.looseObject({
   attachments: z.array(conversationAttachment).optional(),
   failure: z.looseObject({ stage: z.string(), message: z.string() }).optional(),
   receipt: conversationReceipt.optional(),
+  earlierFaults: z.looseObject({ screenIds: z.array(z.string()), text: z.string() }).optional(),
   questions: z.custom(isStudioQuestionForm).optional(),
   contextCompacted: z.literal(true).optional(),
   fromInitiative: z.literal(true).optional(),

@@ -99,7 +99,8 @@ interface MessageProps {
 }
 
 function Message({ message, pages, failure, asks, children }: MessageProps) {
-  const { role, createdAt, contextCompacted, selections, attachments, receipt, questions } = message
+  const { role, createdAt, contextCompacted, selections, attachments, earlierFaults, receipt, questions } =
+    message
   const isFounder = role === 'user'
   return (
     <article className={styles.message} data-founder={isFounder || undefined}>
@@ -138,6 +139,7 @@ function Message({ message, pages, failure, asks, children }: MessageProps) {
           )}
         </div>
       )}
+      {earlierFaults && <p className={styles.note}>{earlierFaults.text}</p>}
       {receipt && !isFailed(message) && <Receipt receipt={receipt} />}
       {questions && (
         <p className={styles.note}>{asks ? 'Waiting on your answers' : `Asked: ${questions.title}`}</p>

@@ -10,7 +10,7 @@ import { bridge } from '../studio/bridge.ts'
 const MOST_NAMED = 3
 const LIST = new Intl.ListFormat('en')
 
-/** Said once for each theme: screens that were drawn before it keep their looks until the founder wants otherwise. */
+/** Said once for each theme: screens with looks of their own keep them until the founder wants otherwise. */
 export function OffTheme({ screen, talk }: { screen: DesignScreen; talk: DesignTalk }) {
   const { project, snapshot, generation, locked } = screen
   const { revision } = snapshot.theme
@@ -59,8 +59,8 @@ export function OffTheme({ screen, talk }: { screen: DesignScreen; talk: DesignT
         </>
       }
     >
-      {LIST.format(named)} {isOne ? 'was' : 'were'} drawn before this theme and{' '}
-      {isOne ? 'keeps its' : 'keep their'} own look.
+      {LIST.format(named)}{' '}
+      {isOne ? 'doesn’t follow this theme and keeps its' : 'don’t follow this theme and keep their'} own look.
     </Notice>
   )
 }
