@@ -70,7 +70,11 @@ export const workDocument = z.looseObject({
     .nullable(),
   evidence: z
     .array(
-      z.looseObject({ kind: z.enum(['url', 'artifact', 'session']), label: z.string(), ref: z.string() }),
+      z.looseObject({
+        kind: z.enum(['url', 'artifact', 'session', 'case']),
+        label: z.string(),
+        ref: z.string(),
+      }),
     )
     .max(200),
   completionSummary: markdown,

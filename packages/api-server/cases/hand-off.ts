@@ -44,7 +44,7 @@ export function handOff(services: Services, accountId: string, touch: Touch, fou
           kind: isBug ? 'task' : 'opportunity',
           capability: isBug ? 'build' : 'product',
           priority: row.severity === 'high' || row.severity === 'urgent' ? 'high' : 'normal',
-          evidence: [{ kind: 'session', label: row.title, ref: conversation.id }],
+          evidence: [{ kind: 'case', label: row.title, ref: row.id }],
         },
       })
   } catch (cause) {

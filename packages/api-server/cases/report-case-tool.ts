@@ -12,7 +12,9 @@ const words = (longest: number) => z.string().trim().min(1).max(longest)
 
 const finding = z.object({
   summary: words(2000).describe('What happened and why, for the founder: two or three sentences.'),
-  nextStep: words(500),
+  nextStep: words(500).describe(
+    'What should happen now; of a case that is ready to close, why it can be closed.',
+  ),
   disposition: z.enum(['ready_to_close', 'needs_reply', 'needs_work', 'waiting']),
   verification: z.object({
     status: z.enum(['verified', 'needs_evidence']),
@@ -70,7 +72,10 @@ export const reportCase = agentTool({
         statusRecommendations: [{ caseId: row.id, status: given.status.value, reason: given.status.reason }],
       }),
       ...(given.noReplyReason && { replyOmissions: [{ caseId: row.id, reason: given.noReplyReason }] }),
-      ...(given.disposition === 'ready_to_close' && { closureReason: given.nextStep }),
+      ...(given.disposition === 'ready_to_close' && {
+        closureReason: given.nextStep,
+        relevance: given.nextStep,
+      }),
       ...(given.productWork &&
         handOff(services, accountId, touch, {
           row,

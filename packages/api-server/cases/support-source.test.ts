@@ -364,6 +364,8 @@ it('keeps what the support agent found, and looks again when the agent asked for
     },
     work: { dueReason: 'check_back', dueAt: until },
   })
+  const [item] = await at.founder.listWorkItems(own)
+  expect(item!.document.evidence).toEqual([{ kind: 'case', label: expect.any(String), ref: caseId }])
   // The second look made no second item and no second Build.
   expect((await at.founder.listDecisionQueue(own)).map(row => row.kind === 'action' && row.type)).toEqual([
     'start_build',
@@ -395,6 +397,9 @@ it('counts advice as old when the customer wrote while the agent was looking', a
   }
   await at.founder.callRunnerTool({ executionId, callId: randomUUID(), name: 'report_case', input })
   const record = await open()
-  expect(record.triage!.reports).toEqual([{ caseId, sourceRevision }])
+  expect(record.triage).toMatchObject({
+    groups: [{ relevance: 'Close it.' }],
+    reports: [{ caseId, sourceRevision }],
+  })
   expect(record.sourceRevision).not.toBe(sourceRevision)
 })

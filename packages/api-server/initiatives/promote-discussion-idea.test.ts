@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { emptyWorkDocument } from '@quorvane/operating-contracts'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { openConversation } from '../conversations/open-conversation.ts'
 import { startTestServer, type TestServer } from '../testing/test-server.ts'
@@ -30,9 +31,18 @@ it('takes an idea out of a discussion once, with its source', async () => {
   expect(await client.promoteDiscussionIdea.mutate(opportunity)).toEqual(saved)
   const items = await client.listWorkItems.query({ workspaceSlug })
   expect(items).toMatchObject([
-    { document: { kind: 'opportunity', title: 'Yearly price', evidence: [{ ref: discussionId }] } },
+    {
+      document: { kind: 'opportunity', title: 'Yearly price', evidence: [{ ref: discussionId }] },
+      sourceDiscussionId: discussionId,
+    },
   ])
   expect(saved.href).toBe(`/product/${items[0]!.id}`)
+
+  const goal = { state: 'planned' as const, nextStep: '' }
+  const document = { ...emptyWorkDocument('task', 'A fair price'), missionId: discussionId, goal }
+  expect(await client.saveWorkItem.mutate({ workspaceSlug, document })).toMatchObject({
+    sourceDiscussionId: discussionId,
+  })
 
   const brief = await client.promoteDiscussionIdea.mutate({
     ...idea,

@@ -76,6 +76,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'fb8b66fafd2b5def',
     'd82b92d8ff37008d',
     'c8c36652a4b09c2a',
+    '2c6db84ecda67bae',
   ])
 })
 
@@ -231,6 +232,40 @@ it('keeps every long text that moves to the end of its row', () => {
   expect(store.get('SELECT prompt, reference_context AS context FROM design_jobs')).toEqual({
     prompt: 'Draw it',
     context: 'Calm',
+  })
+  store.close()
+})
+
+it('names the discussion and the case that earlier work came from', () => {
+  const talk = (id: string, kind: string) =>
+    `INSERT INTO conversations (id, workspace_id, kind, objective, engine, model, created_at, updated_at)
+     VALUES ('${id}', 'w', '${kind}', 'x', 'claude', 'm', '', '');`
+  const work = (id: string, mission: string | null, ...refs: string[]) => {
+    const document = { title: id, evidence: refs.map(ref => ({ kind: 'session', label: 'From', ref })) }
+    return `INSERT INTO work_items (id, workspace_id, mission_id, status, document, created_at, updated_at)
+      VALUES ('${id}', 'w', ${mission && `'${mission}'`}, 'backlog', '${JSON.stringify(document)}', '', '');`
+  }
+  writtenBy(
+    46,
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
+     INSERT INTO cases (id, workspace_id, title, customer_ref, topic, state, revision, reported_at, updated_at)
+       VALUES ('case', 'w', 'x', '', '', 'open', 1, '', '');
+     ${talk('talk', 'discussion')} ${talk('look', 'automation')} ${talk('plan', 'initiative')}
+     INSERT INTO investigations (id, workspace_id, case_id) VALUES ('look', 'w', 'case');
+     ${work('goal', 'talk')} ${work('idea', null, 'talk')} ${work('bug', null, 'look', 'plan')}`,
+  )
+  const store = new Store(folder, () => new Date())
+  const rows = store.all<{ document: string; source: string | null }>(
+    'SELECT document, source_discussion_id AS source FROM work_items ORDER BY rowid',
+  )
+  expect(rows.map(({ source }) => source)).toEqual(['talk', 'talk', null])
+  expect(JSON.parse(rows[2]!.document)).toEqual({
+    title: 'bug',
+    evidence: [
+      { kind: 'case', label: 'From', ref: 'case' },
+      { kind: 'session', label: 'From', ref: 'plan' },
+    ],
   })
   store.close()
 })

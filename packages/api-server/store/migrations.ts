@@ -745,4 +745,17 @@ export const MIGRATIONS = [
   -- An agent that ends its turn may say that it can't go on without the founder's words.
   ALTER TABLE runs ADD COLUMN waits_for_reply INTEGER NOT NULL DEFAULT 0;
   `,
+  `
+  -- Work names the discussion and the customer's case that it came from. Of a case it had only the run of its agent.
+  UPDATE work_items SET source_discussion_id = (
+    SELECT c.id FROM conversations c WHERE c.kind IN ('discussion', 'setup') AND (c.id = mission_id
+      OR c.id IN (SELECT json_extract(value, '$.ref') FROM json_each(document, '$.evidence'))) LIMIT 1);
+  UPDATE work_items SET document = json_set(document, '$.evidence', (
+      SELECT json_group_array(json(CASE WHEN i.id IS NULL THEN e.value
+        ELSE json_set(e.value, '$.kind', 'case', '$.ref', i.case_id) END))
+      FROM json_each(document, '$.evidence') e
+        LEFT JOIN investigations i ON i.id = json_extract(e.value, '$.ref')))
+    WHERE EXISTS (SELECT 1 FROM json_each(document, '$.evidence') e
+      JOIN investigations i ON i.id = json_extract(e.value, '$.ref'));
+  `,
 ]

@@ -1,5 +1,6 @@
 import { type WorkDocument, workDocument } from '@quorvane/operating-contracts'
 import { beginFreeBuilds } from '../builds/begin-free-builds.ts'
+import { IS_DISCUSSION } from '../discussions/discussion.ts'
 import type { Store, Touch } from '../store/store.ts'
 import type { WorkItem } from './records.ts'
 
@@ -30,6 +31,15 @@ export const documentOf = (row: Pick<WorkRow, 'document'>) => workDocument.parse
 export const findWorkRow = (store: Store, workspaceId: string, id: string) =>
   store.get<WorkRow>('SELECT * FROM work_items WHERE id = ? AND workspace_id = ?', id, workspaceId)
 
+/** The discussion that a new item belongs to, or that it cites as its source. */
+const discussionOf = (store: Store, workspaceId: string, { missionId, evidence }: WorkDocument) =>
+  store.get<{ id: string }>(
+    `SELECT c.id FROM conversations c JOIN json_each(?) named ON named.value = c.id
+     WHERE c.workspace_id = ? AND ${IS_DISCUSSION} LIMIT 1`,
+    JSON.stringify([missionId, ...evidence.map(({ ref }) => ref)]),
+    workspaceId,
+  )?.id
+
 /** The one place where a document reaches its row, with the columns that are read out of it. */
 export function writeWorkRow(
   store: Store,
@@ -54,7 +64,14 @@ export function writeWorkRow(
     workspaceId,
   )
   if (!changed)
-    store.insert('work_items', { id, workspace_id: workspaceId, ...columns, created_at: at, updated_at: at })
+    store.insert('work_items', {
+      id,
+      workspace_id: workspaceId,
+      ...columns,
+      source_discussion_id: discussionOf(store, workspaceId, document),
+      created_at: at,
+      updated_at: at,
+    })
   touch({ workspaceId, entity: 'work_item', id, missionId: document.missionId })
   if (document.missionId && ['done', 'cancelled'].includes(document.status))
     beginFreeBuilds(store, touch, document.missionId)

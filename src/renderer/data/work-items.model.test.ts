@@ -6,6 +6,7 @@ const known = { buildIds: new Set(['b', 'both']), missionIds: new Set(['m', 'bot
 
 it.each([
   ['artifact', 'a/b?c', '/artifacts/a%2Fb%3Fc'],
+  ['case', 'c', '/operations?case=c'],
   ['session', 'both', '/build/both'],
   ['session', 'm', '/initiatives/m'],
   ['session', 'x', null],

@@ -37,6 +37,7 @@ export function safeEvidenceHref(
 ): string | null {
   const segment = encodeURIComponent(ref)
   if (kind === 'artifact') return `/artifacts/${segment}`
+  if (kind === 'case') return `/operations?case=${segment}`
   if (kind === 'session') {
     if (buildIds.has(ref)) return `/build/${segment}`
     return missionIds.has(ref) ? `/initiatives/${segment}` : null

@@ -6,7 +6,7 @@ import { isDoubleClick } from '../../lib/double-click.ts'
 import { EvidenceLinks } from './EvidenceLinks.tsx'
 import styles from './goals.module.css'
 
-const KINDS = (['url', 'artifact', 'session'] as const).map(value => ({ value, label: value }))
+const KINDS = (['url', 'artifact', 'session', 'case'] as const).map(value => ({ value, label: value }))
 const NEW_ROW: WorkEvidence = { kind: 'url', label: 'Result evidence', ref: '' }
 
 export function EvidenceFields({

@@ -10,7 +10,7 @@ import { safeEvidenceHref, type WorkEvidence, workLabel } from '../../data/work-
 import styles from './editor.module.css'
 import { evidenceEntries, type WorkEditorState } from './work-editor.ts'
 
-const KINDS = ['url', 'artifact', 'session'].map(value => ({ value, label: workLabel(value) }))
+const KINDS = ['url', 'artifact', 'session', 'case'].map(value => ({ value, label: workLabel(value) }))
 const BLANK: WorkEvidence = { kind: 'url', label: '', ref: '' }
 
 /** What shows that the work was done. */
