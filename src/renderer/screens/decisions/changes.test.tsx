@@ -24,6 +24,10 @@ it.each<[PlanChange['edits'][number], string]>([
     'Depends on: Drag, t9, Undo',
   ],
   [
+    { op: 'update', recordId: 't', title: 'Map', changes: { dependencyIds: to(['constructor']) } },
+    'Depends on: constructor',
+  ],
+  [
     { op: 'update', recordId: 't', title: 'Map', changes: { executor: to('founder'), owner: to('') } },
     'Carried out by: you · Owner: —',
   ],

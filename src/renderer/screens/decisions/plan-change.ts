@@ -41,7 +41,9 @@ export interface ShownEdit {
 export const isBrief = (value: string) => value.length <= BRIEF && !value.includes('\n')
 
 function show(field: string, value: unknown, titles: PlanChange['titles']): string {
-  if (Array.isArray(value)) return value.map(one => titles[String(one)] ?? String(one)).join(', ') || '—'
+  // Whatever else an object answers to, such as "constructor", is no task's title.
+  const titleOf = (id: string) => (Object.hasOwn(titles, id) ? titles[id]! : id)
+  if (Array.isArray(value)) return value.map(one => titleOf(String(one))).join(', ') || '—'
   const text = typeof value === 'object' ? (value === null ? '' : JSON.stringify(value)) : String(value ?? '')
   return (field === 'executor' && EXECUTOR.get(text)) || text || '—'
 }

@@ -15,17 +15,21 @@ export const CaseCard = ({
       to: `/operations/cases/${encodeURIComponent(caseId)}?review=action-${item.id}`,
       label: 'Open the case',
     }}
+    words={
+      <Facts>
+        {command.kind === 'send_reply' ? (
+          <Fact label="Reply">
+            <span className={styles.written}>{command.content}</span>
+          </Fact>
+        ) : (
+          <Fact label="Status">{command.status}</Fact>
+        )}
+      </Facts>
+    }
   >
     <Facts>
       <Fact label="Case">{caseTitle}</Fact>
       <Fact label="Customer">{customer || '—'}</Fact>
-      {command.kind === 'send_reply' ? (
-        <Fact label="Reply">
-          <span className={styles.written}>{command.content}</span>
-        </Fact>
-      ) : (
-        <Fact label="Status">{command.status}</Fact>
-      )}
     </Facts>
   </Covers>
 )

@@ -11,11 +11,13 @@ export interface CoversProps {
   link?: { to: string; label: string } | null
   /** That place shows everything; here an outline is enough. */
   outline?: boolean
+  /** The very words that a yes puts into force: they stand there whole, however long they are. */
+  words?: ReactNode
   children?: ReactNode
 }
 
-/** What an approval covers: a few lines at first, and all of it down to the exact record on a press. */
-export function Covers({ item, link, outline = false, children }: CoversProps) {
+/** What an approval covers: a few lines about it at first, and all of it down to the exact record on a press. */
+export function Covers({ item, link, outline = false, words, children }: CoversProps) {
   const region = useRef<HTMLDivElement>(null)
   const [isCut, setCut] = useState(false)
   const [whole, setWhole] = useState(false)
@@ -40,18 +42,20 @@ export function Covers({ item, link, outline = false, children }: CoversProps) {
       <div
         ref={region}
         className={styles.covers}
+        data-outline={outline || undefined}
         data-cut={(isCut && !whole) || undefined}
         data-whole={whole || undefined}
         onFocus={onFocus}
       >
         {children}
-        {whole && !outline && (
-          <div>
-            {item.action.type !== 'unknown' && <ExactRecord value={item.payload} />}
-            <code className={styles.hash}>{item.actionHash}</code>
-          </div>
-        )}
       </div>
+      {words && <div className={styles.inForce}>{words}</div>}
+      {whole && !outline && (
+        <div>
+          {item.action.type !== 'unknown' && <ExactRecord value={item.payload} />}
+          <code className={styles.hash}>{item.actionHash}</code>
+        </div>
+      )}
       <p className={styles.more}>
         {(isCut || whole || !outline) && (
           <Button variant="quiet" size="small" aria-expanded={whole} onClick={() => setWhole(!whole)}>

@@ -12,8 +12,8 @@ export const PlanChangeCard = ({ payload, item }: CardProps<'change_initiative_p
         ? { to: `/initiatives/${item.missionId}?review=action-${item.id}`, label: 'Open the initiative' }
         : null
     }
+    words={<PlanEdits change={payload} whole />}
   >
     {payload.summary && <p className={styles.reason}>{payload.summary}</p>}
-    <PlanEdits change={payload} whole />
   </Covers>
 )

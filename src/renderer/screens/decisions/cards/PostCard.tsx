@@ -3,17 +3,21 @@ import styles from '../actions.module.css'
 import { Covers } from './Covers.tsx'
 import type { CardProps } from './card-props.ts'
 
-/** The post first: where little is shown, it must be its own words. */
 export const PostCard = ({
   payload: { labels, postId, reason, ...post },
   item,
 }: CardProps<'publish_social_post'>) => (
-  <Covers item={item} link={postLink(postId)}>
-    <PostContent
-      {...post}
-      reason={null}
-      destinations={Object.entries(labels).map(([accountId, label]) => ({ accountId, label }))}
-    />
+  <Covers
+    item={item}
+    link={postLink(postId)}
+    words={
+      <PostContent
+        {...post}
+        reason={null}
+        destinations={Object.entries(labels).map(([accountId, label]) => ({ accountId, label }))}
+      />
+    }
+  >
     {reason && <p className={styles.reason}>{reason}</p>}
   </Covers>
 )

@@ -7,8 +7,7 @@ export const RuleChangeCard = ({
   payload: { reason, before, after },
   item,
 }: CardProps<'update_operating_document'>) => (
-  <Covers item={item}>
+  <Covers item={item} words={<RuleChangeDiff before={before} after={after} />}>
     {reason && <p className={styles.reason}>{reason}</p>}
-    <RuleChangeDiff before={before} after={after} />
   </Covers>
 )

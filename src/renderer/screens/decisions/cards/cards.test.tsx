@@ -1,5 +1,5 @@
 import { screen } from '@testing-library/react'
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { mapQueueItem } from '../../../data/decision-queue.model.ts'
 import { actionRecord } from '../../../testing/records.ts'
 import { renderScreen } from '../../../testing/render-screen.tsx'
@@ -55,6 +55,27 @@ it('bounds what it shows, down to the exact record on a press', async () => {
   await user.click(screen.getByRole('button', { name: 'Show all' }))
   expect(container).toHaveTextContent('"sourceRevision": "r"')
   expect(container).toHaveTextContent('hhh')
+})
+
+it('cuts off nothing of the words that come into force', () => {
+  const tall = vi.spyOn(Element.prototype, 'scrollHeight', 'get').mockReturnValue(9000)
+  onTestFinished(() => tall.mockRestore())
+  const rules = Array.from({ length: 40 }, (_, at) => `${at + 1}. Rule`).join('\n')
+  const payload = {
+    slug: 'writing',
+    title: 'Writing',
+    scope: 'workspace',
+    archive: false,
+    sources: [],
+    reason: 'They asked',
+    before: rules,
+    after: `${rules}\n41. Never on Fridays`,
+  }
+  const row = actionRecord({ type: 'update_operating_document', payload })
+  renderScreen(<ActionPayload item={mapQueueItem(row)} />)
+  const isCut = (words: string) => screen.getByText(words).closest('[data-cut]') !== null
+  expect(isCut('They asked')).toBe(true)
+  expect(isCut('41. Never on Fridays')).toBe(false)
 })
 
 const ad = {

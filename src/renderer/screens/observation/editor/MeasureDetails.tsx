@@ -28,7 +28,14 @@ export function MeasureDetails({ measure, index, cadence, onChange }: MeasureEdi
   const change = (fields: Partial<Measure>) => onChange({ ...measure, ...fields })
   const { everyDays } = cadence
   return (
-    <details open className={styles.details}>
+    <details
+      open
+      className={styles.details}
+      // A field that can’t be seen could not say why nothing is saved.
+      onInvalidCapture={event => {
+        event.currentTarget.open = true
+      }}
+    >
       <summary>Window, comparison, cadence, and population</summary>
       <div className={styles.pair}>
         <SelectField
