@@ -1,6 +1,7 @@
 // What an approved plan lets be built, and what becomes of its Builds.
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { calls } from '../sample/sample-agent.ts'
+import { approvedDesign } from '../testing/approved-design.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 
 let at: FounderAtWork
@@ -73,6 +74,21 @@ it('hands out the plan’s documents as they were approved, whatever is written 
   const { initiativeContext } = await at.founder.getRunnerDesignJob({ jobId, executionId: jobId })
   expect(initiativeContext?.workspaceContext).toContain('As approved')
   expect(initiativeContext?.workspaceContext).not.toContain('Rewritten')
+})
+
+it('builds against the approved design, and keeps the one that it began with', async () => {
+  const against = async (sessionId: string) =>
+    (await at.founder.getBuildSession({ sessionId }))?.design?.title
+  const [begun, waiting] = [await build(prices), await build(letters)]
+  const sign = await approvedDesign(at, missionId, 'Sign')
+  expect([await against(begun), await against(waiting)]).toEqual(['Sign', 'Sign'])
+  expect(await situation(begun)).toContain(`“Sign” (design ${sign.jobId})`)
+  await approvedDesign(at, missionId, 'Letter')
+  expect([await against(begun), await against(waiting)]).toEqual(['Sign', 'Letter'])
+  expect(await situation(missionId)).toContain(`Sign (${sign.jobId}): approved`)
+  const { workspaceSlug } = at
+  const named = { workspaceSlug, objective: `Build ${sign.jobId}`, missionId, taskId: prices }
+  expect(await against((await at.founder.startBuildSession(named)).sessionId)).toBe('Sign')
 })
 
 it('builds no task that was dropped, not even by an older proposal', async () => {

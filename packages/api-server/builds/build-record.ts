@@ -1,5 +1,4 @@
 import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
-import { linksOf } from '../conversations/links.ts'
 import { queuedOf } from '../conversations/queue.ts'
 import { toldOf } from '../conversations/transcript.ts'
 import { openPromptsOf } from '../decisions/prompts.ts'
@@ -7,6 +6,7 @@ import type { RunStatus } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import { currentRun } from '../turns/current-run.ts'
 import { FOLDER_GONE } from '../turns/run.ts'
+import { designOf } from './build-design.ts'
 import { buildStatus, IS_OPEN, LATEST_RUN } from './build-status.ts'
 import { waitsFor } from './may-begin.ts'
 import { BUILDS, type BuildRow, buildById } from './own-record.ts'
@@ -62,7 +62,7 @@ const needsFolder = (store: Store, runId: string) =>
 export function buildRecord(store: Store, row: ConversationRow, knownUntil?: string): BuildSessionRecord {
   const { id } = row
   const run = currentRun(store, id)
-  const design = linksOf(store, id).find(link => link.kind === 'design')
+  const design = designOf(store, id)
   return {
     ...buildSummary(store.get<SummaryRow>(`${SUMMARIES} WHERE b.id = ?`, id)!),
     objective: row.objective,

@@ -2,12 +2,14 @@ import { readDocument } from '../artifacts/read-document-tool.ts'
 import { saveDocument } from '../artifacts/save-document-tool.ts'
 import { readCases } from '../cases/read-cases-tool.ts'
 import type { Room } from '../conversations/room.ts'
+import { readDesign } from '../designs/read-design-tool.ts'
 import { readMetricsTool } from '../insights/read-metrics-tool.ts'
 import { proposeRuleChange } from '../operating-documents/propose-rule-change-tool.ts'
 import { awaitReply } from '../turns/await-reply-tool.ts'
 import { proposePlanChange } from '../work/propose-plan-change-tool.ts'
 import { saveGoal } from '../work/save-goal-tool.ts'
 import { saveTask } from '../work/save-task-tool.ts'
+import { designSituation } from './build-design.ts'
 import { build } from './instructions.ts'
 import { mayBegin } from './may-begin.ts'
 import { endBuild } from './own-record.ts'
@@ -21,10 +23,11 @@ export const buildRoom: Room = {
   path: '/build',
   instructions: build,
   guidance: ['decision-rules', 'build-rules', 'review-your-change'],
-  situation: [taskSituation],
+  situation: [taskSituation, designSituation],
   tools: [
     readDocument,
     saveDocument,
+    readDesign,
     saveTask,
     saveGoal,
     proposePlanChange,

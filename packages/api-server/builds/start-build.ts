@@ -8,6 +8,7 @@ import type { Engine } from '../records.ts'
 import { Refusal } from '../refusal.ts'
 import { hindrance } from '../runner/hindrance.ts'
 import type { Touch } from '../store/store.ts'
+import { chooseDesign } from './build-design.ts'
 import { mayBegin } from './may-begin.ts'
 import { openRecord } from './own-record.ts'
 
@@ -47,6 +48,7 @@ export function startBuild({ store, runners }: Means, touch: Touch, build: NewBu
     prepare: id => openRecord(store, id, build.workspaceId, build.taskId),
   })
   if (initiative) {
+    chooseDesign(store, id)
     const title = nameOf(build)
     addLink(store, initiative, { kind: 'build', ref: id, title })
     addEvent(store, initiative, {

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { takeUpDesign } from '../builds/build-design.ts'
 import { settle } from '../notifications/notify.ts'
 import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
@@ -28,6 +29,7 @@ export const approveInitiativeDesign = signedIn
         )
       store.run(`UPDATE design_jobs SET status = 'approved' WHERE id = ?`, job.id)
       touchDesign(store, touch, job)
+      takeUpDesign(store, touch, job.mission_id)
       settle(store, touch, job.workspace_id, job.id)
       touch({ workspaceId: job.workspace_id, entity: 'action', missionId: job.mission_id })
       const initiative = { id: job.mission_id, workspace_id: job.workspace_id }

@@ -54,6 +54,13 @@ export type ListedDesign = Pick<
 export const LISTED_DESIGN =
   'd.id, d.mission_id, d.title, d.status, d.summary, d.project_id, d.result, d.created_at, d.updated_at'
 
+/** Newest first. */
+export const approvedDesigns = (store: Store, initiativeId: string): ListedDesign[] =>
+  store.all(
+    `SELECT ${LISTED_DESIGN} FROM design_jobs d WHERE d.mission_id = ? AND d.status = 'approved' ORDER BY d.rowid DESC`,
+    initiativeId,
+  )
+
 /** Only an initiative's newest design can be approved; for a query that calls the design `d`. */
 export const AWAITS_REVIEW = `d.status = 'review'
   AND NOT EXISTS (SELECT 1 FROM design_jobs newer WHERE newer.mission_id = d.mission_id AND newer.rowid > d.rowid)`

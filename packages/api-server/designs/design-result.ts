@@ -5,20 +5,8 @@ import { owned } from '../store/owned.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import { type DesignJobRow, handoffOf } from './design-job.ts'
+import { shownHandoff } from './handoff.ts'
 import type { InitiativeDesignScreen, WorkspaceDesign } from './records.ts'
-
-const pictures = z
-  .array(z.object({ screenId: z.string(), mimeType: z.literal('image/webp'), dataBase64: z.string() }))
-  .catch([])
-
-const pixels = z.number().positive().nullable().catch(null)
-
-/** Devices of any version deliver them: what isn't there is not shown. */
-const shownHandoff = z.object({
-  screens: z.array(z.object({ id: z.string(), name: z.string(), width: pixels, height: pixels })).catch([]),
-  screenshots: pictures,
-  screenshotsDark: pictures,
-})
 
 const inDesign = inWorkspace.input(z.object({ jobId: idOf('design_jobs') })).use(({ ctx, input, next }) => {
   const job = owned<DesignJobRow>(ctx.store, ctx.account.id, 'design_jobs', input.jobId)
@@ -27,14 +15,12 @@ const inDesign = inWorkspace.input(z.object({ jobId: idOf('design_jobs') })).use
   return next({ ctx: { title: job.title, handoff } })
 })
 
-/** In the order of the project's frames; a screen without a picture has nothing to show. */
+/** A screen without a picture has nothing to show. */
 export const getInitiativeDesignScreens = inDesign.query(({ ctx }): InitiativeDesignScreen[] => {
   const { screens, screenshots, screenshotsDark } = shownHandoff.parse(ctx.handoff)
-  const dark = new Map(screenshotsDark.map(picture => [picture.screenId, picture.dataBase64]))
-  const light = new Map(screenshots.map(picture => [picture.screenId, picture.dataBase64]))
-  return screens.flatMap(screen => {
-    const image = light.get(screen.id)
-    return image ? { ...screen, image, imageDark: dark.get(screen.id) ?? null } : []
+  return screens.flatMap(({ sourcePath: _, ...screen }) => {
+    const image = screenshots.get(screen.id)
+    return image ? { ...screen, image, imageDark: screenshotsDark.get(screen.id) ?? null } : []
   })
 })
 

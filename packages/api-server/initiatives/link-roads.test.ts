@@ -8,6 +8,7 @@ import { saveSnapshot } from '../insights/insight-snapshot.ts'
 import { agreeOnPlan } from '../sample/agree-on-plan.ts'
 import { keepSampleFile } from '../sample/keep-media.ts'
 import { calls } from '../sample/sample-agent.ts'
+import { approvedDesign } from '../testing/approved-design.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { greyPicture } from '../testing/grey-picture.ts'
 
@@ -55,8 +56,8 @@ interface Road {
   read: unknown
 }
 
-/** Their readers wait for somebody who makes them. */
-type Unmade = 'automation' | 'design'
+/** Its reader waits for somebody who makes one. */
+type Unmade = 'automation'
 
 /** Every kind of link, from whoever makes it to whoever reads it: without both a new kind can't be added. */
 const ROADS: Record<Exclude<LinkKind, Unmade>, () => Promise<Road>> = {
@@ -128,13 +129,16 @@ const ROADS: Record<Exclude<LinkKind, Unmade>, () => Promise<Road>> = {
     return { made: jobId, read: (await room(sessionId)).designJobs }
   },
 
+  async design() {
+    const { missionId, startBuild } = await planned()
+    const { artifactId } = await approvedDesign(at, missionId)
+    const { design } = (await at.founder.getBuildSession({ sessionId: await startBuild() }))!
+    return { made: artifactId, read: design }
+  },
+
   async build() {
-    const missionId = await start()
-    const { taskId } = await use<{ taskId: string }>(missionId, 'save_task', { fields: { title: 'Tea' } })
-    const plan = { title: 'Tea', content: 'Green.', target: 'Sold', closeCondition: 'By May' }
-    await agreeOnPlan({ ...at, ...own }, missionId, plan)
-    const work = { objective: 'Tea', missionId, taskId }
-    const { sessionId } = await at.founder.startBuildSession({ ...own, ...work })
+    const { missionId, startBuild } = await planned()
+    const sessionId = await startBuild()
     const row = (await at.founder.listMissionBoard(own)).find(({ id }) => id === missionId)!
     return { made: sessionId, read: mapBoardMission(row).artifacts }
   },
@@ -160,6 +164,17 @@ const ROADS: Record<Exclude<LinkKind, Unmade>, () => Promise<Road>> = {
     })
     return { made: sessionId, read: (await setup()).builds }
   },
+}
+
+/** An initiative whose one task may be built. */
+async function planned() {
+  const missionId = await start()
+  const { taskId } = await use<{ taskId: string }>(missionId, 'save_task', { fields: { title: 'Tea' } })
+  const plan = { title: 'Tea', content: 'Green.', target: 'Sold', closeCondition: 'By May' }
+  await agreeOnPlan({ ...at, ...own }, missionId, plan)
+  const startBuild = async () =>
+    (await at.founder.startBuildSession({ ...own, objective: 'Tea', missionId, taskId })).sessionId
+  return { missionId, startBuild }
 }
 
 async function brief() {

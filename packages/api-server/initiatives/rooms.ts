@@ -1,5 +1,6 @@
 import { proposeBuild } from '../builds/propose-build-tool.ts'
 import type { Room } from '../conversations/room.ts'
+import { readDesign } from '../designs/read-design-tool.ts'
 import { requestDesign } from '../designs/request-design-tool.ts'
 import { COMPANY_TOOLS } from '../host-tools/company-tools.ts'
 import { recordReading } from '../insights/record-reading-tool.ts'
@@ -29,6 +30,7 @@ export const initiativeRoom: Room = {
     proposePlanChange,
     proposeBuild,
     requestDesign,
+    readDesign,
     recordReading,
     planObservation,
     awaitReply,

@@ -30,6 +30,7 @@ export const initiativeSituation: GivenSource = (store, conversation) => {
           `${build.title} (${build.id}): ${ENDED.get(build.status) ?? build.runStatus ?? waiting(build)}`,
       ),
     ),
+    list('Designs', designsOf(store, id)),
     list(
       'Waiting for the founder’s decision',
       ledgerOf(store, id)
@@ -76,6 +77,14 @@ const tasksOf = (store: Store, missionId: string) =>
       missionId,
     )
     .map(task => `${task.depth ? '(sub-task) ' : ''}${task.title} (${task.id}): ${task.status}`)
+
+const designsOf = (store: Store, missionId: string) =>
+  store
+    .all<{ id: string; title: string; status: string }>(
+      'SELECT id, title, status FROM design_jobs WHERE mission_id = ? ORDER BY rowid DESC LIMIT 50',
+      missionId,
+    )
+    .map(({ id, title, status }) => `${title} (${id}): ${status}`)
 
 const documentsOf = (store: Store, conversationId: ConversationRow['id']) =>
   store

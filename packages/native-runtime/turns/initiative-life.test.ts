@@ -6,7 +6,7 @@ import { sampleAgent } from '../../api-server/sample/sample-agent.ts'
 import { caller } from '../../api-server/testing/fill-workspace.ts'
 import { measureOf, observationOfMeasures } from '../../api-server/testing/observation-config.ts'
 import { eventually, type FounderWithAgents, founderWithAgents } from '../testing/founder-with-agents.ts'
-import type { Step } from '../testing/script.ts'
+import type { Heard, Step } from '../testing/script.ts'
 
 vi.setConfig({ testTimeout: 240_000, hookTimeout: 60_000 })
 
@@ -144,12 +144,20 @@ it('is planned, changed, designed, built in two steps, released, measured and re
       host: 'save_task',
       input: { taskId: tasks[title], fields: { status: 'done' } },
     })
+  const readDesign =
+    (input: (heard: Heard) => object): Step =>
+    heard => ({ host: 'read_design', input: { designId: design.ref, ...input(heard) } })
+  let seen = { picture: false, source: '' }
   model.on(
     'Done when: On the letterhead',
-    () => ({
-      write: file('letters.txt'),
-      content: existsSync(file('prices.txt')) ? readFileSync(file('prices.txt'), 'utf8') : 'too early',
-    }),
+    readDesign(({ body }) => ({ designId: /“Letterhead” \(design ([\w-]+)/.exec(body)?.[1] })),
+    readDesign(({ results }) => ({ screen: answered(results, 'id') })),
+    readDesign(({ results }) => ({ file: answered(results, 'sourcePath') })),
+    ({ body, results }) => {
+      seen = { picture: body.includes('"image/webp"'), source: results.at(-1)! }
+      const prices = existsSync(file('prices.txt')) ? readFileSync(file('prices.txt'), 'utf8') : 'too early'
+      return { write: file('letters.txt'), content: prices }
+    },
     done('Letters'),
     { say: 'Letters are written.' },
   )
@@ -160,6 +168,10 @@ it('is planned, changed, designed, built in two steps, released, measured and re
   })
   await decide('"title":"Prices"', 'approve')
   await eventually(async () => expect(readFileSync(file('letters.txt'), 'utf8')).toBe('49\n'))
+  expect(seen).toEqual({ picture: true, source: expect.stringContaining('<Berths') })
+  const letters = (await read())!.builds.find(build => build.title === 'Letters')!
+  const { design: against } = (await client.getBuildSession.query({ sessionId: letters.id }))!
+  expect(against).toEqual({ id: artifactId, title: 'Letterhead' })
   const built = await eventually(async () => {
     const mission = (await read())!
     expect(mission.events.filter(event => event.type === 'build_finished')).toHaveLength(2)

@@ -1,0 +1,67 @@
+import { z } from 'zod'
+import { agentTool } from '../host-tools/agent-tool.ts'
+import { notFound, Refusal } from '../refusal.ts'
+import { idOf } from '../store/record-id.ts'
+import { cut } from '../text.ts'
+import { type DesignJobRow, handoffOf } from './design-job.ts'
+import { shownHandoff } from './handoff.ts'
+
+const PAGE = 60_000
+
+/** What the designer was given to look at, the product's own code among it. */
+const GIVEN = /^(references|\.quorvane)\//
+
+export const readDesign = agentTool({
+  name: 'read_design',
+  description:
+    'Look at a design by its id. Alone, the id answers which screens and source files it has; then see one screen, in light and dark, or read one file at a time. A long file comes in pages: ask again with the offset that the answer names.',
+  readOnly: true,
+  input: z.object({
+    designId: idOf('design_jobs'),
+    screen: z.string().optional().describe('The id of a screen, to see it.'),
+    file: z.string().optional().describe('The path of a source file, to read it.'),
+    offset: z.int().nonnegative().default(0),
+  }),
+  run({ services: { store }, conversation }, { designId, screen, file, offset }) {
+    const design = store.get<DesignJobRow>(
+      'SELECT * FROM design_jobs WHERE id = ? AND workspace_id = ?',
+      designId,
+      conversation.workspace_id,
+    )
+    if (!design) throw notFound('design')
+    const { title, status, summary } = design
+    const delivered = handoffOf(store, design)
+    if (!delivered) throw new Refusal('PRECONDITION_FAILED', 'This design has not been drawn yet.')
+    const { screens, screenshots, screenshotsDark, sourceBundle } = shownHandoff.parse(delivered)
+
+    if (screen !== undefined) {
+      const shown = screens.find(({ id }) => id === screen)
+      const pictures = [screenshots, screenshotsDark].flatMap(set => set.get(screen) ?? [])
+      if (!shown || !pictures.length) throw notFound('screen')
+      return {
+        content: [
+          {
+            type: 'text',
+            text: JSON.stringify({ ...shown, pictures: ['light', 'dark'].slice(0, pictures.length) }),
+          },
+          ...pictures.map(data => ({ type: 'image', data, mimeType: 'image/webp' })),
+        ],
+      }
+    }
+
+    if (file !== undefined) {
+      const bytes = Buffer.from(sourceBundle[file] ?? '', 'base64')
+      if (!Object.hasOwn(sourceBundle, file)) throw notFound('file')
+      if (bytes.includes(0)) throw new Refusal('BAD_REQUEST', 'This file holds no text.')
+      const text = bytes.toString()
+      const content = cut(text.slice(offset), PAGE)
+      const end = offset + content.length
+      return { file, content, ...(end < text.length && { nextOffset: end }) }
+    }
+
+    const files = Object.entries(sourceBundle)
+      .filter(([path]) => !GIVEN.test(path))
+      .map(([path, data]) => ({ path, bytes: Buffer.byteLength(data, 'base64') }))
+    return { title, status, summary, screens, files }
+  },
+})
