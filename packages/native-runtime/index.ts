@@ -16,6 +16,7 @@ export { privateFolderNotice } from './private-folders.ts'
 export { assertNativeRuntimeReady, probeNativeRuntime } from './probe.ts'
 export { providerEnvironment, setDeepSeekKeyReader, withDeepSeekAccount } from './provider.ts'
 export { git } from './repositories/git.ts'
+export { readProductSource } from './repositories/product-source.ts'
 export {
   type GitRoot,
   gitRootsOf,

@@ -1,17 +1,17 @@
 // What a device needs to know to design for an initiative.
 import { z } from 'zod'
 import { conversationById, nameOf } from '../conversations/conversation.ts'
-import { canonicalJson, sha256 } from '../decisions/action-hash.ts'
 import { companyContext, companyDesign } from '../library/studio-context.ts'
 import type { JsonObject } from '../records.ts'
 import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
+import { cut } from '../text.ts'
 import { signedIn } from '../trpc.ts'
 import { approvedDocuments } from '../work/approved-plan.ts'
 import { type DesignJobRow, handoffOf } from './design-job.ts'
-import type { DesignJobContext } from './records.ts'
+import type { DesignJobContext, InitiativeToDesign } from './records.ts'
 
 export const inDesignWork = signedIn.input(
   z.object({ jobId: idOf('design_jobs'), executionId: idOf('design_jobs') }),
@@ -38,7 +38,7 @@ export const getRunnerDesignJob = inDesignWork.query(
         ...(job.reference_context && { referenceContext: job.reference_context }),
       },
       previous: previousHandoff(store, job),
-      initiativeContext: initiativePacket(store, job.mission_id),
+      initiativeContext: initiativeContext(store, job.mission_id),
       ...(design && { companyDesign: design }),
       ...(company && { companyContext: company }),
       ...(language && { visualLanguage: JSON.parse(language.language) as JsonObject }),
@@ -52,8 +52,8 @@ function previousHandoff(store: Store, job: DesignJobRow): JsonObject | null {
   return previous ? handoffOf(store, previous) : null
 }
 
-/** The initiative as it stands, frozen under its own hash. Source code stays on the founder's device. */
-function initiativePacket(store: Store, missionId: string): JsonObject {
+/** The initiative as it stands. The code in its working folder stays on the founder's device, which adds it there. */
+function initiativeContext(store: Store, missionId: string): InitiativeToDesign {
   const initiative = conversationById(store, missionId)
   const approved = approvedDocuments(store, missionId)
   const plans = approved.length ? approved : planDrafts(store, missionId)
@@ -61,14 +61,11 @@ function initiativePacket(store: Store, missionId: string): JsonObject {
     `# ${nameOf(initiative)}\n\n${initiative.objective}`,
     ...plans.map(plan => `# ${plan.title}\n\n${plan.content}`),
   ]
-  const packet = {
+  return {
     missionId,
-    workspaceContext: sections.join('\n\n').slice(0, 250_000),
-    files: [],
-    sourceOrigin: null,
-    sourcePaths: [],
+    workspaceContext: cut(sections.join('\n\n'), 250_000),
+    workingDirectory: initiative.working_directory,
   }
-  return { ...packet, packetHash: sha256(canonicalJson(packet)) }
 }
 
 const planDrafts = (store: Store, missionId: string) =>

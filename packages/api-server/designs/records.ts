@@ -20,12 +20,20 @@ export interface WorkspaceDesign {
   checkpoint: number
 }
 
+export interface InitiativeToDesign {
+  missionId: string
+  /** Its objective and its plan. */
+  workspaceContext: string
+  /** Where the product's code lies on the founder's device. */
+  workingDirectory: string | null
+}
+
 /** What a device needs to know to design. */
 export interface DesignJobContext {
   job: { title: string; prompt: string; referenceContext?: string }
   /** The hand-off that this job goes on from; none for a first design. */
   previous: JsonObject | null
-  initiativeContext?: JsonObject
+  initiativeContext: InitiativeToDesign
   companyDesign?: { workspaceSlug: string; markdown: string; documentId: string; revision: string }
   companyContext?: { workspaceSlug: string; markdown: string }
   /** As `putWorkspaceVisualLanguage` stored it. */

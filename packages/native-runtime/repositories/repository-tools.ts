@@ -68,7 +68,7 @@ export const listRepositoryFiles = tool({
 const LIST = ['ls-files', '-z', '--cached', '--others', '--exclude-standard', '--deduplicate']
 
 /** Relative to the folder; a folder of repositories answers for each. */
-async function filesBelow(folder: string) {
+export async function filesBelow(folder: string) {
   const roots = await gitRootsOf(folder)
   if (roots.length === 0) throw new Error('This folder holds no git repository.')
   const lists = await Promise.all(

@@ -33,15 +33,18 @@ function studioWithAuthor(...steps: AuthorStep[]) {
 
 type Studio = ReturnType<typeof studioWithAuthor>
 
+let jobs = 0
+
 async function run(
   { store, studio }: Studio,
   context: Partial<StudioJobContext> = {},
   deliver: (delivery: StudioDelivery) => Promise<void> = async () => {},
   signal = new AbortController().signal,
+  jobId = `job-${++jobs}`,
 ) {
   const delivered: StudioDelivery[] = []
   const outcome = await runStudioJob(
-    { jobId: 'j1', workspaceSlug: 'acme' },
+    { jobId, workspaceSlug: 'acme' },
     { handlers: studio, store },
     {
       context: async () => ({ job: { title: 'Tea shop', prompt: 'Sell tea' }, previous: null, ...context }),
@@ -131,6 +134,22 @@ test('a hand-off opens whole and once, whatever an earlier opening left behind',
   expect(opened).toEqual([opened[0], opened[0]])
   expect(opened).not.toContain(remnant.id)
   expect(await open()).toBe(opened[0])
+})
+
+test('a design that is tried again goes on in its project, with what was drawn', async () => {
+  const stopped = new AbortController()
+  const studio = studioWithAuthor(
+    { ...TEA, during: () => setTimeout(() => stopped.abort()) },
+    { files: { 'screens/Cup.tsx': 'export default () => <h1>Cup</h1>' } },
+  )
+  const initiativeContext = packet({})
+  const first = await run(studio, { initiativeContext }, undefined, stopped.signal, 'tea')
+  expect(first.outcome.kind).toBe('failed')
+  const again = await run(studio, { initiativeContext }, undefined, undefined, 'tea')
+  expect(again.outcome).toEqual({ kind: 'completed' })
+  const [project, ...others] = studio.store.listSets('acme')
+  expect(others).toEqual([])
+  expect(project!.screens.map(screen => screen.name).toSorted()).toEqual(['Cup', 'Tea'])
 })
 
 test('questions that nobody can answer are a failure', async () => {

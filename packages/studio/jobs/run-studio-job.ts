@@ -8,7 +8,7 @@ import { livePages } from '../turns/live/live-screens.ts'
 import type { StudioHandlers } from '../turns/studio-handlers.ts'
 import { CLOSED } from '../turns/turns.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
-import { ensureWorkingCopy, type PreviousHandoff } from './working-copy.ts'
+import { type PreviousHandoff, projectForJob } from './working-copy.ts'
 
 const HOST_NOTE =
   'Use the workspace’s own design system and the reference context that are supplied here. Don’t bring the branding of Quorvane, which runs this job, into the product.'
@@ -66,7 +66,7 @@ export async function runStudioJob(
   try {
     const { job, previous, ...context } = await api.context()
     signal.throwIfAborted()
-    projectId = await ensureWorkingCopy(store, { workspaceSlug, title: job.title, previous })
+    projectId = await projectForJob(store, jobId, { workspaceSlug, title: job.title, previous })
     // Before a turn runs there is nothing that the abort could cancel.
     signal.throwIfAborted()
     const result = await handlers.generate(

@@ -59,6 +59,19 @@ export async function openHandoff(
   return known?.id ?? ensureWorkingCopy(store, input)
 }
 
+/** The project for an initiative's request; one that is tried again goes on with what the first try left. */
+export async function projectForJob(
+  store: WorkspaceStore,
+  jobId: string,
+  wanted: Parameters<typeof ensureWorkingCopy>[1],
+): Promise<string> {
+  const begun = store.listSets(wanted.workspaceSlug).find(({ designJob }) => designJob === jobId)
+  if (begun) return begun.id
+  const id = await ensureWorkingCopy(store, wanted)
+  store.writeSet({ ...store.requireSet(id), designJob: jobId })
+  return id
+}
+
 export async function ensureWorkingCopy(
   store: WorkspaceStore,
   input: { workspaceSlug: string; title: string; previous: PreviousHandoff | null },

@@ -6,6 +6,7 @@ import type {
   EngineName,
   previousHandoffSchema,
   RuntimeProbe,
+  readProductSource,
 } from '@quorvane/native-runtime'
 import type { AuthorRuntime, RepositoryRuntime } from '@quorvane/studio'
 
@@ -15,7 +16,7 @@ export interface NativeRuntime extends AuthorRuntime, RepositoryRuntime {
   withDeepSeekAccount<T>(accountId: string | null, run: () => T): T
   startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
   /** Why agents may not work in a folder of the founder's; none when they may. */
-  privateFolderNotice(folder: string, privateFolders: readonly string[]): Promise<string | null>
+  privateFolderNotice(folder: string, privateFolders: readonly string[], own?: string): Promise<string | null>
   staleFolderNotice(workspaceRoot: string, workingDirectory?: string): Promise<string | null> | string | null
   runFilesystemOperation(
     workspaceRoot: string,
@@ -26,4 +27,5 @@ export interface NativeRuntime extends AuthorRuntime, RepositoryRuntime {
   probeNativeRuntime(engine: EngineName): Promise<RuntimeProbe>
   createDesignJobApi: typeof createDesignJobApi
   previousHandoffSchema: typeof previousHandoffSchema
+  readProductSource: typeof readProductSource
 }

@@ -69,7 +69,9 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
   })
   const studio = createLiveStudio(launch.runtime)
   const turns = createOpenTurns()
+  const privateFolders = privateFoldersOf(userData, launch.environment)
   const studioJobs = createDesktopStudioJobs({
+    privateFolders,
     turns,
     window,
     runtime: launch.runtime,
@@ -87,7 +89,6 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
     window,
     onImported: publishVisualLanguage,
   })
-  const privateFolders = privateFoldersOf(userData, launch.environment)
   registerCompanyIpc(gate, desktop.dialogs, getCodebaseStore, folder =>
     launch.runtime.privateFolderNotice(folder, privateFolders),
   )

@@ -4,6 +4,7 @@ import type { StudioStreamEvent } from '@shared/studio/generation.ts'
 import type { NativeRuntime } from '../runner/native-runtime.ts'
 import type { StudioServices } from '../storage/workspace-studio.ts'
 import type { ApplicationWindow } from '../window/application-window.ts'
+import { initiativePacket } from './initiative-packet.ts'
 import type { LiveStudio } from './live-studio.ts'
 import type { OpenTurns } from './open-turns.ts'
 
@@ -16,6 +17,8 @@ export function createDesktopStudioJobs(deps: {
   window: ApplicationWindow
   /** The workspace's services; the founder's selection stays. */
   services(workspaceSlug: string): StudioServices
+  /** Quorvane's own data, which no designer reads. */
+  privateFolders: readonly string[]
   apiOrigin: string
   sessionToken(): string | null
   fetch: typeof fetch
@@ -44,9 +47,15 @@ export function createDesktopStudioJobs(deps: {
       },
       {
         context: async () => {
-          const { previous, ...context } = await api.context()
+          const { previous, initiativeContext: initiative, ...context } = await api.context()
           return {
             ...context,
+            initiativeContext: await initiativePacket(
+              initiative,
+              services,
+              deps.runtime,
+              deps.privateFolders,
+            ),
             previous: previous && deps.runtime.previousHandoffSchema.parse(previous),
           } as StudioJobContext
         },

@@ -5,7 +5,9 @@ import path from 'node:path'
 import { openTestApplication, type TestApplication } from '@quorvane/desktop-platform/testing'
 import type { GenerationResult, StudioSnapshot, StudioStreamEvent } from '@shared/studio/generation.ts'
 import type { ConversationMessage } from '@shared/studio/project.ts'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { calls } from '../../../packages/api-server/sample/sample-agent.ts'
+import { founderAtWork } from '../../../packages/api-server/testing/founder-at-work.ts'
 import { startTestAgents, type TestAgents } from '../../../packages/native-runtime/testing/test-agents.ts'
 import { exampleTheme } from '../../../packages/studio/theme/testing/example-theme.ts'
 import { ADA } from '../testing/fake-api.ts'
@@ -238,37 +240,55 @@ test('a theme is read from the founder’s code, and applied when they say so', 
   })
 })
 
-test('an initiative’s design is made on this device and handed in', async () => {
+test('an initiative’s design is made from the product’s code on this device, and handed in', async () => {
   const { api, runner } = founder.application
-  const delivered: { success: boolean; summary: string; handoff?: { screens: object[] } }[] = []
-  const answer = (data: unknown) => Response.json({ result: { data } })
-  api.instead.set('/trpc/getRunnerDesignJob', () =>
-    answer({ job: { title: 'Tea shop', prompt: 'Design the counter' }, previous: null }),
-  )
-  api.instead.set('/trpc/deliverRunnerDesign', async request => {
-    delivered.push(((await request.json()) as { result: (typeof delivered)[number] }).result)
-    return answer(null)
+  // The founder's folder is where this test put it.
+  runner.runtime.staleFolderNotice = () => null
+  writeFileSync(path.join(agents.folder, 'Button.tsx'), 'export const Button = () => <button>Pour</button>')
+  const company = await founderAtWork()
+  onTestFinished(company.close)
+  const { sessionId } = await company.founder.startMission({
+    workspaceSlug: company.workspaceSlug,
+    objective: 'Sell tea',
+    workingDirectory: agents.folder,
   })
+  const asked = calls('request_design', { title: 'Tea shop', prompt: 'Design the counter' })
+  const [{ jobId }] = (await company.agent.reports(sessionId, asked)) as [{ jobId: string }]
+  await company.agent.begins(jobId)
+  const job = { jobId, executionId: jobId }
+  const answer = (data: unknown) => Response.json({ result: { data } })
+  api.instead.set('/trpc/getRunnerDesignJob', async () =>
+    answer(await company.founder.getRunnerDesignJob(job)),
+  )
+  api.instead.set('/trpc/deliverRunnerDesign', async request =>
+    answer((await company.founder.deliverRunnerDesign((await request.json()) as never)) ?? null),
+  )
+  const treeIn = (body: string) => /[^"\\\s]*\/sets\/set-[\w-]+\/workspace/.exec(body)![0]
   agents.model.on(
     'Design the counter',
-    ...DESIGN.map(({ write, content }) => ({ body }: { body: string }) => {
-      const [tree] = /[^"\\\s]*\/sets\/set-[\w-]+\/workspace/.exec(body)!
-      return { write: `${tree}/${write}`, content }
+    ({ body }) => ({
+      tool: 'Read',
+      input: { file_path: `${treeIn(body)}/references/repositories/work/Button.tsx` },
     }),
+    ...DESIGN.map(({ write, content }) => ({ body }: { body: string }) => ({
+      write: `${treeIn(body)}/${write}`,
+      content,
+    })),
     { say: 'A counter.' },
   )
   const lane = runner.runners.at(-1)!.options.studio
   const events = lane(
-    { jobId: 'job-1', workspaceSlug: 'northwind' },
-    { executionId: 'job-1', signal: new AbortController().signal },
+    { jobId, workspaceSlug: 'northwind' },
+    { executionId: jobId, signal: new AbortController().signal },
   )
   for await (const event of events) expect(event.outcome).toEqual({ kind: 'completed' })
-  expect(delivered).toEqual([expect.objectContaining({ success: true })])
-  expect(delivered[0]!.handoff!.screens).toHaveLength(1)
+  expect(agents.model.heard.flatMap(({ results }) => results).join()).toContain('<button>Pour</button>')
+  const shown = { workspaceSlug: company.workspaceSlug, jobId }
+  expect(await company.founder.getInitiativeDesignScreens(shown)).toHaveLength(1)
 
   // Whoever opens its project meanwhile sees how it goes, and reads what was asked for.
   const [status] = founder.stream().filter(event => event.type === 'workspace-status')
-  expect(status).toMatchObject({ requestId: 'initiative-design-job-1' })
+  expect(status).toMatchObject({ requestId: `initiative-design-${jobId}` })
   const { projectId } = status as { projectId: string }
   expect((await founder.invoke<ConversationMessage[]>('conversation', projectId))[0]).toMatchObject({
     content: 'Design the counter',

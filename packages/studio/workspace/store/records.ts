@@ -21,6 +21,8 @@ export interface WorkspaceSet {
   origin?: 'import' | 'code'
   /** The build hand-off that the project was rebuilt from. */
   handoff?: { projectId: string; checkpoint: number }
+  /** The initiative's request that was worked on here last. */
+  designJob?: string
   name: string
   createdAt: string
   updatedAt: string
@@ -72,6 +74,7 @@ const workspaceSet = z.looseObject({
   activeShadowId: z.string().nullish(),
   origin: z.enum(['import', 'code']).optional(),
   handoff: z.looseObject({ projectId: z.string(), checkpoint: z.number() }).optional(),
+  designJob: z.string().optional(),
   name: z.string(),
   createdAt: z.string(),
   updatedAt: z.string(),

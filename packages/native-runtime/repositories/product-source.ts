@@ -1,0 +1,62 @@
+// The code of a product as a designer gets it to look at: what its screens are made of, the most telling files first.
+import { readdir } from 'node:fs/promises'
+import path from 'node:path'
+import { readTextInside } from './read-inside.ts'
+import { filesBelow } from './repository-tools.ts'
+
+export interface SourceFile {
+  /** Relative to the folder, with "/". */
+  path: string
+  content: string
+}
+
+const MAX_FILES = 1000
+/** A design project keeps what it was given, up to 8 MiB over all its turns. */
+const MAX_BYTES = 2 * 1024 ** 2
+const MAX_FILE_BYTES = 256 * 1024
+const MAX_LISTED = 50_000
+
+const TELLING = [
+  /\.(css|scss|sass|less|pcss|styl)$/,
+  /(theme|token|tailwind|palette|colou?rs?|typography)[^/]*\.([cm]?[jt]sx?|json)$/,
+  /\.([jt]sx|vue|svelte|astro)$/,
+  /\.(html?|hbs|ejs|erb|liquid|twig|njk)$/,
+  /\.[cm]?[jt]s$/,
+]
+const ASIDE =
+  /(^|\/)(node_modules|vendor|dist|build|out|coverage|__\w+__)\/|\.(test|spec|stories|min|d)\.\w+$|[\\\0]/
+
+const rank = (file: string) => TELLING.findIndex(pattern => pattern.test(file.toLowerCase()))
+
+export async function readProductSource(folder: string): Promise<SourceFile[]> {
+  const listed = await filesBelow(folder).catch(() => filesWithoutGit(folder))
+  const telling = listed
+    .filter(file => rank(file) >= 0 && !ASIDE.test(file))
+    .sort((one, other) => rank(one) - rank(other) || (one < other ? -1 : 1))
+  const files: SourceFile[] = []
+  let room = MAX_BYTES
+  for (const file of telling) {
+    if (files.length === MAX_FILES) break
+    // Secrets, links that lead out and what is no text stay closed.
+    const content = await readTextInside(folder, file, Math.min(room, MAX_FILE_BYTES)).catch(() => null)
+    if (!content) continue
+    files.push({ path: file, content })
+    room -= Buffer.byteLength(content)
+  }
+  return files
+}
+
+async function filesWithoutGit(top: string): Promise<string[]> {
+  const files: string[] = []
+  const folders = ['']
+  for (const folder of folders) {
+    for (const entry of await readdir(path.join(top, folder), { withFileTypes: true })) {
+      const inside = folder ? `${folder}/${entry.name}` : entry.name
+      if (entry.isFile()) files.push(inside)
+      else if (entry.isDirectory() && !entry.name.startsWith('.') && !ASIDE.test(`${inside}/`))
+        folders.push(inside)
+    }
+    if (files.length > MAX_LISTED) break
+  }
+  return files
+}
