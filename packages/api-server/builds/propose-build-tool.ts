@@ -9,7 +9,7 @@ import { lockedTask } from '../work/plan.ts'
 export const proposeBuild = agentTool({
   name: 'propose_build',
   description:
-    'Ask the founder to start a Build for a top-level task of the approved plan. An agent then carries it out in the working folder, by the task’s own words.',
+    'Ask the founder to start a Build for a top-level task of the approved plan. An agent then carries it out in the working folder, by the task’s own words and against the newest approved design, or the one whose id the task names.',
   input: z.object({
     taskId: idOf('work_items'),
     workingDirectory: z.string().max(4096).optional().describe('Left out, it is the initiative’s own.'),

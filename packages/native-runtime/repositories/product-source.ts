@@ -36,7 +36,7 @@ export async function readProductSource(folder: string): Promise<SourceFile[]> {
   const files: SourceFile[] = []
   let room = MAX_BYTES
   for (const file of telling) {
-    if (files.length === MAX_FILES) break
+    if (files.length === MAX_FILES || room < 1024) break
     // Secrets, links that lead out and what is no text stay closed.
     const content = await readTextInside(folder, file, Math.min(room, MAX_FILE_BYTES)).catch(() => null)
     if (!content) continue

@@ -1,5 +1,5 @@
 // What an initiative's design is made against: the company's words from the server, and the product's code from the
-// initiative's working folder, which never leaves this device.
+// initiative's working folder on this device.
 import { createHash } from 'node:crypto'
 import path from 'node:path'
 import type { DesignJobContext } from '@quorvane/native-runtime'
