@@ -150,7 +150,12 @@ it('begins one run for each time of its cadence, topic after topic, and proposes
   ])
   await pass(0)
   await pass(0)
-  expect((await runsOf(id)).map(({ brief }) => brief.topic)).toEqual(['Depth', 'Payment'])
+  const both = await runsOf(id)
+  expect(both.map(({ brief }) => brief.topic)).toEqual(['Depth', 'Payment'])
+  // The weeks that it waited for are not made up for.
+  await finish(both[1]!.id)
+  await pass(0)
+  expect(await runsOf(id)).toHaveLength(2)
   expect(await at.founder.getContentProgram({ ...own, id })).toMatchObject({
     runtimeTopicCursor: 2,
     document: { revision: document.revision, state: 'active', timezone: 'UTC' },

@@ -3,7 +3,7 @@ import { finishProduction } from '../../sample/finish-production.ts'
 import { calls } from '../../sample/sample-agent.ts'
 import type { Company, Requests } from './company.ts'
 
-const request: MediaGenerationRequest = {
+export const paidVideo: MediaGenerationRequest = {
   title: 'Dawn',
   prompt: 'Boats leave at dawn.',
   model: 'seedance-2.5',
@@ -16,7 +16,7 @@ const request: MediaGenerationRequest = {
 }
 
 /** Its agent waits for the founder's word to begin. */
-export async function production({ founder, own }: Company) {
+export async function production({ founder, own }: Pick<Company, 'founder' | 'own'>) {
   const { runId } = await founder.createCreativeRun({
     ...own,
     requestKey: crypto.randomUUID(),
@@ -89,7 +89,7 @@ async function allowance(company: Company) {
 
 export const ofFilms: Requests = {
   registerCreativeReference: company => company.upload(),
-  proposeMediaGeneration: async ({ own }) => ({ ...own, request }),
+  proposeMediaGeneration: async ({ own }) => ({ ...own, request: paidVideo }),
   async setCreativePolicy({ founder, own }) {
     const policy = await founder.getCreativePolicy(own)
     return { ...own, expectedRevision: policy.revision, policy: { ...policy, paused: true } }
