@@ -49,6 +49,7 @@ afterAll(async () => {
 
 beforeEach(async () => {
   inbox.letters.length = 0
+  inbox.numbering.current = 1
   sent.length = 0
   refusal = null
   hangsUp = false
@@ -175,8 +176,9 @@ it('keeps whole threads, goes on after what it has seen, and opens a closed case
   comes('1', 'ada@harbour.example', 'Not said yet', { isDraft: true })
   for (let more = 3; more <= 12; more++) comes(String(more), 'ann@example.com', `Question ${more}`)
   for (let more = 0; more < 45; more++) comes('99', 'no-reply@shop.example', 'Paid')
+  comes('100', 'per@example.com', 'And for me?')
   expect(await sync()).toEqual({ imported: 11, more: true, skipped: false })
-  expect(await sync()).toEqual({ imported: 0, more: false, skipped: false })
+  expect(await sync()).toEqual({ imported: 1, more: false, skipped: false })
   expect(await sync()).toEqual({ imported: 0, more: false, skipped: false })
   const { id: caseId } = (await listed()).find(({ sources }) => sources[0]!.messages.length === 2)!
   expect(await at.founder.getCase({ caseId })).toMatchObject({
@@ -195,6 +197,26 @@ it('keeps whole threads, goes on after what it has seen, and opens a closed case
   expect(await listed()).toContainEqual(
     expect.objectContaining({ sourceStatus: { value: 'open', category: 'open' } }),
   )
+})
+
+it('begins with the last month, and never comes back to what was written before', async () => {
+  await use()
+  comes('1', 'ann@example.com', 'Is a berth free?', { at: new Date('2026-01-10T12:00:00Z') })
+  for (const _ of [1, 2]) expect(await sync()).toEqual({ imported: 0, more: false, skipped: false })
+  comes('2', 'per@example.com', 'Is a berth free now?')
+  expect(await sync()).toMatchObject({ imported: 1 })
+})
+
+it('misses no letter where the mailbox numbered all of them anew', async () => {
+  await use()
+  for (const thread of ['1', '2', '3']) comes(thread, 'ann@example.com', 'Is a berth free?')
+  await sync()
+  inbox.letters.splice(0, 2)
+  inbox.numbering.current++
+  comes('4', 'per@example.com', 'And for me?')
+  await sync()
+  expect((await listed()).filter(({ customerRef }) => customerRef === 'per@example.com')).toHaveLength(1)
+  expect(await listed()).toHaveLength(4)
 })
 
 const nested = (depth: number): string =>

@@ -214,6 +214,26 @@ it.each<[string, NonNullable<SupportDesk['state']['interrupt']>, object]>([
   expect((await act(reply())).dispatch).toMatchObject(dispatch)
 })
 
+type Said = [author: string, content: string]
+it.each<[string, { before?: Said; meanwhile?: Said }]>([
+  ['a colleague said the same before', { before: ['support', 'It is on its way.'] }],
+  ['a colleague says something else', { meanwhile: ['support', 'We are looking.'] }],
+  ['the customer says the same', { meanwhile: ['customer', 'It is on its way.'] }],
+])('takes no answer for sent because %s', async (_what, { before, meanwhile }) => {
+  const isSaid = ([author, content]: Said) => {
+    const { messages } = desk.conversations.get('a')!
+    messages.push({ ...messages[0]!, id: randomUUID(), author, content })
+  }
+  desk.writes('a', 'Where is my refund?')
+  if (before) isSaid(before)
+  await sync()
+  desk.state.interrupt = async () => {
+    if (meanwhile) isSaid(meanwhile)
+    throw new Error('boom')
+  }
+  expect((await act(reply())).dispatch).toMatchObject({ status: 'Approved', error: true })
+})
+
 it('sets a status in the source, and the case follows', async () => {
   desk.writes('a', 'Where is my refund?')
   await sync()

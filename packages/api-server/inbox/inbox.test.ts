@@ -129,6 +129,22 @@ it('finds an unconfirmed reply where it stands, and otherwise lets the founder d
   expect(messages()).toHaveLength(1)
 })
 
+it.each(['conversation', 'comments'] as const)(
+  'sends a reply to %s again as the same one, where the network has it and doesn’t show it yet',
+  async kind => {
+    const [on, sent] = ANSWERS[kind]
+    const { threadId, read } = await open(kind)
+    const { draftRevision: expectedRevision } = (await read()).thread
+    const input = { threadId, text: 'Yes.', target: null, expectedRevision }
+    const send = () => at.founder.sendInboxReply({ ...own, input })
+    zernio.faults.push({ on, does: 'lost' })
+    expect(await send()).toMatchObject({ status: 'unconfirmed' })
+    zernio.faults.length = 0
+    expect(await send()).toMatchObject({ status: 'sent' })
+    expect(sent()).toHaveLength(1)
+  },
+)
+
 it('takes the same words to somebody else for no proof', async () => {
   const { read, reply } = await open('comments')
   const [first] = zernio.inbox.commentedPosts[0]!.comments

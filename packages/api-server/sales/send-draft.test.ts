@@ -76,7 +76,7 @@ async function leadWithDraft() {
     (await at.founder.getSalesRecord({ ...own, recordId: id })).record.document as SalesLead
   const settle = (sent: boolean, executionId: string) =>
     at.founder.resolveWorkspaceOperation({ workspaceId, executionId, applied: sent })
-  return { send, read, settle }
+  return { id, send, read, settle }
 }
 
 it('sends nothing before a mailbox is connected, and connects none that refuses the password', async () => {
@@ -104,6 +104,17 @@ it('sends a draft once, and lets the lead wait for its answer', async () => {
     dueDate: '2026-03-13',
     activities: [{ kind: 'sent', text: 'Shall I show you?' }],
   })
+})
+
+it('sends no draft that another window changed since', async () => {
+  const { id: recordId, send, read } = await leadWithDraft()
+  const { activities, ...lead } = await read()
+  const document = { ...lead, activities: [{ ...activities[0]!, text: 'Not yet' }] }
+  await at.founder.saveSalesRecord({ ...own, recordId, expectedRevision: 1, document })
+  await expect(send(1)).rejects.toThrow('changed since you opened it')
+  expect(letters).toEqual([])
+  await send(2)
+  expect(letters).toMatchObject([expect.stringContaining('Not yet')])
 })
 
 it('keeps a refused draft ready to be sent again', async () => {

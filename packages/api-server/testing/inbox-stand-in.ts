@@ -1,5 +1,4 @@
-// As much of Gmail's mailbox as reading letters needs. Only threads and numbers narrow a search: it finds what any
-// sender wrote on any day, as a loose server would.
+// As much of Gmail's mailbox as reading letters needs. It finds what any sender wrote, as a loose server would.
 import { type AddressInfo, createServer, type Socket } from 'node:net'
 
 export interface StoredLetter {
@@ -18,6 +17,8 @@ export interface StoredLetter {
 
 export async function startInbox(password: string) {
   const letters: StoredLetter[] = []
+  /** Another one says that all letters have new numbers. */
+  const numbering = { current: 1 }
   const commands: string[] = []
   const sockets = new Set<Socket>()
   const server = createServer(socket => {
@@ -46,7 +47,7 @@ export async function startInbox(password: string) {
     if (/^(SELECT|EXAMINE)/.test(command))
       return [
         `* ${letters.length} EXISTS`,
-        '* OK [UIDVALIDITY 1] Valid',
+        `* OK [UIDVALIDITY ${numbering.current}] Valid`,
         `* OK [UIDNEXT ${letters.length + 1}] Next`,
         'TAG OK [READ-ONLY] Done',
       ]
@@ -69,14 +70,17 @@ export async function startInbox(password: string) {
 
   function found(command: string): number[] {
     const thread = /X-GM-THRID "?(\d+)/.exec(command)?.[1]
-    return numbersIn(/ UID (\S+)/.exec(command.slice(3))?.[1] ?? '1:*').filter(
-      uid => !thread || letters[uid - 1]!.thread === thread,
-    )
+    const since = / SINCE (\S+)/.exec(command)?.[1]
+    return numbersIn(/ UID (\S+)/.exec(command.slice(3))?.[1] ?? '1:*').filter(uid => {
+      const letter = letters[uid - 1]!
+      return (!thread || letter.thread === thread) && (!since || letter.at >= new Date(`${since} UTC`))
+    })
   }
 
   return {
     letters,
     commands,
+    numbering,
     address: `imap://127.0.0.1:${(server.address() as AddressInfo).port}`,
     async close() {
       for (const socket of sockets) socket.destroy()

@@ -108,6 +108,23 @@ it('never saves over a newer version before the founder chose', async () => {
   expect(result.current.document).toMatchObject({ title: 'Chart', revision: 6 })
 })
 
+it('goes on from what another action answered, but chooses between no versions for the founder', async () => {
+  const { open, changeElsewhere } = desk()
+  const { result, rerender } = await open()
+  const move = (revision: number, title: string) =>
+    act(() => result.current.act(async () => saved('a', { revision, title, text: 'Moved' }), 'Not moved.'))
+  act(() => result.current.change({ title: 'Chart' }))
+  await move(2, 'Map')
+  expect(result.current).toMatchObject({
+    newer: null,
+    document: { revision: 2, title: 'Chart', text: 'Moved' },
+  })
+  changeElsewhere({ revision: 3, title: 'By an agent' })
+  rerender()
+  await move(4, 'By an agent')
+  expect(result.current.newer).toMatchObject({ theirs: { title: 'By an agent' }, mine: { title: 'Chart' } })
+})
+
 it('creates a record once for all tries, and moves what was typed meanwhile to its own name', async () => {
   const { open, answer, save, changeElsewhere } = desk(null)
   const { result } = await open('new')
