@@ -31,7 +31,8 @@ afterAll(async () => {
 })
 beforeEach(async () => {
   later = 0
-  Object.assign(fal.state, { submission: 'accept', jobs: [] })
+  fal.state.jobs = []
+  fal.faults.length = 0
   const workspace = await at.founder.createWorkspace({ name: 'Harbour', timezone: 'UTC' })
   workspaceId = workspace.id
   own = { workspaceSlug: workspace.slug }
@@ -71,34 +72,31 @@ async function bought() {
 }
 
 it.each([
-  ['that fal refused', 'refuse', 'failed', 0, 0],
-  ['that fal may have taken on', 'accept and drop the answer', 'uncertain', 0, PRICE],
-  ['that failed after fal took it on', 'accept', 'failed', PRICE, PRICE],
-] as const)(
-  'knows what a video %s counts for',
-  async (_, submission, state, accountedCents, reservedCents) => {
-    vi.spyOn(console, 'error').mockImplementation(() => {})
-    const policy = await at.founder.getCreativePolicy(own)
-    await at.founder.setCreativePolicy({
-      ...own,
-      expectedRevision: policy.revision,
-      policy: { ...policy, dailyLimitCents: 2 * PRICE - 1 },
-    })
-    fal.state.submission = submission
-    const run = await bought()
-    fal.state.finish({ status: 422, body: { detail: 'Content policy.' } })
-    await until(async () => (await videos())[0]!.state === state, state)
-    expect((await run()).costs).toEqual({ accountedCents, reservedCents, actualCents: null })
+  ['that fal refused', 422, 'failed', 0, 0],
+  ['that fal may have taken on', 'lost', 'uncertain', 0, PRICE],
+  ['that failed after fal took it on', null, 'failed', PRICE, PRICE],
+] as const)('knows what a video %s counts for', async (_, does, state, accountedCents, reservedCents) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const policy = await at.founder.getCreativePolicy(own)
+  await at.founder.setCreativePolicy({
+    ...own,
+    expectedRevision: policy.revision,
+    policy: { ...policy, dailyLimitCents: 2 * PRICE - 1 },
+  })
+  if (does) fal.faults.push({ on: 'POST /bytedance', does })
+  const run = await bought()
+  fal.state.finish({ status: 422, body: { detail: 'Content policy.' } })
+  await until(async () => (await videos())[0]!.state === state, state)
+  expect((await run()).costs).toEqual({ accountedCents, reservedCents, actualCents: null })
 
-    fal.state.submission = 'accept'
-    if (reservedCents) {
-      await expect(another()).rejects.toThrow('only $4.62 of today’s limit for videos is left')
-      later = DAY
-    }
-    await another()
-    expect((await videos())[0]!.state).toBe('queued')
-  },
-)
+  fal.faults.length = 0
+  if (reservedCents) {
+    await expect(another()).rejects.toThrow('only $4.62 of today’s limit for videos is left')
+    later = DAY
+  }
+  await another()
+  expect((await videos())[0]!.state).toBe('queued')
+})
 
 it('estimates the seconds of a reference video like those of the new one', async () => {
   const { store } = at.services
