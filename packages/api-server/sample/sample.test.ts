@@ -48,6 +48,11 @@ it('makes a company with something to look at on every screen, once', async () =
     const { text } = (await founder.getBrief({ workspaceSlug }))!
     expect(text, 'every link leads somewhere').not.toContain('undefined')
     expect((await founder.listSalesRecords({ workspaceSlug })).leads.length).toBeGreaterThan(5)
+    const scheduled = async () =>
+      (await founder.listSocialPosts({ workspaceSlug })).posts.find(({ status }) => status === 'scheduled')
+    const next = (await scheduled())!
+    await founder.cancelSocialPost({ workspaceSlug, postId: next.id, expectedRevision: next.revision })
+    expect((await scheduled())?.id).not.toBe(next.id)
   } finally {
     await close()
   }

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { decide } from '../decisions/decide-action.ts'
 import { dispatchSoon, queueExecution, settle, withdraw } from '../decisions/execution.ts'
+import type { Sent } from '../integrations/zernio/ask-zernio.ts'
 import { withdrawPost } from '../integrations/zernio/posts.ts'
 import { Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
@@ -33,9 +34,11 @@ export const cancelSocialPost = ofPost.mutation(async ({ ctx, input }): Promise<
     return
   }
   const tooLate = () => new Refusal('CONFLICT', 'This post can’t be cancelled any more.')
-  if (post.status !== 'scheduled' || !seen.network_post_id) throw tooLate()
-  const { access } = requirePublishing(ctx, workspace.id)
-  const sent = await withdrawPost(access, seen.network_post_id)
+  if (post.status !== 'scheduled') throw tooLate()
+  // Those of the sample company stand nowhere else.
+  const sent: Sent = seen.network_post_id
+    ? await withdrawPost(requirePublishing(ctx, workspace.id).access, seen.network_post_id)
+    : { state: 'done' }
   if (sent.state === 'unconfirmed')
     throw new Refusal('BAD_REQUEST', 'Zernio did not confirm it, and the post may still go out. Try again.')
   store.write(touch => {

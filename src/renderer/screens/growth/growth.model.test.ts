@@ -25,8 +25,8 @@ test('a trouble needs attention for a week from when the post was due', () => {
   expect(attention.map(({ id }) => id)).toEqual(['late', 'unscheduled', 'ahead'])
 })
 
-test('the five next posts come in the order of their times', () => {
-  const posts = [7, 6, 5, 4, 3, 2, 1].map(hours =>
+test('the five next posts come in the order of their times, and none whose time has passed', () => {
+  const posts = [7, 6, 5, 4, 3, 2, 1, -1].map(hours =>
     socialPost({ id: `in ${hours}`, status: 'scheduled', scheduledAt: ago(-hours) }),
   )
   const { next } = growthToday(posts, undefined, NOW)

@@ -31,7 +31,7 @@ export function growthToday(posts: SocialPost[], accounts: SocialAccountsState |
     approve: posts.filter(({ status }) => status === 'awaiting_approval'),
     attention: posts.filter(post => ATTENTION.includes(post.status) && now - dueAt(post) < ATTENTION_MS),
     next: posts
-      .filter(({ status }) => status === 'scheduled')
+      .filter(post => post.status === 'scheduled' && dueAt(post) >= now)
       .sort((one, other) => byText(postMoment(one), postMoment(other)))
       .slice(0, NEXT_UP),
     disconnected: (accounts?.accounts ?? [])
