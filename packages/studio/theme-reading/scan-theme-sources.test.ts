@@ -55,6 +55,36 @@ test('reads what was chosen and what that imports, and passes tests, typings and
   expect(scan('src/theme/theme.test.ts')).toEqual(['js src/theme/theme.test.ts'])
 })
 
+test('an import that names its file in full means that file, whatever else bears its name', () => {
+  write({
+    'src/main.tsx': `import './index.css'; import App from './App.tsx'`,
+    'src/App.tsx': `import './App.css'; import logo from './assets/react.svg'`,
+    'src/App.css': '@import "./vars.scss";',
+    'src/vars.scss': '',
+    'src/_vars.scss': '',
+    'src/vars.ts': '',
+    'src/index.css': '',
+    'src/index.ts': '',
+  })
+  expect(scan('src/main.tsx')).toEqual([
+    'css src/App.css',
+    'js src/App.tsx',
+    'css src/index.css',
+    'js src/main.tsx',
+    'css src/vars.scss',
+  ])
+})
+
+test('a component that brings its stylesheet of the same name is no riddle', () => {
+  write({
+    'src/index.js': `import App from './App'`,
+    'src/App.js': `import './App.css'`,
+    'src/App.css': '',
+    'src/App.test.js': '',
+  })
+  expect(scan('src/index.js')).toEqual(['css src/App.css', 'js src/App.js', 'js src/index.js'])
+})
+
 test.each<[string, Record<string, string>, string[], string]>([
   ['nothing chosen', {}, [], 'Choose theme sources first'],
   ['a way out', {}, ['../x.css'], '../x.css escapes the repository'],
