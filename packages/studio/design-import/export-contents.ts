@@ -44,7 +44,7 @@ export async function readExport(
   const arrangementBytes = texts.get(CANVAS_STATE_FILE)?.length ?? 0
 
   const references = new References(folder)
-  for (const { html } of pages) references.note(html)
+  for (const { fileName, html } of pages) references.note(html, fileName)
   for (const script of scripts.files.values()) references.note(script)
   const paths = references.close(MAX_CHECKPOINT_FILE_BYTES).filter(path => !handled.has(path))
 

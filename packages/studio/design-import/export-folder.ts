@@ -7,8 +7,22 @@ import { symlinkSafeContainedPath } from '../workspace/store/contained-path.ts'
 
 export const normalizeRef = (path: string): string => path.replaceAll('\\', '/').replace(/^\.\//, '')
 
-/** An address that leads away from the export: of another scheme, host or root. */
-export const isRemoteRef = (path: string): boolean => /^(?:[a-z][a-z0-9+.-]*:|\/)/i.test(path)
+/** An address of another scheme or host. */
+export const isRemoteRef = (path: string): boolean => /^(?:[a-z][a-z0-9+.-]*:|\/\/)/i.test(path)
+
+/** Where an address leads that stands in a file of the export, from the export's top. */
+export function placeInExport(ref: string, file = ''): string {
+  const path = normalizeRef(decoded(ref))
+  return path.startsWith('/') ? posix.normalize(path.slice(1)) : posix.join(posix.dirname(file), path)
+}
+
+function decoded(address: string): string {
+  try {
+    return decodeURIComponent(address)
+  } catch {
+    return address
+  }
+}
 
 /** A page's file name as part of an id. */
 export const screenStem = (fileName: string): string =>

@@ -83,6 +83,47 @@ test('an export becomes a project that holds what its pages need, and nothing el
   })
 })
 
+test('files are found from where they are named, or from the root that the export stands for', async () => {
+  const { files, warnings } = await imported(
+    exported({
+      'index.html': `<link rel=stylesheet crossorigin href=/css/site.css?v=3><script type="module" src="/js/app.js"></script>
+        <script src="/gone.js"></script><img srcset="img/small.png 1x, img/large%20one.png 2x"><a href="/about.css">`,
+      'css/site.css': '@import "parts/type.css"; p { background: url(../img/back.png) }',
+      'css/parts/type.css': '@font-face { src: url("../../fonts/own.woff2") } p { mask: url(none.svg) }',
+      'js/app.js': `import './part.mjs'; const icon = '/img/icon.svg'; say('Change settings.json')`,
+      'js/part.mjs': `import('../js/later.js'); draw('img/drawn.png')`,
+      ...Object.fromEntries(
+        ['img/small.png', 'img/large one.png', 'img/back.png', 'img/icon.svg', 'img/drawn.png'].map(file => [
+          file,
+          'x',
+        ]),
+      ),
+      'fonts/own.woff2': 'x',
+      'js/later.js': '',
+      'unused.png': 'x',
+    }),
+  )
+  expect(files).toEqual([
+    'DESIGN.md',
+    'css/parts/type.css',
+    'css/site.css',
+    'fonts/own.woff2',
+    'img/back.png',
+    'img/drawn.png',
+    'img/icon.svg',
+    'img/large one.png',
+    'img/small.png',
+    'index.html',
+    'js/app.js',
+    'js/later.js',
+    'js/part.mjs',
+  ])
+  expect(warnings).toEqual([
+    'Removed remote script (the studio blocks the network): /gone.js',
+    '1 referenced file(s) not present in the export (first: css/parts/none.svg)',
+  ])
+})
+
 test('nothing outside the export is read, and nothing but the tree is written', async () => {
   const sourceDir = exported({
     'index.html': `<script type="text/babel" src="../secret.jsx"></script>
@@ -101,7 +142,7 @@ test('nothing outside the export is read, and nothing but the tree is written', 
   const first = await imported(sourceDir)
   expect(first.warnings).toEqual([
     'Script not found in export: ../secret.jsx',
-    '7 referenced file(s) not present in the export (first: ../secret.jsx)',
+    '5 referenced file(s) not present in the export (first: ../secret.jsx)',
     'Skipped pages.json: the studio keeps its own file under this name.',
     expect.stringMatching(/^index\.html uses <script type="text\/babel">/),
   ])
@@ -113,7 +154,7 @@ test('nothing outside the export is read, and nothing but the tree is written', 
   const { files, warnings } = await imported(sourceDir)
   expect(files).toEqual(['DESIGN.md', 'index.html', 'kept.css'])
   expect(warnings).toEqual([
-    '6 referenced file(s) not present in the export (first: ../secret.css)',
+    '4 referenced file(s) not present in the export (first: ../secret.css)',
     'Skipped pages.json: the studio keeps its own file under this name.',
   ])
 })

@@ -6,7 +6,7 @@ import { escapeAttribute } from '../html/escape.ts'
 import { type HtmlTag, scanTags } from '../html/tags.ts'
 import { isClaudeDesignHarness } from '../workspace/canvases/imported-scripts.ts'
 import { compilePageScript } from './compile-script.ts'
-import { isRemoteRef, normalizeRef } from './export-folder.ts'
+import { isRemoteRef, placeInExport } from './export-folder.ts'
 import { IMPORTED_JS_DIR, type ScriptStore } from './script-store.ts'
 
 export interface PageScripts {
@@ -92,13 +92,14 @@ class PageRewriting {
     const source = tag.attribute('src')
     const isJsx = tag.attribute('type')?.trim().toLowerCase() === 'text/babel'
     if (source === null) return isJsx ? this.#inline(body) : this.#keep(body)
-    if (isRemoteRef(source)) {
+    const ref = placeInExport(source.replace(/[?#].*$/s, ''))
+    // A built application names its files from the root of its host, which the export's top stands for.
+    if (isRemoteRef(source) || (source.startsWith('/') && this.readLocal(ref) === undefined)) {
       if (!RUNTIME_COPY.test(source))
         this.#warnings.push(`Removed remote script (the studio blocks the network): ${source.slice(0, 100)}`)
       return ''
     }
     if (body.trim()) return undefined
-    const ref = normalizeRef(source.replace(/[?#].*$/s, ''))
     return isJsx || /\.[jt]sx$/i.test(ref) ? this.#file(ref) : this.#keep(this.readLocal(ref) ?? '')
   }
 

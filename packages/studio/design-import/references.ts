@@ -1,13 +1,16 @@
 // Finds what a page, script or stylesheet of an export refers to: a quoted or bracketed path with a known extension,
 // wherever it stands. Only what is found is copied.
 import { posix } from 'node:path'
-import { type ExportFolder, isRemoteRef, normalizeRef } from './export-folder.ts'
+import { scanTags } from '../html/tags.ts'
+import { type ExportFolder, isRemoteRef, normalizeRef, placeInExport } from './export-folder.ts'
 
-const TEXT_REF_EXTENSIONS = ['.css', '.js', '.jsx', '.tsx', '.json']
+const TEXT_REF_EXTENSIONS = ['.css', '.js', '.mjs', '.jsx', '.tsx', '.json']
 const EXTENSIONS =
-  'png|jpe?g|gif|webp|avif|svg|ico|woff2?|ttf|otf|eot|mp3|wav|ogg|m4a|mp4|webm|mov|css|jsx?|tsx|json'
+  'png|jpe?g|gif|webp|avif|svg|ico|woff2?|ttf|otf|eot|mp3|wav|ogg|m4a|mp4|webm|mov|css|m?js|jsx|tsx|json'
 
-const PATH_RUN = /[\w @().\-/]+/g
+const SCRIPT = /\.(?:m?js|[jt]sx)$/i
+
+const PATH_RUN = /[\p{L}\p{N}_ @().+~%\-/]+/gu
 const FILE_END = new RegExp(`\\.(?:${EXTENSIONS})(?=\\)|$)`, 'gi')
 const OPENS = '"\'`'
 const CLOSES = '"\'`?#'
@@ -40,16 +43,39 @@ function innermostStart(run: string, from: number, end: number): number {
   return from
 }
 
+const ADDRESSES = ['src', 'href', 'poster']
+const ADDRESS_LISTS = ['srcset', 'imagesrcset']
+
+/** A page also names files without quotes, and several sizes of a picture in one text. */
+export function* referencesInPage(html: string): Generator<string> {
+  yield* referencesIn(html)
+  for (const tag of scanTags(html)) {
+    const single = ADDRESSES.flatMap(name => tag.attribute(name) ?? [])
+    const lists = ADDRESS_LISTS.flatMap(name => tag.attribute(name)?.split(/,\s/) ?? [])
+    for (const address of [...single, ...lists.map(entry => entry.trim().replace(/\s.*$/s, ''))])
+      yield* referencesIn(`"${address}"`)
+  }
+}
+
 /** Everything that is referred to, also by what is referred to, in the order of first reference. */
 export class References {
   readonly #found = new Set<string>()
 
   constructor(private readonly folder: ExportFolder) {}
 
-  note(text: string): void {
-    for (const path of referencesIn(text)) {
-      if (isRemoteRef(path) || path.startsWith('_imported/')) continue
-      this.#found.add(path)
+  /** `file` is the text's place in the export; a script of the import itself has none. */
+  note(text: string, file = ''): void {
+    for (const ref of /\.html?$/i.test(file) ? referencesInPage(text) : referencesIn(text)) {
+      if (isRemoteRef(ref)) continue
+      // A browser starts at the file that names another. But a script names files from its page as well, and design
+      // tools from the export's top, wherever it stands.
+      const places = [placeInExport(ref, file), placeInExport(ref)].filter(
+        place => !place.startsWith('_imported/'),
+      )
+      const present = places.filter(place => this.folder.sizeOf(place) !== undefined)
+      // The root of a host may hold more than the export, and a script's texts name files for many reasons.
+      const missing = ref.startsWith('/') || SCRIPT.test(file) ? [] : places.slice(0, 1)
+      for (const place of present.length ? present : missing) this.#found.add(place)
     }
   }
 
@@ -59,7 +85,7 @@ export class References {
       const size = TEXT_REF_EXTENSIONS.includes(posix.extname(path).toLowerCase())
         ? this.folder.sizeOf(path)
         : undefined
-      if (size !== undefined && size <= mostBytes) this.note(this.folder.read(path).toString('utf8'))
+      if (size !== undefined && size <= mostBytes) this.note(this.folder.read(path).toString('utf8'), path)
     }
     return [...this.#found]
   }
