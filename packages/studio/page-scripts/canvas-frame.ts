@@ -1,6 +1,7 @@
 // What every frame of the canvas has before a document of the studio runs in it.
 import './endless-loops.ts'
 import './memory-storage.ts'
+import './sprites.ts'
 
 /** The latest tasks that scripts of this frame held its thread with; what their promises did is part of them. */
 let own: PerformanceEntry[] = []

@@ -2,6 +2,7 @@
 // gestures for the canvas reach the page.
 import './endless-loops.ts'
 import './memory-storage.ts'
+import './sprites.ts'
 
 const isLightOnly = document.currentScript?.dataset.quorvaneEmbedded === 'light'
 

@@ -1,5 +1,6 @@
 // What a preview does inside the page it renders.
 import type { PreviewAction } from '../preview/action.ts'
+import { componentsLoaded } from './components-loaded.ts'
 import { renderedText } from './rendered-text.ts'
 
 const MOST_ROWS = 250
@@ -23,6 +24,7 @@ function finishAnimations(): boolean {
 }
 
 export async function settleDocument(): Promise<void> {
+  await componentsLoaded()
   await document.fonts?.ready.catch(() => {})
   await twoFrames()
   if (finishAnimations()) await twoFrames()

@@ -37,7 +37,8 @@ export function previewFiles(input: {
   committedProject?: CommittedProject
 }): PreviewFiles {
   const { workspaceRoot: root, committedProject: project } = input
-  const setId = `set-preview-${randomUUID()}`
+  // A document reads some of its files, such as symbols, only where it comes from the same place.
+  const setId = project?.id ?? `set-preview-${randomUUID()}`
   const own = `${projectOrigin(setId)}/`
   const files = root ? `${pathToFileURL(path.resolve(root)).href}/` : null
   const document = files
@@ -47,15 +48,12 @@ export function previewFiles(input: {
   return {
     loaded: () => [...loaded],
     documentUrl: `${own}.quorvane/preview.html`,
-    document: insertFirstInHead(
-      buildWorkspaceCanvasDocument(document, null, project?.id ?? setId),
-      LOOPS_END,
-    ),
+    document: insertFirstInHead(buildWorkspaceCanvasDocument(document, null, setId), LOOPS_END),
     fromPage: text => (files ? text.replaceAll(own, files) : text).replace(POLICY, OWN_FILES_ALONE),
     answer(url) {
-      if (project && url.startsWith(`${projectOrigin(project.id)}/`))
-        return responseForCommittedAsset(withoutQuery(url), project.store)
-      if (!root || !url.startsWith(own)) return 'block'
+      if (!url.startsWith(own)) return 'block'
+      if (project) return responseForCommittedAsset(withoutQuery(url), project.store)
+      if (!root) return 'block'
       const file = fileOf(root, url.slice(own.length))
       if (file === undefined) return 'block'
       loaded.add(file)

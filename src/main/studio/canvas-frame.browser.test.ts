@@ -84,6 +84,31 @@ test('a document finds the pictures, fonts and data of its project', async () =>
   ).toEqual({ width: 7, font: ['loaded'], data: 'own', remembered: 'dark' })
 })
 
+test('icons are drawn from a file of symbols, also those that come later', async () => {
+  put(
+    own,
+    'icons.svg',
+    `<svg xmlns="http://www.w3.org/2000/svg">${[5, 7].map(size => `<symbol id="box${size}"><path d="M0 0h${size}v${size}z"/></symbol>`).join('')}</svg>`,
+  )
+  expect(
+    await show(`<svg><use href="../icons.svg#box5"></use><use xlink:href="/icons.svg#box5"></use></svg><div></div><script>
+      const part = document.querySelector('div').attachShadow({ mode: 'open' })
+      part.innerHTML = '<svg><use href="../icons.svg#box5"></use></svg>'
+      const icons = [...document.querySelectorAll('use'), part.querySelector('use')]
+      const widths = () => icons.map(icon => icon.getBBox().width)
+      const drawn = async () => {
+        for (let tries = 0; tries < 100 && widths().includes(0); tries++) await new Promise(requestAnimationFrame)
+        return widths()
+      }
+      onload = async () => {
+        const first = await drawn()
+        icons[1].setAttributeNS('http://www.w3.org/1999/xlink', 'xlink:href', '../icons.svg#box7')
+        await new Promise(done => setTimeout(done, 200))
+        parent.postMessage({ found: { first, changed: await drawn() } }, '*')
+      }</script>`),
+  ).toEqual({ first: [5, 5, 5], changed: [5, 7, 5] })
+})
+
 test('a hostile document reaches no other project, no application and no network', async () => {
   const found = await show(`<script>
     const attempt = async work => { try { return String(await work()) } catch { return 'refused' } }

@@ -139,6 +139,26 @@ test('an entrance is over before the picture is taken, and what goes on for ever
   expect((await colorAt(screenshot, 100, 150)).color).not.toEqual([0x12, 0x34, 0x56])
 })
 
+test.each([
+  ['inside a stand-in', '<Suspense fallback={<p>waiting</p>}><Part /><Later /></Suspense>'],
+  ['without one', '<><Part /><Later /></>'],
+])('a screen is judged and pictured once its parts have come, %s', async (_, content) => {
+  fs.writeFileSync(
+    path.join(workspaceRoot, 'screens/part.tsx'),
+    'export default () => <div style={{ height: 100, background: "#123456" }} />',
+  )
+  const { domOutline, screenshot } = await preview(
+    `import { lazy, Suspense, use } from 'react'
+    const Part = lazy(() => import('./part'))
+    const answer = new Promise(done => setTimeout(done, 700, 'here'))
+    const Later = () => <h1>{use(answer)}</h1>
+    export default () => <main style={{ position: 'fixed', inset: 0 }}>${content}</main>`,
+    { vision: true },
+  )
+  expect(domOutline).toContain('h1 "here"')
+  expect((await colorAt(screenshot, 100, 50)).color).toEqual([0x12, 0x34, 0x56])
+})
+
 test('a device draws its marks in their order, and lets a screen blur what lies behind', async () => {
   const stripes = 'repeating-linear-gradient(90deg, #000 0 10px, transparent 10px 20px)'
   const { screenshot, probeResult } = await preview(
@@ -355,20 +375,25 @@ test('an accepted screen finds the accepted files of its project alone', async (
   const store = new WorkspaceStore(path.join(folder, 'studio'))
   const id = store.createSet('Accepted', 'acme').id
   fs.copyFileSync(path.join(workspaceRoot, 'red dot.png'), store.workspacePath(id, 'dot.png'))
+  const symbols =
+    '<svg xmlns="http://www.w3.org/2000/svg"><symbol id="box"><path d="M0 0h9v9z"/></symbol></svg>'
+  fs.writeFileSync(store.workspacePath(id, 'icons.svg'), symbols)
   const none = { screens: [], projectionDocuments: {} }
   commitWorkspace(store, id, { instruction: '', receipt: '', reviewStatus: 'unreviewed', ...none })
   fs.rmSync(store.workspacePath(id, 'dot.png'))
   const result = await execute({
     document: `<head><base data-quorvane-workspace-base href="quorvane-studio://${id}/screens/"></head>
-      <img src="../dot.png?v=2"><img src="quorvane-studio://set-other/dot.png">`,
+      <img src="../dot.png?v=2"><img src="quorvane-studio://set-other/dot.png">
+      <svg><use href="../icons.svg#box"></use></svg>`,
     sourcePath: 'screens/a.tsx',
     workspaceRoot: null,
     committedProject: { id, store },
     viewport: { width: 300, height: 200, scale: 1 },
     vision: false,
-    probe: '[...document.images].map(image => image.naturalWidth)',
+    probe: `[...[...document.images].map(image => image.naturalWidth),
+      document.querySelector('use').getBBox().width]`,
   })
-  expect(result.probeResult).toEqual([30, 0])
+  expect(result.probeResult).toEqual([30, 0, 9])
   expect(result.assetErrors).toEqual([{ url: '<blocked-quorvane-studio>', status: 0, type: 'image' }])
 })
 
