@@ -74,7 +74,7 @@ const READERS: Record<string, (text: string) => unknown> = {
   'the marked base': markedBaseLocations,
   'an HTML screen': text => {
     refuseInPageCompiler('a.html', text)
-    return withHtmlScreenSupport(normalizeHtmlDocument(text, 'file:///a/'))
+    return withHtmlScreenSupport(normalizeHtmlDocument(text, 'file:///a/'), 'screens/a.html')
   },
   'a canvas document': text => buildWorkspaceCanvasDocument(text),
   'a themed document': text => applyColorMode(injectWorkspaceTheme(text, { revision: 'r', css: '' }), 'dark'),

@@ -40,7 +40,7 @@ export async function bundleWorkspaceEntry(input: BundleInput): Promise<Workspac
     const html = guardPageLoops(policy.entrySource)
     refuseInPageCompiler(sourcePath, html)
     const canvas = input.canvasMode ? injectCanvasMode(html, input.canvasMode) : html
-    const document = withHtmlScreenSupport(normalizeHtmlDocument(canvas, baseHref))
+    const document = withHtmlScreenSupport(normalizeHtmlDocument(canvas, baseHref), sourcePath)
     return { sourcePath, document, inputPaths: [sourcePath], warnings: [] }
   }
   const built = await buildJavascript(policy)

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import path from 'node:path'
+import { withoutQuery } from '../canvas-documents/studio-address.ts'
 import { scanTags } from '../html/tags.ts'
 import { isBinaryAsset, isHtmlEntry } from './module-kinds.ts'
 import { resolveCandidate } from './resolve-module.ts'
@@ -20,7 +21,8 @@ export function* relatedSources(workspaceRoot: string, entry: string): Generator
     const text = readOrNothing(file)
     yield { file, text }
     for (const address of isHtmlEntry(file) ? linkedFiles(text) : importedFiles(text)) {
-      const found = fileAt(path.resolve(path.dirname(file), address))
+      const from = address.startsWith('/') ? workspaceRoot : path.dirname(file)
+      const found = fileAt(path.join(from, withoutQuery(address)))
       const follow = found && isInside(workspaceRoot, found) && !isBinaryAsset(found)
       if (follow && files.size < MOST_FILES) files.add(found)
     }

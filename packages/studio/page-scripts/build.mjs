@@ -38,7 +38,7 @@ const texts = {
   EMBEDDED_SCREEN_SCRIPT: await script('embedded-screen.ts'),
   COMPONENT_SCREEN_SCRIPT: await script('component-screen.ts'),
   CANVAS_FRAME_SCRIPT: await script('canvas-frame.ts'),
-  ENDLESS_LOOPS_SCRIPT: await script('endless-loops.ts'),
+  PREVIEW_DOCUMENT_SCRIPT: await script('preview-document.ts'),
   PAGE_SCOPE_SCRIPT: await script('page-scope.ts'),
   PAGE_BRIDGE_SCRIPT: await script('page-bridge.ts'),
   BROWSER_CHROME_FUNCTION: await pageFunction('browser-bar.ts', 'drawBrowserBar'),

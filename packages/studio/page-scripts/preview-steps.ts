@@ -90,7 +90,10 @@ export function domEvidence() {
 }
 
 const QUIET_MS = 100
-const LONGEST_WAIT_MS = 500
+const LONGEST_WAIT_MS = 1500
+
+/** A chart on a canvas moves in without any change of the document. */
+const lastDrawn = () => (document.querySelector('canvas') && window.__quorvaneFrameAt) || 0
 
 /** A picture taken while things still move shows a half-faded page: waits until nothing has changed for a moment. */
 export function stillness(): Promise<void> {
@@ -104,8 +107,8 @@ export function stillness(): Promise<void> {
     const look = () => {
       finishAnimations()
       const now = performance.now()
-      if (document.getAnimations().some(({ playState }) => playState === 'running')) changed = now
-      if (now - changed < QUIET_MS && now - start < LONGEST_WAIT_MS) return setTimeout(look, 16)
+      if (now - Math.max(changed, lastDrawn()) < QUIET_MS && now - start < LONGEST_WAIT_MS)
+        return setTimeout(look, 16)
       observer.disconnect()
       resolve()
     }

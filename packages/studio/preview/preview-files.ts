@@ -3,7 +3,7 @@
 import { randomUUID } from 'node:crypto'
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { ENDLESS_LOOPS_SCRIPT } from '../built-scripts/page-scripts.ts'
+import { PREVIEW_DOCUMENT_SCRIPT } from '../built-scripts/page-scripts.ts'
 import { MIME_TYPES, responseForCommittedAsset } from '../canvas-documents/answers.ts'
 import { buildWorkspaceCanvasDocument } from '../canvas-documents/secure-document.ts'
 import { projectOrigin, withoutQuery } from '../canvas-documents/studio-address.ts'
@@ -12,7 +12,7 @@ import { safeFilesystem } from '../workspace/files/safe-filesystem.ts'
 import type { CommittedProject } from './preview.ts'
 
 /** Longer than on the canvas: many previews share the machine, and a slow screen isn't an endless one. */
-const LOOPS_END = `<script data-longest-loop="2000">${ENDLESS_LOOPS_SCRIPT}</script>`
+const OWN_SCRIPT = `<script data-longest-loop="2000">${PREVIEW_DOCUMENT_SCRIPT}</script>`
 
 /** The browser quotes the whole policy, with addresses that are others in each render. */
 const POLICY =
@@ -48,7 +48,7 @@ export function previewFiles(input: {
   return {
     loaded: () => [...loaded],
     documentUrl: `${own}.quorvane/preview.html`,
-    document: insertFirstInHead(buildWorkspaceCanvasDocument(document, null, setId), LOOPS_END),
+    document: insertFirstInHead(buildWorkspaceCanvasDocument(document, null, setId), OWN_SCRIPT),
     fromPage: text => (files ? text.replaceAll(own, files) : text).replace(POLICY, OWN_FILES_ALONE),
     answer(url) {
       if (!url.startsWith(own)) return 'block'
