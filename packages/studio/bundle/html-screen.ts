@@ -5,13 +5,17 @@ import { type HtmlTag, insertAt, insertFirstInHead, replaceTags, scanTags } from
 import { WorkspaceBundleError } from './bundle-error.ts'
 import { previewHead } from './preview-head.ts'
 
-const SIZE = ':root { --tessaloom-preview-width: 100vw; --tessaloom-preview-height: 100vh }'
 const RESET = `*, *::before, *::after { box-sizing: border-box }
-html, body { max-width: 100% }`
-/** In the first layer, so that it gives way to everything that the page says itself. */
-const support = (rules: string[]) =>
-  `<style data-quorvane-html-screen>@layer quorvane-screen {\n${rules.join('\n')}\n}</style>`
-const SUPPORT_SCRIPT = `<script data-quorvane-html-screen>${HTML_SCREEN_SCRIPT}</script>`
+html, body { max-width: 100% }
+`
+const support = (reset: string) => `<style data-quorvane-html-screen>
+:root { --tessaloom-preview-width: 100vw; --tessaloom-preview-height: 100vh }
+${reset}</style>
+<script data-quorvane-html-screen>${HTML_SCREEN_SCRIPT}</script>`
+
+/** Imports put pages at the top of the tree. One whose scripts ran as they were looks as it did without a reset. */
+const isFinishedPage = (sourcePath: string, html: string) =>
+  !sourcePath.includes('/') && !html.includes('data-quorvane-imported=')
 
 const IN_PAGE_COMPILER =
   'uses <script type="text/babel">, which the preview does not run. Write the screen as a .tsx file.'
@@ -39,21 +43,13 @@ export function normalizeHtmlDocument(html: string, baseHref: string): string {
   return insertFirstInHead(ownHeadRemoved, previewHead(baseHref))
 }
 
-/** Imports put pages at the top of the tree. One whose scripts ran as they were keeps the boxes that it had, too. */
-const isFinishedPage = (sourcePath: string, html: string) =>
-  !sourcePath.includes('/') && !html.includes('data-quorvane-imported=')
-
 export function withHtmlScreenSupport(html: string, sourcePath: string): string {
   if (html.includes('data-quorvane-html-screen')) return html
-  const rules = isFinishedPage(sourcePath, html) ? [SIZE] : [SIZE, RESET]
-  return insertFirstInHead(withSupportScript(html), support(rules))
-}
-
-function withSupportScript(html: string): string {
+  const layer = support(isFinishedPage(sourcePath, html) ? '' : RESET)
   for (const tag of scanTags(html)) {
-    if (tag.name === 'head' && tag.kind === 'end') return insertAt(html, tag.start, `${SUPPORT_SCRIPT}\n`)
+    if (tag.name === 'head' && tag.kind === 'end') return insertAt(html, tag.start, `${layer}\n`)
   }
-  return insertFirstInHead(html, SUPPORT_SCRIPT)
+  return insertFirstInHead(html, layer)
 }
 
 const isNamed = (tag: HtmlTag, name: string, value: string) =>
