@@ -38,6 +38,7 @@ export const getRunnerDesignJob = inDesignWork.query(
         ...(job.reference_context && { referenceContext: job.reference_context }),
       },
       previous: previousHandoff(store, job),
+      previousJobId: job.previous_job_id,
       initiativeContext: initiativeContext(store, job.mission_id),
       ...(design && { companyDesign: design }),
       ...(company && { companyContext: company }),

@@ -33,6 +33,8 @@ export interface DesignJobContext {
   job: { title: string; prompt: string; referenceContext?: string }
   /** The hand-off that this job goes on from; none for a first design. */
   previous: JsonObject | null
+  /** The request that it goes on from, which may have failed before its hand-off. */
+  previousJobId: string | null
   initiativeContext: InitiativeToDesign
   companyDesign?: { workspaceSlug: string; markdown: string; documentId: string; revision: string }
   companyContext?: { workspaceSlug: string; markdown: string }

@@ -136,7 +136,10 @@ test('a hand-off opens whole and once, whatever an earlier opening left behind',
   expect(await open()).toBe(opened[0])
 })
 
-test('a design that is tried again goes on in its project, with what was drawn', async () => {
+test.each([
+  ['is tried again', 'tea', null],
+  ['is asked for anew', 'more tea', 'tea'],
+])('a failed design that %s goes on in its project, with what was drawn', async (_, jobId, previousJobId) => {
   const stopped = new AbortController()
   const studio = studioWithAuthor(
     { ...TEA, during: () => setTimeout(() => stopped.abort()) },
@@ -145,7 +148,7 @@ test('a design that is tried again goes on in its project, with what was drawn',
   const initiativeContext = packet({})
   const first = await run(studio, { initiativeContext }, undefined, stopped.signal, 'tea')
   expect(first.outcome.kind).toBe('failed')
-  const again = await run(studio, { initiativeContext }, undefined, undefined, 'tea')
+  const again = await run(studio, { initiativeContext, previousJobId }, undefined, undefined, jobId)
   expect(again.outcome).toEqual({ kind: 'completed' })
   const [project, ...others] = studio.store.listSets('acme')
   expect(others).toEqual([])

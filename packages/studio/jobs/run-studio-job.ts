@@ -25,6 +25,8 @@ export interface StudioJobContext {
   job: { title: string; prompt: string; referenceContext?: string }
   /** The hand-off that the design goes on from. */
   previous: PreviousHandoff | null
+  /** The request that it goes on from, whatever came of that. */
+  previousJobId?: string | null
   initiativeContext?: unknown
   companyDesign?: GenerationRequest['companyDesignContext']
   companyContext?: GenerationRequest['companyContext']
@@ -64,9 +66,15 @@ export async function runStudioJob(
   let projectId: string | undefined
   let saved: number | undefined
   try {
-    const { job, previous, ...context } = await api.context()
+    const { job, previous, previousJobId, ...context } = await api.context()
     signal.throwIfAborted()
-    projectId = await projectForJob(store, jobId, { workspaceSlug, title: job.title, previous })
+    projectId = await projectForJob(store, {
+      jobId,
+      previousJobId,
+      workspaceSlug,
+      title: job.title,
+      previous,
+    })
     // Before a turn runs there is nothing that the abort could cancel.
     signal.throwIfAborted()
     const result = await handlers.generate(

@@ -59,23 +59,26 @@ export async function openHandoff(
   return known?.id ?? ensureWorkingCopy(store, input)
 }
 
-/** The project for an initiative's request; one that is tried again goes on with what the first try left. */
+interface WantedCopy {
+  workspaceSlug: string
+  title: string
+  previous: PreviousHandoff | null
+}
+
+/** The project for an initiative's request. What a failed try left there, this one's or the former one's, goes on. */
 export async function projectForJob(
   store: WorkspaceStore,
-  jobId: string,
-  wanted: Parameters<typeof ensureWorkingCopy>[1],
+  { jobId, previousJobId, ...wanted }: WantedCopy & { jobId: string; previousJobId?: string | null },
 ): Promise<string> {
-  const begun = store.listSets(wanted.workspaceSlug).find(({ designJob }) => designJob === jobId)
-  if (begun) return begun.id
-  const id = await ensureWorkingCopy(store, wanted)
+  const projects = store.listSets(wanted.workspaceSlug)
+  const tries = wanted.previous ? [jobId] : [jobId, previousJobId]
+  const [begun] = tries.flatMap(one => projects.filter(({ designJob }) => one && designJob === one))
+  const id = begun?.id ?? (await ensureWorkingCopy(store, wanted))
   store.writeSet({ ...store.requireSet(id), designJob: jobId })
   return id
 }
 
-export async function ensureWorkingCopy(
-  store: WorkspaceStore,
-  input: { workspaceSlug: string; title: string; previous: PreviousHandoff | null },
-): Promise<string> {
+export async function ensureWorkingCopy(store: WorkspaceStore, input: WantedCopy): Promise<string> {
   const { previous, title, workspaceSlug } = input
   if (!previous) return store.createSet(title, workspaceSlug).id
   const ids = store.listSets(workspaceSlug).map(({ id }) => id)
