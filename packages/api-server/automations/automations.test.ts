@@ -92,7 +92,7 @@ describe('a schedule', () => {
 
   it.each(['0 8 * *', '0 25 * * *', '0 8 31 2 *', '* * * * * *'])('refuses %s', async cron => {
     await expect(save(nightly(cron))).rejects.toThrow('This schedule never comes.')
-    expect((await list()).automations).toHaveLength(3)
+    expect((await list()).automations).toHaveLength(4)
   })
 
   it('that came several times while the server was off runs once at the next start', async () => {
@@ -182,7 +182,7 @@ describe('in two windows', () => {
     await edit(made.id, elsewhere, { enabled: false })
     await expect(save(nightly('0 9 * * *'), asked(made))).rejects.toThrow(/changed since you opened it/)
     expect(await read(made.id)).toMatchObject({ status: 'Paused', config: elsewhere })
-    expect((await list()).automations).toHaveLength(4)
+    expect((await list()).automations).toHaveLength(5)
   })
 
   it('is one agent, edited between two tries to create it', async () => {
@@ -290,6 +290,21 @@ describe('a run', () => {
     expect(device.turns.at(-1)!.situation).toMatch(/run before this one said.*\nThese\./)
     await finish(tomorrow.runId)
   })
+})
+
+it('offers a weekly brief, also to companies from before it, and writes it once it is wanted', async () => {
+  const { store } = server.server.services
+  const isWeekly = `json_extract(config, '$.brief.cadence') = 'weekly'`
+  store.write(() => store.run(`DELETE FROM automations WHERE ${isWeekly}`))
+  await server.close()
+  server = await start()
+  founder.client = connect(server.address, founder.token)
+  const weekly = (await list()).automations.filter(({ config }) => config.name === 'Weekly brief')
+  expect(weekly).toMatchObject([{ status: 'Paused', nextRunAt: null }])
+  const { id } = weekly[0]!
+  const { workspaceSlug } = founder
+  await founder.client.setAutomationEnabled.mutate({ workspaceSlug, id, enabled: true })
+  expect((await read(id)).nextRunAt).toBe('2026-03-09T08:00:00.000Z')
 })
 
 it('mails each brief by itself, and again what could not be sent', async () => {

@@ -1,13 +1,21 @@
 // The agents that every workspace has from its first day.
 import { randomUUID } from 'node:crypto'
-import { type AutomationConfig, cronOfBrief } from '@quorvane/operating-contracts'
+import { type AutomationConfig, builtInOf, cronOfBrief } from '@quorvane/operating-contracts'
 import { timezoneOf } from '../account/clock.ts'
 import { chooseModel } from '../engine-models.ts'
 import type { Store } from '../store/store.ts'
+import { type AutomationRow, configOf } from './automation.ts'
 import { nextRun } from './schedule.ts'
 
 const common = { version: 2 as const, ...chooseModel() }
 const brief = { version: 1 as const, cadence: 'daily' as const, times: ['07:00'], email: true }
+const weekly = {
+  version: 1 as const,
+  cadence: 'weekly' as const,
+  day: 'monday' as const,
+  time: '08:00',
+  email: true,
+}
 
 const AGENTS: AutomationConfig[] = [
   {
@@ -35,30 +43,46 @@ const AGENTS: AutomationConfig[] = [
     brief,
     guidance: `Write my brief; your last message is the brief itself, so save no document for it. Begin with what needs me today, the most urgent first: one line each, with its link, the decision it asks for and what you would choose. Then what moved since the last brief, and what is stuck and why. What has not changed since then comes again only if it still waits for me. Leave out what I can't act on or need not know. When nothing needs me, say so in the first line. It should read in two minutes.`,
   },
+  {
+    ...common,
+    name: 'Weekly brief',
+    kind: 'scheduled',
+    cronExpression: cronOfBrief(weekly),
+    brief: weekly,
+    guidance: `Write my weekly brief; your last message is the brief itself, so save no document for it. Say in two sentences how the week went. Then how each initiative moved towards its outcome, what the company's numbers did and why, and what customers wrote more than once. End with the one to three things that would matter most next week, each with its link and what you would do. Leave out what I decided and saw myself. It should read in five minutes.`,
+  },
 ]
 
-export function addBuiltInAgents(store: Store, workspaceId: string) {
+/** Wanted from the first day; a look back at the week is for founders who ask for it. */
+const isOnAtFirst = (config: AutomationConfig) => kindOf(config) !== 'brief weekly'
+
+const kindOf = (config: AutomationConfig) =>
+  [builtInOf(config), config.kind === 'scheduled' && config.brief?.cadence].filter(Boolean).join(' ')
+
+export function addBuiltInAgents(store: Store, workspaceId: string, agents = AGENTS) {
   const timezone = timezoneOf(store, workspaceId)
   const at = store.now()
-  for (const config of AGENTS)
+  for (const config of agents) {
+    const isOn = isOnAtFirst(config)
     store.insert('automations', {
       id: randomUUID(),
       workspace_id: workspaceId,
       config: JSON.stringify(config),
-      enabled: 1,
-      next_run_at: nextRun(config, timezone, at),
+      enabled: isOn ? 1 : 0,
+      next_run_at: isOn ? nextRun(config, timezone, at) : null,
       created_at: at.toISOString(),
       updated_at: at.toISOString(),
     })
+  }
 }
 
-/** For workspaces from before there were automations. */
+/** For workspaces from before there were automations, or some of these. */
 export function completeBuiltInAgents(store: Store) {
-  const bare = store.all<{ id: string }>(
-    'SELECT id FROM workspaces w WHERE NOT EXISTS (SELECT 1 FROM automations a WHERE a.workspace_id = w.id)',
-  )
-  if (bare.length)
-    store.write(() => {
-      for (const { id } of bare) addBuiltInAgents(store, id)
-    })
+  for (const { id } of store.all<{ id: string }>('SELECT id FROM workspaces')) {
+    const known = store
+      .all<AutomationRow>('SELECT * FROM automations WHERE workspace_id = ?', id)
+      .map(row => kindOf(configOf(row)))
+    const missing = AGENTS.filter(config => !known.includes(kindOf(config)))
+    if (missing.length) store.write(() => addBuiltInAgents(store, id, missing))
+  }
 }

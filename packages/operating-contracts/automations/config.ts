@@ -82,7 +82,7 @@ export const automationConfig = z.discriminatedUnion('kind', [
 ])
 export type AutomationConfig = z.infer<typeof automationConfig>
 
-/** The three agents that every workspace has from the first day; none for the founder's own. */
+/** The agents that every workspace has from the first day; none for the founder's own. */
 export function builtInOf(config: AutomationConfig): 'library' | 'support' | 'brief' | null {
   if (config.kind === 'reactive') return config.support ? 'support' : null
   if (config.library !== undefined) return 'library'
