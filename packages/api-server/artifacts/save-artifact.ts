@@ -19,6 +19,9 @@ export interface ArtifactRow {
  */
 export const TEXTS = "('document', 'plan', 'company_profile', 'company_design')"
 
+/** Where the library keeps what is the company's own; everything else begins among its books. */
+const SECTIONS: Partial<Record<string, string>> = { company_profile: 'now', company_design: 'working' }
+
 export interface SavedVersion {
   artifactId: string
   versionId: string
@@ -47,6 +50,7 @@ export function createArtifact(
     workspace_id: workspaceId,
     title,
     type,
+    section: SECTIONS[type],
     version_id: '',
     created_at: at,
     updated_at: at,

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest'
 import { calls } from '../sample/sample-agent.ts'
 import { approvedDesign } from '../testing/approved-design.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import { measureOf, observationOfMeasures } from '../testing/observation-config.ts'
 
 let at: FounderAtWork
 let missionId: string
@@ -208,4 +209,20 @@ it('tells the initiative of a Build’s first failure, and of the success after 
     await at.founder.steerMission({ sessionId, content: 'Again' })
   }
   expect((await told()).slice(before.length)).toEqual([`Build failed: ${name}`, `Build finished: ${name}`])
+})
+
+it('lets a measure report on what was promised, and tells the check so', async () => {
+  const { founder, workspaceSlug } = at
+  const { initiatives } = await founder.listObservations({ workspaceSlug })
+  const signals = [
+    { id: 'target', name: 'Ten bookings' },
+    { id: 'close_condition', name: 'By May' },
+  ]
+  expect(initiatives).toMatchObject([{ id: missionId, signals }])
+  const config = observationOfMeasures([measureOf({ signalId: 'target' })], { missionId })
+  const { id } = await founder.saveObservation({ workspaceSlug, config })
+  await founder.checkObservation({ workspaceSlug, id })
+  const { currentRun } = await founder.getObservation({ workspaceSlug, id })
+  const { turn } = await founder.claimRunnerWork({ executionId: currentRun!.id, deviceId: 'sample' })
+  expect(turn!.situation).toContain('"reportsOn":"Ten bookings"')
 })

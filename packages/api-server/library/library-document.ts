@@ -6,6 +6,7 @@ import { idOf } from '../store/record-id.ts'
 import { saveOnce } from '../store/save-once.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
+import { AGREEMENTS, agreements } from './agreements.ts'
 import type { LibraryDocument, LibraryDocumentWithContent, LibrarySection } from './records.ts'
 
 export interface LibraryRow extends ArtifactRow {
@@ -43,7 +44,9 @@ function documentIn(store: Store, workspaceId: string, id: string): LibraryDocum
 
 export const getCompanyLibraryDocument = inWorkspace
   .input(z.object({ id: idOf('artifacts') }))
-  .query(({ ctx: { store, workspace }, input }) => documentIn(store, workspace.id, input.id))
+  .query(({ ctx: { store, workspace }, input: { id } }) =>
+    id === AGREEMENTS ? agreements(store, workspace) : documentIn(store, workspace.id, id),
+  )
 
 export const saveCompanyLibraryDocument = inWorkspace
   .input(

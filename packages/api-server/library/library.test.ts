@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { calls } from '../sample/sample-agent.ts'
 import { caller } from '../testing/fill-workspace.ts'
+import { founderAtWork } from '../testing/founder-at-work.ts'
 import { startTestServer, type TestServer } from '../testing/test-server.ts'
 
 let server: TestServer
@@ -28,4 +30,26 @@ it('keeps one design document, which no stale save overwrites', async () => {
     revision: saved.revision,
     markdown: '# Calm',
   })
+})
+
+it('opens with what the company runs on: its profile, and what agents follow here', async () => {
+  const { founder, agent, workspaceSlug, close } = await founderAtWork()
+  const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Sell more' })
+  const profile = { title: 'Harbour', type: 'company_profile', content: 'Berths.' }
+  await agent.reports(sessionId, calls('save_document', profile))
+  await founder.saveOperatingDocument({
+    workspaceSlug,
+    slug: 'build-rules',
+    scope: 'workspace',
+    content: 'Build calmly.',
+    reason: 'Edited in Library',
+  })
+  const now = (await founder.listCompanyLibrary({ workspaceSlug })).filter(one => one.section === 'now')
+  expect(now).toMatchObject([
+    { title: 'Harbour', editable: true },
+    { title: 'Working agreements', editable: false, editedBy: null },
+  ])
+  const { content } = await founder.getCompanyLibraryDocument({ workspaceSlug, id: now[1]!.id })
+  expect(content).toContain('**Building**, written for this company')
+  await close()
 })

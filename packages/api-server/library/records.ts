@@ -9,7 +9,8 @@ export interface LibraryDocument {
   revision: string
   editable: boolean
   updatedAt: string
-  editedBy: 'agent' | 'founder'
+  /** None made a live page, which is built from records. */
+  editedBy: 'agent' | 'founder' | null
   /** "company_profile" and "company_design" are the company's own. */
   type: string
 }

@@ -34,13 +34,12 @@ export const getStudioCompanyContext = inWorkspace.query(
     if (!companyDesign(store, id, slug))
       store.write(touch => {
         if (companyDesign(store, id, slug)) return
-        const { artifactId } = createArtifact(store, touch, id, {
+        createArtifact(store, touch, id, {
           title: 'Company design',
           type: 'company_design',
           content: '# Company design\n',
           source: 'founder',
         })
-        store.run("UPDATE artifacts SET section = 'working' WHERE id = ?", artifactId)
       })
     return { design: companyDesign(store, id, slug), context: companyContext(store, id, slug) }
   },

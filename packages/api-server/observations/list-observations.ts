@@ -7,6 +7,7 @@ import { metricSource } from '../insights/metric-source.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { needsAttention } from './attention.ts'
+import { contractSignals } from './contract-signals.ts'
 import { IS_OBSERVATION } from './observation.ts'
 import { observationRecord } from './observation-record.ts'
 import type { ObservationList } from './records.ts'
@@ -40,12 +41,16 @@ export const listObservations = inWorkspace
     }
   })
 
-/** What an approved plan promises is one outcome in words, so no signal can be named yet. */
 const openInitiatives = (store: Store, workspaceId: string): ObservationList['initiatives'] =>
   store
-    .all<{ id: string; title: string | null; objective: string }>(
-      `SELECT id, title, objective FROM conversations c WHERE workspace_id = ? AND ${IS_INITIATIVE}
+    .all<{ id: string; title: string | null; objective: string; contract: string | null }>(
+      `SELECT c.id, title, objective, contract FROM conversations c LEFT JOIN initiatives i ON i.id = c.id
+       WHERE c.workspace_id = ? AND ${IS_INITIATIVE}
          AND stage NOT IN ('Resolved', 'Abandoned') ORDER BY changed DESC`,
       workspaceId,
     )
-    .map(row => ({ id: row.id, title: nameOf(row), signals: [] }))
+    .map(row => ({
+      id: row.id,
+      title: nameOf(row),
+      signals: contractSignals(row.contract),
+    }))

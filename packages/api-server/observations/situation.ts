@@ -4,9 +4,11 @@ import {
   insightPeriodLabel,
   type ObservationConfig,
 } from '@quorvane/operating-contracts'
+import { initiativeOf } from '../initiatives/own-record.ts'
 import { toldReading } from '../insights/told-readings.ts'
 import { shortened } from '../text.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
+import { contractSignals } from './contract-signals.ts'
 import { latestChecks } from './next-check.ts'
 import { type CheckRow, readingsOf } from './observation.ts'
 import type { ObservationCheck, ObservationReading } from './records.ts'
@@ -19,7 +21,8 @@ export const observationSituation: GivenSource = (store, { id }) => {
   )
   if (!check) return null
   const config = JSON.parse(check.definition) as ObservationConfig
-  const { successCriteria, decideBy, measures } = config.observation
+  const { successCriteria, decideBy, measures, missionId } = config.observation
+  const promises = contractSignals(missionId && initiativeOf(store, missionId).contract)
   const readings = readingsOf(check)
   const earlier = latestChecks(store, check.automation_id, 5).filter(one => one.runId !== check.run_id)
   const text = [
@@ -28,10 +31,10 @@ export const observationSituation: GivenSource = (store, { id }) => {
     successCriteria && `Success: ${successCriteria}`,
     decideBy && `The founder wants to decide by ${decideBy}.`,
     ...readings.map(reading => {
-      const { label, role, purpose, criterion, maturityNote, filters } = measures.find(
+      const { label, role, purpose, criterion, maturityNote, filters, signalId } = measures.find(
         one => one.id === reading.measureId,
       )!
-      return `## ${label} (measure ${reading.measureId}, ${role})\n${JSON.stringify({ purpose, target: criterion, maturityNote, population: filterLabels(filters), ...shown(reading) })}`
+      return `## ${label} (measure ${reading.measureId}, ${role})\n${JSON.stringify({ purpose, reportsOn: promises.find(one => one.id === signalId)?.name, target: criterion, maturityNote, population: filterLabels(filters), ...shown(reading) })}`
     }),
     earlier.length &&
       `# Earlier checks, the latest first\n${earlier.map(one => told(one, config.timezone)).join('\n')}`,

@@ -77,6 +77,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'd82b92d8ff37008d',
     'c8c36652a4b09c2a',
     '2c6db84ecda67bae',
+    'e4977c9ffa11bb6a',
   ])
 })
 

@@ -758,4 +758,8 @@ export const MIGRATIONS = [
     WHERE EXISTS (SELECT 1 FROM json_each(document, '$.evidence') e
       JOIN investigations i ON i.id = json_extract(e.value, '$.ref'));
   `,
+  `
+  -- What the company runs on stands first in its library.
+  UPDATE artifacts SET section = 'now' WHERE type = 'company_profile';
+  `,
 ]

@@ -45,7 +45,8 @@ export function guidanceOf(store: Store, workspaceId: string, slugs: OperatingSl
   return { documents, texts: [choicesIn(posture), ...texts].filter(Boolean) }
 }
 
-const choicesIn = (posture: Posture) =>
+/** What the founder chose for all agents, as they are told of it. */
+export const choicesIn = (posture: Posture) =>
   POSTURE_QUESTIONS.flatMap(question => chosen(posture, question)?.means ?? [])
     .map(means => `- ${means}`)
     .join('\n')
