@@ -76,7 +76,7 @@ interface Saved {
   issues: boolean
 }
 
-function writeAutomation(
+export function writeAutomation(
   store: Store,
   touch: Touch,
   workspaceId: string,

@@ -56,11 +56,8 @@ interface Road {
   read: unknown
 }
 
-/** Its reader waits for somebody who makes one. */
-type Unmade = 'automation'
-
 /** Every kind of link, from whoever makes it to whoever reads it: without both a new kind can't be added. */
-const ROADS: Record<Exclude<LinkKind, Unmade>, () => Promise<Road>> = {
+const ROADS: Record<LinkKind, () => Promise<Road>> = {
   plan: () => document('plan', 'PLAN'),
   plan_draft: () => document('plan_draft', 'DRAFT'),
   discussion_note: () => document('discussion_note', 'DOCUMENT'),
@@ -141,6 +138,19 @@ const ROADS: Record<Exclude<LinkKind, Unmade>, () => Promise<Road>> = {
     const sessionId = await startBuild()
     const row = (await at.founder.listMissionBoard(own)).find(({ id }) => id === missionId)!
     return { made: sessionId, read: mapBoardMission(row).artifacts }
+  },
+
+  async automation() {
+    const sessionId = await start()
+    const weekly = { name: 'Tea letter', guidance: 'Write it.', schedule: '0 8 * * 1' }
+    const { automationId } = await use<{ automationId: string }>(sessionId, 'plan_automation', weekly)
+    const { setup } = await room(sessionId)
+    expect(setup).toMatchObject([{ kind: 'automation', name: 'Tea letter', enabled: false }])
+    await at.founder.setAutomationEnabled({ ...own, id: automationId, enabled: true })
+    return {
+      made: automationId,
+      read: (await room(sessionId)).setup.filter(one => 'enabled' in one && one.enabled),
+    }
   },
 
   async workspace_setup_brief() {

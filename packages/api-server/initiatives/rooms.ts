@@ -1,3 +1,4 @@
+import { planAutomation } from '../automations/plan-automation-tool.ts'
 import { proposeBuild } from '../builds/propose-build-tool.ts'
 import type { Room } from '../conversations/room.ts'
 import { readDesign } from '../designs/read-design-tool.ts'
@@ -33,6 +34,7 @@ export const initiativeRoom: Room = {
     readDesign,
     recordReading,
     planObservation,
+    planAutomation,
     awaitReply,
   ],
 }

@@ -1,0 +1,55 @@
+import { z } from 'zod'
+import { timezoneOf } from '../account/clock.ts'
+import { addEvent } from '../conversations/events.ts'
+import { addLink } from '../conversations/links.ts'
+import { agentTool } from '../host-tools/agent-tool.ts'
+import { writeAutomation } from './save-automation.ts'
+import { nextRun } from './schedule.ts'
+
+export const planAutomation = agentTool({
+  name: 'plan_automation',
+  description:
+    'Prepare what should go on by itself after this initiative: an agent that does one task on a schedule, without this conversation. It is off until the founder turns it on.',
+  input: z.object({
+    name: z.string().trim().min(1).max(120),
+    guidance: z
+      .string()
+      .trim()
+      .min(1)
+      .max(12_000)
+      .describe('The whole task: what to read, what to judge it by, what to save.'),
+    schedule: z
+      .string()
+      .trim()
+      .max(200)
+      .describe('Five cron fields in the founder’s own time, as 0 8 * * 1 for Mondays at eight.'),
+  }),
+  run({ services: { store }, touch, conversation }, { name, guidance, schedule }) {
+    const { workspace_id: workspaceId, engine, model } = conversation
+    const config = {
+      version: 2 as const,
+      kind: 'scheduled' as const,
+      cronExpression: schedule,
+      name,
+      guidance,
+      engine,
+      model,
+    }
+    // While it is off nobody else would look at its schedule.
+    nextRun(config, timezoneOf(store, workspaceId), store.now())
+    const { id } = writeAutomation(store, touch, workspaceId, {
+      known: null,
+      config,
+      enabled: false,
+      issues: false,
+    })
+    addLink(store, conversation, { kind: 'automation', ref: id, title: name })
+    addEvent(store, conversation, {
+      type: 'automation',
+      title: `Prepared the automation ${name}`,
+      resourceType: 'automation',
+      resourceId: id,
+    })
+    return { automationId: id }
+  },
+})
