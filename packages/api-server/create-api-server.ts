@@ -31,10 +31,11 @@ import { ZERNIO_ADDRESS } from './integrations/zernio/ask-zernio.ts'
 import { keepAccountsChecked } from './integrations/zernio-connection.ts'
 import { dropOrphanedFiles } from './media/orphaned-files.ts'
 import { serveLogo, serveMedia } from './media/serve-media.ts'
-import { receiveUpload } from './media/uploads.ts'
+import { measureFilms, receiveUpload } from './media/uploads.ts'
 import { keepObserving } from './observations/begin-check.ts'
 import { answerProof } from './own-server/answer.ts'
 import { openKey } from './own-server/key.ts'
+import { keepReleasing } from './productions/release-takes.ts'
 import { keepProducing } from './programs/keep-producing.ts'
 import { appRouter } from './router.ts'
 import { RunnerHub } from './runner/hub.ts'
@@ -193,6 +194,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
       })
       services.runners.recover()
       recoverExecutions(services)
+      void measureFilms(store).catch(cause => console.error('[media] Films could not be measured:', cause))
       completeBuiltInAgents(store)
       const clocks = [
         keepTime(store, options.mailBrief && briefPost(store, options.mailBrief)),
@@ -203,6 +205,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
         keepAdsInLine(services),
         keepObserving(services),
         keepGenerating(services),
+        keepReleasing(services),
         keepProducing(services),
         keepMeasured(services),
       ]

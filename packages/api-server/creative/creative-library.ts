@@ -1,3 +1,4 @@
+import { REFERENCE_TYPES, WRONG_REFERENCE } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { falConnections } from '../integrations/fal-connection.ts'
@@ -23,8 +24,6 @@ export const listCreativeLibrary = inWorkspace.query(
   }),
 )
 
-const REFERENCES = ['image/jpeg', 'image/png', 'image/webp', 'video/mp4', 'video/quicktime']
-
 export const registerCreativeReference = inWorkspace
   .input(
     z.object({
@@ -38,8 +37,7 @@ export const registerCreativeReference = inWorkspace
     store.write(() =>
       once(store, workspace.id, 'registerCreativeReference', input, () => {
         const media = registerUpload(store, workspace.id, input)
-        if (!REFERENCES.includes(media.mimeType))
-          throw new Refusal('BAD_REQUEST', 'Choose JPG, PNG, WebP, MP4, or MOV references.')
+        if (!REFERENCE_TYPES.includes(media.mimeType)) throw new Refusal('BAD_REQUEST', WRONG_REFERENCE)
         return { id: media.id }
       }),
     ),

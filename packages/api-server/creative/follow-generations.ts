@@ -1,25 +1,25 @@
 // Asks fal for what it took on until the film is in the library, through restarts and lost connections. Nothing here
 // generates anything again: a film that couldn't be saved is downloaded once more.
 import { randomUUID } from 'node:crypto'
-import { createWriteStream } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { Readable } from 'node:stream'
-import { pipeline } from 'node:stream/promises'
 import { z } from 'zod'
 import type { Services } from '../context.ts'
 import type { ActionRow } from '../decisions/action-row.ts'
+import { findAgain, loseTrack } from '../decisions/execution.ts'
 import { tellConversation } from '../decisions/tell-conversation.ts'
 import { jobState } from '../integrations/fal/fal-jobs.ts'
 import { falAccess } from '../integrations/fal-connection.ts'
+import { fetchFile } from '../integrations/outside/fetch-file.ts'
 import { lookOften } from '../look-often.ts'
 import { registerUpload } from '../media/upload-media.ts'
-import { incomingFolder, keepFile } from '../media/uploads.ts'
+import { incomingFolder, isFilm, keepFile } from '../media/uploads.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
+import { TAKEN_ON } from './generate-video.ts'
 import {
   findGeneration,
   type GenerationPayload,
@@ -32,7 +32,8 @@ import { linkAsset } from './link-asset.ts'
 export const keepGenerating = (services: Services) =>
   lookOften({ everySeconds: services.fal.askSeconds, name: 'creative' }, () => {
     const open = services.store.all<GenerationRow>(
-      `SELECT * FROM generations WHERE state IN ('queued', 'running', 'saving')`,
+      `SELECT * FROM generations WHERE state IN ('queued', 'running', 'saving')
+         OR (state = 'uncertain' AND request_id IS NOT NULL)`,
     )
     // A long download holds up no other.
     for (const row of open) void follow(services, row).catch(() => {})
@@ -56,21 +57,34 @@ async function lookAt(services: Services, row: GenerationRow) {
   const job = jobOf(row)
   if (!job) return
   const note = (state: GenerationRow['state'], error?: string) =>
-    store.write(() => setProgress(store, row.action_id, state, error))
+    store.write(touch => {
+      setProgress(store, row.action_id, state, error)
+      findAgain(services, touch, row.action_id, TAKEN_ON)
+    })
   const told = await jobState(falAccess(services, row.workspace_id), job)
-  if (told.kind === 'failed') return end(store, row, 'failed', told.reason)
+  if (told.kind === 'forgotten') return lose(services, row, FORGOTTEN)
+  if (told.kind === 'failed') return end(services, row, told.reason)
   if (told.kind !== 'finished') return note(told.kind)
-  note('saving')
+  if (row.state !== 'uncertain') note('saving')
   try {
-    await saveFilm(services, row, told.film)
+    if (!(await saveFilm(services, row, told.film))) lose(services, row, EXPIRED)
   } catch (cause) {
-    if (cause instanceof Expired) return end(store, row, 'failed', cause.message)
     note('saving', 'The finished video could not be saved yet. Quorvane tries again by itself.')
     throw cause
   }
 }
 
-class Expired extends Error {}
+const FORGOTTEN =
+  'fal does not know this request now. Is another fal account connected? Look there whether it made the video.'
+const EXPIRED = 'fal no longer holds the finished video. Its account decides how long films are kept.'
+
+/** It may be paid for, so its agent hears nothing that would make it ask again. The founder is asked once. */
+const lose = (services: Services, { state, action_id: id }: GenerationRow, reason: string) =>
+  services.store.write(touch => {
+    if (state === 'uncertain' || state === 'failed') return
+    setProgress(services.store, id, 'uncertain', reason)
+    loseTrack(services, touch, id, reason)
+  })
 
 /** Whoever asked for it goes on from here. */
 const tell = (store: Store, touch: Touch, row: GenerationRow, what: string, text: string) =>
@@ -80,38 +94,34 @@ const tell = (store: Store, touch: Touch, row: GenerationRow, what: string, text
     agent: 'goes on',
   })
 
-const end = (store: Store, row: GenerationRow, state: 'failed', reason: string) =>
-  store.write(touch => {
-    setProgress(store, row.action_id, state, reason)
+const end = (services: Services, row: GenerationRow, reason: string) =>
+  services.store.write(touch => {
+    const { store } = services
+    setProgress(store, row.action_id, 'failed', reason)
+    findAgain(services, touch, row.action_id, TAKEN_ON)
     // A founder may look again at what was given up: its agent heard of it then.
-    if (row.state !== state) tell(store, touch, row, 'Not made', reason)
+    if (row.state !== 'failed') tell(store, touch, row, 'Not made', reason)
   })
 
-async function saveFilm({ store, fal }: Services, row: GenerationRow, address: string) {
-  const { protocol, origin } = new URL(address)
-  if (protocol !== 'https:' && origin !== new URL(fal.queue).origin)
-    throw new Error('fal named a film at an address that is not safe.')
-  // Without our key: whoever serves films needs none.
-  const response = await fetch(address, { signal: AbortSignal.timeout(30 * 60_000) })
-  if (response.status === 404 || response.status === 410)
-    throw new Expired('fal no longer holds the finished video. Its account decides how long films are kept.')
-  if (!response.ok || !response.body) throw new Error(`A film was answered with ${response.status}.`)
+/** False when it is no longer there. */
+async function saveFilm(services: Services, row: GenerationRow, address: string): Promise<boolean> {
+  const { store, fal } = services
   const file = join(incomingFolder(store), randomUUID())
   await mkdir(incomingFolder(store), { recursive: true, mode: 0o700 })
   try {
-    await pipeline(
-      Readable.fromWeb(response.body as never),
-      createWriteStream(file, { mode: 0o600, flush: true }),
-    )
+    if (!(await fetchFile(address, file, new URL(fal.queue).origin))) return false
+    if (!(await isFilm(file))) throw new Error('What lies at the address of a film is none.')
     const { key } = await keepFile(store, row.workspace_id, file, 'video/mp4')
-    enterLibrary(store, row, key)
+    enterLibrary(services, row, key)
+    return true
   } finally {
     await rm(file, { force: true })
   }
 }
 
-const enterLibrary = (store: Store, row: GenerationRow, storageKey: string) =>
-  store.write(touch => {
+const enterLibrary = (services: Services, row: GenerationRow, storageKey: string) =>
+  services.store.write(touch => {
+    const { store } = services
     const action = store.get<{ payload: string }>('SELECT payload FROM actions WHERE id = ?', row.action_id)!
     const { request } = JSON.parse(action.payload) as GenerationPayload
     const { title, prompt, missionId } = request
@@ -125,6 +135,7 @@ const enterLibrary = (store: Store, row: GenerationRow, storageKey: string) =>
       film.id,
       row.action_id,
     )
+    findAgain(services, touch, row.action_id, TAKEN_ON)
     if (missionId) linkAsset(store, touch, { id: missionId, workspace_id: row.workspace_id }, film)
     tell(store, touch, row, 'Ready', `“${title}” is in the library as ${film.id}.`)
   })

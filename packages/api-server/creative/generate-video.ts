@@ -1,20 +1,23 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { generateMediaAction, type MediaGenerationRequest } from '@quorvane/operating-contracts'
 import { executor, type Settlement } from '../decisions/executor.ts'
+import { tellConversation } from '../decisions/tell-conversation.ts'
 import type { FalAccess } from '../integrations/fal/ask-fal.ts'
 import { lendFile, submitJob } from '../integrations/fal/fal-jobs.ts'
 import { falAccess } from '../integrations/fal-connection.ts'
 import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
+import { isStorageFault } from '../store/store.ts'
 import { findGeneration, jobOf, setProgress } from './generation.ts'
 import { pricedModel } from './models.ts'
 import { referencesOf } from './quote.ts'
 import { requireAllowed } from './spending.ts'
 
-const TAKEN_ON: Settlement = { state: 'succeeded', summary: 'fal took the request on.' }
+export const TAKEN_ON: Settlement = { state: 'succeeded', summary: 'fal took the request on.' }
 
 /** Asks fal for an approved video, once. What became of it is followed elsewhere, also after a restart. */
 export const videoGenerator = executor(generateMediaAction, {
-  place: () => '/assets',
+  place: (_payload, { id }) => `/assets?generation=${id}`,
   goesOn: true,
 
   check({ services, action }, { quote }) {
@@ -25,20 +28,21 @@ export const videoGenerator = executor(generateMediaAction, {
   async outside({ services, action }, { request, quote }) {
     const { store } = services
     const access = falAccess(services, action.workspace_id)
-    // Spending may have been paused since it was approved, and others that were approved with it went out before.
-    requireAllowed(store, action.workspace_id, quote.estimatedCostCents)
-    store.write(() =>
+    // Lending files takes its time and costs nothing.
+    const input = await inputOf(services, access, action.workspace_id, request)
+    store.write(() => {
+      // Spending may have been paused since it was approved, and others that were approved with it went out before.
+      requireAllowed(store, action.workspace_id, quote.estimatedCostCents)
       store.insert('generations', {
         action_id: action.id,
         workspace_id: action.workspace_id,
         state: 'submitting',
         submitted_at: store.now().toISOString(),
-      }),
-    )
-    const input = await inputOf(services, access, action.workspace_id, request)
+      })
+    })
     const job = await submitJob(access, `${pricedModel(request.model)!.prefix}/${request.mode}`, input)
     // Before anything else: whoever knows these gets what was paid for.
-    store.write(() =>
+    await writeOnceThereIsRoom(services, () =>
       store.run(
         `UPDATE generations SET state = 'queued', request_id = ?, status_url = ?, response_url = ?
          WHERE action_id = ?`,
@@ -57,13 +61,32 @@ export const videoGenerator = executor(generateMediaAction, {
     return jobOf(row) ? TAKEN_ON : null
   },
 
-  settled({ services: { store }, action }, _payload, state) {
+  settled({ services: { store }, action, touch }, _payload, state) {
     const row = findGeneration(store, action.id)
-    if (!row || jobOf(row)) return
-    if (state === 'failed') setProgress(store, action.id, 'failed')
-    else setProgress(store, action.id, 'uncertain')
+    if (!row) return
+    if (state === 'unconfirmed') return setProgress(store, action.id, 'uncertain', row.error)
+    const isFoundersWord = row.state === 'uncertain'
+    if (state === 'failed' && (isFoundersWord || !jobOf(row))) return setProgress(store, action.id, 'failed')
+    if (!isFoundersWord) return
+    setProgress(store, action.id, 'succeeded', ONLY_AT_FAL)
+    tellConversation(store, touch, action, { what: 'Made', text: ONLY_AT_FAL, agent: 'goes on' })
   },
 })
+
+const ONLY_AT_FAL =
+  'fal made this video, but Quorvane can’t fetch it. Download it from your fal request history and add it to Assets.'
+
+/** Waits out a full disk: what it writes can't be learned a second time. */
+async function writeOnceThereIsRoom({ store, fal }: Means, change: () => void) {
+  for (;;)
+    try {
+      return store.write(change)
+    } catch (cause) {
+      if (!isStorageFault(cause)) throw cause
+      console.error('[creative] fal took a video on, which can’t be written yet:', cause)
+      await pause(fal.askSeconds * 1000, null, { ref: false })
+    }
+}
 
 async function inputOf(
   { store }: Means,

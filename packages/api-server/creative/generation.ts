@@ -1,12 +1,10 @@
 // A paid video on its way: the action that the founder decides, and what became of it at fal.
 import { generateMediaAction } from '@quorvane/operating-contracts'
 import type { z } from 'zod'
+import type { ActionStatus } from '../decisions/records.ts'
 import type { FalJob } from '../integrations/fal/fal-jobs.ts'
 import type { Store } from '../store/store.ts'
-import type { CreativeGeneration } from './records.ts'
-
-export type JobProgress =
-  'submitting' | 'queued' | 'running' | 'saving' | 'succeeded' | 'failed' | 'uncertain'
+import type { CreativeGeneration, JobProgress } from './records.ts'
 
 export interface GenerationRow {
   action_id: string
@@ -26,11 +24,12 @@ interface ListedRow {
   action_hash: string
   created_at: string
   payload: string
-  status: string
+  status: ActionStatus
   result_summary: string | null
   state: JobProgress | null
   error: string | null
   media_id: string | null
+  unconfirmed_execution_id: string | null
 }
 
 /** All of a workspace, or those of one video project or production; the newest first. */
@@ -42,8 +41,9 @@ export function generationsOf(
   return store
     .all<ListedRow>(
       `SELECT a.id, a.action_hash, a.created_at, a.payload, a.status, a.result_summary,
-         g.state, g.error, g.media_id
+         g.state, g.error, g.media_id, e.id AS unconfirmed_execution_id
        FROM actions a LEFT JOIN generations g ON g.action_id = a.id
+         LEFT JOIN executions e ON e.action_id = a.id AND e.state = 'unconfirmed'
        WHERE a.workspace_id = ? AND a.type = ?
          AND (? IS NULL OR json_extract(a.payload, '$.request.studioProjectId') = ?)
          AND (? IS NULL OR a.mission_id = ?)
@@ -68,6 +68,7 @@ export function generationsOf(
         error: row.error ?? (state.toLowerCase() === 'failed' ? row.result_summary : null),
         mediaId: row.media_id,
         missionId: request.missionId ?? null,
+        unconfirmedExecutionId: row.unconfirmed_execution_id,
       }
     })
 }

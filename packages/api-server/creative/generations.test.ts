@@ -1,7 +1,11 @@
 import type { MediaGenerationRequest } from '@quorvane/operating-contracts'
+import Database from 'better-sqlite3'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { measureFilms } from '../media/uploads.ts'
+import { keepSampleFile } from '../sample/keep-media.ts'
 import { startFal } from '../testing/fal-stand-in.ts'
 import type { Fault } from '../testing/outside-service.ts'
+import { recordedFilm } from '../testing/recorded-film.ts'
 import { connect, startTestServer, type TestServer, until } from '../testing/test-server.ts'
 
 let fal: Awaited<ReturnType<typeof startFal>>
@@ -69,7 +73,7 @@ describe('a paid video', () => {
     const film = await fetch(`${server.address}/media/${mediaId}`, {
       headers: { authorization: `Bearer ${founder.token}` },
     })
-    expect(await film.text()).toBe('film')
+    expect(Buffer.from(await film.arrayBuffer())).toEqual(fal.state.film)
     // Films lie where everybody may ask; the key stays out of that.
     expect(fal.requests.filter(({ path }) => path.startsWith('/files/'))).toMatchObject([
       { isAuthorized: false },
@@ -123,19 +127,104 @@ describe('a paid video', () => {
     await until(async () => (await generation(id)).state === 'succeeded', 'the film')
   })
 
-  it('that was given up is looked for again, not made again', async () => {
+  const RESULT = 'GET /bytedance/seedance-2.5/requests'
+  it.each<[string, Fault]>([
+    ['its state is told by a page', { on: RESULT, does: 'page' }],
+    ['the word of it breaks off', { on: RESULT, does: 'cut off' }],
+    ['a page lies in the place of its film', { on: 'GET /files', does: 'page' }],
+    ['its film breaks off', { on: 'GET /files', does: 'cut off' }],
+  ])('is still waited for when %s', async (_what, fault) => {
     const id = await approved()
-    fal.state.expired = true
+    fal.faults.push(fault)
     fal.state.finish()
-    await until(async () => (await generation(id)).state === 'failed', 'the failure')
-    fal.state.expired = false
-    await founder.client.refreshMediaGeneration.mutate({ ...inWorkspace(), actionId: id })
-    expect((await generation(id)).state).toBe('succeeded')
+    const before = fal.requests.length
+    const { pathname } = new URL(fault.on.replace('GET ', ''), fal.settings.queue)
+    await until(
+      () => fal.requests.slice(before).filter(({ path }) => path.startsWith(pathname)).length > 2,
+      'another look',
+    )
+    expect(['queued', 'saving']).toContain((await generation(id)).state)
+    fal.faults.length = 0
+    await until(async () => (await generation(id)).state === 'succeeded', 'the film')
     expect(fal.state.jobs).toHaveLength(1)
+  })
+
+  it('keeps what fal says of it until there is room on the disk', async () => {
+    const { store } = server.server.services
+    const { run } = store
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    let tries = 0
+    vi.spyOn(store, 'run').mockImplementation((sql, ...values) => {
+      if (sql.includes('status_url = ?') && ++tries < 3)
+        throw new Database.SqliteError('database or disk is full', 'SQLITE_FULL')
+      return run.call(store, sql, ...values)
+    })
+    const id = await approved()
+    fal.state.finish()
+    await until(async () => (await generation(id)).state === 'succeeded', 'the film')
+    expect(fal.state.jobs).toHaveLength(1)
+    vi.restoreAllMocks()
+  })
+
+  const settle = (executionId: string | null, applied: boolean) =>
+    founder.client.resolveWorkspaceOperation.mutate({
+      workspaceId: founder.workspace.id,
+      executionId: executionId!,
+      applied,
+    })
+
+  it.each([
+    ['fal doesn’t know it', () => fal.state.jobs.splice(0)],
+    ['its film is gone', () => (fal.state.expired = true)],
+  ])('is neither failed nor made when %s, and goes on when it is there again', async (_what, lose) => {
+    const id = await approved()
+    const jobs = [...fal.state.jobs]
+    fal.state.finish()
+    lose()
+    await until(async () => (await generation(id)).state === 'uncertain', 'the question')
+    expect(await generation(id)).toMatchObject({ unconfirmedExecutionId: expect.any(String) })
+    Object.assign(fal.state, { jobs, expired: false })
+    await until(async () => (await generation(id)).state === 'succeeded', 'the film')
+    expect(await generation(id)).toMatchObject({ unconfirmedExecutionId: null, error: null })
+  })
+
+  it.each([
+    [true, 'succeeded', /add it to Assets/],
+    [false, 'failed', /not applied/],
+  ])('whose answer got lost is settled by the founder’s word: %s', async (applied, state, error) => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    fal.faults.push({ on: 'POST /bytedance', does: 'lost', times: 1 })
+    const { unconfirmedExecutionId } = await generation(await approved())
+    const { generations } = await founder.client.listCreativeLibrary.query(inWorkspace())
+    const news = await founder.client.listNotifications.query({ workspaceId: founder.workspace.id })
+    expect(JSON.stringify(news)).toContain(`/assets?generation=${generations[0]!.id}`)
+    await settle(unconfirmedExecutionId, applied)
+    expect(await generation(generations[0]!.id)).toMatchObject({
+      state,
+      error: expect.stringMatching(error),
+      unconfirmedExecutionId: null,
+    })
   })
 })
 
 describe('an estimate', () => {
+  it('counts a film that a browser recorded with its whole length', async () => {
+    const { store } = server.server.services
+    const { key, mimeType } = await keepSampleFile(store, founder.workspace.id, recordedFilm)
+    const { id } = await founder.client.registerCreativeReference.mutate({
+      ...inWorkspace(),
+      title: 'Cut',
+      storageKey: key,
+      mimeType,
+    })
+    const clip = () => quote({ mode: 'reference-to-video', referenceVideoMediaIds: [id] })
+    expect(await clip()).toMatchObject({ inputVideoDurationSeconds: expect.closeTo(4.5, 1) })
+    store.write(() => store.run('UPDATE uploads SET seconds = NULL'))
+    expect(await clip()).toMatch(/length of “Cut” is not known/)
+    await measureFilms(store)
+    expect(await clip()).toMatchObject({ inputVideoDurationSeconds: expect.closeTo(4.5, 1) })
+  })
+
   const quote = (changes: Partial<MediaGenerationRequest>) =>
     founder.client.quoteMediaGeneration
       .query({ ...inWorkspace(), request: { ...request, ...changes } })

@@ -34,7 +34,7 @@ afterEach(async () => {
 })
 
 it.each([
-  ['is lent the reference', /initiate$/, 0, 'uncertain'],
+  ['is lent the reference', /initiate$/, 0, 'Failed'],
   ['takes the request on', /image-to-video$/, 1, 'uncertain'],
   ['is asked how far it is', /status$/, 1, 'succeeded'],
   ['hands out the result', /requests\/[^/]+$/, 1, 'succeeded'],

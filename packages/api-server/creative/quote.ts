@@ -2,20 +2,18 @@ import {
   generationFault,
   type MediaGenerationQuote,
   type MediaGenerationRequest,
+  REFERENCE_IMAGES,
+  REFERENCE_VIDEOS,
+  referenceFault,
 } from '@quorvane/operating-contracts'
 import { type StoredFile, storedFiles } from '../media/stored-files.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { PRICED_AT, pricedModel, TOKENS_PER_SECOND } from './models.ts'
 
-const MB = 1024 ** 2
-const PICTURES = ['image/jpeg', 'image/png', 'image/webp']
-const FILMS = ['video/mp4', 'video/quicktime']
-
 const refuse = (message: string): never => {
   throw new Refusal('BAD_REQUEST', message)
 }
-const bytesOf = (files: StoredFile[]) => files.reduce((all, { bytes }) => all + bytes, 0)
 
 /** What a request would cost, rounded up. Refuses what the model couldn't make. */
 export function quoteGeneration(
@@ -30,11 +28,14 @@ export function quoteGeneration(
   if (!tokens || !model.resolutions.includes(request.resolution)) refuse('Choose a resolution from the list.')
 
   const { images, videos } = referencesOf(store, workspaceId, request)
-  if (images.some(({ mimeType }) => !PICTURES.includes(mimeType)))
+  if (images.some(({ mimeType }) => !REFERENCE_IMAGES.includes(mimeType)))
     refuse('Use JPG, PNG or WebP images as references.')
-  if (videos.some(({ mimeType }) => !FILMS.includes(mimeType))) refuse('Use MP4 or MOV videos as references.')
-  if (images.some(({ bytes }) => bytes > 8 * MB) || bytesOf(images) > 36 * MB || bytesOf(videos) > 50 * MB)
-    refuse('Use images up to 8 MB each and 36 MB combined, and videos up to 50 MB combined.')
+  if (videos.some(({ mimeType }) => !REFERENCE_VIDEOS.includes(mimeType)))
+    refuse('Use MP4 or MOV videos as references.')
+  const unfit = referenceFault(
+    [...images, ...videos].map(file => ({ type: file.mimeType, size: file.bytes })),
+  )
+  if (unfit) refuse(unfit)
 
   const lengths = videos.map(secondsOf)
   const input = lengths.reduce((all, seconds) => all + seconds, 0)

@@ -3,7 +3,12 @@ import type {
   MediaGenerationQuote,
   MediaGenerationRequest,
 } from '@quorvane/operating-contracts'
+import type { ActionStatus } from '../decisions/records.ts'
 import type { MediaRecord } from '../media/records.ts'
+
+/** What became of a request at fal. */
+export type JobProgress =
+  'submitting' | 'queued' | 'running' | 'saving' | 'succeeded' | 'failed' | 'uncertain'
 
 /** A paid video that was asked for. */
 export interface CreativeGeneration {
@@ -13,11 +18,13 @@ export interface CreativeGeneration {
   createdAt: string
   request: MediaGenerationRequest
   quote: MediaGenerationQuote
-  /** The decision's until it is approved, then the job's. */
-  state: string
+  /** The decision's until fal is asked, then the job's. */
+  state: ActionStatus | JobProgress
   error: string | null
   mediaId: string | null
   missionId: string | null
+  /** Nobody knows whether fal made it: only the founder can settle that. */
+  unconfirmedExecutionId: string | null
 }
 
 export interface CreativeLibrary {

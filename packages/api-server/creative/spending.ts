@@ -66,6 +66,13 @@ export const setCreativePolicy = inWorkspace
       }),
   )
 
+/**
+ * Whether a video (action a, with what became of it in g) costs money, or may: all do but those that fal refused before
+ * it took them on.
+ */
+export const MAY_COST = `NOT (g.request_id IS NULL
+  AND (g.state IS 'failed' OR (g.state IS NULL AND a.status NOT IN ('Approved', 'Executed'))))`
+
 /** Estimates of what fal was asked for today, also where nobody knows whether it took the request on. */
 function spentToday(store: Store, workspaceId: string): number {
   const zone = timezoneOf(store, workspaceId)
@@ -74,7 +81,7 @@ function spentToday(store: Store, workspaceId: string): number {
     .all<{ cents: number; submitted_at: string }>(
       `SELECT json_extract(a.payload, '$.quote.estimatedCostCents') AS cents, g.submitted_at
        FROM generations g JOIN actions a ON a.id = g.action_id
-       WHERE g.workspace_id = ? AND g.submitted_at > ? AND NOT (g.state = 'failed' AND g.request_id IS NULL)`,
+       WHERE g.workspace_id = ? AND g.submitted_at > ? AND ${MAY_COST}`,
       workspaceId,
       fromNow(store, -2 * DAY_MS),
     )

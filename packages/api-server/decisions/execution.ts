@@ -146,7 +146,7 @@ export function settle(
   if (executor && 'outside' in executor) {
     const payload = executor.definition.payload.safeParse(JSON.parse(action.payload))
     if (payload.success) {
-      route = executor.place(payload.data)
+      route = executor.place(payload.data, action)
       const accountId = ownerOf(store, action)
       executor.settled?.({ services, accountId, action, touch }, payload.data, state)
     }
@@ -165,6 +165,27 @@ export function settle(
       waitsFor: state === 'unconfirmed' ? executionId : undefined,
     })
   return true
+}
+
+/** What was taken on can't be found there any more: whether it took effect is the founder's to find out. */
+export function loseTrack(services: Services, touch: Touch, actionId: string, summary: string) {
+  const { store } = services
+  const known = store.get<{ id: string }>(
+    `SELECT id FROM executions WHERE action_id = ? AND state = 'succeeded'`,
+    actionId,
+  )
+  if (!known) return
+  store.run(`UPDATE executions SET state = 'running' WHERE id = ?`, known.id)
+  settle(services, touch, known.id, { state: 'unconfirmed', summary }, 'source')
+}
+
+/** It was found again, before the founder said anything. */
+export function findAgain(services: Services, touch: Touch, actionId: string, settlement: Settlement) {
+  const lost = services.store.get<{ id: string }>(
+    `SELECT id FROM executions WHERE action_id = ? AND state = 'unconfirmed'`,
+    actionId,
+  )
+  if (lost) settle(services, touch, lost.id, settlement, 'source')
 }
 
 /**

@@ -34,7 +34,7 @@ interface LocalWork<Payload> extends AnyWork {
 
 interface OutsideWork<Payload> extends AnyWork {
   /** The route where the founder sees what became of it, and settles it. */
-  place(payload: Payload): string
+  place(payload: Payload, action: ActionRow): string
   /** The other side only took it on: whoever proposed it hears of the result, not of that. */
   goesOn?: true
   /** Refuses, in the write of the approval, what can't be carried out any more; the proposal stays as it is. */

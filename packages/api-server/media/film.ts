@@ -1,14 +1,23 @@
 interface Film {
-  /** Null where the file doesn't tell. */
-  seconds: number | null
+  seconds: number
   /** Whether there is something to see. */
   hasPicture: boolean
 }
 
-/** What a file with moving pictures or sound says of itself. */
+/**
+ * Measures a file with moving pictures or sound by where its last picture or sound ends. What its head says of itself is
+ * the length of the first piece alone in films that a browser recorded, or nothing.
+ */
 export async function lookAtFilm(path: string): Promise<Film> {
   // Loaded at its first use: few uploads are films.
-  const { parseFile } = await import('music-metadata')
-  const { format } = await parseFile(path, { duration: true, skipCovers: true })
-  return { seconds: format.duration ?? null, hasPicture: format.hasVideo ?? false }
+  const { ALL_FORMATS, FilePathSource, Input } = await import('mediabunny')
+  const input = new Input({ source: new FilePathSource(path), formats: ALL_FORMATS })
+  try {
+    return {
+      seconds: await input.computeDuration(),
+      hasPicture: (await input.getPrimaryVideoTrack()) !== null,
+    }
+  } finally {
+    input.dispose()
+  }
 }

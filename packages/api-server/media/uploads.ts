@@ -45,6 +45,12 @@ export async function receiveUpload(
   }
 }
 
+/** Whether it can be played to its end. */
+export async function isFilm(file: string): Promise<boolean> {
+  const { mimeType, seconds } = await inspect(file, '')
+  return mimeType.startsWith('video/') && seconds !== null
+}
+
 /** Takes a file in from the folder of incoming ones; the answer names it for the procedure that makes it a record. */
 export async function keepFile(store: Store, workspaceId: string, file: string, declared: string) {
   const { mimeType, bytes, seconds } = await inspect(file, declared)
@@ -105,6 +111,17 @@ function readForm(request: IncomingMessage) {
     })
   } catch {
     throw new Refusal('BAD_REQUEST', 'This is not a file upload.')
+  }
+}
+
+/** Films that came in before their length was measured, or when it could not be. */
+export async function measureFilms(store: Store) {
+  const films = store.all<{ key: string; workspace_id: string }>(
+    `SELECT key, workspace_id FROM uploads WHERE seconds IS NULL AND mime_type LIKE 'video/%'`,
+  )
+  for (const { key, workspace_id } of films) {
+    const film = await lookAtFilm(join(uploadFolder(store, workspace_id), key)).catch(() => null)
+    if (film) store.write(() => store.run('UPDATE uploads SET seconds = ? WHERE key = ?', film.seconds, key))
   }
 }
 

@@ -10,6 +10,7 @@ import { z } from 'zod'
 import { policyOf } from '../creative/spending.ts'
 import { actionHash } from '../decisions/action-hash.ts'
 import type { ActionRow } from '../decisions/action-row.ts'
+import { withdrawQueued } from '../decisions/execution.ts'
 import { executor } from '../decisions/executor.ts'
 import { propose, supersede } from '../decisions/propose.ts'
 import { notFound, Refusal } from '../refusal.ts'
@@ -68,8 +69,9 @@ export const runAllower = executor(allowRunAction, {
 
 export const revokeCreativeAllowance = inWorkspace
   .input(z.object({ actionId: idOf('actions') }))
-  .mutation(({ ctx: { store, workspace }, input: { actionId } }): void =>
-    store.write(touch => {
+  .mutation(({ ctx, input: { actionId } }): void =>
+    ctx.store.write(touch => {
+      const { store, workspace } = ctx
       const revoked = store.run(
         `UPDATE actions SET status = 'Superseded', result_summary = 'Revoked by the founder.'
          WHERE id = ? AND workspace_id = ? AND type = ? AND status = 'Executed'`,
@@ -78,6 +80,8 @@ export const revokeCreativeAllowance = inWorkspace
         allowRunAction.type,
       )
       if (!revoked) throw notFound('allowance')
+      const { mission_id: runId } = store.get<ActionRow>('SELECT * FROM actions WHERE id = ?', actionId)!
+      withdrawQueued(ctx, touch, runId!)
       touch({ workspaceId: workspace.id, entity: 'action', id: actionId })
     }),
   )

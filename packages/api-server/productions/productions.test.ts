@@ -8,6 +8,8 @@ import { startFal } from '../testing/fal-stand-in.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { greyPicture } from '../testing/grey-picture.ts'
 import { until } from '../testing/test-server.ts'
+import type { CreativeRun } from './records.ts'
+import { releaseTakes } from './release-takes.ts'
 import { type RunFacts, runState } from './run-state.ts'
 
 let fal: Awaited<ReturnType<typeof startFal>>
@@ -171,10 +173,9 @@ async function bounded(dailyLimitCents: number) {
   })
 }
 
-/** A run whose agent may ask for two videos of up to $10 together. */
-async function allowed() {
-  const { founder, agent, workspaceSlug } = work
-  const { runId, run, take } = await planned()
+/** Two videos of up to $10 together. */
+async function allow(runId: string, run: () => Promise<CreativeRun>) {
+  const { founder, workspaceSlug } = work
   const allowance = {
     version: 1 as const,
     scope: 'run' as const,
@@ -197,6 +198,14 @@ async function allowed() {
   const { id, hash } = (await run()).pendingAllowances[0]!
   await founder.decideAction({ actionId: id, decision: 'approve', expectedActionHash: hash })
   expect((await run()).authorization).toMatchObject({ id, status: 'Executed' })
+  return id
+}
+
+/** A run whose agent may ask for videos within an allowance. */
+async function allowed() {
+  const { agent } = work
+  const { runId, run, take } = await planned()
+  const id = await allow(runId, run)
   const ask = async (changes: object = {}) => {
     const [answer] = await agent.reports(runId, calls('generate_take', { ...take, ...changes }))
     return (answer as { status: string }).status
@@ -221,10 +230,41 @@ it('asks for no yes within an allowance, and for one beyond it', async () => {
   expect(await ask({ durationSeconds: 4 })).toMatch(/No allowance is approved/)
 })
 
+it('sends nothing any more that had not gone out when its allowance was revoked', async () => {
+  await dispatchQueued(work.services)
+  const before = fal.state.jobs.length
+  const { id, ask, run } = await allowed()
+  expect(await ask()).toBe(WITHIN)
+  await work.founder.revokeCreativeAllowance({ workspaceSlug: work.workspaceSlug, actionId: id })
+  await dispatchQueued(work.services)
+  expect(fal.state.jobs).toHaveLength(before)
+  expect((await run()).costs.reservedCents).toBe(0)
+})
+
+it('releases what was asked for before its allowance, and of two requests for a scene the last alone', async () => {
+  const { founder, agent, workspaceSlug } = work
+  const { runId, run, take } = await planned()
+  for (const durationSeconds of [15, 5])
+    await agent.reports(runId, calls('generate_take', { ...take, durationSeconds }))
+  expect((await run()).pendingActions).toMatchObject([{ request: { durationSeconds: 5 } }])
+  await allow(runId, run)
+  releaseTakes(work.services)
+  expect(await run()).toMatchObject({ pendingActions: [], costs: { reservedCents: 232 } })
+  const { generations } = await founder.listCreativeLibrary({ workspaceSlug })
+  const replaced = generations.find(({ state }) => state === 'Superseded')!
+  await expect(
+    founder.decideAction({
+      actionId: replaced.id,
+      decision: 'approve',
+      expectedActionHash: replaced.actionHash,
+    }),
+  ).rejects.toThrow('already decided')
+})
+
 it('holds what is asked for at the same moment to the limit of the day', async () => {
   await dispatchQueued(work.services)
   const before = fal.state.jobs.length
-  await bounded(2500)
+  await bounded(2000)
   const runs = [await allowed(), await allowed()]
   // Each alone would fit into what the earlier tests left.
   for (const { ask } of runs) expect(await ask()).toBe(WITHIN)

@@ -68,6 +68,10 @@ export interface CreativeRun {
   missionId: string | null
   /** The words that its agent wrote to go out with the cut. */
   postText: string | null
+  /** How its agent ended its latest turn. */
+  lastReply: string | null
+  /** Videos of which nobody knows whether fal made them. */
+  unconfirmed: { executionId: string; title: string; error: string | null }[]
 }
 
 export type CreativeRunSummary = Pick<CreativeRun, 'id' | 'state' | 'selectedRenderId' | 'programId'> & {

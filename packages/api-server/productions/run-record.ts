@@ -2,6 +2,7 @@ import { allowRunAction, generateMediaAction, type PayloadOf } from '@quorvane/o
 import { generationsOf } from '../creative/generation.ts'
 import type { ActionRow } from '../decisions/action-row.ts'
 import type { Store } from '../store/store.ts'
+import { lastReply } from '../turns/last-reply.ts'
 import { openRun } from '../turns/speak.ts'
 import { candidatesOf, hasFootage } from './candidates.ts'
 import { costsOf } from './costs.ts'
@@ -11,7 +12,7 @@ import { openReview, reviewsOf, type SavedReview } from './reviews.ts'
 import { briefOf, briefVersion, type CreativeRunRow } from './run.ts'
 import { runState } from './run-state.ts'
 
-const UNDER_WAY = ['Approved', 'submitting', 'queued', 'running', 'saving']
+const UNDER_WAY: string[] = ['Approved', 'submitting', 'queued', 'running', 'saving']
 
 export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
   const { id } = row
@@ -83,6 +84,10 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
     programId: row.program_id,
     missionId: row.mission_id,
     postText: row.post_text,
+    lastReply: lastReply(store, id) ?? null,
+    unconfirmed: generations.flatMap(({ unconfirmedExecutionId: executionId, request, error }) =>
+      executionId ? [{ executionId, title: request.title, error }] : [],
+    ),
   }
 }
 

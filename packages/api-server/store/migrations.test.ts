@@ -78,6 +78,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'c8c36652a4b09c2a',
     '2c6db84ecda67bae',
     'e4977c9ffa11bb6a',
+    '634a1f8d8f487b06',
   ])
 })
 

@@ -762,4 +762,8 @@ export const MIGRATIONS = [
   -- What the company runs on stands first in its library.
   UPDATE artifacts SET section = 'now' WHERE type = 'company_profile';
   `,
+  `
+  -- Films that a browser recorded had the length of their first piece. Each start measures those that have none.
+  UPDATE uploads SET seconds = NULL WHERE mime_type LIKE 'video/%';
+  `,
 ]

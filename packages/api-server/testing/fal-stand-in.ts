@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { FAL, type FalSettings } from '../integrations/fal/ask-fal.ts'
 import { startService } from './outside-service.ts'
+import { recordedFilm } from './recorded-film.ts'
 
 interface Job {
   id: string
@@ -13,7 +14,7 @@ interface Job {
   refusal: { status: number; body: object } | null
 }
 
-export async function startFal({ key = 'key:secret', port = 0, film = Buffer.from('film') as Buffer } = {}) {
+export async function startFal({ key = 'key:secret', port = 0, film = recordedFilm } = {}) {
   const refusal = (detail: string) => ({ detail })
   const service = await startService({ port, refusal, answer })
   const own = service.address

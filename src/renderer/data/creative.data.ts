@@ -1,11 +1,17 @@
 import type { CreativeGeneration, CreativeLibrary, MediaRecord } from '@quorvane/api-server'
-import type { CreativePolicy, MediaGenerationRequest } from '@quorvane/operating-contracts'
+import {
+  type CreativePolicy,
+  type MediaGenerationRequest,
+  REFERENCE_TYPES,
+  referenceFault,
+  WRONG_REFERENCE,
+} from '@quorvane/operating-contracts'
 import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useTRPC } from '../lib/api.ts'
 import { mediaSrc, sendBytes } from '../lib/media-files.ts'
 import { downloadVideoFile } from '../lib/save-file.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
-import { referenceFault, savedName, TAKEN_REFERENCES, WRONG_TYPE } from './creative.model.ts'
+import { savedName } from './creative.model.ts'
 import { loadState } from './load-state.ts'
 import { useRefresh } from './refresh.ts'
 import { useRequest } from './request.ts'
@@ -74,7 +80,7 @@ export function useCreativeActions() {
       const ids: string[] = []
       for (const file of files) {
         const { key: storageKey, mimeType } = await sendBytes(file, place.workspaceSlug, { failed: NOT_SENT })
-        if (!TAKEN_REFERENCES.includes(mimeType)) throw new Error(WRONG_TYPE)
+        if (!REFERENCE_TYPES.includes(mimeType)) throw new Error(WRONG_REFERENCE)
         const title = (file.name || 'Reference material').slice(0, 160)
         ids.push((await registerOnce({ ...place, title, storageKey, mimeType })).id)
       }

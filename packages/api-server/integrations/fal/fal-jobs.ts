@@ -1,9 +1,10 @@
 // One paid job at fal: its references go up, it is submitted once, then asked for until its film is there.
 import { z } from 'zod'
 import { Refusal } from '../../refusal.ts'
+import type { Outcome } from '../outside/ask.ts'
 import { sendFile } from '../outside/send-file.ts'
 import { plainText } from '../plain-text.ts'
-import { askFal, type FalAccess, readFal, refusedByFal } from './ask-fal.ts'
+import { askFal, type FalAccess, type FalRefusal, readFal, refusedByFal } from './ask-fal.ts'
 
 export interface FalJob {
   requestId: string
@@ -33,7 +34,11 @@ export async function submitJob(access: FalAccess, endpoint: string, input: obje
 }
 
 export type JobState =
-  { kind: 'queued' | 'running' } | { kind: 'failed'; reason: string } | { kind: 'finished'; film: string }
+  | { kind: 'queued' | 'running' }
+  | { kind: 'failed'; reason: string }
+  | { kind: 'finished'; film: string }
+  /** fal doesn't know it, or not any more. Another account would: that is no word on what became of it. */
+  | { kind: 'forgotten' }
 
 const told = z.object({
   status: z.enum(['IN_QUEUE', 'IN_PROGRESS', 'COMPLETED']),
@@ -45,18 +50,23 @@ const result = z.object({ video: z.object({ url: z.url() }) })
 /** Throws while it can't be told; the job goes on all the same. */
 export async function jobState(access: FalAccess, job: FalJob): Promise<JobState> {
   const state = await ask(access, job.statusUrl, told)
+  if (isForgotten(state)) return { kind: 'forgotten' }
   if (state.kind !== 'answered') throw new Error('fal does not tell of a job now.')
   const { status, error } = state.answer
   if (status === 'IN_QUEUE') return { kind: 'queued' }
   if (status === 'IN_PROGRESS') return { kind: 'running' }
   const outcome = await ask(access, job.responseUrl, result)
   if (outcome.kind === 'answered') return { kind: 'finished', film: outcome.answer.video.url }
+  if (isForgotten(outcome)) return { kind: 'forgotten' }
   // No word of the job itself: the key or the server has trouble, and the film is still there.
   const isTrouble = outcome.kind === 'unknown' || [401, 403, 408, 429].includes(outcome.status)
   if (isTrouble && !outcome.no?.errorType && !error) throw new Error('fal does not hand out a result now.')
   const reason = outcome.no?.reason ?? (typeof error === 'string' ? plainText(error, 500) : null)
   return { kind: 'failed', reason: reason ? `fal refused: ${reason}` : 'fal made no video of this request.' }
 }
+
+const isForgotten = (outcome: Outcome<unknown, FalRefusal>) =>
+  outcome.kind === 'refused' && outcome.status === 404 && !outcome.no.errorType
 
 /** fal names the addresses itself. The key goes only to its own host. */
 function ask<Answer>(access: FalAccess, address: string, answer: z.ZodType<Answer>) {

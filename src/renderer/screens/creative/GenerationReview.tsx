@@ -13,6 +13,7 @@ import { AssetPreview } from './AssetPreview.tsx'
 import { GenerationFacts } from './GenerationFacts.tsx'
 import { GenerationState } from './GenerationState.tsx'
 import styles from './generation.module.css'
+import { MaybeMade } from './MaybeMade.tsx'
 
 const UNCONFIRMED =
   'fal has not confirmed this submission. Check your fal request history before creating another paid request.'
@@ -30,7 +31,7 @@ export interface GenerationReviewProps {
 /** Everything that an approval of one paid video covers. Give it the generation's id as its key. */
 export function GenerationReview(props: GenerationReviewProps) {
   const { generation, assets, connected, closePath = '/assets', preview } = props
-  const { request, quote, state, mediaId } = generation
+  const { request, quote, state, mediaId, unconfirmedExecutionId } = generation
   const actions = useCreativeActions()
   const [deciding, setDeciding] = useState<'approve' | 'reject' | null>(null)
   const [reviewed, setReviewed] = useState(false)
@@ -107,7 +108,8 @@ export function GenerationReview(props: GenerationReviewProps) {
           {generation.error}
         </p>
       )}
-      {state === 'uncertain' && <p className={styles.error}>{UNCONFIRMED}</p>}
+      {state === 'uncertain' && !unconfirmedExecutionId && <p className={styles.error}>{UNCONFIRMED}</p>}
+      {unconfirmedExecutionId && <MaybeMade executionId={unconfirmedExecutionId}>{UNCONFIRMED}</MaybeMade>}
       {state === 'Pending' && (
         <CheckField
           label={`I reviewed this prompt, its references, and the estimated ${cost} fal charge.`}

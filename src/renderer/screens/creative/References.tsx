@@ -1,6 +1,8 @@
 import type { MediaRecord } from '@quorvane/api-server'
 import {
   type MediaGenerationRequest,
+  REFERENCE_IMAGES,
+  REFERENCE_TYPES,
   referenceLimits,
   tooManyReferences,
 } from '@quorvane/operating-contracts'
@@ -13,7 +15,7 @@ import { CheckField } from '../../components/fields/choices.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Section } from '../../components/Section.tsx'
 import { FileButton } from '../../conversation/attachments/FileButton.tsx'
-import { referenceImage, referenceVideo, TAKEN_REFERENCES } from '../../data/creative.model.ts'
+import { referenceImage, referenceVideo } from '../../data/creative.model.ts'
 import { counted } from '../../lib/counted.ts'
 import { mediaSrc } from '../../lib/media-files.ts'
 import { VideoPlayer } from '../video/embed.ts'
@@ -105,7 +107,7 @@ export function References({ form, assets }: { form: GenerationRequestState; ass
         <FileButton
           label="Upload reference material"
           tooltip="Add files to the library and use them here"
-          accept={(isStart ? TAKEN_REFERENCES.slice(0, 3) : TAKEN_REFERENCES).join(',')}
+          accept={(isStart ? REFERENCE_IMAGES : REFERENCE_TYPES).join(',')}
           single={isStart}
           disabled={busy}
           onFiles={files => void receive(files)}

@@ -1,8 +1,9 @@
 import type { CreativeGeneration, CreativeLibrary } from '@quorvane/api-server'
+import { referenceFault } from '@quorvane/operating-contracts'
 import { fireEvent, screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { describe, expect, it, test, vi } from 'vitest'
-import { NEW_GENERATION, referenceFault, savedName } from '../../data/creative.model.ts'
+import { NEW_GENERATION, savedName } from '../../data/creative.model.ts'
 import { forgetDrafts } from '../../data/drafts/draft.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { Assets } from './Assets.tsx'
@@ -22,6 +23,7 @@ const generation: CreativeGeneration = {
   error: null,
   mediaId: null,
   missionId: null,
+  unconfirmedExecutionId: null,
 }
 const library: CreativeLibrary = {
   connected: true,
@@ -74,6 +76,18 @@ it.each([
   })
   expect((await screen.findAllByText(words)).length).toBeGreaterThan(0)
   expect(screen.queryAllByRole('button', { name: 'Refresh status' })).toHaveLength(refreshes)
+})
+
+it('lets the founder say what became of a video that fal never confirmed', async () => {
+  const unsure = { ...generation, state: 'uncertain', unconfirmedExecutionId: 'e1' }
+  const { called } = show('/assets?generation=g1', {
+    listCreativeLibrary: { ...library, generations: [unsure] },
+    resolveWorkspaceOperation: null,
+  })
+  await userEvent.click(await screen.findByRole('button', { name: 'fal did not' }))
+  expect(called('resolveWorkspaceOperation')).toMatchObject([
+    { input: { executionId: 'e1', applied: false } },
+  ])
 })
 
 it('asks for one paid video, however often its answer is lost', async () => {

@@ -7,6 +7,7 @@ import { Fact, Facts } from '../../../components/Facts.tsx'
 import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
 import { Room } from '../../../components/layout/Room.tsx'
 import { TopBar } from '../../../components/layout/TopBar.tsx'
+import { MarkdownLite } from '../../../components/markdown/Markdown.tsx'
 import { PageTitle } from '../../../components/PageTitle.tsx'
 import { Failed } from '../../../components/ReadState.tsx'
 import { useCreativePolicy } from '../../../data/creative.data.ts'
@@ -18,6 +19,7 @@ import {
 import { failureMessage } from '../../../lib/errors.ts'
 import { mediaSrc } from '../../../lib/media-files.ts'
 import { downloadVideoFile } from '../../../lib/save-file.ts'
+import { MaybeMade } from '../../creative/embed.ts'
 import { loadVideoMedia } from '../export/media-files.ts'
 import { CandidateReview } from './CandidateReview.tsx'
 import { PaidRequests } from './PaidRequests.tsx'
@@ -88,6 +90,12 @@ function OpenRun({ run }: { run: CreativeRun }) {
         <Status run={run} cutId={cut?.mediaId ?? null} hasCut={Boolean(cut)} actions={actions} />
         {run.lastError && <Failed error={run.lastError} />}
         {policyError && <Failed error="Creative approval settings are unavailable." retry={retry} />}
+        {run.unconfirmed.map(({ executionId, title, error }) => (
+          <MaybeMade key={executionId} executionId={executionId}>
+            <b>{title}</b>
+            <p>{error ?? 'fal has not confirmed this video. Look into your fal request history.'}</p>
+          </MaybeMade>
+        ))}
         <PaidRequests run={run} policy={policy} actions={actions} />
         <RunAllowance key={policy?.revision} run={run} policy={policy} actions={actions} />
         <CandidateReview run={run} policyMode={policy?.mode ?? 'per_generation'} actions={actions} />
@@ -129,6 +137,7 @@ function Status(props: {
       <div>
         <h2>{hasCut ? 'Saved final cut' : 'Production status'}</h2>
         <p>{run.nextAction ?? LINES[run.state] ?? 'Review the saved work and choose the next step.'}</p>
+        {run.lastReply && <MarkdownLite md={run.lastReply} />}
         <p className={styles.quiet}>
           For {brief.audience}. {brief.message}
         </p>

@@ -80,6 +80,8 @@ const run: CreativeRun = {
   programId: null,
   missionId: null,
   postText: null,
+  lastReply: null,
+  unconfirmed: [],
 }
 const open = (changes: Partial<CreativeRun>, answers: object = {}) =>
   renderScreen(
@@ -104,6 +106,13 @@ it('confirms what the founder heard, and goes on with the revision that was show
     { input: { expectedRunRevision: 3, confirmedCriterionIds: ['heard'] } },
   ])
   expect(called('resumeCreativeRun')).toMatchObject([{ input: { expectedRevision: 3 } }])
+})
+
+it('shows what its agent said last, and asks about a video that fal never confirmed', async () => {
+  const lastReply = 'I can’t do this: the brief needs footage of a real boat.'
+  open({ lastReply, unconfirmed: [{ executionId: 'e1', title: 'Dawn', error: null }] })
+  await screen.findByText(lastReply)
+  expect(screen.getByRole('button', { name: 'fal made it' })).toBeEnabled()
 })
 
 it('turns only open findings into a pass', () => {

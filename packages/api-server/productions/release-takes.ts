@@ -1,0 +1,34 @@
+// Takes that were asked for before an allowance covered them go out once one does.
+import { generateMediaAction } from '@quorvane/operating-contracts'
+import type { Services } from '../context.ts'
+import type { ActionRow } from '../decisions/action-row.ts'
+import { decide } from '../decisions/decide-action.ts'
+import { lookOften } from '../look-often.ts'
+import { Refusal } from '../refusal.ts'
+import { beyondAllowance } from './allowance.ts'
+import { runById } from './run.ts'
+
+export const keepReleasing = (services: Services) =>
+  lookOften({ everySeconds: 15, name: 'productions' }, () => releaseTakes(services))
+
+/** The oldest first; what no allowance covers goes on waiting for a yes of its own. */
+export function releaseTakes(services: Services) {
+  const { store } = services
+  const waiting = store.all<ActionRow & { owner_id: string }>(
+    `SELECT a.*, w.owner_id FROM actions a
+       JOIN creative_runs r ON r.id = a.mission_id JOIN workspaces w ON w.id = a.workspace_id
+     WHERE a.type = ? AND a.status = 'Pending' AND r.paused = 0 AND r.authorization_action_id IS NOT NULL
+     ORDER BY a.rowid`,
+    generateMediaAction.type,
+  )
+  for (const { id, mission_id: runId, owner_id, action_hash: expectedActionHash, payload } of waiting) {
+    const { request, quote } = generateMediaAction.payload.parse(JSON.parse(payload))
+    if (beyondAllowance(store, runById(store, runId!)!, request, quote)) continue
+    try {
+      decide(services, owner_id, { actionId: id, decision: 'approve', expectedActionHash })
+    } catch (cause) {
+      // Today's limit may be used up, or fal not connected.
+      if (!(cause instanceof Refusal)) throw cause
+    }
+  }
+}
