@@ -32,14 +32,13 @@ export function useObservations(filters: Filters = {}) {
     }),
   )
   const save = useMutation(trpc.saveObservation.mutationOptions({ onSuccess }))
-  const saveOnce = useRequest(save.mutateAsync)
   return {
     workspaceSlug,
     data: list.data,
     ...loadState(list),
     saving: save.isPending,
     save: (input: Omit<ApiInputs['saveObservation'], 'workspaceSlug'>) =>
-      saveOnce({ ...input, workspaceSlug }),
+      save.mutateAsync({ ...input, workspaceSlug }),
   }
 }
 

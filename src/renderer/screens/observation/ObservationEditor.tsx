@@ -88,9 +88,10 @@ function OpenEditor({ id, title, back, saved, retry, draftId, start, timezone }:
     start: first,
     fallback: 'The observation could not be saved.',
     carry: joined,
-    async save(document) {
+    async save(document, requestId) {
       const { revision } = document
-      const answer = await save({ ...(id && { id, expectedRevision: revision }), config: configOf(document) })
+      const named = id ? { id, expectedRevision: revision } : { requestId }
+      const answer = await save({ ...named, config: configOf(document) })
       return { id: answer.id, document: { ...document, revision: revision + 1 } }
     },
   })

@@ -2,6 +2,7 @@ import type { ObservationCheck, ObservationDetail, ObservationRun } from '@quorv
 import { newMeasure } from '@quorvane/operating-contracts'
 import { act, screen, waitFor, within } from '@testing-library/react'
 import { expect, it } from 'vitest'
+import type { ApiInputs } from '../../lib/api.ts'
 import type { Answers } from '../../testing/api-stub.ts'
 import { refusal } from '../../testing/api-stub.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
@@ -206,6 +207,35 @@ it('starts an observation once nothing is missing', async () => {
       observation: { status: 'active', measures: [{ metricId: 'paid', definitionVersion: '3' }] },
     },
   })
+})
+
+it('is one observation, edited after the first answer got lost', async () => {
+  let tries = 0
+  const { user, called, address } = renderScreen(
+    <ObservationEditor />,
+    {
+      listObservations: list,
+      getAccountSettings: { timezone: 'UTC' } as never,
+      saveObservation() {
+        if (++tries === 1) throw new Error('Lost')
+        return { id: 'o9' }
+      },
+    },
+    { route: '/observe/new?metricId=paid', path: '/observe/new' },
+  )
+  await named()
+  await user.type(screen.getByRole('textbox', { name: 'Observation title' }), 'Do they pay?')
+  await user.type(screen.getByRole('textbox', { name: 'Observation question' }), 'Look.')
+  await user.click(screen.getByRole('button', { name: 'Save as planned' }))
+  expect(await screen.findByRole('alert')).toHaveTextContent('could not reach its server')
+  await user.type(screen.getByRole('textbox', { name: 'Observation question' }), ' Twice.')
+  await user.click(screen.getByRole('button', { name: 'Save as planned' }))
+  await waitFor(() => expect(address()).toBe('/observe/o9'))
+  const [first, again] = called('saveObservation').map(
+    ({ input }) => (input as ApiInputs['saveObservation']).requestId,
+  )
+  expect(first).toBeTruthy()
+  expect(again).toBe(first)
 })
 
 it('leaves whoever went on before the answer where they are', async () => {
