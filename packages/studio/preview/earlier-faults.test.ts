@@ -98,6 +98,16 @@ test('errors are known by their words, files by their addresses', () => {
   })
 })
 
+test('a change isn’t held to a comparison that didn’t come about', () => {
+  const { checks: _, ...unseen } = preview({
+    errors: ['Load failed: The page did not load within 20 seconds'],
+  })
+  const now = { findings: [pale('p', 'Tea', GREY)], errors: ['Uncaught old'], blocked: ['img/a.png'] }
+  expect(withoutEarlierFaults(preview(now), unseen)).toMatchObject({ ok: true, checks: { findings: [] } })
+  const stuck = preview({ errors: ['Load failed: The page did not answer within 10 seconds'] })
+  expect(withoutEarlierFaults(stuck, preview({}))).toMatchObject({ ok: false })
+})
+
 test('a reader is told a few of many new faults', () => {
   const many = Array.from({ length: 40 }, (_, index) => pale('p', `Text ${index}`, GREY))
   const { checks } = withoutEarlierFaults(preview({ findings: many }), undefined)

@@ -3,12 +3,13 @@
 import type { DesignCheckFinding, DesignChecks } from '../checks/design-checks.ts'
 import { LIMITS } from '../checks/limits.ts'
 import { sameIn, withoutEarlier } from '../checks/without-earlier.ts'
+import { LOAD_FAILED } from './execute.ts'
 import type { PreviewConsoleEntry, PreviewFaults, PreviewResult } from './preview.ts'
 
 /** `before` is the same screen of the accepted design, rendered in the same way. */
 export function withoutEarlierFaults(now: PreviewResult, before: PreviewResult | undefined): PreviewResult {
   const all = faultsOf(now)
-  const known = before ? faultsOf(before) : { consoleErrors: [], assetErrors: [], findings: [] }
+  const known = before ? knownFrom(before, all) : { consoleErrors: [], assetErrors: [], findings: [] }
   const consoleErrors = withoutEarlier(
     all.consoleErrors,
     known.consoleErrors,
@@ -37,6 +38,20 @@ export function withoutEarlierFaults(now: PreviewResult, before: PreviewResult |
   }
 }
 
+/** Where the accepted screen didn't come to be looked at, nothing can be said against the change but that it doesn't either. */
+function knownFrom(before: PreviewResult, now: PreviewFaults): PreviewFaults {
+  const known = faultsOf(before)
+  const wasSeen = !known.consoleErrors.some(isLoadFailure)
+  return {
+    consoleErrors: wasSeen
+      ? known.consoleErrors
+      : [...known.consoleErrors, ...now.consoleErrors.filter(error => !isLoadFailure(error))],
+    assetErrors: wasSeen ? known.assetErrors : now.assetErrors,
+    findings: before.checks ? known.findings : now.findings,
+  }
+}
+
+const isLoadFailure = ({ message }: PreviewConsoleEntry) => message.startsWith(LOAD_FAILED)
 const isError = ({ level }: PreviewConsoleEntry) => level === 'error'
 
 /** A script that fails again and again, as often as its time allows, fails once. */

@@ -200,7 +200,7 @@ test('an imported page takes changes with all its old faults, and none that is n
     Array.from({ length: 3 }, () => 'index.html'),
   )
   expect(messages.flatMap(({ earlierFaults }) => earlierFaults?.text ?? [])).toEqual([
-    'Left as before on index: 15 texts that are hard to read, 14 controls that are small to press, 1 file that is missing or on the web, 1 script error, and 1 screen without a dark mode.',
+    'Left as before on index: 15 texts that are hard to read, 14 controls that are small to press, 1 file that is missing or on the web, 1 script error, and no dark mode.',
   ])
 
   change('Add a note', ['</h1>', '</h1><p style="color: #aaa">Only today</p>'])

@@ -7,14 +7,14 @@ import type { PreviewedScreen } from '../loop/diagnostics.ts'
 type Fault = DesignCheckRule | 'file' | 'script'
 
 const NAMES: Record<Fault, [one: string, more: string]> = {
-  'text-contrast': ['text that is hard to read', 'texts that are hard to read'],
-  'hit-target': ['control that is small to press', 'controls that are small to press'],
-  'horizontal-overflow': ['part that is wider than the screen', 'parts that are wider than the screen'],
-  'overlapping-text': ['text that lies over another', 'texts that lie over others'],
-  'clipped-text': ['text that is cut off', 'texts that are cut off'],
-  file: ['file that is missing or on the web', 'files that are missing or on the web'],
-  script: ['script error', 'script errors'],
-  'dark-mode': ['screen without a dark mode', 'screens without a dark mode'],
+  'text-contrast': ['1 text that is hard to read', '# texts that are hard to read'],
+  'hit-target': ['1 control that is small to press', '# controls that are small to press'],
+  'horizontal-overflow': ['1 part that is wider than the screen', '# parts that are wider than the screen'],
+  'overlapping-text': ['1 text that lies over another', '# texts that lie over others'],
+  'clipped-text': ['1 text that is cut off', '# texts that are cut off'],
+  file: ['1 file that is missing or on the web', '# files that are missing or on the web'],
+  script: ['1 script error', '# script errors'],
+  'dark-mode': ['no dark mode', 'no dark mode'],
 }
 
 const MOST_NAMED = 3
@@ -46,7 +46,7 @@ export function earlierFaultsNote(
   const named = LIST.format(more > 1 ? [...names.slice(0, MOST_NAMED), `${more} more`] : names)
   const faults = (Object.keys(NAMES) as Fault[]).flatMap(kind => {
     const count = counts.get(kind)
-    return count ? [`${count} ${NAMES[kind][count === 1 ? 0 : 1]}`] : []
+    return count ? [NAMES[kind][count === 1 ? 0 : 1].replace('#', String(count))] : []
   })
   return {
     screenIds: screens.map(({ id }) => id),
