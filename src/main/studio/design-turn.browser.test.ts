@@ -189,23 +189,23 @@ test('an imported page takes changes with all its old faults, and none that is n
       { say: `Done: ${words}.` },
     )
   const button = '<button class="buy">Buy tea</button>'
-  change('A new headline', ['Tea from the hills', 'Fresh tea, picked on Monday'])
-  change('Move the button', [button, ''], ['</h2>', `</h2>${button}`])
-  change('A new colour', ['color: #222', 'color: #123a5c'])
-  for (const words of ['A new headline', 'Move the button', 'A new colour'])
+  change(
+    'A new headline, the button below, another colour',
+    ['Tea from the hills', 'Fresh tea, picked on Monday'],
+    [button, ''],
+    ['</h2>', `</h2>${button}`],
+    ['color: #222', 'color: #123a5c'],
+  )
+  change('Add a note', ['</h1>', '</h1><p style="color: #aaa">Only today</p>'])
+  change('VALIDATION FAILED', ['color: #aaa">Only', 'color: #555">Only'])
+  for (const words of ['A new headline, the button below, another colour', 'Add a note'])
     expect(await founder.ask(words, { projectId })).toEqual({ ok: true })
   expect(await height()).toBe(before)
   const messages = await founder.invoke<ConversationMessage[]>('conversation', projectId)
-  expect(messages.flatMap(({ receipt }) => receipt?.changedFiles ?? [])).toEqual(
-    Array.from({ length: 3 }, () => 'index.html'),
-  )
+  expect(messages.flatMap(({ receipt }) => receipt?.changedFiles ?? [])).toEqual(['index.html', 'index.html'])
   expect(messages.flatMap(({ earlierFaults }) => earlierFaults?.text ?? [])).toEqual([
     'Left as before on index: 15 texts that are hard to read, 14 controls that are small to press, 1 file that is missing or on the web, 1 script error, and no dark mode.',
   ])
-
-  change('Add a note', ['</h1>', '</h1><p style="color: #aaa">Only today</p>'])
-  change('VALIDATION FAILED', ['color: #aaa">Only', 'color: #555">Only'])
-  expect(await founder.ask('Add a note', { projectId })).toEqual({ ok: true })
   const said = new Set(agents.model.heard.flatMap(heard => heard.said))
   const repairs = [...said].filter(words => words.includes('VALIDATION FAILED'))
   expect(repairs.map(words => words.match(/^\d+\. .*$/gm))).toEqual([
