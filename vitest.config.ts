@@ -48,7 +48,19 @@ export default defineConfig({
           name: 'node',
           environment: 'node',
           include: ['src/{main,preload,shared}/**/*.test.ts', 'packages/**/*.test.ts'],
-          exclude: ['**/*.browser.test.ts', '**/node_modules/**'],
+          exclude: ['packages/api-server/**', '**/*.browser.test.ts', '**/node_modules/**'],
+          ...patience,
+        },
+      },
+      {
+        resolve,
+        test: {
+          name: 'server',
+          environment: 'node',
+          include: ['packages/api-server/**/*.test.ts'],
+          // To load the whole server anew for each file would take longer than its tests.
+          isolate: false,
+          restoreMocks: true,
           ...patience,
         },
       },

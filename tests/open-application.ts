@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { type AddressInfo, createServer } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type Page } from 'playwright-core'
+import { PAGE_PATIENCE_MS } from './plain-browser.ts'
 
 /** The built application as a process of its own, with its data in the given home. */
 export function spawnApplication(home: string, apiUrl: string, environment: Record<string, string> = {}) {
@@ -46,6 +47,7 @@ export async function findPage(application: ChildProcess, port: number): Promise
         .contexts()[0]
         ?.pages()
         .find((one: Page) => one.url().includes('quorvane-app'))
+      page?.setDefaultTimeout(PAGE_PATIENCE_MS)
       if (page) return page
     }
     await wait(20)

@@ -24,7 +24,6 @@ beforeAll(async () => {
   writeFileSync(path.join(tools!, 'zenity'), `#!/bin/sh\necho '${exported}'\n`, { mode: 0o755 })
   design = await openDesignScreen({ PATH: agents.searchPath })
   ;({ page } = design)
-  page.setDefaultTimeout(60_000)
 })
 afterAll(async () => {
   await design?.close()

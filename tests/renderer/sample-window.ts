@@ -68,8 +68,6 @@ export async function startSample(options: Parameters<typeof startTestServer>[0]
         storageState: await founder,
         ...options,
       })
-      // For a busy machine: only a failing test waits this long.
-      context.setDefaultTimeout(90_000)
       const page = await context.newPage()
       const failures: string[] = []
       page.on('pageerror', error => failures.push(error.message))
