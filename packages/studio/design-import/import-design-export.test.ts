@@ -87,7 +87,7 @@ test('files are found from where they are named, or from the root that the expor
   const { files, warnings } = await imported(
     exported({
       'index.html': `<link rel=stylesheet crossorigin href=/css/site.css?v=3><script type="module" src="/js/app.js"></script>
-        <script src="/gone.js"></script><img srcset="img/small.png 1x, img/large%20one.png 2x"><a href="/about.css">`,
+        <script src="/gone.js"></script><p>Change 'settings.json'</p><img srcset="img/small.png 1x, img/large%20one.png 2x"><a href="/about.css">`,
       'css/site.css': '@import "parts/type.css"; p { background: url(../img/back.png) }',
       'css/parts/type.css': '@font-face { src: url("../../fonts/own.woff2") } p { mask: url(none.svg) }',
       'js/app.js': `import './part.mjs'; const icon = '/img/icon.svg'; say('Change settings.json')`,
@@ -125,10 +125,14 @@ test('files are found from where they are named, or from the root that the expor
 })
 
 test('nothing outside the export is read, and nothing but the tree is written', async () => {
+  const links = [
+    ...['../secret.css', 'linked/secret.css', 'link.css', '.git/hook.js', 'a/../../secret.css'],
+    ...['a/../_imported/react-shim.js', 'pages.json', 'a/../kept.css'],
+  ]
+    .map(path => `<link href="${path}">`)
+    .join('')
   const sourceDir = exported({
-    'index.html': `<script type="text/babel" src="../secret.jsx"></script>
-      "../secret.css" "linked/secret.css" "link.css" ".git/hook.js" "a/../../secret.css" "a/../_imported/react-shim.js"
-      "pages.json" "a/../kept.css"`,
+    'index.html': `<script type="text/babel" src="../secret.jsx"></script>${links}`,
     '../secret.jsx': 'const a = 1',
     '../secret.css': 'secret',
     '.git/hook.js': 'x',
@@ -148,8 +152,7 @@ test('nothing outside the export is read, and nothing but the tree is written', 
   ])
 
   writeFiles(sourceDir, {
-    'index.html':
-      '"../secret.css" "linked/secret.css" "link.css" ".git/hook.js" "a/../../secret.css" "a/../_imported/react-shim.js" "pages.json" "a/../kept.css"',
+    'index.html': links,
   })
   const { files, warnings } = await imported(sourceDir)
   expect(files).toEqual(['DESIGN.md', 'index.html', 'kept.css'])

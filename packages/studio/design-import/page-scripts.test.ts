@@ -75,6 +75,12 @@ test.each<[string, string, string, { handled?: string[]; needsReact?: boolean; w
     babel('gone.jsx'),
     { warnings: ['Script not found in export: gone.jsx'] },
   ],
+  [
+    'a built application',
+    '<script type="module" crossorigin src="/plain.js"></script>',
+    '<script type="module" crossorigin src="/plain.js"></script>',
+    {},
+  ],
   ['a script in a comment', `<!-- ${babel('app.jsx')} -->`, `<!-- ${babel('app.jsx')} -->`, {}],
   ['a script that never ends', '<script type="text/babel">const a', '<script type="text/babel">const a', {}],
 ])('rewrites %s', async (_, html, expected, more) => {
@@ -110,6 +116,12 @@ test('a loop over a Set finds its members', async () => {
 test('a script that does not compile names itself and its first fault', async () => {
   await expect(rewrite('<script type="text/babel">const a = <p></script>')).rejects.toThrow(
     "JSX transpile failed (home-inline): JSX element 'p' has no corresponding closing tag.",
+  )
+})
+
+test('the source of an application is no page yet', async () => {
+  await expect(rewrite('<script type="module" src="/app.jsx"></script>')).rejects.toThrow(
+    'app.jsx has to be built first. Import the folder that its build makes, often “dist”.',
   )
 })
 

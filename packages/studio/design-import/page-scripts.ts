@@ -90,7 +90,8 @@ class PageRewriting {
   /** What takes the element's place; nothing when it stays. */
   #replacement(tag: HtmlTag, body: string): string | undefined {
     const source = tag.attribute('src')
-    const isJsx = tag.attribute('type')?.trim().toLowerCase() === 'text/babel'
+    const type = tag.attribute('type')?.trim().toLowerCase()
+    const isJsx = type === 'text/babel'
     if (source === null) return isJsx ? this.#inline(body) : this.#keep(body)
     const ref = placeInExport(source.replace(/[?#].*$/s, ''))
     // A built application names its files from the root of its host, which the export's top stands for.
@@ -100,6 +101,8 @@ class PageRewriting {
       return ''
     }
     if (body.trim()) return undefined
+    if (type === 'module' && /\.(?:jsx|tsx?)$/i.test(ref) && this.readLocal(ref) !== undefined)
+      throw new Error(`${ref} has to be built first. Import the folder that its build makes, often “dist”.`)
     return isJsx || /\.[jt]sx$/i.test(ref) ? this.#file(ref) : this.#keep(this.readLocal(ref) ?? '')
   }
 

@@ -8,8 +8,6 @@ const TEXT_REF_EXTENSIONS = ['.css', '.js', '.mjs', '.jsx', '.tsx', '.json']
 const EXTENSIONS =
   'png|jpe?g|gif|webp|avif|svg|ico|woff2?|ttf|otf|eot|mp3|wav|ogg|m4a|mp4|webm|mov|css|m?js|jsx|tsx|json'
 
-const SCRIPT = /\.(?:m?js|[jt]sx)$/i
-
 const PATH_RUN = /[\p{L}\p{N}_ @().+~%\-/]+/gu
 const FILE_END = new RegExp(`\\.(?:${EXTENSIONS})(?=\\)|$)`, 'gi')
 const OPENS = '"\'`'
@@ -46,14 +44,15 @@ function innermostStart(run: string, from: number, end: number): number {
 const ADDRESSES = ['src', 'href', 'poster']
 const ADDRESS_LISTS = ['srcset', 'imagesrcset']
 
-/** A page also names files without quotes, and several sizes of a picture in one text. */
-export function* referencesInPage(html: string): Generator<string> {
-  yield* referencesIn(html)
+/** What a page's markup and styles ask for, also without quotes, or as one of several sizes of a picture. */
+function* addressesIn(html: string): Generator<string> {
   for (const tag of scanTags(html)) {
     const single = ADDRESSES.flatMap(name => tag.attribute(name) ?? [])
     const lists = ADDRESS_LISTS.flatMap(name => tag.attribute(name)?.split(/,\s/) ?? [])
     for (const address of [...single, ...lists.map(entry => entry.trim().replace(/\s.*$/s, ''))])
       yield* referencesIn(`"${address}"`)
+    yield* referencesIn(tag.attribute('style') ?? '')
+    if (tag.name === 'style') yield* referencesIn(html.slice(tag.end, tag.contentEnd))
   }
 }
 
@@ -65,18 +64,23 @@ export class References {
 
   /** `file` is the text's place in the export; a script of the import itself has none. */
   note(text: string, file = ''): void {
-    for (const ref of /\.html?$/i.test(file) ? referencesInPage(text) : referencesIn(text)) {
-      if (isRemoteRef(ref)) continue
-      // A browser starts at the file that names another. But a script names files from its page as well, and design
-      // tools from the export's top, wherever it stands.
-      const places = [placeInExport(ref, file), placeInExport(ref)].filter(
-        place => !place.startsWith('_imported/'),
-      )
-      const present = places.filter(place => this.folder.sizeOf(place) !== undefined)
-      // The root of a host may hold more than the export, and a script's texts name files for many reasons.
-      const missing = ref.startsWith('/') || SCRIPT.test(file) ? [] : places.slice(0, 1)
-      for (const place of present.length ? present : missing) this.#found.add(place)
-    }
+    // What a page says, and the texts of scripts and data, name files for many reasons: they count where there is one.
+    const isNeeded = file === '' || /\.css$/i.test(file)
+    if (/\.html?$/i.test(file)) for (const ref of addressesIn(text)) this.#take(ref, file, true)
+    for (const ref of referencesIn(text)) this.#take(ref, file, isNeeded)
+  }
+
+  #take(ref: string, file: string, isNeeded: boolean): void {
+    if (isRemoteRef(ref)) return
+    // A browser starts at the file that names another. But a script names files from its page as well, and design tools
+    // from the export's top, wherever it stands.
+    const places = [placeInExport(ref, file), placeInExport(ref)].filter(
+      place => !place.startsWith('_imported/'),
+    )
+    const present = places.filter(place => this.folder.sizeOf(place) !== undefined)
+    // The root of a host may hold more than the export.
+    const missing = isNeeded && !ref.startsWith('/') ? places.slice(0, 1) : []
+    for (const place of present.length ? present : missing) this.#found.add(place)
   }
 
   /** Ends when no text is left that wasn't read; a set goes on with what is added meanwhile. */
