@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { createDeepSeekCredentials, modelKeyFile } from './model-keys.ts'
+import { createDeepSeekCredentials } from './model-keys.ts'
 
 function setUp(answer: () => Response | Promise<Response> = () => new Response()) {
   const keys = new Map<string, string>()
@@ -61,11 +61,4 @@ test('an account that signs out during the proof keeps no key', async () => {
 
 test('removing works with nothing stored', async () => {
   expect(await setUp().save('ada', null)).toEqual({ configured: false })
-})
-
-test('the file has its lasting name', () => {
-  expect(modelKeyFile('/data', 'https://api.example', 'ada')).toEqual({
-    identity: '["https://api.example","ada"]',
-    file: '/data/model-keys/8c778733827680b3c23461a0a14c6678a13fdfaea92c5fa3f558438edb5d36cb.bin',
-  })
 })

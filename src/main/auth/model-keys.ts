@@ -1,19 +1,11 @@
 // The founder's own DeepSeek key: one per account, proved against the provider before it is kept, and never
 // given back to the page. Every wait is followed by a look at whose turn it is.
-import { createHash } from 'node:crypto'
-import path from 'node:path'
 import { z } from 'zod'
 import { DEEPSEEK_API_URL, DEEPSEEK_KEY_PREFIX } from '../build-settings.ts'
 import type { DesktopGate } from '../security/gate.ts'
 import type { ProtectedTokenStore } from '../storage/protected-token-store.ts'
 
 export type DeepSeekCredentials = ReturnType<typeof createDeepSeekCredentials>
-
-export function modelKeyFile(userData: string, apiOrigin: string, accountId: string) {
-  const identity = JSON.stringify([apiOrigin, accountId])
-  const name = createHash('sha256').update(identity).digest('hex')
-  return { identity, file: path.join(userData, 'model-keys', `${name}.bin`) }
-}
 
 function requireKey(value: unknown): string {
   const key = typeof value === 'string' ? value.trim() : ''

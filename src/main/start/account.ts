@@ -1,8 +1,9 @@
 // Who is signed in, what is kept for them, and what the gate asks before it lets a page do anything.
 import path from 'node:path'
-import { createDeepSeekCredentials, modelKeyFile, registerModelKeyIpc } from '../auth/model-keys.ts'
+import { createDeepSeekCredentials, registerModelKeyIpc } from '../auth/model-keys.ts'
 import { createDesktopAuthService, type DesktopAuthService } from '../auth/sign-in.ts'
 import { createWorkspaceCatalog, type WorkspaceCatalog } from '../security/workspace-catalog.ts'
+import { modelKeyFile, modelKeyIdentity } from '../storage/kept-for.ts'
 import { createProtectedTokenStore } from '../storage/protected-token-store.ts'
 import type { DesktopStorageScope } from '../storage/storage-scope.ts'
 import type { Launch } from './application.ts'
@@ -10,11 +11,16 @@ import type { Launch } from './application.ts'
 const accountOf = (auth: DesktopAuthService) => () => auth.snapshot()?.user.id ?? null
 
 /** Starts with the saved sign-in, or signed out when there is none that can be read. */
-export async function openSignIn({ apiFetch, apiOrigin, desktop }: Launch): Promise<DesktopAuthService> {
+export async function openSignIn({
+  apiFetch,
+  apiOrigin,
+  desktop,
+  keptFor,
+}: Launch): Promise<DesktopAuthService> {
   const file = path.join(desktop.app.paths.userData, 'desktop-auth.bin')
   const auth = createDesktopAuthService({
     apiOrigin,
-    store: createProtectedTokenStore(desktop.strings, file, apiOrigin),
+    store: createProtectedTokenStore(desktop.strings, file, keptFor.origin, keptFor.earlier),
     fetch: apiFetch,
   })
   await auth.initialize().catch(() => {
@@ -23,15 +29,14 @@ export async function openSignIn({ apiFetch, apiOrigin, desktop }: Launch): Prom
   return auth
 }
 
-export function openModelKeys(
-  { apiOrigin, desktop, fetch, gate, runtime }: Launch,
-  auth: DesktopAuthService,
-) {
+export function openModelKeys({ desktop, fetch, gate, keptFor, runtime }: Launch, auth: DesktopAuthService) {
   const keys = createDeepSeekCredentials({
     accountId: accountOf(auth),
     store(account) {
-      const { file, identity } = modelKeyFile(desktop.app.paths.userData, apiOrigin, account)
-      return createProtectedTokenStore(desktop.strings, file, identity)
+      const file = modelKeyFile(desktop.app.paths.userData, keptFor.origin, account)
+      return createProtectedTokenStore(desktop.strings, file, modelKeyIdentity(keptFor.origin, account), () =>
+        keptFor.earlier().map(origin => modelKeyIdentity(origin, account)),
+      )
     },
     request: fetch,
   })

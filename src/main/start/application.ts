@@ -2,6 +2,7 @@ import type { DesktopPlatform } from '@quorvane/desktop-platform'
 import type { FileLog } from '../diagnostics/file-log.ts'
 import type { NativeRuntime } from '../runner/native-runtime.ts'
 import type { DesktopGate } from '../security/gate.ts'
+import type { KeptFor } from '../storage/kept-for.ts'
 import type { ApiFetch } from '../transport/api-fetch.ts'
 import type { ClientRequestSettings } from '../transport/client-request.ts'
 import type { DesktopAssetPaths } from './launch-settings.ts'
@@ -37,6 +38,8 @@ export interface Settings extends Omit<Surroundings, 'platform' | 'loadConnectio
   gate: DesktopGate
   isDev: boolean
   apiOrigin: string
+  /** Whose data the application keeps. */
+  keptFor: KeptFor
   /** What the main process's own API calls say about this application. */
   request: ClientRequestSettings
   assets: DesktopAssetPaths

@@ -6,6 +6,7 @@ import type { AppLifecycle } from '@quorvane/desktop-platform'
 import { installFileLog } from '../diagnostics/file-log.ts'
 import { createDesktopGate } from '../security/gate.ts'
 import { APP_PROTOCOL_REGISTRATION, WORKSPACE_PROTOCOL_REGISTRATION } from '../security/privileged-schemes.ts'
+import { keptFor } from '../storage/kept-for.ts'
 import { ApplicationWindow } from '../window/application-window.ts'
 import type { Settings, Surroundings } from './application.ts'
 import { acquireInstanceLock } from './instance-lock.ts'
@@ -101,6 +102,8 @@ function prepare(surroundings: Surroundings): Settings {
     gate: createDesktopGate(bridge),
     isDev,
     apiOrigin,
+    // The launcher names the key of the server that it started itself.
+    keptFor: keptFor(apiOrigin, isDev && Boolean(environment.QUORVANE_SERVER_KEY)),
     request: { apiOrigin, appVersion: app.version },
     assets,
     smokeDirectory,

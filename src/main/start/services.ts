@@ -35,14 +35,14 @@ import { publishWorkspaceThemes } from './workspace-themes.ts'
 
 export async function startServices(launch: Launch, window: ApplicationWindow): Promise<void> {
   const { apiFetch, apiOrigin, assets, desktop, developmentRenderer, gate, isDev, now, request } = launch
-  const { smokeDirectory } = launch
+  const { keptFor, smokeDirectory } = launch
   const { userData } = desktop.app.paths
 
   if (!smokeDirectory) await restoreLoginShellPath(launch.environment)
   const icon = await initializeDesktopIcon(assets.resources, desktop.system)
   gate.configureIpcBoundary(developmentRenderer)
 
-  const scope = new DesktopStorageScope(userData, apiOrigin)
+  const scope = new DesktopStorageScope(userData, keptFor)
   const getCodebaseStore = configureCodebaseStorage(userData, slug => scope.workspaceRoot(slug))
   const host = desktopStudioHost(desktop, isDev, getCodebaseStore)
   let publishVisualLanguage = (_workspaceSlug: string) => {}

@@ -16,6 +16,7 @@ export function createProtectedTokenStore(
   strings: StringProtection,
   file: string,
   identity: string,
+  earlierIdentities: () => string[] = () => [],
 ): ProtectedTokenStore {
   // Asked every time, so that unlocking the keychain takes effect at the next call.
   async function requireKeychain() {
@@ -30,7 +31,8 @@ export function createProtectedTokenStore(
       const saved: unknown = JSON.parse(await strings.decrypt(bytes))
       if (typeof saved !== 'object' || saved === null) throw new Error('Saved session is invalid.')
       const { apiOrigin, token } = saved as Record<string, unknown>
-      return apiOrigin === identity && typeof token === 'string' ? token : null
+      if (typeof apiOrigin !== 'string' || typeof token !== 'string') return null
+      return apiOrigin === identity || earlierIdentities().includes(apiOrigin) ? token : null
     },
     async write(token) {
       if (token === null) return rm(file, { force: true })

@@ -1,5 +1,5 @@
-import { createHash } from 'node:crypto'
 import path from 'node:path'
+import { accountFolder, bringHome, type KeptFor } from './kept-for.ts'
 
 export interface WorkspaceRow {
   id: string
@@ -19,20 +19,31 @@ function requireIdentity(id: string) {
  * the main process's own session and the server's catalog, never from what a page says.
  */
 export class DesktopStorageScope {
-  readonly #originRoot: string
+  readonly #root: string
+  readonly #keptFor: KeptFor
   #account: string | null = null
   #workspaces = new Map<string, string>()
 
-  constructor(root: string, apiOrigin: string) {
-    const originKey = createHash('sha256').update(apiOrigin).digest('hex').slice(0, 24)
-    this.#originRoot = path.join(root, 'accounts', originKey)
+  constructor(root: string, keptFor: KeptFor) {
+    this.#root = root
+    this.#keptFor = keptFor
   }
 
   setAccount(accountId: string, rows: WorkspaceRow[]) {
     requireIdentity(accountId)
     for (const row of rows) requireIdentity(row.id)
+    if (accountId !== this.#account) this.#bringHome(accountId)
     this.#account = accountId
     this.#workspaces = new Map(rows.map(row => [row.slug, row.id]))
+  }
+
+  /** What can't be moved now stays where it is, and is moved at a later start. */
+  #bringHome(accountId: string) {
+    try {
+      bringHome(this.#root, this.#keptFor, accountId)
+    } catch (cause) {
+      console.warn('[desktop] Data that was kept for another port could not be moved:', cause)
+    }
   }
 
   clear() {
@@ -46,7 +57,7 @@ export class DesktopStorageScope {
   }
 
   accountRoot(): string {
-    return path.join(this.#originRoot, this.accountId())
+    return accountFolder(this.#root, this.#keptFor.origin, this.accountId())
   }
 
   workspaceId(slug: string): string | undefined {

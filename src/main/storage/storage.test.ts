@@ -3,6 +3,7 @@ import path from 'node:path'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { fakePlatform } from '../testing/fake-platform.ts'
 import { temporaryFolder } from '../testing/start-application.ts'
+import { keptFor } from './kept-for.ts'
 import { createProtectedTokenStore } from './protected-token-store.ts'
 import { DesktopStorageScope } from './storage-scope.ts'
 import { createScopedStudioServices } from './studio-services.ts'
@@ -12,17 +13,17 @@ const UNAVAILABLE = 'This workspace is unavailable to the signed-in account.'
 
 describe('the storage scope', () => {
   test('keeps the folders of servers, accounts and workspaces apart', () => {
-    const scope = new DesktopStorageScope('/data', 'https://api.example')
+    const scope = new DesktopStorageScope('/data', keptFor('https://api.example', false))
     scope.setAccount('ada', [{ id: 'w1', slug: 'one' }])
     // Where data of earlier releases lies.
     expect(scope.workspaceRoot('one')).toBe('/data/accounts/e91cdb47052c095bd090354d/ada/workspaces/w1')
-    const other = new DesktopStorageScope('/data', 'https://other.example')
+    const other = new DesktopStorageScope('/data', keptFor('https://other.example', false))
     other.setAccount('ada', [])
     expect(other.accountRoot()).not.toBe(scope.accountRoot())
   })
 
   test('refuses what the account does not own', () => {
-    const scope = new DesktopStorageScope('/data', 'https://api.example')
+    const scope = new DesktopStorageScope('/data', keptFor('https://api.example', false))
     expect(() => scope.workspaceRoot('one')).toThrow(SIGNED_OUT)
     expect(() => scope.rootForId('w1')).toThrow(UNAVAILABLE)
     scope.setAccount('ada', [{ id: 'w1', slug: 'one' }])
@@ -39,7 +40,7 @@ describe('the storage scope', () => {
     ['', 'w1'],
     ['ada', 'x'.repeat(129)],
   ])('a catalog with %s and %s is refused whole', (account, id) => {
-    const scope = new DesktopStorageScope('/data', 'https://api.example')
+    const scope = new DesktopStorageScope('/data', keptFor('https://api.example', false))
     scope.setAccount('before', [{ id: 'w0', slug: 'zero' }])
     expect(() => scope.setAccount(account, [{ id, slug: 'one' }])).toThrow('Invalid local identity.')
     expect([scope.accountId(), scope.catalog()]).toEqual(['before', [{ id: 'w0', slug: 'zero' }]])
@@ -57,7 +58,7 @@ describe('the studio of a workspace', () => {
     })
 
   beforeEach(() => {
-    scope = new DesktopStorageScope(temporaryFolder(), 'https://api.example')
+    scope = new DesktopStorageScope(temporaryFolder(), keptFor('https://api.example', false))
     scope.setAccount('ada', [
       { id: 'w1', slug: 'one' },
       { id: 'w2', slug: 'two' },
