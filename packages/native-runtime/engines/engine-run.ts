@@ -12,6 +12,8 @@ export interface PreparedTurn extends AgentTurn {
   processes: TurnProcesses
   /** Where the tool's programs may leave what they need while they run. */
   temporary: string
+  /** Where its folder's history lies, when elsewhere. */
+  history: string | null
   /** What it may not even read. */
   closed: string[]
   /** Any command could start a program that a repository names, or read what is closed. */

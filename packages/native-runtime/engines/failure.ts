@@ -1,4 +1,5 @@
 // Everyday failures in sentences that say what to do.
+import { stripVTControlCharacters } from 'node:util'
 import { RuntimeNotReady } from '../not-ready.ts'
 import type { AgentEnd, EngineName, FailureReason } from './engine.ts'
 
@@ -39,7 +40,7 @@ export function limitReached(engine: EngineName, resetsAt: Date | null): AgentEn
 }
 
 export function otherFailure(engine: EngineName, said: string | undefined): AgentEnd {
-  const text = said?.trim().split('\n').at(-1)?.slice(0, 500)
+  const text = said && stripVTControlCharacters(said).trim().split('\n').at(-1)?.slice(0, 500)
   const message = text
     ? `${LABELS[engine]} stopped: ${text.replace(/[.]?$/, '.')} Send a message to go on.`
     : `${LABELS[engine]} stopped without saying why. Send a message to go on.`

@@ -3,6 +3,7 @@ import { rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { describe, expect, it } from 'vitest'
 import { playTurn, useTestAgents } from '../testing/run-turn.ts'
+import { otherFailure } from './failure.ts'
 
 const agents = useTestAgents()
 const ENGINES = ['claude', 'codex'] as const
@@ -33,6 +34,11 @@ it.each([
   const { ended } = playTurn(agents, engine, { say: 'Begin' })
   expect(await ended).toMatchObject({ kind: 'failed', reason: 'outdated' })
 })
+
+it('tells a dying tool’s last words without the codes that colour them', () =>
+  expect(otherFailure('codex', 'thread 3\n\u001b[31mERROR\u001b[0m out of memory\u001b[K')).toMatchObject({
+    message: 'Codex stopped: ERROR out of memory. Send a message to go on.',
+  }))
 
 it('says that there is no connection, after half a minute of trying', async () => {
   await agents.model.close()

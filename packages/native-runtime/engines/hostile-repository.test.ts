@@ -3,6 +3,7 @@ import { execFileSync } from 'node:child_process'
 import { appendFile, mkdir, readdir, readFile, rename, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { beforeEach, describe, expect, it } from 'vitest'
+import { linkedHistory } from '../repositories/linked-history.ts'
 import { playTurn, useTestAgents } from '../testing/run-turn.ts'
 
 const agents = useTestAgents()
@@ -133,4 +134,24 @@ it.each([
   expect(await ended).toEqual({ kind: 'completed' })
   expect(prompts).toMatchObject([{ asks: 'permission', input: { command: run } }])
   expect(await readdir(trap)).toEqual([])
+})
+
+/** Its sandbox shows no folder that it isn’t told of. */
+it('lets Codex read the history of a linked working tree, and of no other repository that a folder claims', async () => {
+  const store = await repository('..', 'origin')
+  execFileSync('git', ['-C', path.dirname(store), 'worktree', 'add', '-q', path.join(agents.folder, 'tree')])
+  const claims = path.join(agents.folder, 'claims')
+  await mkdir(path.join(claims, 'fake'), { recursive: true })
+  await writeFile(path.join(claims, '.git'), 'gitdir: fake\n')
+  await writeFile(path.join(claims, 'fake/commondir'), store)
+  await writeFile(path.join(claims, 'fake/gitdir'), path.join(claims, '.git'))
+  expect(await linkedHistory(claims)).toBeNull()
+  agents.model.on('Look back', { run: 'git log --format=%s' })
+  const { ended } = playTurn(agents, 'codex', {
+    say: 'Look back',
+    folder: path.join(agents.folder, 'tree'),
+    answer: () => ({ decision: 'allow' }),
+  })
+  expect(await ended).toEqual({ kind: 'completed' })
+  expect(agents.model.heard.at(-1)?.results[0]).toContain('Start')
 })

@@ -6,6 +6,7 @@ import { closedPlaces, realPlace } from '../private-folders.ts'
 import { installedTool } from '../probe.ts'
 import { providerEnvironment } from '../provider.ts'
 import { harmlessSettings } from '../repositories/harmless-settings.ts'
+import { linkedHistory } from '../repositories/linked-history.ts'
 import { repositoriesWithin } from '../repositories/repositories-within.ts'
 import { withholdKey } from '../tools/key-relay.ts'
 import { createNativePlannerMcpServer } from '../tools/tool-server.ts'
@@ -22,8 +23,9 @@ export async function preparePlace({ engine, folder, tools, readable = [], priva
   if (!(await isFolder(folder))) throw notReady(engine, 'folder-gone')
   const place = await realpath(folder)
   const { repositories, linked } = await repositoriesWithin(place)
-  const [git, closed, toolServer, temporary, provider] = await Promise.all([
+  const [git, history, closed, toolServer, temporary, provider] = await Promise.all([
     harmlessSettings([['-C', place], ...repositories.map(({ args }) => args)]),
+    linkedHistory(place),
     closedPlaces(privateFolders, [place, ...readable]),
     createNativePlannerMcpServer(tools),
     makeTemporaryFolder(),
@@ -37,6 +39,7 @@ export async function preparePlace({ engine, folder, tools, readable = [], priva
     folder: place,
     cli,
     environment: { ...safeEnvironment(), ...git.environment, ...provider.environment, TMPDIR: temporary },
+    history,
     closed,
     asksForCommands: git.isStubborn || showsClosed || workTrees.some(tree => !isBelow(place, tree)),
     untouchable: [

@@ -55,7 +55,8 @@ const closedAs = (place: string) => {
 }
 
 async function visibleFiles(turn: PreparedTurn) {
-  const readable = [...(await toolFolders(turn)), ...readableFolders(turn)]
+  const history = turn.history ? [turn.history] : []
+  const readable = [...(await toolFolders(turn)), ...readableFolders(turn), ...history]
   const ownFolder = turn.mayEdit ? 'write' : 'read'
   const within = (place: string) => path.relative(turn.folder, place)
   const unnamable = turn.untouchable.map(within).find(place => PATTERN.test(place))
