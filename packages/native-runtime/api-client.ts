@@ -26,6 +26,9 @@ export async function readMedia(access: ApiAccess, mediaId: string, signal: Abor
   return body
 }
 
+/** The server answered, but not with the file. */
+export class NoFile extends Error {}
+
 /** The same with its type. */
 export async function openMedia(access: ApiAccess, mediaId: string, signal?: AbortSignal) {
   const { apiUrl, fetch: send = fetch } = access
@@ -34,7 +37,7 @@ export async function openMedia(access: ApiAccess, mediaId: string, signal?: Abo
     redirect: 'error',
     signal,
   })
-  if (!response.ok || !response.body) throw new Error('A file that you attached could not be read.')
+  if (!response.ok || !response.body) throw new NoFile('A file that you attached could not be read.')
   return { body: response.body, type: response.headers.get('content-type') ?? '' }
 }
 
