@@ -26,7 +26,10 @@ it('follows a service to a file of its own, and nowhere into the founder’s net
     'https://[::1]/',
     'https://localhost/',
   ])
-    for (const address of [service.address, next]) await expect(fetched(address)).rejects.toThrow()
+    for (const address of [service.address, next])
+      await expect(fetched(address)).rejects.toMatchObject({
+        cause: { message: expect.stringContaining('is no address that a file is fetched from') },
+      })
   expect(inside.requests).toEqual([])
   await Promise.all([inside.close(), service.close()])
 })

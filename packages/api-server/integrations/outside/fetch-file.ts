@@ -46,18 +46,28 @@ function publicOnly(own: string): Agent {
   const openOwn = buildConnector({})
   return new Agent({
     connect(place, done) {
-      const { protocol, hostname, port } = place
-      const { origin } = new URL(`${protocol}//${hostname}:${port}`)
+      const { protocol, host, hostname } = place
+      const origin = `${protocol}//${host}`
       if (origin === own) return openOwn(place, done)
       // A number is never looked up.
-      const number = hostname.replace(/[[\]]/g, '')
-      if (protocol !== 'https:' || (isIP(number) && !isPublic(number))) return done(notSafe(origin), null)
+      const isPrivate = isIP(hostname) > 0 && !isPublic(hostname)
+      if (protocol !== 'https:' || isPrivate) return done(notSafe(origin), null)
       open(place, done)
     },
   })
 }
 
 const FETCH_MS = 30 * 60_000
+const LARGEST = 1024 ** 3
+
+async function* withinReason(parts: AsyncIterable<Uint8Array>) {
+  let bytes = 0
+  for await (const part of parts) {
+    bytes += part.length
+    if (bytes > LARGEST) throw new Error('A file is larger than any that is kept.')
+    yield part
+  }
+}
 
 /** Saves a file without our key: whoever serves it needs none. False when it is no longer there. */
 export async function fetchFile(address: string, path: string, own: string): Promise<boolean> {
@@ -66,7 +76,8 @@ export async function fetchFile(address: string, path: string, own: string): Pro
     const response = await fetch(address, { dispatcher, signal: AbortSignal.timeout(FETCH_MS) })
     if (response.status === 404 || response.status === 410) return false
     if (!response.ok || !response.body) throw new Error(`A file was answered with ${response.status}.`)
-    await pipeline(Readable.fromWeb(response.body), createWriteStream(path, { mode: 0o600, flush: true }))
+    const file = createWriteStream(path, { mode: 0o600, flush: true })
+    await pipeline(Readable.fromWeb(response.body), withinReason, file)
     return true
   } finally {
     await dispatcher.destroy()
