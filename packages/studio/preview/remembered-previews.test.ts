@@ -34,7 +34,7 @@ test('a screen is rendered again when it, what it loads or how it is looked at h
   expect(await rendersFor({ document: '<img src="a.png" alt="">' })).toBe(1)
   writeFileSync(picture, 'b')
   expect(await rendersFor()).toBe(1)
-  await wait(50)
   more = { ok: false }
-  expect([await rendersFor(), await rendersFor()]).toEqual([1, 1])
+  const failing = { document: '<p>' }
+  expect([await rendersFor(failing), await rendersFor(failing)]).toEqual([1, 1])
 })
