@@ -30,10 +30,10 @@ async function leadOn(handles: Record<string, string>) {
   })
   const read = async () =>
     (await at.founder.getSalesRecord({ ...own, recordId: id })).record.document as SalesLead
-  const send = async (platform: string) =>
+  const send = async (platform: string, to?: string) =>
     at.founder.sendSalesDraftMessage({
       ...own,
-      input: { recordId: id, activityId: 'd1', expectedRevision: (await read()).revision, platform },
+      input: { recordId: id, activityId: 'd1', expectedRevision: (await read()).revision, platform, to },
     })
   return { id, read, send }
 }
@@ -62,7 +62,24 @@ it('reaches somebody who wrote without telling their handle', async () => {
   const { id } = await leadOn({})
   await at.founder.attachInboxLead({ ...own, input: { threadId, leadId: id } })
   const { channels } = await at.founder.getLeadChannels({ ...own, recordId: id })
-  expect(channels).toEqual([{ channel: 'instagram', open: true, reason: null }])
+  expect(channels).toEqual([{ channel: 'instagram', open: true, to: 'Karin Lind', reason: null }])
+})
+
+it('writes to whom it names, also where the lead has another handle than who wrote to the company', async () => {
+  const { items } = await at.founder.listInbox(own)
+  const { threadId } = items.find(({ kind }) => kind === 'conversation')!
+  const { id, send } = await leadOn({ instagram: 'per.holm' })
+  await at.founder.attachInboxLead({ ...own, input: { threadId, leadId: id } })
+  const named = async () => (await at.founder.getLeadChannels({ ...own, recordId: id })).channels[0]!.to!
+  expect(await named()).toBe('Karin Lind')
+
+  const [karin] = zernio.inbox.conversations
+  const messages = [{ ...karin!.messages[0]!, id: 'm2' }]
+  const per = { participantName: 'Per Holm', participantUsername: 'per.holm' }
+  zernio.inbox.conversations.push({ ...karin!, id: 'conversation-per', ...per, messages })
+  await expect(send('instagram', 'Karin Lind')).rejects.toThrow('would reach per.holm now')
+  await send('instagram', await named())
+  expect(zernio.inbox.conversations.map(one => one.messages.length)).toEqual([1, 2])
 })
 
 it.each<[Fault['does'] | null, number, RegExp | null]>([

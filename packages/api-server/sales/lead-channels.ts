@@ -24,7 +24,7 @@ export const getLeadChannels = inWorkspace
     const channels = await Promise.all(
       [...networks].map(async channel => {
         const { address, reason } = await channelTo(ctx, ctx.workspace.id, recordId, lead, channel)
-        return { channel, open: address !== null, reason }
+        return { channel, open: address !== null, to: address?.to ?? null, reason }
       }),
     )
     return { channels }
@@ -38,9 +38,16 @@ const talksWith = ({ store }: Means, workspaceId: string, leadId: string) =>
     leadId,
   )
 
+interface Address {
+  accountId: string
+  /** None where this message begins one. */
+  conversationId: string | null
+  /** Who gets the message, as the screen names them. */
+  to: string
+}
 interface Channel {
   /** None while it is closed. */
-  address: { accountId: string; conversationId: string | null; to: string } | null
+  address: Address | null
   reason: string | null
 }
 const closed = (reason: string): Channel => ({ address: null, reason })
@@ -62,26 +69,28 @@ export async function channelTo(
     )
     if (!own.length) return closed(`No ${name} account is connected.`)
     const handle = lead.handles?.find(held => held.platform === platform)?.handle
-    const talk = talksWith(services, workspaceId, leadId).find(row =>
-      own.some(({ id }) => id === row.account_id),
-    )
-    const to = handle ?? (talk && listedOf(talk).who) ?? lead.title
-    let place = talk && { accountId: talk.account_id, conversationId: talk.external_id }
+    let place: (Address & { conversationId: string }) | null = null
     for (const { id: accountId } of own) {
       if (place || !handle) break
       const conversationId = await findConversation(access, { accountId, handle })
-      if (conversationId) place = { accountId, conversationId }
+      if (conversationId) place = { accountId, conversationId, to: handle }
     }
-    if (place) {
-      const late = tooLate(platform, await readMessages(access, place), services.store.now())
-      return late ? closed(late) : { address: { ...place, to }, reason: null }
+    if (!place && handle && platform === 'x')
+      return {
+        address: { accountId: own[0]!.id, conversationId: null, to: handle },
+        reason: 'Arrives if they take messages from people they don’t follow.',
+      }
+    // Somebody who wrote may not have told their handle. They may also be another person than the one it names.
+    const talk = talksWith(services, workspaceId, leadId).find(row =>
+      own.some(({ id }) => id === row.account_id),
+    )
+    if (!place && talk) {
+      const to = listedOf(talk).who || lead.title
+      place = { accountId: talk.account_id, conversationId: talk.external_id, to }
     }
-    return platform === 'x' && handle
-      ? {
-          address: { accountId: own[0]!.id, conversationId: null, to },
-          reason: 'Arrives if they take messages from people they don’t follow.',
-        }
-      : closed(`${name} lets companies only answer, and they haven’t written to you yet.`)
+    if (!place) return closed(`${name} lets companies only answer, and they haven’t written to you yet.`)
+    const late = tooLate(platform, await readMessages(access, place), services.store.now())
+    return late ? closed(late) : { address: place, reason: null }
   } catch (cause) {
     if (cause instanceof Refusal) return closed(cause.message)
     throw cause

@@ -69,6 +69,8 @@ export interface SalesEmailCapability {
 export interface LeadChannel {
   channel: string
   open: boolean
+  /** Who a message would reach: the handle, or who wrote to the company. Null while it is closed. */
+  to: string | null
   /** Why it is closed, or what to expect of it. */
   reason: string | null
 }

@@ -48,9 +48,18 @@ export const sendSalesDraftEmail = inWorkspace
   })
 
 export const sendSalesDraftMessage = inWorkspace
-  .input(z.object({ input: draftInput.extend({ platform: z.string().max(40) }), requestId }))
+  .input(
+    z.object({
+      input: draftInput.extend({
+        platform: z.string().max(40),
+        /** Who gets it, as the founder read it. */
+        to: z.string().max(300).optional(),
+      }),
+      requestId,
+    }),
+  )
   .mutation(async ({ ctx, input: request }): Promise<{ record: SalesRecord }> => {
-    const { platform, ...input } = request.input
+    const { platform, to, ...input } = request.input
     const procedure = 'sendSalesDraftMessage'
     const { lead } = findLead(ctx.store, ctx.workspace.id, input.recordId)
     // What went out already must not depend on whether it still could.
@@ -59,6 +68,8 @@ export const sendSalesDraftMessage = inWorkspace
     const record = await sendDraft(ctx, procedure, request, input, (_lead, { text }) => {
       if (!channel?.address)
         throw new Refusal('PRECONDITION_FAILED', channel?.reason ?? 'Nobody can be reached there.')
+      if (to !== undefined && to !== channel.address.to)
+        throw new Refusal('CONFLICT', `This would reach ${channel.address.to} now. Look again, then send it.`)
       return { ...channel.address, platform, text }
     })
     return { record }

@@ -19,8 +19,10 @@ interface LeadChannelsProps {
   channels: readonly LeadChannel[]
   handles: readonly Handle[]
   onChange(handles: Handle[]): void
+  /** As saved: who is written to by them. */
+  savedHandles: readonly Handle[]
   /** Null while there is nothing to send. */
-  onSend: ((platform: string) => void) | null
+  onSend: ((platform: string, to: string) => void) | null
   /** Why the message can't go out as it stands. */
   blocked: string | null
   sending: boolean
@@ -30,7 +32,7 @@ interface LeadChannelsProps {
 
 /** How a lead is called on social networks, and where the draft can reach them as a direct message. */
 export function LeadChannels(props: LeadChannelsProps) {
-  const { channels, handles, onChange, onSend, blocked, sending, error } = props
+  const { channels, handles, savedHandles, onChange, onSend, blocked, sending, error } = props
   const [platform, setPlatform] = useState('')
   const [typed, setTyped] = useState('')
   const free = NETWORKS.filter(network => handles.every(held => held.platform !== network))
@@ -49,6 +51,10 @@ export function LeadChannels(props: LeadChannelsProps) {
       {[...networks].map(network => {
         const held = handles.find(one => one.platform === network)
         const channel = channels.find(one => one.channel === network)
+        const isEdited = held?.handle !== savedHandles.find(one => one.platform === network)?.handle
+        // Networks tell what holds for the saved handle.
+        const to = isEdited ? null : (channel?.to ?? null)
+        const why = isEdited ? 'Save the lead to write there.' : blocked
         return (
           <div key={network} className={styles.channel}>
             <span>{[nameOf(network), held?.handle].filter(Boolean).join(' · ')}</span>
@@ -60,13 +66,16 @@ export function LeadChannels(props: LeadChannelsProps) {
                 <X aria-hidden="true" />
               </IconButton>
             )}
-            <small>{channel?.reason}</small>
+            <small>
+              {to && to !== held?.handle && `Goes to ${to}. `}
+              {!isEdited && channel?.reason}
+            </small>
             {channel?.open && onSend && (
               <Button
                 size="small"
-                disabled={sending || !!blocked}
-                data-tooltip={blocked ?? undefined}
-                onClick={() => onSend(network)}
+                disabled={sending || !to || !!why}
+                data-tooltip={why ?? undefined}
+                onClick={() => to && onSend(network, to)}
               >
                 Send on {nameOf(network)}
               </Button>

@@ -45,9 +45,8 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
 
   const draft = document.activities.find(({ kind }) => kind === 'draft')
   // Only what is saved goes out; edits elsewhere in the lead hold nothing back.
-  const saved = (detail?.record.document as SalesLead | undefined)?.activities.find(
-    ({ id }) => id === draft?.id,
-  )
+  const savedLead = detail?.record.document as SalesLead | undefined
+  const saved = savedLead?.activities.find(({ id }) => id === draft?.id)
   const isDraftEdited = saved?.text !== draft?.text || saved?.subject !== draft?.subject
   const isLost = document.status === 'lost'
   const isFixed = isDirty || actions.moving
@@ -61,9 +60,9 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
       async () => leadOf(await actions.sendDraftEmail({ ...known(), activityId })),
       'Could not send email via Gmail.',
     )
-  async function sendOn(platform: string) {
+  async function sendOn(platform: string, to: string) {
     const send = async () =>
-      leadOf(await actions.sendDraftMessage({ ...known(), activityId: draft!.id, platform }))
+      leadOf(await actions.sendDraftMessage({ ...known(), activityId: draft!.id, platform, to }))
     // A refusal stands beside the networks.
     if (!(await editor.act(send, ''))) editor.setError(null)
   }
@@ -168,7 +167,8 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
             channels={channels}
             handles={document.handles ?? []}
             onChange={handles => editor.change({ handles })}
-            onSend={draft && !isLost ? platform => void sendOn(platform) : null}
+            savedHandles={savedLead?.handles ?? []}
+            onSend={draft && !isLost ? (platform, to) => void sendOn(platform, to) : null}
             blocked={
               isDraftEdited
                 ? 'Save the draft to send it.'

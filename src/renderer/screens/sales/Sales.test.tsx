@@ -181,6 +181,45 @@ test('what is written while a message goes out stays, on top of what the sending
   ])
 })
 
+test('a direct message goes to whom its row names, and to nobody whose handle isn’t saved', async () => {
+  const at = '2026-03-02T12:00:00Z'
+  const draft = { id: 'd', kind: 'draft' as const, text: 'Hello', at }
+  const handles = [
+    { platform: 'x', handle: '@ada' },
+    { platform: 'instagram', handle: 'bea' },
+  ]
+  const document = { ...emptySalesLead(at), title: 'Ada', revision: 1, activities: [draft], handles }
+  const { user, called } = renderScreen(
+    <Sales />,
+    {
+      listSalesRecords: salesOverview({}),
+      listMissionBoard: [],
+      getSalesRecord: salesRecordDetail({ id: 'a', document }),
+      getLeadChannels: {
+        channels: [
+          { channel: 'x', open: true, to: '@ada', reason: null },
+          { channel: 'instagram', open: true, to: 'Cleo', reason: null },
+        ],
+      },
+      sendSalesDraftMessage: { record: { id: 'a', document } },
+    },
+    { route: '/sales/a', path: '/sales/:recordId' },
+  )
+  await user.click(await screen.findByRole('button', { name: 'Send on Instagram' }))
+  expect(screen.getByText('Goes to Cleo.')).toBeVisible()
+  expect(called('sendSalesDraftMessage')).toMatchObject([
+    { input: { input: { platform: 'instagram', to: 'Cleo' } } },
+  ])
+
+  await user.click(screen.getByRole('button', { name: 'Remove X handle' }))
+  await user.click(screen.getByRole('combobox', { name: 'Network' }))
+  await user.click(await screen.findByRole('option', { name: 'X' }))
+  await user.type(screen.getByRole('textbox', { name: 'Handle' }), '@dora{Enter}')
+  expect(screen.getByText('X · @dora')).toBeVisible()
+  expect(screen.getByRole('button', { name: 'Send on X' })).toBeDisabled()
+  expect(screen.getByRole('button', { name: 'Send on Instagram' })).toBeEnabled()
+})
+
 test('the founder ends the doubt about a message whose sending was not confirmed', async () => {
   const at = '2026-03-02T12:00:00Z'
   const draft = { id: 'd', kind: 'draft' as const, text: 'Hello', at }
