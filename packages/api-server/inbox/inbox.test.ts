@@ -90,12 +90,16 @@ it.each(
   expect((await itemOf(kind)).waiting).toBe(false)
 })
 
-it.each(['conversation', 'comments'] as const)(
-  'keeps an unconfirmed reply to %s until the founder sends it again, as the same one',
-  async kind => {
+it.each([
+  ['conversation', 'dropped'],
+  ['conversation', 'page'],
+  ['comments', 'page'],
+] as const)(
+  'keeps an unconfirmed reply to %s until the founder sends it again, as the same one: %s',
+  async (kind, does) => {
     const [on, sent] = ANSWERS[kind]
     const { threadId, read, reply } = await open(kind)
-    const fault: Fault = { on, does: 'dropped' }
+    const fault: Fault = { on, does }
     zernio.faults.push(fault)
     expect(await reply('Yes.')).toMatchObject({ status: 'unconfirmed' })
     expect((await read()).thread).toMatchObject({

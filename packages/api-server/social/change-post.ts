@@ -33,17 +33,21 @@ export const cancelSocialPost = ofPost.mutation(async ({ ctx, input }): Promise<
     store.write(touch => touch({ workspaceId: workspace.id, entity: 'social', id: seen.id }))
     return
   }
-  const tooLate = () => new Refusal('CONFLICT', 'This post can’t be cancelled any more.')
-  if (post.status !== 'scheduled') throw tooLate()
+  if (post.status !== 'scheduled') throw new Refusal('CONFLICT', 'This post can’t be cancelled any more.')
+  const { network_post_id: id } = seen
+  const accountIds = post.destinations.map(one => one.accountId)
   // Those of the sample company stand nowhere else.
-  const sent: Sent = seen.network_post_id
-    ? await withdrawPost(requirePublishing(ctx, workspace.id).access, seen.network_post_id)
+  const sent: Sent = id
+    ? await withdrawPost(requirePublishing(ctx, workspace.id).access, { id, accountIds })
     : { state: 'done' }
   if (sent.state === 'unconfirmed')
-    throw new Refusal('BAD_REQUEST', 'Zernio did not confirm it, and the post may still go out. Try again.')
+    throw new Refusal(
+      'BAD_REQUEST',
+      'Zernio did not confirm it, and the post may still go out. Look there, or try again.',
+    )
   store.write(touch => {
     if (sent.state === 'refused') {
-      // It went out in this very moment, or was taken back by a press whose answer got lost.
+      // It may have gone out in this very moment.
       store.run('UPDATE social_posts SET look_at = ? WHERE id = ?', store.now().toISOString(), seen.id)
       return
     }
@@ -51,7 +55,7 @@ export const cancelSocialPost = ofPost.mutation(async ({ ctx, input }): Promise<
     store.run('UPDATE social_posts SET look_at = NULL WHERE id = ?', seen.id)
     withdraw(ctx, touch, executionOfPost(store, seen)!.id)
   })
-  if (sent.state === 'refused') throw tooLate()
+  if (sent.state === 'refused') throw new Refusal('CONFLICT', sent.reason)
 })
 
 /** The founder looked at one network and says whether the post stands there. */

@@ -4,7 +4,7 @@ import { actionTitle, publishPostAction } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
 import { settle } from '../decisions/execution.ts'
 import { tellConversation } from '../decisions/tell-conversation.ts'
-import { findPost as findOnNetworks, type NetworkPost, readPost } from '../integrations/zernio/posts.ts'
+import { findPost as findOnNetworks, lookFor, type NetworkPost } from '../integrations/zernio/posts.ts'
 import { lookOften } from '../look-often.ts'
 import { notify } from '../notifications/notify.ts'
 import { Refusal } from '../refusal.ts'
@@ -59,13 +59,12 @@ async function follow(services: Services, row: PostRow) {
   const publishing = requirePublishing(services, row.workspace_id)
   if (!row.network_post_id) return search(services, row, payload, publishing)
   if (deliveriesOf(row).some(isOpen)) {
-    const found = await readPost(publishing.access, row.network_post_id).catch(cause => {
-      // A key of another customer knows nothing of it, which says nothing.
-      const isOurs = publishing.accounts.some(({ id }) => payload.labels[id] !== undefined)
-      if (isOurs && cause instanceof Refusal && cause.code === 'NOT_FOUND') return null
-      throw cause
+    const found = await lookFor(publishing.access, {
+      id: row.network_post_id,
+      accountIds: payload.intent.destinations.map(({ accountId }) => accountId),
     })
-    return found ? note(services, row, payload, found) : noteGone(services, row)
+    if (found === 'unknown') return lookAgain(services, row, HOLD_OFF_MS)
+    return found === 'gone' ? noteGone(services, row) : note(services, row, payload, found)
   }
   await readNumbers(services, row, publishing.access)
 }

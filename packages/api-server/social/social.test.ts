@@ -7,7 +7,7 @@ import { dispatchQueued, recoverExecutions } from '../decisions/execution.ts'
 import { uploadFolder } from '../media/uploads.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
-import { startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
+import { STRANGERS_KEY, startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
 import { followPosts } from './follow-posts.ts'
 
 const MINUTE = 60_000
@@ -260,12 +260,34 @@ it('publishes again only on the account where the founder missed it', async () =
   expect(await read(postId)).toMatchObject({ status: 'published' })
 })
 
-it('takes no post for cancelled that may still go out', async () => {
+it.each<[string, RegExp, () => unknown]>([
+  [
+    'no answer',
+    /may still go out/,
+    () => zernio.faults.push({ on: 'DELETE /v1/posts', does: 'dropped', times: 3 }),
+  ],
+  [
+    'somebody’s page',
+    /may still go out/,
+    () => zernio.faults.push({ on: 'DELETE /v1/posts', does: 'page', times: 3 }),
+  ],
+  ['a limit', /asked too often/, () => zernio.faults.push({ on: 'DELETE /v1/posts', does: 429, times: 3 })],
+  [
+    '“not found” to another customer',
+    /may still go out/,
+    () => at.founder.saveZernioConnection({ workspaceId, key: STRANGERS_KEY }),
+  ],
+])('takes no post for cancelled that may still go out: %s', async (_what, refusal, goWrong) => {
   const postId = await proposed({ time: { kind: 'at', at: inHours(5), timezone: 'UTC' } })
   await approve(postId)
-  zernio.faults.push({ on: 'DELETE /v1/posts', does: 'dropped' })
-  await expect(at.founder.cancelSocialPost(await change(postId))).rejects.toThrow('may still go out')
-  expect(await read(postId)).toMatchObject({ status: 'scheduled' })
+  await goWrong()
+  await expect(at.founder.cancelSocialPost(await change(postId))).rejects.toThrow(refusal)
+  await pass(5 * HOUR)
+  expect((await read(postId)).status).not.toBe('cancelled')
+  await at.founder.saveZernioConnection({ workspaceId, key: zernio.key })
+  await pass(2 * MINUTE)
+  expect(published()).toHaveLength(2)
+  expect(await read(postId)).toMatchObject({ status: 'published' })
 })
 
 it('offers no post again to an account that has it, whatever its network says later', async () => {

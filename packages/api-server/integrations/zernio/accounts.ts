@@ -37,6 +37,14 @@ export const createProfile = (
       .transform(({ profile }) => ({ profile: { id: profile._id, name } })),
   )
 
+/** Those that a key knows, on any profile. */
+export const readAccountIds = (access: ZernioAccess): Promise<string[]> =>
+  readZernio(
+    access,
+    (zernio, attempt) => zernio.accounts.listAccounts(attempt),
+    ({ accounts }) => accounts.map(({ _id }) => required(_id)),
+  )
+
 /** Every account of the five networks on a profile, with whether it can publish now. */
 export async function readAccounts(access: ZernioAccess, profileId: string): Promise<SocialAccount[]> {
   const [accounts, health] = await Promise.all([

@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { Refusal } from '../../refusal.ts'
 import { readPages } from '../outside/read-pages.ts'
 import { plainText } from '../plain-text.ts'
+import { readAccountIds } from './accounts.ts'
 import { changeZernio, readZernio, type Sent, type ZernioAccess } from './ask-zernio.ts'
 import { idOfRecord, ourPlatform, theirKnownPlatform } from './words.ts'
 
@@ -161,23 +162,43 @@ export async function findPost(
   return rows[0] ?? null
 }
 
+interface GivenPost {
+  id: string
+  /** To which it was given. */
+  accountIds: readonly string[]
+}
+
 /** Only until publishing began. */
-export async function withdrawPost(access: ZernioAccess, id: string): Promise<Sent> {
+export async function withdrawPost(access: ZernioAccess, post: GivenPost): Promise<Sent> {
   const sent = await changeZernio(
     access,
     { isKeyed: true },
-    (zernio, attempt) => zernio.posts.deletePost({ ...attempt, path: { postId: id } }),
+    (zernio, attempt) => zernio.posts.deletePost({ ...attempt, path: { postId: post.id } }),
     z.object({ message: z.string() }).transform(() => ({})),
   )
+  if (sent.state === 'done') return sent
   // What is gone can't be deleted again.
-  return sent.state !== 'done' && (await isGone(access, id)) ? { state: 'done' } : sent
+  const now = await lookFor(access, post).catch(() => 'unknown' as const)
+  if (now === 'gone') return { state: 'done' }
+  return now === 'unknown' ? { state: 'unconfirmed' } : sent
 }
 
-export const isGone = (access: ZernioAccess, id: string): Promise<boolean> =>
-  readPost(access, id).then(
-    () => false,
-    cause => cause instanceof Refusal && cause.code === 'NOT_FOUND',
-  )
+/**
+ * A post that was given to the service. "Not found" says that it was deleted only where the key knows the accounts that
+ * the post was for: to another customer's key, everything is not found.
+ */
+export async function lookFor(
+  access: ZernioAccess,
+  { id, accountIds }: GivenPost,
+): Promise<NetworkPost | 'gone' | 'unknown'> {
+  try {
+    return await readPost(access, id)
+  } catch (cause) {
+    if (!(cause instanceof Refusal && cause.code === 'NOT_FOUND')) throw cause
+  }
+  const known = await readAccountIds(access)
+  return accountIds.some(id => known.includes(id)) ? 'gone' : 'unknown'
+}
 
 /** Publishes again where a network refused. There is no key for it, so it is asked once. */
 export const retryPost = (access: ZernioAccess, id: string): Promise<Sent<{ post: NetworkPost }>> =>

@@ -18,13 +18,14 @@ const account = (id: string, platform: string, username: string): StandInAccount
   canPost: true,
 })
 
-export function startAccounts(address: () => string) {
+/** No two customers have a profile or an account with the same id; `mark` stands before those of one. */
+export function startAccounts(address: () => string, mark = '') {
   const state = {
-    profiles: [{ _id: 'harbour', name: 'Harbour' }],
+    profiles: [{ _id: `${mark}harbour`, name: 'Harbour' }],
     accounts: [
-      account('li', 'linkedin', 'Havn'),
-      account('x', 'twitter', '@havn'),
-      account('ig', 'instagram', '@havn.boats'),
+      account(`${mark}li`, 'linkedin', 'Havn'),
+      account(`${mark}x`, 'twitter', '@havn'),
+      account(`${mark}ig`, 'instagram', '@havn.boats'),
     ],
   }
   const find = (id: string) => {

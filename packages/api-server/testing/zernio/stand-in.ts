@@ -11,8 +11,8 @@ export const STAND_IN_KEY = 'sk_stand_in_key'
 /** A customer who sees nothing of the first one: what is there for one key was "not found" for the other. */
 export const STRANGERS_KEY = 'sk_strangers_key'
 
-function startCustomer(at: { now(): Date; address(): string }) {
-  const accounts = startAccounts(at.address)
+function startCustomer(at: { now(): Date; address(): string }, mark?: string) {
+  const accounts = startAccounts(at.address, mark)
   const platformOf = (accountId: string) => accounts.find(accountId).platform
   const posts = startPosts(at)
   const inbox = startInbox(at, platformOf)
@@ -26,7 +26,7 @@ export async function startZernio({ now = () => new Date(), port = 0 } = {}) {
   const own = startCustomer(at)
   const customers = new Map([
     [STAND_IN_KEY, own],
-    [STRANGERS_KEY, startCustomer(at)],
+    [STRANGERS_KEY, startCustomer(at, 'strangers-')],
   ])
   const faultRoute: Route = [
     'POST',
