@@ -7,6 +7,7 @@ import { startFal } from '../testing/fal-stand-in.ts'
 import type { Fault } from '../testing/outside-service.ts'
 import { recordedFilm } from '../testing/recorded-film.ts'
 import { connect, startTestServer, type TestServer, until } from '../testing/test-server.ts'
+import { findAssets } from './find-assets.ts'
 
 let fal: Awaited<ReturnType<typeof startFal>>
 let server: TestServer
@@ -58,8 +59,12 @@ async function approved(changes: Partial<MediaGenerationRequest> = {}) {
 }
 
 describe('a paid video', () => {
-  it('is asked for once, followed, and enters the library', async () => {
-    const id = await approved()
+  it('is asked for once, followed, and enters the library and the initiative that it is for', async () => {
+    const { sessionId: missionId } = await founder.client.startMission.mutate({
+      ...inWorkspace(),
+      objective: 'Open the season',
+    })
+    const id = await approved({ missionId, campaignLabel: 'Spring' })
     expect((await generation(id)).state).toBe('queued')
     fal.state.finish()
     await until(async () => (await generation(id)).state === 'succeeded', 'the film')
@@ -70,6 +75,12 @@ describe('a paid video', () => {
       },
     ])
     const { mediaId } = await generation(id)
+    const { links } = await founder.client.getMission.query({ sessionId: missionId })
+    expect(links).toMatchObject([{ kind: 'media', ref: mediaId }])
+    const { store } = server.server.services
+    expect(findAssets(store, founder.workspace.id, { words: ['spring'], limit: 9 })).toMatchObject([
+      { mediaId, tag: 'Spring' },
+    ])
     const film = await fetch(`${server.address}/media/${mediaId}`, {
       headers: { authorization: `Bearer ${founder.token}` },
     })

@@ -1,9 +1,13 @@
 import type { MediaGenerationRequest } from '@quorvane/operating-contracts'
 import { DAY, HOUR, type WorkspaceScene } from './scene.ts'
 
-/** Two paid videos that were asked for: one was turned down as too dear, one waits for its yes. */
+/** Pictures and films for an initiative, and two paid videos: one was turned down as too dear, one waits for its yes. */
 export async function sampleGenerations({ founder, clock, workspaceSlug }: WorkspaceScene) {
   const { assets } = await founder.listCreativeLibrary({ workspaceSlug })
+  const board = await founder.listMissionBoard({ workspaceSlug })
+  const { id: missionId } = board.find(({ surface }) => surface === 'growth')!
+  for (const { id: mediaId } of assets.slice(0, 3))
+    await founder.linkCreativeAsset({ workspaceSlug, mediaId, missionId })
   const still = assets.find(({ mimeType }) => mimeType.startsWith('image/'))
   const request: MediaGenerationRequest = {
     title: 'Dawn over the guest pier',

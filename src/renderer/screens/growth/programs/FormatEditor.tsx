@@ -94,7 +94,7 @@ export function FormatEditor() {
       <TextField
         label="Asset tags (optional, comma-separated)"
         placeholder="demo, founder, product"
-        hint="Its videos are offered the assets that have one of these words in their title, description or campaign label."
+        hint="Agents look for assets with one of these words in their title, description or campaign label."
         {...text('tags')}
       />
       <CreativeAssetPicker
