@@ -1,7 +1,8 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { describe, expect, it } from 'vitest'
-import { describePage, isPublicAddress, readCompanyWebsite } from './read-company-website.ts'
+import { isPublicAddress } from '../public-address.ts'
+import { describePage, readCompanyWebsite } from './read-company-website.ts'
 
 describe('describePage', () => {
   const url = new URL('https://www.tidewater.example/start')

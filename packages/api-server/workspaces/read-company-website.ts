@@ -1,55 +1,16 @@
 // Reads a company's public home page for its name and icon. The address comes from a form, so nothing on this
 // machine or its network may be reached through it: every connection is held to public addresses.
-import { lookup } from 'node:dns'
 import { get as getHttp, type IncomingMessage } from 'node:http'
 import { get as getHttps } from 'node:https'
-import { BlockList, isIP, type LookupFunction } from 'node:net'
+import { isIP } from 'node:net'
 import { fileTypeFromBuffer } from 'file-type'
+import { isPublicAddress, publicLookup } from '../public-address.ts'
 import { Refusal } from '../refusal.ts'
 import { type Attributes, readHead } from './read-head.ts'
 import type { CompanyWebsite } from './records.ts'
 
-const PRIVATE = new BlockList()
-for (const [network, prefix] of [
-  ['0.0.0.0', 8],
-  ['10.0.0.0', 8],
-  ['100.64.0.0', 10],
-  ['127.0.0.0', 8],
-  ['169.254.0.0', 16],
-  ['172.16.0.0', 12],
-  ['192.0.0.0', 24],
-  ['192.168.0.0', 16],
-  ['198.18.0.0', 15],
-  ['224.0.0.0', 3],
-] as const)
-  PRIVATE.addSubnet(network, prefix, 'ipv4')
-for (const [network, prefix] of [
-  // The first ones hold an IPv4 address, which may be any of those above.
-  ['::', 96],
-  ['64:ff9b::', 32],
-  ['2001::', 32],
-  ['2002::', 16],
-  ['fc00::', 7],
-  ['fe80::', 9],
-  ['ff00::', 8],
-] as const)
-  PRIVATE.addSubnet(network, prefix, 'ipv6')
-
-export const isPublicAddress = (address: string) => {
-  const family = isIP(address)
-  return family !== 0 && !PRIVATE.check(address, family === 6 ? 'ipv6' : 'ipv4')
-}
-
 const UNREACHABLE = 'This website could not be read. Check the address, or type the name yourself.'
 const refuse = () => new Refusal('BAD_REQUEST', UNREACHABLE)
-
-const publicLookup: LookupFunction = (host, options, done) =>
-  lookup(host, { ...options, all: true }, (error, found) => {
-    const addresses = error ? [] : found.filter(one => isPublicAddress(one.address))
-    if (!addresses.length) return done(error ?? refuse(), '', 4)
-    if (options.all) (done as unknown as (error: null, found: typeof addresses) => void)(null, addresses)
-    else done(null, addresses[0]!.address, addresses[0]!.family)
-  })
 
 /** The start of a public resource, following a few redirects. */
 async function read(address: URL, limit: number, redirects = 4): Promise<{ url: URL; body: Buffer }> {

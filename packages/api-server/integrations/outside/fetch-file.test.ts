@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { startService } from '../../testing/outside-service.ts'
-import { fetchFile, isPublic } from './fetch-file.ts'
+import { fetchFile } from './fetch-file.ts'
 
 it('follows a service to a file of its own, and nowhere into the founder’s network', async () => {
   const inside = await startService({ refusal: () => ({}), answer: async () => new Response('secret') })
@@ -28,19 +28,8 @@ it('follows a service to a file of its own, and nowhere into the founder’s net
   ])
     for (const address of [service.address, next])
       await expect(fetched(address)).rejects.toMatchObject({
-        cause: { message: expect.stringContaining('is no address that a file is fetched from') },
+        cause: { message: expect.stringContaining('is no public address') },
       })
   expect(inside.requests).toEqual([])
   await Promise.all([inside.close(), service.close()])
-})
-
-it.each([
-  ['8.8.8.8', true],
-  ['2606:4700::1111', true],
-  ['10.1.2.3', false],
-  ['169.254.169.254', false],
-  ['::ffff:127.0.0.1', false],
-  ['fd00::1', false],
-])('takes %s for a public address: %s', (address, is) => {
-  expect(isPublic(address)).toBe(is)
 })

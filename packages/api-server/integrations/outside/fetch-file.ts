@@ -1,48 +1,15 @@
 // Files that a service made lie wherever it says. Such an address could also name something in the founder's own network,
 // so that only public ones are opened, also where one leads on to another.
-import { lookup } from 'node:dns'
 import { createWriteStream } from 'node:fs'
-import { BlockList, isIP, type LookupFunction } from 'node:net'
+import { isIP } from 'node:net'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { Agent, buildConnector, fetch } from 'undici'
-
-const OURS = new BlockList()
-for (const [net, bits] of [
-  ['0.0.0.0', 8],
-  ['10.0.0.0', 8],
-  ['100.64.0.0', 10],
-  ['127.0.0.0', 8],
-  ['169.254.0.0', 16],
-  ['172.16.0.0', 12],
-  ['192.0.0.0', 24],
-  ['192.168.0.0', 16],
-  ['198.18.0.0', 15],
-  ['224.0.0.0', 3],
-] as const)
-  OURS.addSubnet(net, bits)
-for (const [net, bits] of [
-  ['::', 127],
-  ['64:ff9b::', 96],
-  ['fc00::', 7],
-  ['fe80::', 10],
-  ['ff00::', 8],
-] as const)
-  OURS.addSubnet(net, bits, 'ipv6')
-
-export const isPublic = (address: string) => !OURS.check(address, isIP(address) === 6 ? 'ipv6' : 'ipv4')
-
-const lookupPublic: LookupFunction = (host, options, done) =>
-  lookup(host, options, (cause, found, family) => {
-    const addresses = typeof found === 'string' ? [found] : (found ?? []).map(({ address }) => address)
-    done(addresses.every(isPublic) ? cause : notSafe(host), found, family)
-  })
-
-const notSafe = (place: string) => new Error(`${place} is no address that a file is fetched from.`)
+import { isPublicAddress, publicLookup } from '../../public-address.ts'
 
 /** `own` is where the service itself is reached by the settings, which may be on this machine. */
 function publicOnly(own: string): Agent {
-  const open = buildConnector({ lookup: lookupPublic })
+  const open = buildConnector({ lookup: publicLookup })
   const openOwn = buildConnector({})
   return new Agent({
     connect(place, done) {
@@ -50,8 +17,8 @@ function publicOnly(own: string): Agent {
       const origin = `${protocol}//${host}`
       if (origin === own) return openOwn(place, done)
       // A number is never looked up.
-      const isPrivate = isIP(hostname) > 0 && !isPublic(hostname)
-      if (protocol !== 'https:' || isPrivate) return done(notSafe(origin), null)
+      const isPrivate = isIP(hostname) > 0 && !isPublicAddress(hostname)
+      if (protocol !== 'https:' || isPrivate) return done(new Error(`${origin} is no public address.`), null)
       open(place, done)
     },
   })
