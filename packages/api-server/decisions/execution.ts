@@ -141,30 +141,42 @@ export function settle(
     summary,
     action.id,
   )
-  const executor = services.executors.get(action.type)
-  let route = action.mission_id ? `/initiatives/${action.mission_id}` : '/decisions'
-  if (executor && 'outside' in executor) {
-    const payload = executor.definition.payload.safeParse(JSON.parse(action.payload))
-    if (payload.success) {
-      route = executor.place(payload.data, action)
-      const accountId = ownerOf(store, action)
-      executor.settled?.({ services, accountId, action, touch }, payload.data, state)
-    }
+  const { executor, payload } = outsideWork(services, action)
+  if (payload?.success) {
+    const accountId = ownerOf(store, action)
+    executor?.settled?.({ services, accountId, action, touch }, payload.data, state)
   }
   const { label } = operationExecutionStatus(state)
-  const isTakenOn = state === 'succeeded' && executor && 'outside' in executor && executor.goesOn
-  const agent = isTakenOn ? 'hears the outcome' : 'goes on'
+  const agent = state === 'succeeded' && executor?.goesOn ? 'hears the outcome' : 'goes on'
   tellConversation(store, touch, action, { what: label, text: summary, agent })
   settleNews(store, touch, action.workspace_id, executionId)
-  if (state !== 'succeeded' && by === 'source')
-    notify(store, touch, action.workspace_id, {
-      kind: state === 'failed' ? 'run_failed' : 'approval_pending',
-      title: `${label}: ${actionTitle(action.type, JSON.parse(action.payload), null)}`,
-      body: summary,
-      route,
-      waitsFor: state === 'unconfirmed' ? executionId : undefined,
-    })
+  const isAskedLater = state === 'unconfirmed' && executor?.asksLater
+  if (state !== 'succeeded' && by === 'source' && !isAskedLater) tellFounder(services, touch, executionId)
   return true
+}
+
+/** News of what failed, or of what only the founder can find out. */
+export function tellFounder(services: Services, touch: Touch, executionId: string) {
+  const { store } = services
+  const { state, summary } = store.get<ExecutionRow>('SELECT * FROM executions WHERE id = ?', executionId)!
+  const action = actionOf(store, executionId)
+  const { executor, payload } = outsideWork(services, action)
+  const elsewhere = action.mission_id ? `/initiatives/${action.mission_id}` : '/decisions'
+  const { label } = operationExecutionStatus(state)
+  notify(store, touch, action.workspace_id, {
+    kind: state === 'failed' ? 'run_failed' : 'approval_pending',
+    title: `${label}: ${actionTitle(action.type, JSON.parse(action.payload), null)}`,
+    body: summary,
+    route: (payload?.success && executor?.place(payload.data, action)) || elsewhere,
+    waitsFor: state === 'unconfirmed' ? executionId : undefined,
+  })
+}
+
+/** Who carries an action out, and its words as they read them. */
+function outsideWork({ executors }: Services, { type, payload }: ActionRow) {
+  const known = executors.get(type)
+  const executor = known && 'outside' in known ? known : null
+  return { executor, payload: executor?.definition.payload.safeParse(JSON.parse(payload)) }
 }
 
 /** What was taken on can't be found there any more: whether it took effect is the founder's to find out. */

@@ -2,7 +2,7 @@
 // and a week later for their numbers.
 import { actionTitle, publishPostAction } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
-import { settle } from '../decisions/execution.ts'
+import { settle, tellFounder } from '../decisions/execution.ts'
 import { tellConversation } from '../decisions/tell-conversation.ts'
 import { findPost as findOnNetworks, lookFor, type NetworkPost } from '../integrations/zernio/posts.ts'
 import { lookOften } from '../look-often.ts'
@@ -12,13 +12,16 @@ import { fromNow } from '../store/from-now.ts'
 import { noteNetworkPost, summaryOf } from './network-post.ts'
 import {
   actionOfPost,
+  askAtOf,
   changeDeliveries,
   deliveriesOf,
   executionOfPost,
   findPost,
+  isFollowed,
   isOpen,
   type PostPayload,
   type PostRow,
+  postRecord,
 } from './post.ts'
 import { type OpenPublishing, requirePublishing } from './publishing.ts'
 import { readNumbers } from './read-numbers.ts'
@@ -33,14 +36,27 @@ export async function followPosts(services: Services) {
     store.now().toISOString(),
   )
   await Promise.all(
-    due.map(row =>
-      follow(services, row).catch(cause => {
+    due.map(async row => {
+      await follow(services, row).catch(cause => {
         // Not connected, or not reached: there is nothing wrong with the post.
         if (!(cause instanceof Refusal)) console.error('[social]', cause)
         lookAgain(services, row, HOLD_OFF_MS)
-      }),
-    ),
+      })
+      askFounder(services, row)
+    }),
   )
+}
+
+/** Once a post that wasn't found must stand there, if it stands anywhere. */
+function askFounder(services: Services, { id, workspace_id }: PostRow) {
+  const { store } = services
+  const row = findPost(store, workspace_id, id)
+  const { unconfirmedExecutionId: executionId } = postRecord(store, row)
+  if (!executionId || store.get('SELECT 1 FROM notifications WHERE waits_for = ?', executionId)) return
+  store.write(touch => {
+    tellFounder(services, touch, executionId)
+    touch({ workspaceId: workspace_id, entity: 'social', id })
+  })
 }
 
 const HOLD_OFF_MS = 60_000
@@ -58,7 +74,7 @@ async function follow(services: Services, row: PostRow) {
   const payload = JSON.parse(actionOfPost(services.store, row).payload) as PostPayload
   const publishing = requirePublishing(services, row.workspace_id)
   if (!row.network_post_id) return search(services, row, payload, publishing)
-  if (deliveriesOf(row).some(isOpen)) {
+  if (deliveriesOf(row).some(isFollowed)) {
     const found = await lookFor(publishing.access, {
       id: row.network_post_id,
       accountIds: payload.intent.destinations.map(({ accountId }) => accountId),
@@ -80,22 +96,28 @@ const noteGone = ({ store }: Services, row: PostRow) =>
 
 const SEARCH_MS = 24 * 60 * 60 * 1000
 
-/** Not found for long is no proof either: then only the founder can say. */
-async function search(services: Services, row: PostRow, payload: PostPayload, publishing: OpenPublishing) {
+/**
+ * Where an answer got lost. Also after the founder said what they found: it brings the link and the numbers of what is
+ * there, and corrects who looked too early.
+ */
+async function search(services: Services, row: PostRow, payload: PostPayload, { access }: OpenPublishing) {
   const { store } = services
   const execution = executionOfPost(store, row)
-  if (execution?.state !== 'unconfirmed') return lookAgain(services, row, null)
-  const { access, profileId } = publishing
-  const found = await findOnNetworks(access, { profileId, reference: row.id, since: execution.created_at })
+  if (!execution) return lookAgain(services, row, null)
+  const found = await findOnNetworks(access, { reference: row.id, since: row.created_at })
   if (found) return note(services, row, payload, found)
-  const isLong = store.now().getTime() - Date.parse(execution.created_at) > SEARCH_MS
-  lookAgain(services, row, isLong ? null : HOLD_OFF_MS)
+  const now = store.now().getTime()
+  const untilAsked = Date.parse(askAtOf(payload.intent, execution)) - now
+  if (untilAsked < -SEARCH_MS) return lookAgain(services, row, null)
+  // Less and less often, but surely when the founder is to be asked.
+  const wait = Math.max(HOLD_OFF_MS, (now - Date.parse(execution.updated_at)) / 10)
+  lookAgain(services, row, untilAsked > 0 ? Math.min(wait, untilAsked) : wait)
 }
 
 function note(services: Services, row: PostRow, payload: PostPayload, found: NetworkPost) {
   const { store } = services
   store.write(touch => {
-    const before = findPost(store, row.workspace_id, row.id)
+    const before = deliveriesOf(findPost(store, row.workspace_id, row.id))
     noteNetworkPost(store, touch, row, payload, found)
     const execution = executionOfPost(store, row)
     if (execution?.state === 'unconfirmed')
@@ -106,11 +128,12 @@ function note(services: Services, row: PostRow, payload: PostPayload, found: Net
         { state: 'succeeded', summary: 'The networks have it.' },
         'source',
       )
-    const after = findPost(store, row.workspace_id, row.id)
-    if (!deliveriesOf(before).some(isOpen) || deliveriesOf(after).some(isOpen)) return
+    const after = deliveriesOf(findPost(store, row.workspace_id, row.id))
+    const isNews = after.some(({ status }, at) => status !== before[at]!.status)
+    if (!isNews || after.some(isOpen)) return
     // The last network answered.
     const action = actionOfPost(store, row)
-    const { hasFailed, summary } = summaryOf(payload, deliveriesOf(after))
+    const { hasFailed, summary } = summaryOf(payload, after)
     store.run(
       'UPDATE actions SET status = ?, result_summary = ? WHERE id = ?',
       hasFailed ? 'Failed' : 'Executed',

@@ -8,6 +8,7 @@ import {
   type Delivery,
   deliveriesOf,
   dueAtOf,
+  isFollowed,
   isOpen,
   type PostPayload,
   type PostRow,
@@ -30,9 +31,14 @@ export function noteNetworkPost(
     const there = found.destinations.find(one => one.accountId === delivery.accountId)
     // Cancelled while the networks were being asked.
     if (delivery.status === 'cancelled') return undefined
+    if (!there) return undefined
     // A network that has the post keeps it, whatever else is told later.
-    if (!there || delivery.status === 'published')
-      return there?.postUrl && !delivery.postUrl ? { postUrl: there.postUrl } : undefined
+    if (delivery.status === 'published')
+      return {
+        postUrl: delivery.postUrl ?? there.postUrl,
+        publishedAt:
+          delivery.publishedAt ?? there.publishedAt ?? (isOpen(there) ? null : store.now().toISOString()),
+      }
     const status = there.status === 'scheduled' && !isAhead ? 'submitted' : there.status
     const { publishedAt, postUrl, error } = there
     const isPublished = status === 'published'
@@ -59,7 +65,7 @@ const LONG_MS = 15 * 60_000
 function nextLook(store: Store, row: PostRow, dueAt: string | null): string | null {
   const deliveries = deliveriesOf(row)
   if (dueAt) return dueAt
-  if (deliveries.some(isOpen)) {
+  if (deliveries.some(isFollowed)) {
     const isSlow = store.now().getTime() - Date.parse(row.created_at) > LONG_MS && row.look_at !== null
     return fromNow(store, isSlow ? 3 * SOON_MS : SOON_MS)
   }

@@ -3,12 +3,28 @@
 import { publishPostAction } from '@quorvane/operating-contracts'
 import { type Approved, executor, type Settlement } from '../decisions/executor.ts'
 import { uploadFile } from '../integrations/zernio/media.ts'
-import { checkPost, handOverPost, type PostOrder, readPost, retryPost } from '../integrations/zernio/posts.ts'
+import {
+  checkPost,
+  findPost as findOnNetworks,
+  handOverPost,
+  type NetworkPost,
+  type PostOrder,
+  readPost,
+  retryPost,
+} from '../integrations/zernio/posts.ts'
 import { storedFiles } from '../media/stored-files.ts'
 import { Refusal } from '../refusal.ts'
 import { fromNow } from '../store/from-now.ts'
 import { noteNetworkPost } from './network-post.ts'
-import { changeDeliveries, type Delivery, deliveriesOf, dueAtOf, findPost, type PostPayload } from './post.ts'
+import {
+  changeDeliveries,
+  type Delivery,
+  deliveriesOf,
+  dueAtOf,
+  findPost,
+  isMissing,
+  type PostPayload,
+} from './post.ts'
 import { type OpenPublishing, requirePublishing } from './publishing.ts'
 
 /** A post that is later than this may no longer say what was meant. */
@@ -17,6 +33,7 @@ const LATE_MS = 60 * 60 * 1000
 const AHEAD_MS = 60 * 1000
 
 export const postPublisher = executor(publishPostAction, {
+  asksLater: true,
   place: ({ postId }) => `/growth/posts/${postId}`,
 
   check({ services, action }, { intent }) {
@@ -80,6 +97,15 @@ async function publish(
   const row = findPost(store, action.workspace_id, payload.postId)
   const pending = deliveriesOf(row).filter(({ status }) => status === 'pending')
   if (row.network_post_id) return publishAgain(approved, payload, publishing, row.network_post_id)
+  const isFirst = !store.get(
+    'SELECT 1 FROM executions WHERE action_id = ? AND id <> ?',
+    action.id,
+    executionId,
+  )
+  const made = isFirst
+    ? null
+    : await findOnNetworks(publishing.access, { reference: row.id, since: row.created_at })
+  if (made) return goOnWith(approved, payload, publishing, made)
 
   const execution = store.get<{ created_at: string }>(
     'SELECT created_at FROM executions WHERE id = ?',
@@ -118,10 +144,26 @@ async function publish(
     return {
       state: 'unconfirmed',
       summary:
-        'No answer came, so it may or may not be published. Quorvane keeps asking; you can also look there.',
+        'No answer came, so it may or may not be published. Quorvane keeps looking, and asks you if it finds nothing.',
     }
   store.write(touch => noteNetworkPost(store, touch, row, payload, sent.post))
   return { state: 'succeeded', summary: dueAt ? 'Scheduled at its networks.' : 'On its way to its networks.' }
+}
+
+/** An earlier try arrived although its answer got lost: that post is gone on with, and never made again. */
+function goOnWith(
+  approved: Approved,
+  payload: PostPayload,
+  publishing: OpenPublishing,
+  made: NetworkPost,
+): Settlement | Promise<Settlement> {
+  const { store } = approved.services
+  const row = findPost(store, approved.action.workspace_id, payload.postId)
+  store.write(touch => noteNetworkPost(store, touch, row, payload, made))
+  const isMissed = deliveriesOf(findPost(store, row.workspace_id, row.id)).some(isMissing)
+  return isMissed
+    ? publishAgain(approved, payload, publishing, made.id)
+    : { state: 'succeeded', summary: 'Its networks had it already.' }
 }
 
 /** The service has the post already, and goes on where a network refused it. */

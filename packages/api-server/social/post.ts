@@ -58,6 +58,9 @@ export const executionOfPost = (store: Store, row: PostRow) =>
 
 const OPEN: Delivery['status'][] = ['pending', 'submitting', 'scheduled', 'submitted', 'uncertain']
 export const isOpen = ({ status }: Pick<Delivery, 'status'>) => OPEN.includes(status)
+/** The network has more to tell, if only when it was published: founders who find it there don't say that. */
+export const isFollowed = (delivery: Delivery) =>
+  isOpen(delivery) || (delivery.status === 'published' && !delivery.publishedAt)
 /** Certainly not published there, so that it may be tried again. */
 export const isMissing = ({ status }: Delivery) => status === 'failed' || status === 'expired'
 
@@ -84,6 +87,15 @@ export function changeDeliveries(
 
 const RETRY_MS = 24 * 60 * 60 * 1000
 
+/** A long video takes its network minutes: whoever looks there earlier finds nothing yet. */
+const PUBLISHING_MS = 5 * 60 * 1000
+
+/** When the founder can tell what became of a post whose answer got lost: after its time. */
+export function askAtOf(intent: PostIntent, execution: Pick<ExecutionRow, 'updated_at'>): string {
+  const due = [execution.updated_at, dueAtOf(intent) ?? ''].sort().at(-1)!
+  return new Date(Date.parse(due) + PUBLISHING_MS).toISOString()
+}
+
 export function postRecord(store: Store, row: PostRow): SocialPost {
   const action = actionOfPost(store, row)
   const execution = executionOfPost(store, row)
@@ -108,7 +120,10 @@ export function postRecord(store: Store, row: PostRow): SocialPost {
         : null,
     mediaKind: intent.media[0]?.kind ?? 'none',
     action: action.status === 'Pending' ? { id: action.id, hash: action.action_hash } : null,
-    unconfirmedExecutionId: execution?.state === 'unconfirmed' ? execution.id : null,
+    unconfirmedExecutionId:
+      execution?.state === 'unconfirmed' && askAtOf(intent, execution) <= store.now().toISOString()
+        ? execution.id
+        : null,
     intent,
     destinations: deliveries.map(delivery => ({
       ...delivery,

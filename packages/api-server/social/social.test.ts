@@ -243,6 +243,7 @@ it('publishes again only on the account where the founder missed it', async () =
   const postId = await proposed()
   await approve(postId)
   zernio.faults.length = 0
+  await pass(6 * MINUTE)
   const found = async (accountId: string, published: boolean) =>
     at.founder.settleSocialPost({ ...(await change(postId)), accountId, published })
   await found('x', true)
@@ -258,6 +259,56 @@ it('publishes again only on the account where the founder missed it', async () =
   await pass(2 * MINUTE)
   expect(published()).toEqual(['li: The season opens.'])
   expect(await read(postId)).toMatchObject({ status: 'published' })
+})
+
+/** A post that arrived although no answer came, and that can't be found until the founder was asked. */
+async function lostPost(given: Partial<Proposal['draft']> = {}) {
+  const postId = await proposed(given)
+  zernio.faults.push({ on: 'POST /v1/posts', does: 'lost' }, { on: 'GET /v1/posts', does: 500 })
+  await approve(postId)
+  const say = async (published: boolean) => {
+    for (const { accountId } of (await read(postId)).destinations)
+      await at.founder.settleSocialPost({ ...(await change(postId)), accountId, published })
+    zernio.faults.length = 0
+  }
+  return { postId, say }
+}
+
+it('asks what became of a post after its time, and makes none again that arrived', async () => {
+  const { id: mediaId } = await picture(randomBytes(99))
+  const time = { kind: 'at' as const, at: inHours(5), timezone: 'UTC' }
+  const { postId, say } = await lostPost({ time, media: [{ mediaId }] })
+  const questions = async () => (await at.founder.listNotifications({ workspaceId })).unreadCount
+  await pass(4.8 * HOUR)
+  expect(await read(postId)).toMatchObject({ status: 'uncertain', unconfirmedExecutionId: null })
+  await expect(say(false)).rejects.toThrow()
+  expect(await questions()).toBe(0)
+  await pass(HOUR)
+  expect(await questions()).toBe(1)
+  // Its network is late: nothing stands there yet.
+  await say(false)
+  expect(await read(postId)).toMatchObject({ status: 'failed' })
+  await at.founder.retrySocialPost(await change(postId))
+  await pass(6 * MINUTE)
+  expect(zernio.posts.posts).toHaveLength(1)
+  expect(published()).toHaveLength(2)
+  expect(await read(postId)).toMatchObject({ status: 'published', lastError: null })
+})
+
+it.each([true, false])('finds a post also after the founder said whether it stands there: %s', async said => {
+  const { postId, say } = await lostPost()
+  await pass(6 * MINUTE)
+  await say(said)
+  await pass(10 * MINUTE)
+  await pass(10 * MINUTE)
+  expect(await read(postId)).toMatchObject({
+    status: 'published',
+    destinations: [{ postUrl: 'https://networks.example/li/post-1', publishedAt: expect.any(String) }, {}],
+  })
+  zernio.posts.numbers.set('li', { views: 9 })
+  await pass(25 * HOUR)
+  const { rows } = await at.founder.listSocialResults(own)
+  expect(rows.find(row => row.accountId === 'li')?.readings).toHaveLength(1)
 })
 
 it.each<[string, RegExp, () => unknown]>([

@@ -75,7 +75,7 @@ export async function readZernio<Data, Answer>(
  */
 export async function changeZernio<Data, Answer extends object>(
   access: ZernioAccess,
-  { isKeyed }: { isKeyed: boolean },
+  { isKeyed, ms = CHANGE_MS }: { isKeyed: boolean; ms?: number },
   call: Call<Data>,
   done: z.ZodType<Answer>,
 ): Promise<Sent<Answer>> {
@@ -83,7 +83,7 @@ export async function changeZernio<Data, Answer extends object>(
   let isLost = false
   for (let attempt = 1; ; attempt++) {
     try {
-      const { data } = await call(client, attemptWithin(access, CHANGE_MS))
+      const { data } = await call(client, attemptWithin(access, ms))
       return { state: 'done', ...done.parse(data) }
     } catch (cause) {
       // After a lost answer a no is one to the next try alone.

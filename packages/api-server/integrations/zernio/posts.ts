@@ -1,6 +1,7 @@
-import type { PostSettings } from '@quorvane/operating-contracts'
+import { addDays, type PostSettings } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { Refusal } from '../../refusal.ts'
+import { NoAnswer, noAnswerFrom } from '../outside/ask.ts'
 import { readPages } from '../outside/read-pages.ts'
 import { plainText } from '../plain-text.ts'
 import { readAccountIds } from './accounts.ts'
@@ -84,6 +85,9 @@ export const checkPost = (
       })),
   )
 
+/** The service knows a repeated request for five minutes: all attempts must fit into them. */
+const HAND_OVER_MS = 60_000
+
 /**
  * Hands a post over, to be published at `at`: a time just ahead is answered at once, where publishing within the
  * request could take minutes.
@@ -96,7 +100,7 @@ export async function handOverPost(
   let existing: string | null = null
   const sent = await changeZernio(
     access,
-    { isKeyed: true },
+    { isKeyed: true, ms: HAND_OVER_MS },
     async (zernio, attempt) => {
       try {
         return await zernio.posts.createPost({
@@ -137,18 +141,20 @@ export const readPost = (access: ZernioAccess, id: string): Promise<NetworkPost>
 
 const PAGE = 50
 
-/** Where an answer got lost. Not found soon afterwards proves nothing. */
+/** By our own id, where an answer got lost. Not found soon afterwards proves nothing. */
 export async function findPost(
   access: ZernioAccess,
-  { profileId, reference, since }: { profileId: string; reference: string; since: string },
+  { reference, since }: { reference: string; since: string },
 ): Promise<NetworkPost | null> {
-  const { rows } = await readPages((page: number = 1) =>
+  // Nobody tells in which time zone the service counts its days.
+  const fromDate = addDays(since.slice(0, 10), -1)
+  const { rows, isComplete } = await readPages((page: number = 1) =>
     readZernio(
       access,
       (zernio, attempt) =>
         zernio.posts.listPosts({
           ...attempt,
-          query: { profileId, fromDate: since.slice(0, 10), limit: PAGE, page },
+          query: { fromDate, limit: PAGE, page },
         }),
       ({ posts, pagination }) => {
         const found = z
@@ -159,6 +165,7 @@ export async function findPost(
       },
     ),
   )
+  if (!rows.length && !isComplete) throw noAnswerFrom('Zernio', new NoAnswer('unreadable'))
   return rows[0] ?? null
 }
 

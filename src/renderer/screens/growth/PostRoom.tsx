@@ -57,7 +57,7 @@ function OpenPost({ postId }: { postId: string }) {
     >
       {actions.error && <Failed error={actions.error} />}
       {post.lastError && (
-        <Notice tone={post.unconfirmedExecutionId ? 'amb' : 'crit'}>{post.lastError}</Notice>
+        <Notice tone={post.status === 'uncertain' ? 'amb' : 'crit'}>{post.lastError}</Notice>
       )}
       <PostContent {...post} />
       <Section label="Accounts">

@@ -236,6 +236,12 @@ test('tells of each account how the post was delivered, and what it earned', asy
   ])
 })
 
+const UNCERTAIN: Partial<SocialPost> = {
+  status: 'uncertain',
+  action: null,
+  unconfirmedExecutionId: 'e',
+  destinations: socialPost().destinations.map(one => ({ ...one, status: 'uncertain' })),
+}
 const ahead = new Date(Date.now() + 3_600_000).toISOString()
 test.each<[string, Partial<SocialPost>, string[]]>([
   ['awaiting', {}, ['Cancel', 'Approve']],
@@ -243,16 +249,8 @@ test.each<[string, Partial<SocialPost>, string[]]>([
   ['published', { status: 'published', action: null }, []],
   ['failed', { status: 'failed', action: null, retryableUntil: ahead }, ['Retry']],
   ['long failed', { status: 'failed', action: null, retryableUntil: '2020-01-01T00:00:00Z' }, []],
-  [
-    'uncertain',
-    {
-      status: 'uncertain',
-      action: null,
-      unconfirmedExecutionId: 'e',
-      destinations: socialPost().destinations.map(one => ({ ...one, status: 'uncertain' })),
-    },
-    ['It did not', 'It happened'],
-  ],
+  ['uncertain before its time', { ...UNCERTAIN, unconfirmedExecutionId: null }, []],
+  ['uncertain', UNCERTAIN, ['It did not', 'It happened']],
 ])('offers what can be decided of a post that is %s', async (_what, given, buttons) => {
   renderScreen(
     <PostRoom />,
