@@ -21,5 +21,11 @@ it('tells the founder that an agent waits for an answer, until one is given', as
   await agent.reports(sessionId, { ...answer, id: 'n', content: 'Saved.' })
   await agent.ends(sessionId)
   expect(await status()).toBe('Completed')
+
+  await founder.steerMission({ sessionId, content: 'And in July?', requestId: 's' })
+  await agent.reports(sessionId, calls('await_reply', {}), { ...answer, id: 'o' })
+  await agent.ends(sessionId)
+  await founder.closeMission({ sessionId })
+  expect((await unread()).filter(({ kind }) => kind === 'reply_pending')).toEqual([])
   await close()
 })

@@ -1,7 +1,12 @@
+import { conversationById } from '../conversations/conversation.ts'
+import { settle } from '../notifications/notify.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { endTurn } from './end-turn.ts'
 
-/** Ends the open turns of a conversation; whoever calls then tells the devices to let go of them. */
+/**
+ * Ends the open turns of a conversation; whoever calls then tells the devices to let go of them. What the agent of a
+ * closed one waited for needs no answer any more.
+ */
 export function stopTurns(
   store: Store,
   touch: Touch,
@@ -13,5 +18,7 @@ export function stopTurns(
     conversationId,
   )
   for (const { id } of open) endTurn(store, touch, id, { status: 'Stopped', by })
+  if (by === 'close')
+    settle(store, touch, conversationById(store, conversationId).workspace_id, conversationId)
   return open.map(run => run.id)
 }
