@@ -88,7 +88,7 @@ export function readableDocument(row: Pick<SalesRow, 'document'>) {
   }
 }
 
-/** Both the links of an initiative and their index read it like this. */
+/** Both the links of an initiative and their indexes read it like this. */
 export const SALES_MISSION = `json_extract(document, '$.missionId')`
 
 export const missionOf = (row: Pick<SalesRow, 'document'>) =>

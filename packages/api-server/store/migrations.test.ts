@@ -79,6 +79,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '2c6db84ecda67bae',
     'e4977c9ffa11bb6a',
     '634a1f8d8f487b06',
+    '1c07783dd60e1bfb',
   ])
 })
 

@@ -766,4 +766,9 @@ export const MIGRATIONS = [
   -- Films that a browser recorded had the length of their first piece. Each start measures those that have none.
   UPDATE uploads SET seconds = NULL WHERE mime_type LIKE 'video/%';
   `,
+  `
+  -- The board asks with each change which leads belong to initiatives. Few do, and each document would be read for it.
+  CREATE INDEX sales_for_missions ON sales_records (workspace_id)
+    WHERE json_extract(document, '$.missionId') IS NOT NULL;
+  `,
 ]
