@@ -29,15 +29,23 @@ import {
 } from './generation.ts'
 import { linkAsset } from './link-asset.ts'
 
-export const keepGenerating = (services: Services) =>
-  lookOften({ everySeconds: services.fal.askSeconds, name: 'creative' }, () => {
-    const open = services.store.all<GenerationRow>(
-      `SELECT * FROM generations WHERE state IN ('queued', 'running', 'saving')
-         OR (state = 'uncertain' AND request_id IS NOT NULL)`,
-    )
-    // A long download holds up no other.
-    for (const row of open) void follow(services, row).catch(() => {})
-  })
+const UNDER_WAY = `state IN ('queued', 'running', 'saving')`
+/** fal may know it again, as when the account that made it is connected again. */
+const LOST = `state = 'uncertain' AND request_id IS NOT NULL`
+
+export function keepGenerating(services: Services) {
+  const { askSeconds } = services.fal
+  const keepLooking = (everySeconds: number, where: string) =>
+    lookOften({ everySeconds, name: 'creative' }, () => {
+      // A long download holds up no other.
+      for (const row of services.store.all<GenerationRow>(`SELECT * FROM generations WHERE ${where}`))
+        void follow(services, row).catch(() => {})
+    })
+  const stops = [keepLooking(askSeconds, UNDER_WAY), keepLooking(100 * askSeconds, LOST)]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
 
 /** One look at a time for each, whoever asks. */
 const underWay = new WeakMap<Store, Map<string, Promise<void>>>()
