@@ -13,7 +13,10 @@ import { root } from './prepare.mjs'
 export async function buildRooms({ outdir, packaged }) {
   const { version } = JSON.parse(readFileSync(path.join(root, 'package.json'), 'utf8'))
   const define = { __QUORVANE_VERSION__: JSON.stringify(version), __QUORVANE_PACKAGED__: String(packaged) }
-  const [{ bundleForNode, bundleForPage }, vite] = await Promise.all([import('./bundle.mjs'), import('vite')])
+  const [{ API_SERVER, bundleForNode, bundleForPage }, vite] = await Promise.all([
+    import('./bundle.mjs'),
+    import('vite'),
+  ])
   const [main, bridge, pages, renderer] = await Promise.all([
     bundleForNode({ entries: { main: 'src/main/main.ts' }, outdir: path.join(outdir, 'main'), define }),
     bundleForPage({ entries: { bridge: 'src/preload/bridge.ts' }, outdir: path.join(outdir, 'preload') }),
@@ -30,7 +33,7 @@ export async function buildRooms({ outdir, packaged }) {
     packaged ||
       bundleForNode({
         entries: {
-          server: 'packages/api-server/server.ts',
+          ...API_SERVER,
           'own-server': 'packages/api-server/own-server/index.ts',
         },
         outdir: path.join(outdir, 'api-server'),

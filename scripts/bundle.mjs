@@ -46,6 +46,12 @@ const inEnglish = {
   },
 }
 
+/** The API server, and what it runs on a thread of its own. */
+export const API_SERVER = {
+  server: 'packages/api-server/server.ts',
+  migrate: 'packages/api-server/store/migrate.ts',
+}
+
 /** @param {{ entries: Record<string, string>, outdir: string, define?: Record<string, string> }} options */
 export async function bundleForNode({ entries, outdir, define }) {
   const built = await build({

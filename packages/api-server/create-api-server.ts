@@ -1,5 +1,4 @@
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { nodeHTTPRequestHandler } from '@trpc/server/adapters/node-http'
 import { keepAdsInLine } from './ads/follow-ads.ts'
 import { authRoutes, type Mailer } from './auth/auth-routes.ts'
@@ -20,6 +19,7 @@ import { EXECUTORS } from './decisions/executors.ts'
 import { answerJson } from './http/answers.ts'
 import { serveBrowserStreams } from './http/browser-streams.ts'
 import { doorPath, enterByDoor } from './http/door.ts'
+import { listenOn } from './http/listen.ts'
 import { blocked, requestOrigin } from './http/origin-rule.ts'
 import { serveRenderer } from './http/renderer-files.ts'
 import { tokenOf } from './http/session-token.ts'
@@ -50,6 +50,8 @@ export interface ApiServerOptions {
   folder: string
   /** 0 takes any free port. */
   port?: number
+  /** May listen already: whoever asked meanwhile got its answer from another. */
+  server?: Server
   /** The built application for plain browsers. */
   renderer?: string | null
   mailer?: Mailer
@@ -165,7 +167,8 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
     answerJson(response, 404, { error: 'Not found' })
   }
 
-  const server = createServer((request, response) => {
+  const server = options.server ?? createServer()
+  const take = (request: IncomingMessage, response: ServerResponse) => {
     open.set(response, null)
     enterByDoor(request)
     response.on('close', () => open.delete(response))
@@ -174,7 +177,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
       if (response.headersSent) response.destroy()
       else answerJson(response, 500, { message: 'Something went wrong on the server. Try again.' })
     })
-  })
+  }
   // Uploads and streams take as long as they take.
   server.requestTimeout = 0
   const sessionOf = (request: IncomingMessage) => findSession(store, tokenOf(request))
@@ -188,10 +191,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
     services,
     async listen() {
       await dropOrphanedFiles(store)
-      await new Promise<void>((resolve, reject) => {
-        server.once('error', reject)
-        server.listen(options.port ?? 0, '127.0.0.1', resolve)
-      })
+      const address = await listenOn(server, options.port ?? 0, take)
       services.runners.recover()
       recoverExecutions(services)
       void measureFilms(store).catch(cause => console.error('[media] Films could not be measured:', cause))
@@ -212,7 +212,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
       stopClock = () => {
         for (const stop of clocks) stop()
       }
-      return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+      return address
     },
     /** Ends streams at once, lets answers under way finish, then closes the records. */
     async close() {

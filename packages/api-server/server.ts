@@ -1,14 +1,18 @@
 // The machine-local API server: node server.js [--sample]
 import { existsSync } from 'node:fs'
+import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { PREPARING_RECORDS } from '@quorvane/operating-contracts'
 import { terminalMailer } from './auth/terminal-mailer.ts'
-import { createApiServer } from './create-api-server.ts'
+import { type ApiServer, createApiServer } from './create-api-server.ts'
 import { dataFolder } from './own-server/key.ts'
 import { attendSample } from './sample/attend-sample.ts'
 import { createSample } from './sample/create-sample.ts'
 import { sampleClock } from './sample/sample-clock.ts'
 import { SAMPLE_FOUNDER } from './sample/sample-founder.ts'
+import { migrateAside, migratesLong } from './store/migrate-aside.ts'
+import { explainUnopened } from './store/unopened-records.ts'
 import { serveWithoutRecords } from './without-records.ts'
 
 const { env } = process
@@ -20,62 +24,81 @@ const mail = env.QUORVANE_SMTP_URL ? await import('./auth/mailers.ts') : null
 const mailer = mail?.smtpMailer(env.QUORVANE_SMTP_URL!, sender) ?? terminalMailer
 const mailBrief = mail?.smtpBriefMailer(env.QUORVANE_SMTP_URL!, sender)
 
-const REASONS: Record<string, string> = {
-  SQLITE_NOTADB: 'The file is damaged.',
-  SQLITE_CORRUPT: 'The file is damaged.',
-  SQLITE_CANTOPEN: 'The file can’t be read.',
-}
-
+const folder = dataFolder()
 const port = Number(env.QUORVANE_PORT || 3200)
-const clock = sampleClock()
-const server = openServer()
-if (server.services)
-  await (process.argv.includes('--sample')
-    ? createSample(server.services, clock)
-    : attendSample(server.services))
+const place = {
+  folder,
+  port,
+  renderer: existsSync(join(renderer, 'index.html')) ? renderer : null,
+  server: createServer(),
+}
+const isSample = process.argv.includes('--sample')
 
-const address = await server.listen().catch((cause: NodeJS.ErrnoException) => {
-  if (cause.code !== 'EADDRINUSE') throw cause
-  console.error(`Port ${port} is taken by another program. Set QUORVANE_PORT to another one.`)
-  process.exit(1)
-})
+/** None while the records can't be opened. */
+let opened: ApiServer | null = null
+const address = await serve()
 console.log(`Quorvane’s API server is ready at ${address}`)
 process.send?.('ready')
 if (mailer === terminalMailer) console.log('Sign-in codes appear here.')
-if (process.argv.includes('--sample')) console.log(`To see the sample company, sign in as ${SAMPLE_FOUNDER}.`)
+if (isSample) console.log(`To see the sample company, sign in as ${SAMPLE_FOUNDER}.`)
 
-function openServer() {
-  const folder = dataFolder()
-  const place = { folder, port, renderer: existsSync(join(renderer, 'index.html')) ? renderer : null }
+/** With the records or, while they can't be opened, with the reason. */
+async function serve(): Promise<string> {
   try {
-    return createApiServer({
-      ...place,
-      mailer,
-      mailBrief,
-      minimumClientVersion: env.QUORVANE_MINIMUM_CLIENT || undefined,
-      zernioAddress: env.QUORVANE_ZERNIO_URL || undefined,
-      now: clock.now,
-    })
+    if (migratesLong(folder)) {
+      const address = await serveWithoutRecords(place, PREPARING_RECORDS)
+      console.log(`Preparing the records for this version: ${address} opens as soon as that is done.`)
+      process.send?.('ready')
+      await migrateAside(folder)
+    }
+    return await serveRecords()
   } catch (cause) {
-    const { code, message } = cause as NodeJS.ErrnoException
-    const isTaken = code === 'SQLITE_BUSY'
-    const reason = isTaken ? 'Another Quorvane server is using them.' : (REASONS[code ?? ''] ?? message)
-    const why = `The records in ${folder} can’t be opened: ${reason}`
-    console.error(why)
-    if (isTaken) process.exit(1)
-    const file = join(folder, 'records.sqlite')
-    return serveWithoutRecords(
-      place,
-      `${why}\nNothing was changed: ${existsSync(file) ? 'they lie in' : 'they belong in'} ${file}. Put a whole copy there, or move the folder away to begin anew, then start Quorvane again.`,
-    )
+    endIfPortIsTaken(cause)
+    await opened?.close()
+    opened = null
+    // A folder that can't even be read has no place for the key by which the application knows its server.
+    return serveWithoutRecords(place, explain(cause)).catch(cause => {
+      endIfPortIsTaken(cause)
+      process.exit(1)
+    })
   }
+}
+
+async function serveRecords() {
+  const clock = sampleClock()
+  opened = createApiServer({
+    ...place,
+    mailer,
+    mailBrief,
+    minimumClientVersion: env.QUORVANE_MINIMUM_CLIENT || undefined,
+    zernioAddress: env.QUORVANE_ZERNIO_URL || undefined,
+    now: clock.now,
+  })
+  await (isSample ? createSample(opened.services, clock) : attendSample(opened.services))
+  return opened.listen()
+}
+
+function endIfPortIsTaken(cause: unknown) {
+  if ((cause as NodeJS.ErrnoException).code !== 'EADDRINUSE') return
+  console.error(`Port ${port} is taken by another program. Set QUORVANE_PORT to another one.`)
+  process.exit(1)
+}
+
+function explain(cause: unknown): string {
+  const { isInUse, reason, help } = explainUnopened(cause)
+  const why = `The records in ${folder} can’t be opened: ${reason}`
+  console.error(`${why} ${help}`)
+  // That server serves this window as well, or its founder has to quit it first.
+  if (isInUse) process.exit(1)
+  const file = join(folder, 'records.sqlite')
+  return `${why}\nNothing was changed: they ${existsSync(file) ? 'lie' : 'belong'} in ${file}. ${help}`
 }
 
 let stopping = false
 function stop() {
   if (stopping) return
   stopping = true
-  server.close().then(
+  Promise.resolve(opened?.close()).then(
     () => process.exit(0),
     cause => {
       console.error(cause)

@@ -1,21 +1,26 @@
-// Stands in for the API server when its records can't be opened: the application's window says why, instead of
+// Stands in for the API server while its records can't be opened: the application's window says why, instead of
 // staying empty.
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import type { ApiServer } from './create-api-server.ts'
+import type { Server } from 'node:http'
 import { answerJson } from './http/answers.ts'
 import { enterByDoor } from './http/door.ts'
+import { listenOn } from './http/listen.ts'
 import { blocked } from './http/origin-rule.ts'
 import { serveRenderer } from './http/renderer-files.ts'
 import { answerProof } from './own-server/answer.ts'
 import { openKey } from './own-server/key.ts'
 
-export function serveWithoutRecords(
-  { folder, port, renderer }: { folder: string; port: number; renderer: string | null },
-  message: string,
-): Pick<ApiServer, 'listen' | 'close'> & { services?: undefined } {
+interface Place {
+  server: Server
+  folder: string
+  port: number
+  renderer: string | null
+}
+
+export async function serveWithoutRecords({ server, folder, port, renderer }: Place, message: string) {
   const key = openKey(folder)
-  const server = createServer((request, response) => {
+  // Live streams tell of records.
+  server.removeAllListeners('upgrade')
+  return listenOn(server, port, (request, response) => {
     enterByDoor(request)
     const [path = ''] = (request.url ?? '').split('?')
     const refusal = blocked(request, path)
@@ -24,16 +29,4 @@ export function serveWithoutRecords(
     if (/^\/(api|trpc|upload|media|events)(\/|$)/.test(path)) return answerJson(response, 503, { message })
     serveRenderer(renderer, path, request, response)
   })
-  return {
-    async listen() {
-      await new Promise<void>((resolve, reject) => {
-        server.once('error', reject).listen(port, '127.0.0.1', resolve)
-      })
-      return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-    },
-    async close() {
-      server.closeAllConnections()
-      await new Promise(closed => server.close(closed))
-    },
-  }
 }

@@ -96,27 +96,46 @@ function withoutRecords(): Buffer {
   return file.fill(2, 18, 20)
 }
 
+/** A whole file of a version to come. */
+async function ofNewerVersion(records: string) {
+  const db = new Database(records)
+  const version = db.pragma('user_version', { simple: true })
+  db.pragma('user_version = 999')
+  db.close()
+  const newer = await readFile(records)
+  const former = new Database(records)
+  former.pragma(`user_version = ${version}`)
+  former.close()
+  return newer
+}
+
 /** As a failing disk leaves it, or a program that copied it while it was written. */
 async function damagedWithin(records: string) {
   const file = await readFile(records)
   return file.fill('x', file.length - 20 * 4096)
 }
 
-it.each<[string, (records: string) => Buffer | null | Promise<Buffer>]>([
-  ['is damaged in one place', damagedWithin],
-  ['is empty', () => Buffer.of()],
-  ['is damaged', () => Buffer.from('no records')],
-  ['was copied without what lay beside it', withoutRecords],
-  ['is missing', () => null],
-])('says in the window that the file of the records %s, and leaves it alone', async (_, damage) => {
+const REPLACE = 'Put a whole copy in its place, or move the folder away to begin anew'
+
+it.each<[string, string, (records: string) => Buffer | null | Promise<Buffer>]>([
+  ['is of a newer version', 'Update Quorvane', ofNewerVersion],
+  ['is damaged in one place', REPLACE, damagedWithin],
+  ['is empty', REPLACE, () => Buffer.of()],
+  ['is damaged', REPLACE, () => Buffer.from('no records')],
+  ['was copied without what lay beside it', REPLACE, withoutRecords],
+  ['is missing', 'Put it or a whole copy back', () => null],
+])('says in the window that the file of the records %s, and leaves it alone', async (_, help, damage) => {
   const records = join(folder, 'records.sqlite')
   const content = await damage(records)
   await (content === null ? rm(records) : writeFile(records, content))
   const address = await startServer()
   // As the page in a plain browser asks.
   const answer = await fetch(`${address}/at/${randomUUID()}/api/auth/get-session`)
-  expect([answer.status, await answer.json()]).toEqual([503, { message: expect.stringContaining(records) }])
-  expect(await readFile(records).catch(() => null)).toEqual(content)
+  const { message } = (await answer.json()) as { message: string }
+  expect(answer.status).toBe(503)
+  expect(message).toContain(`in ${records}. ${help}`)
+  const left = await readFile(records).catch(() => null)
+  expect(left && content ? left.equals(content) : left === content).toBe(true)
   child!.kill('SIGTERM')
   await once(child!, 'exit')
 })

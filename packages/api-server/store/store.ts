@@ -7,6 +7,7 @@ import { keyFile } from '../own-server/key.ts'
 import { ChangeLog } from './change-log.ts'
 import { MIGRATIONS } from './migrations.ts'
 import type { Rows, Touch, Touched, Value } from './rows.ts'
+import { RecordsFault } from './unopened-records.ts'
 
 export type { Touch, Touched }
 
@@ -19,9 +20,8 @@ const sizeOf = (file: string) => statSync(file, { throwIfNoEntry: false })?.size
 function requireWhole(file: string) {
   const size = sizeOf(file)
   const unmerged = sizeOf(`${file}-wal`)
-  if (size === undefined && (wasOpened(dirname(file)) || unmerged))
-    throw new Error('The file of the records is missing.')
-  if (size === 0 && !unmerged && wasOpened(dirname(file))) throw new Error('The file is empty.')
+  if (size === undefined && (wasOpened(dirname(file)) || unmerged)) throw new RecordsFault('RECORDS_MISSING')
+  if (size === 0 && !unmerged && wasOpened(dirname(file))) throw new RecordsFault('RECORDS_EMPTY')
   return file
 }
 
@@ -60,7 +60,7 @@ export class Store implements Rows {
   /** One damaged page would otherwise be met only by whoever needs it, long after the last whole copy is gone. */
   #requireSound() {
     const found = this.#db.pragma('quick_check(1)', { simple: true })
-    if (found !== 'ok') throw new Error('The file is damaged.')
+    if (found !== 'ok') throw new RecordsFault('RECORDS_DAMAGED')
   }
 
   #migrate() {
@@ -69,14 +69,13 @@ export class Store implements Rows {
     this.#db
       .transaction(() => {
         const done = this.#db.pragma('user_version', { simple: true }) as number
-        if (done > MIGRATIONS.length)
-          throw new Error('They were written by a newer Quorvane. Update it, then start again.')
+        if (done > MIGRATIONS.length) throw new RecordsFault('RECORDS_NEWER')
         if (done === MIGRATIONS.length) return
         // A copy that was made without the file beside it, in which the records still were.
-        if (done === 0 && wasOpened(this.folder)) throw new Error('The file holds no records.')
+        if (done === 0 && wasOpened(this.folder)) throw new RecordsFault('RECORDS_WITHOUT_TABLES')
         for (const step of MIGRATIONS.slice(done)) this.#db.exec(step)
         const [broken] = this.#db.pragma('foreign_key_check') as unknown[]
-        if (broken) throw new Error(`The new version does not fit them: ${JSON.stringify(broken)}`)
+        if (broken) throw new RecordsFault('RECORDS_UNFIT', JSON.stringify(broken))
         this.#db.pragma(`user_version = ${MIGRATIONS.length}`)
       })
       .immediate()

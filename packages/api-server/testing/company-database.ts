@@ -2,9 +2,9 @@
 // since companies have such ones: 19 lacks settings that an attack can use.
 import { spawn } from 'node:child_process'
 import { createRequire } from 'node:module'
-import { createServer } from 'node:net'
 import { dirname, join } from 'node:path'
 import { Client } from 'pg'
+import { freePort } from './free-port.ts'
 
 const SCHEMA = `
   CREATE TABLE marinas (id text PRIMARY KEY, name text NOT NULL, credit_cents int NOT NULL, note text);
@@ -50,13 +50,3 @@ export async function startCompanyDatabase() {
   }
 }
 export type CompanyDatabase = Awaited<ReturnType<typeof startCompanyDatabase>>
-
-const freePort = () =>
-  new Promise<number>((resolve, reject) => {
-    const probe = createServer()
-    probe.once('error', reject)
-    probe.listen(0, '127.0.0.1', () => {
-      const { port } = probe.address() as { port: number }
-      probe.close(() => resolve(port))
-    })
-  })

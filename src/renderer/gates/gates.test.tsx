@@ -1,3 +1,4 @@
+import { PREPARING_RECORDS } from '@quorvane/operating-contracts'
 import { useQuery } from '@tanstack/react-query'
 import { act, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
@@ -120,12 +121,15 @@ it('says why the server has nothing to answer', async () => {
   expect(await screen.findByText(reason)).toBeVisible()
 })
 
-it('names a server that can’t be reached, and comes back by itself', async () => {
+it.each([
+  ['Quorvane could not connect. Try again.', 'Quorvane can’t reach its server'],
+  [PREPARING_RECORDS, 'Quorvane is getting ready'],
+])('says about a server that answers “%s”: %s, and comes back by itself', async (reason, heading) => {
   vi.useFakeTimers({ shouldAdvanceTime: true })
-  const getSession = vi.fn().mockRejectedValue(refusedRead('Quorvane could not connect. Try again.'))
+  const getSession = vi.fn().mockRejectedValue(refusedRead(reason))
   stubDesktop({ auth: { getSession } })
   signedIn({ listMissionBoard: [missionSummary()] })
-  await screen.findByRole('heading', { name: 'Quorvane can’t reach its server' })
+  await screen.findByRole('heading', { name: heading })
   getSession.mockResolvedValue(FOUNDER)
   await act(() => vi.advanceTimersByTimeAsync(3_000))
   expect(await screen.findByText('Win back lapsed customers')).toBeVisible()

@@ -1,22 +1,14 @@
 // What outside engineers begin with must work as it stands in the guide.
 import { spawn } from 'node:child_process'
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
-import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { insightQuery, operationReplySchema, periodOf } from '@quorvane/operating-contracts'
 import { expect, it } from 'vitest'
 import { founderAtWork } from '../../testing/founder-at-work.ts'
+import { freePort } from '../../testing/free-port.ts'
 import { answerOf } from './ask-once.ts'
 import { withToolServer } from './connect.ts'
 import { pageSchema } from './support-tools.ts'
-
-async function freePort(): Promise<number> {
-  const probe = createServer()
-  await new Promise<void>(resolve => probe.listen(0, '127.0.0.1', resolve))
-  const { port } = probe.address() as { port: number }
-  await new Promise(resolve => probe.close(resolve))
-  return port
-}
 
 it('runs the server of the guide, and can use all that it offers', async () => {
   const guide = await readFile(join(import.meta.dirname, '../../../../docs/tool-server.md'), 'utf8')
