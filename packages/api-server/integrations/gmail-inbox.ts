@@ -1,4 +1,5 @@
 // Reads the founder's mailbox, and finds what certain people wrote. Nothing in it changes, also not what counts as read.
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { DAY_MS } from '@quorvane/operating-contracts'
 import { ImapFlow } from 'imapflow'
 import PostalMime from 'postal-mime'
@@ -118,6 +119,8 @@ const UNREADABLE = 'This answer can’t be shown here. Read it in your mailbox.'
 
 /** Without what it quotes; empty when nobody can read it. */
 export async function wordsOf(source: Buffer | undefined): Promise<string> {
+  // A long letter takes a tenth of a second, and a thread may hold a hundred: whoever else waits goes in between.
+  await nextTurn()
   const letter = await PostalMime.parse(source ?? '').catch(() => null)
   const text = letter?.text?.trim() || letterText(letter?.html ?? '')
   return withoutQuote(text)

@@ -7,22 +7,21 @@ const UNSEEN = new Set(['head', 'script', 'style', 'title'])
 
 /** What it quotes begins with ">", as in a plain letter. */
 export function letterText(html: string): string {
-  const lines = ['']
+  const lines: string[] = []
+  /** Empty, or more than a space: so nothing is looked at again for each of a hundred thousand tags. */
+  let line = ''
   let quotes = 0
   let unseen: string | null = null
+  const endLine = () => {
+    lines.push(line && '> '.repeat(Math.min(quotes, 5)) + line.trim())
+    line = ''
+  }
   const breakLine = () => {
-    if (
-      lines
-        .at(-1)!
-        .replace(/^(> )+/, '')
-        .trim()
-    )
-      lines.push('')
+    if (line) endLine()
   }
   const text = ({ chars }: Token.CharacterToken) => {
-    if (unseen) return
-    const line = lines.pop() || '> '.repeat(Math.min(quotes, 5))
-    lines.push(line + chars.replace(/\s+/g, ' '))
+    const words = chars.replace(/\s+/g, ' ')
+    if (!unseen && (line || words !== ' ')) line += words
   }
   const ignore = () => {}
   const tokenizer = new Tokenizer(
@@ -33,7 +32,7 @@ export function letterText(html: string): string {
         if (tagName === 'script' || tagName === 'style')
           tokenizer.state = tagName === 'script' ? TokenizerMode.SCRIPT_DATA : TokenizerMode.RAWTEXT
         tokenizer.lastStartTagName = tagName
-        if (tagName === 'br') lines.push('')
+        if (tagName === 'br') endLine()
         else if (tagName === 'blockquote') {
           breakLine()
           quotes++
@@ -55,8 +54,6 @@ export function letterText(html: string): string {
     },
   )
   tokenizer.write(html, true)
-  return lines
-    .map(line => line.trim())
-    .join('\n')
-    .trim()
+  endLine()
+  return lines.join('\n').trim()
 }
