@@ -4,7 +4,7 @@ import { createWriteStream } from 'node:fs'
 import { mkdir, open, rename, rm } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join } from 'node:path'
-import { pipeline } from 'node:stream/promises'
+import { finished, pipeline } from 'node:stream/promises'
 import busboy from 'busboy'
 import type { Account } from '../auth/sessions.ts'
 import { answerJson } from '../http/answers.ts'
@@ -33,12 +33,12 @@ export async function receiveUpload(
     answerJson(response, 200, await keepFile(store, workspace.id, file, declared))
   } catch (cause) {
     await rm(file, { force: true })
-    if (response.destroyed) return
     const refused = cause instanceof Refusal
     if (!refused) console.error(cause)
     const status = refused ? ({ NOT_FOUND: 404, PAYLOAD_TOO_LARGE: 413 }[cause.code as string] ?? 400) : 500
-    // The rest of the body is not read, so the connection can't be used again.
-    response.setHeader('connection', 'close')
+    // Whoever is still sending takes an early answer for a lost connection.
+    await finished(request.resume()).catch(() => {})
+    if (response.destroyed) return
     answerJson(response, status, {
       error: refused ? cause.message : unsaved(cause),
     })
@@ -57,22 +57,28 @@ export async function keepFile(store: Store, workspaceId: string, file: string, 
   const key = randomUUID()
   const folder = uploadFolder(store, workspaceId)
   await mkdir(folder, { recursive: true, mode: 0o700 })
-  await rename(file, join(folder, key))
-  store.write(() =>
-    store.insert('uploads', {
-      key,
-      workspace_id: workspaceId,
-      mime_type: mimeType,
-      bytes,
-      seconds,
-      created_at: store.now().toISOString(),
-    }),
-  )
+  const kept = join(folder, key)
+  await rename(file, kept)
+  try {
+    store.write(() =>
+      store.insert('uploads', {
+        key,
+        workspace_id: workspaceId,
+        mime_type: mimeType,
+        bytes,
+        seconds,
+        created_at: store.now().toISOString(),
+      }),
+    )
+  } catch (cause) {
+    await rm(kept, { force: true })
+    throw cause
+  }
   return { key, mimeType }
 }
 
 const unsaved = (cause: unknown) =>
-  (cause as NodeJS.ErrnoException).code === 'ENOSPC'
+  ['ENOSPC', 'SQLITE_FULL'].includes((cause as NodeJS.ErrnoException).code ?? '')
     ? 'The disk is full, so the file could not be saved. Free some space and send it again.'
     : 'The file could not be saved. Try again.'
 
@@ -93,7 +99,8 @@ async function receive(request: IncomingMessage, folder: string, file: string) {
     // The form would wait for ever for someone to read the rest of a file that can't be written.
     saved.catch(cause => form.destroy(cause))
   })
-  await pipeline(request, form).catch(async () => {
+  // The request outlives a form that fails: it is read to its end.
+  await pipeline(request.iterator({ destroyOnReturn: false }), form).catch(async () => {
     await saved
     throw new Refusal('BAD_REQUEST', 'The file did not arrive whole. Send it again.')
   })
