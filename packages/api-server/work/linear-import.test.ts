@@ -138,3 +138,10 @@ it('imports nothing through another connection than the one that was previewed',
   await expect(late).rejects.toThrow('Preview the issues again')
   expect(await items()).toEqual([])
 })
+
+it('connects where Linear says for ever that there are more teams', async () => {
+  const fault = { on: 'POST /graphql', does: 'endless', times: 1000 } as const
+  linear.faults.push(fault)
+  expect(await connect()).toMatchObject({ metadata: { resourceIds: ['harbour', 'office'] } })
+  linear.faults.length = 0
+})

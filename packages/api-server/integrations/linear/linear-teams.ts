@@ -18,11 +18,13 @@ const page = z.object({
 /** The Linear workspace of a key, and the teams that it may read. */
 export async function linearTeams(access: LinearAccess) {
   let organization = { id: '', name: '' }
-  const { rows: teams } = await readPages(async (after?: string) => {
+  const { rows } = await readPages(async (after?: string) => {
     const found = await askLinear(access, TEAMS, { after: after ?? null }, page)
     organization = found.organization
     const { nodes, pageInfo } = found.teams
     return { rows: nodes, next: pageInfo.hasNextPage ? pageInfo.endCursor : null }
   })
+  // A list that goes round and round names them again.
+  const teams = [...new Map(rows.map(team => [team.id, team])).values()]
   return { organization, teams }
 }
