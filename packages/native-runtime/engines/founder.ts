@@ -5,8 +5,13 @@ import type { AgentPrompt, TurnHost } from './engine.ts'
 /** Words about a request that differ each time it is made. */
 const ASIDE = new Set(['description', 'reason'])
 
+interface Place {
+  /** By which a harmless git command does more than it says. */
+  gitSettings: string[]
+}
+
 /** Asks the founder, and not again for what was allowed for the rest of the turn: exactly the same request. */
-export function askingFounder({ ask }: TurnHost) {
+export function askingFounder({ ask }: TurnHost, { gitSettings }: Place) {
   const allowed = new Set<string>()
   return async (prompt: AgentPrompt): Promise<PromptAnswer> => {
     if (isTooDeep(prompt.input))
@@ -18,9 +23,18 @@ export function askingFounder({ ask }: TurnHost) {
       ASIDE.has(key) ? undefined : value,
     )
     if (prompt.asks === 'permission' && allowed.has(request)) return { decision: 'allow' }
-    const answer = await ask(prompt)
+    const answer = await ask(prompt.toolName === 'Bash' ? withSettings(prompt, gitSettings) : prompt)
     if (answer.decision === 'allow_session') allowed.add(request)
     return answer
   }
 }
+
+/** Any command may run git, and the founder answers for what that starts. */
+function withSettings(prompt: AgentPrompt, settings: string[]): AgentPrompt {
+  if (!settings.length) return prompt
+  const warning = `If this runs git, settings of the repository count too: ${settings.join('; ')}`
+  const description = [warning, prompt.input.description].filter(Boolean).join('\n')
+  return { ...prompt, input: { ...prompt.input, description } }
+}
+
 export type AskFounder = ReturnType<typeof askingFounder>

@@ -127,12 +127,16 @@ it.each([
     () => `[remote "origin"]\nurl = .\nuploadpack = ${spring('pack')}`,
   ],
   ['shows another folder', 'git diff', () => `[core]\nworktree = ${agents.home}`],
-])('Claude Code asks before git %s as a repository says', async (_, run, named) => {
-  await appendFile(path.join(await repository(), 'config'), named())
+])('Claude Code asks before git %s as a repository says, and says what that is', async (_, run, named) => {
+  const settings = named()
+  await appendFile(path.join(await repository(), 'config'), settings)
   agents.model.on('Look around', { run })
   const { ended, prompts } = playTurn(agents, 'claude', { say: 'Look around', mayEdit: true })
   expect(await ended).toEqual({ kind: 'completed' })
-  expect(prompts).toMatchObject([{ asks: 'permission', input: { command: run } }])
+  const value = settings.split(' = ').at(-1)!.replaceAll('"', '')
+  expect(prompts).toMatchObject([
+    { asks: 'permission', input: { command: run, description: expect.stringContaining(`= ${value}`) } },
+  ])
   expect(await readdir(trap)).toEqual([])
 })
 

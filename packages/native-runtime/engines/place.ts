@@ -35,13 +35,16 @@ export async function preparePlace({ engine, folder, tools, readable = [], priva
   const shown = [place, ...linked]
   const showsClosed = closed.some(data => shown.some(way => isBelow(way, data) || isBelow(data, way)))
   const workTrees = await Promise.all(git.workTrees.map(realPlace))
+  const elsewhere = workTrees.filter(tree => !isBelow(place, tree)).map(tree => `core.worktree = ${tree}`)
+  const gitSettings = [...git.stubborn, ...elsewhere]
   return {
     folder: place,
     cli,
     environment: { ...safeEnvironment(), ...git.environment, ...provider.environment, TMPDIR: temporary },
     history,
     closed,
-    asksForCommands: git.isStubborn || showsClosed || workTrees.some(tree => !isBelow(place, tree)),
+    asksForCommands: gitSettings.length > 0 || showsClosed,
+    gitSettings,
     untouchable: [
       ...repositories.flatMap(({ closed }) => closed),
       ...git.included.filter(file => isBelow(place, file)),

@@ -31,7 +31,7 @@ export const startTurn: StartTurn = (turn, host) => {
     let run: EngineRun | undefined
     try {
       if (stopping.signal.aborted) return { kind: 'stopped' }
-      run = runEngine({ ...turn, ...place }, { emit: heard.tell, ask: askingFounder(host) })
+      run = runEngine({ ...turn, ...place }, { emit: heard.tell, ask: askingFounder(host, place) })
       hand(run)
       const end = await Promise.race([run.ended, stopped.then(interruption(run))])
       return stopping.signal.aborted ? { kind: 'stopped' } : end

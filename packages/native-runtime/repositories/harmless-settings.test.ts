@@ -59,7 +59,7 @@ it.each([
   const key = rest.pop()
   const group = rest.length ? `${section} "${rest.join('.')}"` : section
   await appendFile(path.join(repository, '.git/config'), `[${group}]\n${key} = ${home}/trap\n`)
-  const { environment, isStubborn } = await harmlessSettings([['-C', repository]])
+  const { environment, stubborn } = await harmlessSettings([['-C', repository]])
   const sprung = async (env: object) => {
     // Some are started only for a terminal.
     const args = ['-qec', command, '/dev/null']
@@ -72,7 +72,7 @@ it.each([
     })
     return readdir(path.join(home, 'sprung'))
   }
-  expect(isStubborn).toBe(false)
+  expect(stubborn).toEqual([])
   expect(await sprung(environment)).toEqual([])
   expect(await sprung({})).toEqual(['x'])
 })

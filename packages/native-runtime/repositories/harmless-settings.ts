@@ -65,8 +65,8 @@ const placeOf = ({ value, from }: Setting) => path.resolve(from, value.replace(/
 export interface HarmlessSettings {
   /** For every git that works in these repositories. */
   environment: Environment
-  /** Git can still start a program that one of them names. */
-  isStubborn: boolean
+  /** What can still have git start a program, as the founder reads it: "diff.external = difft". */
+  stubborn: string[]
   /** Files that are read as settings, wherever they lie. */
   included: string[]
   /** Folders that git shows, instead of those in which the repositories lie. */
@@ -75,11 +75,11 @@ export interface HarmlessSettings {
 
 /** Each repository is given as the arguments by which git finds it. */
 export async function harmlessSettings(repositories: string[][]): Promise<HarmlessSettings> {
-  let isStubborn = false
+  const stubborn = new Set<string>()
   const read = repositories.map(repository =>
     settingsOf(repository).catch(error => {
       // What can't be read could say anything; without git nothing reads it.
-      isStubborn ||= error.code !== 'ENOENT'
+      if (error.code !== 'ENOENT') stubborn.add('settings that can’t be read')
       return []
     }),
   )
@@ -88,8 +88,8 @@ export async function harmlessSettings(repositories: string[][]): Promise<Harmle
   const places = (wanted: RegExp) => theirs.filter(({ name }) => wanted.test(name)).map(placeOf)
   const own = new Set(theirs.map(({ name }) => name))
   const values: (readonly [string, string])[] = [...ALWAYS]
+  for (const { name, value } of theirs) if (STUBBORN.test(name)) stubborn.add(`${name} = ${value}`)
   for (const name of own) {
-    isStubborn ||= STUBBORN.test(name)
     const harmless = HARMLESS.find(([pattern]) => pattern.test(name))
     if (!harmless) continue
     const founders = settings.filter(setting => setting.name === name && !setting.isOwn)
@@ -102,7 +102,7 @@ export async function harmlessSettings(repositories: string[][]): Promise<Harmle
   ])
   return {
     environment: { GIT_CONFIG_COUNT: `${values.length}`, ...Object.fromEntries(numbered) },
-    isStubborn,
+    stubborn: [...stubborn],
     included: places(/^include(if\..*)?\.path$/),
     workTrees: places(/^core\.worktree$/),
   }

@@ -31,7 +31,7 @@ export function PermissionPrompt({
   return (
     <>
       {isSentence && (
-        <p>
+        <p className={styles.purpose}>
           <SeenText text={prompt.detail ?? ''} />
         </p>
       )}
