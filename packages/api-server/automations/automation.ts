@@ -2,7 +2,7 @@ import { type AutomationConfig, builtInOf } from '@quorvane/operating-contracts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { notFound } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
-import type { Store } from '../store/store.ts'
+import type { Store, Touch } from '../store/store.ts'
 import type { WorkspaceRow } from '../workspaces/workspace.ts'
 
 export interface AutomationRow {
@@ -33,6 +33,21 @@ export function findAutomation(store: Store, workspace: WorkspaceRow, id: string
   const row = owned<AutomationRow>(store, workspace.owner_id, 'automations', id)
   if (row.workspace_id !== workspace.id || 'observation' in configOf(row)) throw notFound('automation')
   return row
+}
+
+/** An automation shows in its own list and in the initiatives that prepared it. */
+export function touchAutomation(
+  store: Store,
+  touch: Touch,
+  { id, workspace_id: workspaceId }: AutomationRow,
+) {
+  touch({ workspaceId, entity: 'automation_run', id })
+  for (const initiative of store.all<{ id: string }>(
+    `SELECT conversation_id id FROM links WHERE workspace_id = ? AND kind = 'automation' AND ref = ?`,
+    workspaceId,
+    id,
+  ))
+    touch({ workspaceId, entity: 'mission', id: initiative.id })
 }
 
 /** An outside system's own events; those of support sources come through their connection. */

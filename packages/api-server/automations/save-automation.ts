@@ -15,7 +15,13 @@ import { saveOnce } from '../store/save-once.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { WorkspaceRow } from '../workspaces/workspace.ts'
-import { type AutomationRow, configOf, findAutomation, takesSignedEvents } from './automation.ts'
+import {
+  type AutomationRow,
+  configOf,
+  findAutomation,
+  takesSignedEvents,
+  touchAutomation,
+} from './automation.ts'
 import { newSalt, signingKey } from './event-signature.ts'
 import { automationRecord } from './list-automations.ts'
 import type { AutomationRecord } from './records.ts'
@@ -106,7 +112,7 @@ export function writeAutomation(
     )
   else store.insert('automations', { ...row })
   if (!known || !staysDue(known, row, at)) setNextRun(store, row)
-  touch({ workspaceId, entity: 'automation_run', id: row.id })
+  touchAutomation(store, touch, row)
   return row
 }
 
@@ -157,7 +163,7 @@ export function setEnabled(store: Store, touch: Touch, workspace: WorkspaceRow, 
   if (row.enabled === enabled) return
   store.run('UPDATE automations SET enabled = ?, revision = revision + 1 WHERE id = ?', enabled, row.id)
   setNextRun(store, { ...row, enabled })
-  touch({ workspaceId: workspace.id, entity: 'automation_run', id: row.id })
+  touchAutomation(store, touch, row)
   // Whether cases wait for the agent is shown with them.
   if (builtInOf(configOf(row)) === 'support') touch({ workspaceId: workspace.id, entity: 'case' })
 }

@@ -146,7 +146,11 @@ const ROADS: Record<LinkKind, () => Promise<Road>> = {
     const { automationId } = await use<{ automationId: string }>(sessionId, 'plan_automation', weekly)
     const { setup } = await room(sessionId)
     expect(setup).toMatchObject([{ kind: 'automation', name: 'Tea letter', enabled: false }])
+    const { changes } = at.services.store
+    const before = changes.latest(at.workspace.id)
     await at.founder.setAutomationEnabled({ ...own, id: automationId, enabled: true })
+    // A room that is open elsewhere hears of it.
+    expect(JSON.stringify(changes.after(at.workspace.id, before))).toContain(sessionId)
     return {
       made: automationId,
       read: (await room(sessionId)).setup.filter(one => 'enabled' in one && one.enabled),

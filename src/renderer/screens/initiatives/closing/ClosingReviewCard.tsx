@@ -27,11 +27,10 @@ interface ClosingReviewCardProps {
   setup: SetupItem[]
   busy: boolean
   onRelease(): void
-  onTurnOn(id: string): void
 }
 
 /** How the initiative ended, and what is left for the founder. */
-export function ClosingReviewCard({ review, setup, busy, onRelease, onTurnOn }: ClosingReviewCardProps) {
+export function ClosingReviewCard({ review, setup, busy, onRelease }: ClosingReviewCardProps) {
   const heading = useId()
   const { artifactId, summary, answers, founderSteps, releasable } = review
   return (
@@ -70,7 +69,7 @@ export function ClosingReviewCard({ review, setup, busy, onRelease, onTurnOn }: 
       {setup.length > 0 && (
         <div>
           {setup.map(item => (
-            <SetupItemCard key={item.id} item={item} onTurnOn={onTurnOn} />
+            <SetupItemCard key={item.id} item={item} />
           ))}
         </div>
       )}

@@ -4,23 +4,31 @@ import { useTRPC } from '../../../lib/api.ts'
 import { apiErrorMessage } from '../../../lib/errors.ts'
 import { useWorkspace } from '../../../lib/workspace.tsx'
 
-/** What the closing review asks of the founder: put it in people's hands, and let what it set up run. */
+/** Puts what an initiative made in people's hands. */
 export function useInitiativeCloseout() {
+  const trpc = useTRPC()
+  const refresh = useRefresh()
+  const onSettled = () => refresh(trpc.getMission.pathFilter())
+  const release = useMutation(trpc.markInitiativeReleased.mutationOptions({ onSettled }))
+  return {
+    async release(missionId: string) {
+      await release.mutateAsync({ missionId })
+    },
+    busy: release.isPending,
+    error: release.error && apiErrorMessage(release.error),
+  }
+}
+
+/** Lets an automation run that an initiative prepared. */
+export function useTurnOn(id: string) {
   const trpc = useTRPC()
   const refresh = useRefresh()
   const workspaceSlug = useWorkspace()?.workspaceSlug
   const onSettled = () => refresh(trpc.getMission.pathFilter())
-  const release = useMutation(trpc.markInitiativeReleased.mutationOptions({ onSettled }))
-  const turnOn = useMutation(trpc.setAutomationEnabled.mutationOptions({ onSettled }))
-  const failure = turnOn.error ?? release.error
+  const { mutate, isPending, error } = useMutation(trpc.setAutomationEnabled.mutationOptions({ onSettled }))
   return {
-    async turnOn(id: string) {
-      if (workspaceSlug) await turnOn.mutateAsync({ workspaceSlug, id, enabled: true })
-    },
-    async release(missionId: string) {
-      await release.mutateAsync({ missionId })
-    },
-    busy: turnOn.isPending || release.isPending,
-    error: failure ? apiErrorMessage(failure) : null,
+    turnOn: () => workspaceSlug && mutate({ workspaceSlug, id, enabled: true }),
+    busy: isPending,
+    error: error && apiErrorMessage(error),
   }
 }

@@ -10,6 +10,7 @@ import { useInitiativeCloseout } from './closeout.data.ts'
 import { InitiativeAds } from './InitiativeAds.tsx'
 import { InitiativeObservations } from './InitiativeObservations.tsx'
 import { InitiativeWork } from './InitiativeWork.tsx'
+import { SetupItemCard } from './SetupItemCard.tsx'
 import { connectRoute, setupBuildStatus } from './setup-builds.ts'
 import { WorkspaceSetupPanel } from './WorkspaceSetupPanel.tsx'
 
@@ -25,7 +26,7 @@ const observation: SetupItem = { id: 'o', kind: 'observation', name: 'Load times
 const WARNING = /^No observation is linked yet/
 
 const card = (fields: Partial<typeof review>, setup: SetupItem[] = [], busy = false) => {
-  const done = { busy, onRelease: vi.fn(), onTurnOn: vi.fn() }
+  const done = { busy, onRelease: vi.fn() }
   return {
     ...done,
     ...renderScreen(<ClosingReviewCard review={{ ...review, ...fields }} setup={setup} {...done} />),
@@ -33,17 +34,35 @@ const card = (fields: Partial<typeof review>, setup: SetupItem[] = [], busy = fa
 }
 
 it('releases, and warns while nothing would measure the outcome', async () => {
-  const { user, onRelease, onTurnOn, unmount } = card({}, [automation])
+  const { user, onRelease, unmount } = card({}, [automation])
   expect(screen.getByText('Follow-ups')).toHaveTextContent('Unclear')
   expect(screen.getByText(WARNING)).toBeVisible()
-  await user.click(screen.getByRole('button', { name: 'Turn on' }))
   await user.click(screen.getByRole('button', { name: 'Mark released' }))
-  expect(onTurnOn).toHaveBeenCalledWith('a')
   expect(onRelease).toHaveBeenCalledOnce()
   unmount()
   card({}, [automation, observation])
   expect(screen.queryByText(WARNING)).toBeNull()
   expect(screen.getByText('paused')).toBeVisible()
+})
+
+it('turns on what was prepared, and tells of a failure beside it alone, until it is on', async () => {
+  const other = { ...automation, id: 'b', name: 'Letter' }
+  const shown = (enabled: boolean) => (
+    <>
+      <SetupItemCard item={{ ...automation, enabled }} />
+      <SetupItemCard item={other} />
+    </>
+  )
+  const { user, called, rerender } = renderScreen(shown(false), {
+    setAutomationEnabled: () => {
+      throw new Error('Lost')
+    },
+  })
+  await user.click(screen.getAllByRole('button', { name: 'Turn on' })[0]!)
+  expect(await screen.findAllByRole('alert')).toHaveLength(1)
+  expect(called('setAutomationEnabled')[0]!.input).toMatchObject({ id: 'a', enabled: true })
+  rerender(shown(true))
+  expect(screen.queryByRole('alert')).toBeNull()
 })
 
 it('releases once, however often it is pressed', async () => {

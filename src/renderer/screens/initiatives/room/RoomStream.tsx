@@ -105,12 +105,6 @@ function AfterLast({ waiting }: { waiting: QueueItem[] }) {
 
 function Entry({ row: entry }: { row: StreamEntry }) {
   const { mission, closeout, openBuild, readPlan } = useInRoom()
-  const turnOn = (id: string) => void closeout.turnOn(id).catch(() => {})
-  const failure = closeout.error && (
-    <p role="alert" className={styles.error}>
-      {closeout.error}
-    </p>
-  )
   switch (entry.kind) {
     case 'row':
       return <GraphRow row={entry.row} />
@@ -125,12 +119,7 @@ function Entry({ row: entry }: { row: StreamEntry }) {
     case 'build':
       return <InitiativeBuildLine build={entry.build} onOpen={openBuild} />
     case 'setup':
-      return (
-        <>
-          <SetupItemCard item={entry.item} onTurnOn={turnOn} />
-          {failure}
-        </>
-      )
+      return <SetupItemCard item={entry.item} />
     case 'review':
       return (
         mission.closingReview && (
@@ -140,9 +129,12 @@ function Entry({ row: entry }: { row: StreamEntry }) {
               setup={mission.setup}
               busy={closeout.busy}
               onRelease={() => void closeout.release(mission.id).catch(() => {})}
-              onTurnOn={turnOn}
             />
-            {failure}
+            {closeout.error && (
+              <p role="alert" className={styles.error}>
+                {closeout.error}
+              </p>
+            )}
           </>
         )
       )
