@@ -2,7 +2,7 @@ import type { QueueRow } from '@quorvane/api-server'
 import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import { type ApiInputs, useTRPC } from '../lib/api.ts'
-import { apiErrorMessage, placeToSettle } from '../lib/errors.ts'
+import { apiErrorMessage, isUnanswered, placeToSettle } from '../lib/errors.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import {
   mapQueueDesign,
@@ -33,6 +33,8 @@ export interface Refused {
   message: string
   /** Where something must be settled first. */
   place: string | null
+  /** Nobody said no: the decision may have been taken. */
+  unanswered?: boolean
 }
 
 interface Queue {
@@ -61,7 +63,7 @@ export function useDecisionQueue(place = 'queue') {
   )
   const [marks, setMarks] = useState<ReadonlyMap<string, Decided>>(new Map())
   const [putOff, setPutOff] = useState(readPutOff)
-  const [refused, setRefused] = useFailure<Refused>(`decisions ${workspace?.workspaceSlug} ${place}`)
+  const [failed, setRefused] = useFailure<Refused>(`decisions ${workspace?.workspaceSlug} ${place}`)
 
   const forgetWords = useForgetDecisionWords()
   const decision = useMutation(
@@ -69,7 +71,13 @@ export function useDecisionQueue(place = 'queue') {
       onError(cause, { actionId, decision }) {
         setMarks(now => new Map([...now].filter(([id]) => id !== actionId)))
         const message = cause.message ? apiErrorMessage(cause) : 'The decision was refused'
-        setRefused({ actionId, decision, message, place: placeToSettle(cause) })
+        setRefused({
+          actionId,
+          decision,
+          message,
+          place: placeToSettle(cause),
+          unanswered: isUnanswered(cause),
+        })
       },
       onSuccess(_, { actionId }) {
         forgetWords(actionId)
@@ -98,6 +106,8 @@ export function useDecisionQueue(place = 'queue') {
 
   const { all, prompts, designs } = queue.data ?? EMPTY
   const { dataUpdatedAt } = queue
+  const isTaken = failed?.unanswered && queue.data && !all.some(({ id }) => id === failed.actionId)
+  const refused = isTaken ? null : failed
 
   const decided = useMemo(() => {
     // Listed again with a failure, an approved action waits anew.

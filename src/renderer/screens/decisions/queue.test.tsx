@@ -56,6 +56,28 @@ test('shows exactly what each approval covers, and cites it', async () => {
   })
 })
 
+test('doesn’t ask to try again what was decided, though its answer got lost', async () => {
+  let listed = [build(), reply]
+  let connected = false
+  const { user } = renderScreen(<Decisions />, {
+    listDecisionQueue: () => listed,
+    listMissionBoard: [],
+    decideAction: () => {
+      if (connected) listed = [reply]
+      throw new Error('Lost')
+    },
+  })
+  await rows('build-1', 'reply-1')
+  const approve = () =>
+    user.click(within(screen.getAllByRole('article')[0]!).getByRole('button', { name: 'Approve' }))
+  await approve()
+  expect(await screen.findByRole('alert')).toHaveTextContent('could not reach its server')
+  connected = true
+  await approve()
+  await rows('reply-1')
+  await waitFor(() => expect(screen.queryByRole('alert')).toBeNull())
+})
+
 test('from a glance to a sure yes in two keys, and to a no with its reason', async () => {
   const { called, user } = renderScreen(<Decisions />, {
     listDecisionQueue: [build(), reply, actionRecord({ id: 'third' })],
