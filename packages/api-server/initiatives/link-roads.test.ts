@@ -101,6 +101,7 @@ const ROADS: Record<LinkKind, () => Promise<Road>> = {
     const caseId = store.write(touch => receiveCase(store, touch, at.workspace.id, report))
     const made = await start({ caseId })
     expect(await told(made)).toContain(`Cold tea (${caseId})`)
+    expect(await shownAs(made, 'CASE')).toMatchObject([{ id: caseId }])
     return { made, read: await at.founder.getCase({ caseId }) }
   },
 

@@ -32,7 +32,7 @@ export function missionRecord(store: Store, row: ConversationRow, knownUntil?: s
     contractApprovedAt: own.contract_approved_at,
     nonGoals: JSON.parse(own.non_goals) as string[],
     decisions,
-    artifacts: [...documentsOf(store, row.id), ...links.filter(isSales).map(asArtifact)],
+    artifacts: [...documentsOf(store, row.id), ...links.filter(isLinkedRecord).map(asArtifact)],
     links,
     pendingActionCount: decisions.filter(action => action.status === 'Pending').length,
     pendingPrompts: openPromptsOf(store, row.id),
@@ -53,7 +53,7 @@ const engineOptions = (store: Store, row: ConversationRow): EngineOptions => ({
   buildWorkingDirectory: row.working_directory,
 })
 
-const isSales = ({ kind }: MissionLink) => kind === 'sales_record'
+const isLinkedRecord = ({ kind }: MissionLink) => kind === 'support_case' || kind === 'sales_record'
 const asArtifact = ({ ref, title }: MissionLink) => ({ id: ref, title: title ?? '' })
 
 const documentsOf = (store: Store, conversationId: string) =>

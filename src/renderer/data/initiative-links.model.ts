@@ -56,6 +56,7 @@ export const linkedAssets = (links: MissionLink[]): LinkedAsset[] =>
 /** What the room calls a linked record. */
 const SHOWN_AS: Record<LinkKind, string> = {
   sales_record: 'SALES',
+  support_case: 'CASE',
   measurement: 'MEASUREMENT',
   discussion_note: 'DOCUMENT',
   plan_draft: 'DRAFT',
@@ -63,7 +64,6 @@ const SHOWN_AS: Record<LinkKind, string> = {
   discussion_handoff: 'artifact',
   workspace_setup_brief: 'artifact',
   workspace_setup_build: 'artifact',
-  support_case: 'artifact',
   media: 'artifact',
   design_request: 'artifact',
   design: 'artifact',

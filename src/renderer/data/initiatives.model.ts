@@ -67,6 +67,7 @@ export interface BoardMission extends InitiativeCommon {
   working: boolean
   taskProgress: TaskProgress | null
   runningBuilds: number
+  /** Questions and permissions that its turn waits for, or the one reply without which its agent can't go on. */
   pendingPromptCount: number
   lastReply: string | null
   artifacts: { id: string; title: string; kind: string }[]
@@ -88,6 +89,7 @@ export function mapBoardMission(row: MissionSummary): BoardMission {
   const common = missionCommon(row)
   const turn = row.latestRun?.status
   const working = turn === 'Queued' || turn === 'Running' || row.runningBuilds > 0
+  const designing = row.designJobs.some(({ status }) => status === 'queued' || status === 'running')
   const quietFor = common.updatedAt === 'now' ? 'Just now' : `${common.updatedAt} ago`
   return {
     ...common,
@@ -98,7 +100,7 @@ export function mapBoardMission(row: MissionSummary): BoardMission {
     working,
     taskProgress: row.tasks,
     runningBuilds: row.runningBuilds,
-    pendingPromptCount: row.pendingPrompts,
+    pendingPromptCount: row.pendingPrompts || Number(turn === 'AwaitingInput' && !designing),
     lastReply: row.lastReply,
     artifacts: row.links.map(cardArtifact),
     pendingApprovals: row.pendingDecisions,

@@ -47,13 +47,15 @@ it('keeps closed initiatives in a view of their own', async () => {
   expect(screen.getByRole('link', { name: /Done/ })).toBeVisible()
 })
 
-it('shows broken turns, waiting designs and how an initiative ended', async () => {
+it('shows broken turns, waiting designs, agents that wait for a reply and how an initiative ended', async () => {
   const first = board([
     { id: 'a', title: 'Broken', latestRun: { status: 'Failed', errorMessage: null } as never },
+    { id: 'c', title: 'Asks', latestRun: { status: 'AwaitingInput', errorMessage: null } as never },
     { id: 'b', title: 'Drawn', designJobs: [{ jobId: 'j', status: 'review', title: 'Map' }] as never },
   ])
   expect(await screen.findByRole('link', { name: /Broken.*Failed/ })).toBeVisible()
   expect(screen.getByRole('link', { name: /Drawn.*1 to review/ })).toBeVisible()
+  expect(screen.getByRole('link', { name: /Asks.*1 to answer/ })).toBeVisible()
   first.unmount()
   board([{ title: 'Given up', stage: 'Abandoned' }], '/initiatives?view=closed')
   expect(await screen.findByRole('link', { name: /Given up.*Abandoned/ })).toBeVisible()

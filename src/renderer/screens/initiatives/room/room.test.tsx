@@ -446,10 +446,14 @@ it('steers a Build once, however often it is pressed', async () => {
   await waitFor(() => expect(called('steerMission')).toHaveLength(1))
 })
 
-it('shows the leads and the pictures that belong to the initiative', async () => {
+it('shows the case, the leads and the pictures that belong to the initiative', async () => {
   const { user } = await openRoom({
-    artifacts: [{ id: 'l1', title: 'Tea house' }],
+    artifacts: [
+      { id: 'l1', title: 'Tea house' },
+      { id: 'c1', title: 'Cold tea' },
+    ],
     links: [
+      missionLink({ kind: 'support_case', ref: 'c1' }),
       missionLink({ kind: 'sales_record', ref: 'l1' }),
       missionLink({ kind: 'media', ref: 'p1', title: 'Tea pot', metadata: { mimeType: 'image/png' } }),
     ],
@@ -457,5 +461,6 @@ it('shows the leads and the pictures that belong to the initiative', async () =>
   await user.click(button('Details'))
   await user.click(button('Artifacts'))
   expect(screen.getByRole('link', { name: /Tea house/ })).toHaveAttribute('href', '/sales/l1')
+  expect(screen.getByRole('link', { name: /Cold tea/ })).toHaveAttribute('href', '/operations/cases/c1')
   expect(screen.getByAltText('Tea pot')).toBeVisible()
 })

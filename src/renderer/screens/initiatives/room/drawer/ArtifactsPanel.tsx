@@ -8,6 +8,7 @@ import styles from './drawer.module.css'
 function routeOf({ id, kind }: { id: string; kind: string }): string {
   const ref = encodeURIComponent(id)
   if (kind === 'SALES') return `/sales/${ref}`
+  if (kind === 'CASE') return `/operations/cases/${ref}`
   return kind === 'MEASUREMENT' ? `/insights?snapshot=${ref}` : `/artifacts/${ref}`
 }
 
