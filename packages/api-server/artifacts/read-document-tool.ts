@@ -4,11 +4,9 @@ import { SNAPSHOT, snapshotOf } from '../insights/insight-snapshot.ts'
 import { toldSnapshot } from '../insights/told-readings.ts'
 import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
-import { cut } from '../text.ts'
+import { pageFrom } from '../text.ts'
 import { approvedDocuments } from '../work/approved-plan.ts'
 import type { ArtifactRow } from './save-artifact.ts'
-
-const PAGE = 60_000
 
 export const readDocument = agentTool({
   name: 'read_document',
@@ -32,9 +30,6 @@ export const readDocument = agentTool({
     if (!document) throw notFound('document')
     const { title, updatedAt } = document
     const content = document.type === SNAPSHOT ? toldSnapshot(snapshotOf(document)) : document.content
-    const page = cut(content.slice(offset), PAGE)
-    const end = offset + page.length
-    const next = end < content.length ? { nextOffset: end } : {}
-    return { title, content: page, updatedAt, ...next }
+    return { title, updatedAt, ...pageFrom(content, offset) }
   },
 })

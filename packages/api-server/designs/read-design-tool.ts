@@ -2,11 +2,9 @@ import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
-import { cut } from '../text.ts'
+import { pageFrom } from '../text.ts'
 import { type DesignJobRow, handoffOf } from './design-job.ts'
 import { shownHandoff } from './handoff.ts'
-
-const PAGE = 60_000
 
 /** What the designer was given to look at, the product's own code among it. */
 const GIVEN = /^(references|\.quorvane)\//
@@ -50,13 +48,10 @@ export const readDesign = agentTool({
     }
 
     if (file !== undefined) {
-      const bytes = Buffer.from(sourceBundle[file] ?? '', 'base64')
       if (!Object.hasOwn(sourceBundle, file)) throw notFound('file')
+      const bytes = Buffer.from(sourceBundle[file]!, 'base64')
       if (bytes.includes(0)) throw new Refusal('BAD_REQUEST', 'This file holds no text.')
-      const text = bytes.toString()
-      const content = cut(text.slice(offset), PAGE)
-      const end = offset + content.length
-      return { file, content, ...(end < text.length && { nextOffset: end }) }
+      return { file, ...pageFrom(bytes.toString(), offset) }
     }
 
     const files = Object.entries(sourceBundle)

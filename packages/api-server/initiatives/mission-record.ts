@@ -10,7 +10,7 @@ import { openPromptsOf } from '../decisions/prompts.ts'
 import type { Store } from '../store/store.ts'
 import { currentRun } from '../turns/current-run.ts'
 import { intakeCompletedAt } from '../workspaces/intake.ts'
-import { initiativeOf } from './own-record.ts'
+import { contractOf, initiativeOf } from './own-record.ts'
 import type { ClosingReview, MissionRecord } from './records.ts'
 import { setupItems } from './setup-items.ts'
 
@@ -28,7 +28,7 @@ export function missionRecord(store: Store, row: ConversationRow, knownUntil?: s
     updatedAt: row.updated_at,
     ...toldOf(store, row.id, knownUntil),
     run: currentRun(store, row.id),
-    contract: own.contract ? (JSON.parse(own.contract) as MissionRecord['contract']) : null,
+    contract: contractOf(own),
     contractApprovedAt: own.contract_approved_at,
     nonGoals: JSON.parse(own.non_goals) as string[],
     decisions,

@@ -1,5 +1,6 @@
 // What only an initiative has besides its conversation: what was agreed, and how it was closed.
 import type { Store } from '../store/store.ts'
+import type { MissionRecord } from './records.ts'
 
 /** Those that began in Growth included. `c` is its conversation. */
 export const IS_INITIATIVE = `c.kind IN ('initiative', 'growth')`
@@ -23,6 +24,10 @@ const UNWRITTEN: InitiativeRow = {
 
 export const initiativeOf = (store: Store, id: string): InitiativeRow =>
   store.get<InitiativeRow>('SELECT * FROM initiatives WHERE id = ?', id) ?? UNWRITTEN
+
+/** What the founder agreed to, as an approved plan promised it. */
+export const contractOf = ({ contract }: Pick<InitiativeRow, 'contract'>) =>
+  contract ? (JSON.parse(contract) as NonNullable<MissionRecord['contract']>) : null
 
 export function changeInitiative(
   store: Store,

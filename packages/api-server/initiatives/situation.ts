@@ -6,8 +6,7 @@ import type { LinkKind } from '../conversations/records.ts'
 import { ledgerOf } from '../decisions/actions.ts'
 import type { Store } from '../store/store.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
-
-import { initiativeOf } from './own-record.ts'
+import { contractOf, initiativeOf } from './own-record.ts'
 
 const ENDED = new Map([
   ['COMPLETED', 'done'],
@@ -17,8 +16,7 @@ const ENDED = new Map([
 /** Where an initiative stands, as its records have it. */
 export const initiativeSituation: GivenSource = (store, conversation) => {
   const { id } = conversation
-  const agreed = initiativeOf(store, id).contract
-  const contract = agreed && (JSON.parse(agreed) as { target: string })
+  const contract = contractOf(initiativeOf(store, id))
   const sections = [
     `Stage: ${conversation.stage}`,
     contract && `Approved outcome: ${contract.target}`,

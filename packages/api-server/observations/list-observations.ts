@@ -2,7 +2,7 @@ import { OBSERVATION_STATUSES } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import type { AutomationRow } from '../automations/automation.ts'
 import { nameOf } from '../conversations/conversation.ts'
-import { IS_INITIATIVE } from '../initiatives/own-record.ts'
+import { contractOf, IS_INITIATIVE } from '../initiatives/own-record.ts'
 import { metricSource } from '../insights/metric-source.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
@@ -52,5 +52,5 @@ const openInitiatives = (store: Store, workspaceId: string): ObservationList['in
     .map(row => ({
       id: row.id,
       title: nameOf(row),
-      signals: contractSignals(row.contract),
+      signals: contractSignals(contractOf(row)),
     }))

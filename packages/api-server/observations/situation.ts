@@ -4,7 +4,7 @@ import {
   insightPeriodLabel,
   type ObservationConfig,
 } from '@quorvane/operating-contracts'
-import { initiativeOf } from '../initiatives/own-record.ts'
+import { contractOf, initiativeOf } from '../initiatives/own-record.ts'
 import { toldReading } from '../insights/told-readings.ts'
 import { shortened } from '../text.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
@@ -22,7 +22,7 @@ export const observationSituation: GivenSource = (store, { id }) => {
   if (!check) return null
   const config = JSON.parse(check.definition) as ObservationConfig
   const { successCriteria, decideBy, measures, missionId } = config.observation
-  const promises = contractSignals(missionId && initiativeOf(store, missionId).contract)
+  const promises = contractSignals(missionId ? contractOf(initiativeOf(store, missionId)) : null)
   const readings = readingsOf(check)
   const earlier = latestChecks(store, check.automation_id, 5).filter(one => one.runId !== check.run_id)
   const text = [
