@@ -87,11 +87,11 @@ function insertAd(store: Store, workspace_id: string, number: number) {
     mission_id: `mission-${number}`,
     provider_ad_id: `network-${number}`,
     status: 'paused',
-    document: JSON.stringify({ ...document, endsAt: at(-86_400), lastError: null, results: 3 }),
+    document: JSON.stringify({ ...document, endsAt: at(-86_400), lastError: null }),
     created_at: at(number),
     updated_at: at(number),
   })
-  store.insert('ad_spend', { ad_id: id, workspace_id, day: at(0).slice(0, 10), cents: 400 })
+  store.insert('ad_spend', { ad_id: id, workspace_id, day: at(0).slice(0, 10), cents: 400, results: 3 })
 }
 
 /** Each with the source of a few screens, and their pictures. */

@@ -18,7 +18,7 @@ export function releaseTakes(services: Services) {
     `SELECT a.*, w.owner_id FROM actions a
        JOIN creative_runs r ON r.id = a.mission_id JOIN workspaces w ON w.id = a.workspace_id
      WHERE a.type = ? AND a.status = 'Pending' AND r.paused = 0 AND r.authorization_action_id IS NOT NULL
-     ORDER BY a.rowid`,
+     ORDER BY a.created_at`,
     generateMediaAction.type,
   )
   for (const { id, mission_id: runId, owner_id, action_hash: expectedActionHash, payload } of waiting) {

@@ -18,7 +18,8 @@ export const turnWork: DeviceWork<'turn', RunRow, TurnRequest> = {
   table: 'runs',
   waits: 'Queued',
   taken: 'Running',
-  isOpen: 'd.finished_at IS NULL',
+  // By their status they are found without a look at all that have ended.
+  isOpen: `d.finished_at IS NULL AND d.status IN ('Queued', 'Running', 'AwaitingInput')`,
   needs: 'agent',
 
   home: (store, run) => conversationById(store, run.conversation_id),
