@@ -1,29 +1,21 @@
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { MediaGenerationRequest } from '@quorvane/operating-contracts'
 import Database from 'better-sqlite3'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
-import { measureFilms } from '../media/uploads.ts'
+import { measureFilms, uploadFolder } from '../media/uploads.ts'
 import { keepSampleFile } from '../sample/keep-media.ts'
 import { startFal } from '../testing/fal-stand-in.ts'
+import { greyPicture } from '../testing/grey-picture.ts'
 import type { Fault } from '../testing/outside-service.ts'
 import { recordedFilm } from '../testing/recorded-film.ts'
+import { paidVideo } from '../testing/requests/films.ts'
 import { connect, startTestServer, type TestServer, until } from '../testing/test-server.ts'
 import { findAssets } from './find-assets.ts'
 
 let fal: Awaited<ReturnType<typeof startFal>>
 let server: TestServer
 let founder: Awaited<ReturnType<TestServer['founder']>>
-
-const request: MediaGenerationRequest = {
-  title: 'Dawn at the harbour',
-  prompt: 'Boats leave at dawn.',
-  model: 'seedance-2.5',
-  mode: 'text-to-video',
-  durationSeconds: 10,
-  resolution: '720p',
-  aspectRatio: '9:16',
-  generateAudio: true,
-  referenceMediaIds: [],
-}
 
 beforeAll(async () => {
   fal = await startFal()
@@ -50,7 +42,7 @@ async function approved(changes: Partial<MediaGenerationRequest> = {}) {
   const { client } = founder
   const { id } = await client.proposeMediaGeneration.mutate({
     ...inWorkspace(),
-    request: { ...request, ...changes },
+    request: { ...paidVideo, ...changes },
   })
   const { state, actionHash } = await generation(id)
   expect(state).toBe('Pending')
@@ -160,6 +152,17 @@ describe('a paid video', () => {
     expect(fal.state.jobs).toHaveLength(1)
   })
 
+  it('fails, and costs nothing, when its reference can’t be read', async () => {
+    const { store } = server.server.services
+    const { key, mimeType } = await keepSampleFile(store, founder.workspace.id, await greyPicture())
+    const picture = { title: 'Pier', storageKey: key, mimeType }
+    const { id } = await founder.client.registerCreativeReference.mutate({ ...inWorkspace(), ...picture })
+    await rm(join(uploadFolder(store, founder.workspace.id), key))
+    const failed = await approved({ mode: 'image-to-video', referenceMediaIds: [id] })
+    expect(await generation(failed)).toMatchObject({ state: 'Failed', unconfirmedExecutionId: null })
+    expect(fal.state.jobs).toEqual([])
+  })
+
   it('keeps what fal says of it until there is room on the disk', async () => {
     const { store } = server.server.services
     const { run } = store
@@ -238,7 +241,7 @@ describe('an estimate', () => {
 
   const quote = (changes: Partial<MediaGenerationRequest>) =>
     founder.client.quoteMediaGeneration
-      .query({ ...inWorkspace(), request: { ...request, ...changes } })
+      .query({ ...inWorkspace(), request: { ...paidVideo, ...changes } })
       .catch((error: Error) => error.message)
 
   // 21,600 tokens a second at 720p and 10,300 at 480p, at 0.0214 and 0.0112 dollars for a thousand.

@@ -7,14 +7,17 @@ export async function sendFile(
   address: string,
   { path, type }: { path: string; type: string },
 ): Promise<boolean> {
-  const body = await openAsBlob(path, { type })
-  const answer = await fetch(address, {
-    method: 'PUT',
-    headers: { 'content-type': type },
-    body,
-    redirect: 'error',
-    signal: AbortSignal.timeout(SEND_MS),
-  }).catch(() => null)
-  await answer?.body?.cancel()
-  return answer?.ok === true
+  try {
+    const answer = await fetch(address, {
+      method: 'PUT',
+      headers: { 'content-type': type },
+      body: await openAsBlob(path, { type }),
+      redirect: 'error',
+      signal: AbortSignal.timeout(SEND_MS),
+    })
+    await answer.body?.cancel()
+    return answer.ok
+  } catch {
+    return false
+  }
 }

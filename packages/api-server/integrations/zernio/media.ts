@@ -13,7 +13,10 @@ export async function uploadFile(
   access: ZernioAccess,
   { path, name, type }: { path: string; name: string; type: string },
 ): Promise<string> {
-  const { size } = await stat(path)
+  const failed = new Refusal('BAD_REQUEST', `“${name}” could not be uploaded. Try again.`)
+  const { size } = await stat(path).catch(() => {
+    throw failed
+  })
   const { uploadUrl, publicUrl } = await readZernio(
     access,
     (zernio, attempt) =>
@@ -23,7 +26,6 @@ export async function uploadFile(
       }),
     answer => ({ uploadUrl: new URL(answer.uploadUrl!).href, publicUrl: new URL(answer.publicUrl!).href }),
   )
-  if (!(await sendFile(uploadUrl, { path, type })))
-    throw new Refusal('BAD_REQUEST', `“${name}” could not be uploaded. Try again.`)
+  if (!(await sendFile(uploadUrl, { path, type }))) throw failed
   return publicUrl
 }

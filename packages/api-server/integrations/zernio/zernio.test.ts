@@ -2,6 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, it } from 'vitest'
+import { Refusal } from '../../refusal.ts'
 import type { Fault } from '../../testing/outside-service.ts'
 import { startZernio, type ZernioStandIn } from '../../testing/zernio/stand-in.ts'
 import { readAccounts, readProfiles } from './accounts.ts'
@@ -173,9 +174,11 @@ it('says what a network objects to, by our names, and sends files without the ke
   const folder = await mkdtemp(join(tmpdir(), 'quorvane-upload-'))
   const path = join(folder, 'quay.png')
   await writeFile(path, 'a picture')
-  const url = await uploadFile(access, { path, name: 'Quay & co.png', type: 'image/png' })
+  const upload = () => uploadFile(access, { path, name: 'Quay & co.png', type: 'image/png' })
+  expect(zernio.posts.files.get(await upload())?.toString()).toBe('a picture')
   await rm(folder, { recursive: true })
-  expect(zernio.posts.files.get(url)?.toString()).toBe('a picture')
+  // Nothing was published: that is certain, and no question for the founder.
+  await expect(upload()).rejects.toBeInstanceOf(Refusal)
 })
 
 it('reads accounts by our names, and offers what each of them really allows', async () => {
