@@ -5,6 +5,7 @@ import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { z } from 'zod'
 import type { Services } from '../context.ts'
+import { conversationById } from '../conversations/conversation.ts'
 import type { ActionRow } from '../decisions/action-row.ts'
 import { findAgain, loseTrack } from '../decisions/execution.ts'
 import { tellConversation } from '../decisions/tell-conversation.ts'
@@ -14,6 +15,7 @@ import { fetchFile } from '../integrations/outside/fetch-file.ts'
 import { lookOften } from '../look-often.ts'
 import { registerUpload } from '../media/upload-media.ts'
 import { incomingFolder, isFilm, keepFile } from '../media/uploads.ts'
+import { notify } from '../notifications/notify.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import { idOf } from '../store/record-id.ts'
@@ -94,13 +96,21 @@ const lose = (services: Services, { state, action_id: id }: GenerationRow, reaso
     loseTrack(services, touch, id, reason)
   })
 
-/** Whoever asked for it goes on from here. */
-const tell = (store: Store, touch: Touch, row: GenerationRow, what: string, text: string) =>
-  tellConversation(store, touch, store.get<ActionRow>('SELECT * FROM actions WHERE id = ?', row.action_id)!, {
-    what,
-    text,
-    agent: 'goes on',
+/** Whoever asked for it goes on from here. Of a production the founder hears once its cut is there. */
+function tell(store: Store, touch: Touch, row: GenerationRow, isMade: boolean, text: string) {
+  const action = store.get<ActionRow>('SELECT * FROM actions WHERE id = ?', row.action_id)!
+  const what = isMade ? 'Ready' : 'Not made'
+  tellConversation(store, touch, action, { what, text, agent: 'goes on' })
+  const missionId = action.mission_id
+  if (missionId && conversationById(store, missionId).kind === 'production') return
+  const { request } = JSON.parse(action.payload) as GenerationPayload
+  notify(store, touch, row.workspace_id, {
+    kind: isMade ? 'media_finished' : 'media_failed',
+    title: `${what}: ${request.title}`,
+    body: isMade ? 'It is in your library.' : text,
+    route: `/assets?generation=${row.action_id}`,
   })
+}
 
 const end = (services: Services, row: GenerationRow, reason: string) =>
   services.store.write(touch => {
@@ -108,7 +118,7 @@ const end = (services: Services, row: GenerationRow, reason: string) =>
     setProgress(store, row.action_id, 'failed', reason)
     findAgain(services, touch, row.action_id, TAKEN_ON)
     // A founder may look again at what was given up: its agent heard of it then.
-    if (row.state !== 'failed') tell(store, touch, row, 'Not made', reason)
+    if (row.state !== 'failed') tell(store, touch, row, false, reason)
   })
 
 /** False when it is no longer there. */
@@ -145,7 +155,7 @@ const enterLibrary = (services: Services, row: GenerationRow, storageKey: string
     )
     findAgain(services, touch, row.action_id, TAKEN_ON)
     if (missionId) linkAsset(store, touch, { id: missionId, workspace_id: row.workspace_id }, film)
-    tell(store, touch, row, 'Ready', `“${title}” is in the library as ${film.id}.`)
+    tell(store, touch, row, true, `“${title}” is in the library as ${film.id}.`)
   })
 
 /** Also gives a film that was given up another chance: it is paid for. */

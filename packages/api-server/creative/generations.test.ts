@@ -38,6 +38,10 @@ async function generation(id: string) {
   const { generations } = await founder.client.listCreativeLibrary.query(inWorkspace())
   return generations.find(one => one.id === id)!
 }
+async function news() {
+  const { items } = await founder.client.listNotifications.query({ workspaceId: founder.workspace.id })
+  return items.find(({ kind }) => kind.startsWith('media_'))
+}
 async function approved(changes: Partial<MediaGenerationRequest> = {}) {
   const { client } = founder
   const { id } = await client.proposeMediaGeneration.mutate({
@@ -69,6 +73,7 @@ describe('a paid video', () => {
     const { mediaId } = await generation(id)
     const { links } = await founder.client.getMission.query({ sessionId: missionId })
     expect(links).toMatchObject([{ kind: 'media', ref: mediaId }])
+    expect(await news()).toMatchObject({ kind: 'media_finished', route: `/assets?generation=${id}` })
     const { store } = server.server.services
     expect(findAssets(store, founder.workspace.id, { words: ['spring'], limit: 9 })).toMatchObject([
       { mediaId, tag: 'Spring' },
@@ -118,6 +123,7 @@ describe('a paid video', () => {
     fal.state.finish({ status: 422, body: { detail: 'Content policy.' } })
     await until(async () => (await generation(id)).state === 'failed', 'the failure')
     expect((await generation(id)).error).toBe('fal refused: Content policy.')
+    expect(await news()).toMatchObject({ kind: 'media_failed', body: 'fal refused: Content policy.' })
   })
 
   it.each([401, 429, 503])('is still waited for when its result is answered with %i', async status => {
