@@ -78,14 +78,16 @@ function isAccepted(accepted: AcceptedDesign, workspaceRoot: string, file: strin
 
 const acceptedPreviewOf = derived<AcceptedDesign, Promise<PreviewResult | undefined>>()
 
-/** Nothing for a screen that the accepted design doesn't have, or can't build. */
-function acceptedPreview(
+/** Nothing for a screen that the accepted design has nothing like, or can't build. */
+async function acceptedPreview(
   accepted: AcceptedDesign,
-  { signal, theme, ...wishes }: WorkspacePreviewInput,
+  { signal, theme, ...given }: WorkspacePreviewInput,
   execute: ExecutePreview,
 ): Promise<PreviewResult | undefined> {
+  const sourcePath = accepted.screenBehind(given.sourcePath)
+  if (sourcePath === undefined) return undefined
+  const wishes = { ...given, sourcePath }
   return acceptedPreviewOf(accepted, JSON.stringify([wishes, theme?.revision]), async () => {
-    if (accepted.textOf(wishes.sourcePath) === undefined) return undefined
     const workspaceRoot = await accepted.folder()
     const input = {
       ...wishes,

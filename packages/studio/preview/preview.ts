@@ -48,6 +48,10 @@ export interface WorkspacePreviewInput extends PreviewWishes {
 export interface AcceptedDesign extends EarlierSources {
   /** Whether a file of the working tree is still as it was, also one that neither has. */
   holds(file: string): boolean
+  /** The files that a screen of it shows or runs, as far as their names are written down. */
+  partsOf(sourcePath: string): string[]
+  /** The screen that a source is of, or that a new one was copied from. */
+  screenBehind(sourcePath: string): string | undefined
   /** A copy of its files. */
   folder(): Promise<string>
 }

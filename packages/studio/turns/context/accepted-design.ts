@@ -1,4 +1,4 @@
-import { constants, mkdtempSync, realpathSync } from 'node:fs'
+import { constants, mkdtempSync, readFileSync, realpathSync } from 'node:fs'
 import { copyFile, mkdir } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -9,6 +9,8 @@ import type { WorkspaceCheckpoint } from '../../workspace/checkpoints/record.ts'
 import { entryAt } from '../../workspace/files/durable.ts'
 import { knownHash, readHashed } from '../../workspace/files/hashed.ts'
 import { removeTree } from '../../workspace/files/remove-tree.ts'
+import { ScreenContents } from '../../workspace/pages/screen-content.ts'
+import { copiedFrom } from '../../workspace/screens/copied-from.ts'
 import type { WorkspaceSet } from '../../workspace/store/records.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 
@@ -28,6 +30,7 @@ export function openAcceptedDesign(store: WorkspaceStore, set: WorkspaceSet): Op
 
 function designOf(store: WorkspaceStore, set: WorkspaceSet, head: WorkspaceCheckpoint): OpenDesign {
   const texts = new Map<string, string>()
+  const contents = new ScreenContents(store, set.id)
   const has = (file: string) => Object.hasOwn(head.files, file)
   let folder: string | undefined
   let filled: Promise<string> | undefined
@@ -45,13 +48,22 @@ function designOf(store: WorkspaceStore, set: WorkspaceSet, head: WorkspaceCheck
     return root
   }
 
+  function textOf(file: string): string | undefined {
+    if (!has(file)) return undefined
+    const text = texts.get(file) ?? readWorkspaceCheckpointFile(store, set.id, head, file).toString('utf8')
+    texts.set(file, text)
+    return text
+  }
+
   return {
     id: `${set.id} ${head.n}`,
-    textOf(file) {
-      if (!has(file)) return undefined
-      const text = texts.get(file) ?? readWorkspaceCheckpointFile(store, set.id, head, file).toString('utf8')
-      texts.set(file, text)
-      return text
+    textOf,
+    partsOf: sourcePath => contents.partsOf(head, sourcePath),
+    screenBehind(sourcePath) {
+      if (has(sourcePath)) return sourcePath
+      const screens = new Set(head.setManifest.screens.map(screen => screen.sourcePath))
+      const text = readFileSync(store.workspacePath(set.id, sourcePath), 'utf8')
+      return copiedFrom(text, [...screens], path => textOf(path) ?? '')
     },
     holds(file) {
       const path = store.workspacePath(set.id, file)

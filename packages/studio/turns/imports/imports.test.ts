@@ -107,9 +107,9 @@ test.each([
   ['a stylesheet', { 'css/base.css': 'p{color:blue}' }],
   ['a script', { 'js/shop.js': 'document.title = "Blue"' }],
   ['a picture', { 'img/tea.svg': '<svg><rect fill="blue"/></svg>' }],
-])('a turn that changes only %s gives a version to the pages that use it', async (_, files) => {
-  const { runAuthor } = scriptedAuthor({ files })
-  const { importDesign, store, studio } = openImport(
+])('a turn that changes only %s renders and versions the pages that use it', async (_, files) => {
+  const { asked, runAuthor } = scriptedAuthor({ files, during: () => (renders.length = 0) })
+  const { importDesign, renders, store, studio } = openImport(
     {
       'Plain.html': '<link rel="stylesheet" href="css/plain.css"><a href="Shop.html">Plain</a>',
       'Shop.html':
@@ -125,6 +125,8 @@ test.each([
   await importDesign()
   const { id } = store.listSets()[0]!
   await studio.generate({ requestId: 'a', projectId: id, instruction: 'Make it blue' })
+  expect(asked).toHaveLength(1)
+  expect(renders.map(({ sourcePath }) => sourcePath)).toEqual(['Shop.html'])
   const pages = (await studio.snapshot()).pages[id]!
   const histories = pages.map(({ name, versions }) => [name, versions.map(({ instruction }) => instruction)])
   const first = expect.stringMatching(/import/i)
@@ -154,9 +156,11 @@ test('a page as tall as its window and more grows only with its content', async 
   expect(heights).toEqual([1400, 1400, 1600])
 })
 
-test('a turn that leaves an imported page hanging in a changed script doesn’t pass', async () => {
+test('a turn that leaves an imported page hanging in a changed script doesn’t pass, nor does the next', async () => {
   const { runAuthor } = scriptedAuthor(
     { files: { 'js/shop.js': 'for (;;) {}' } },
+    {},
+    { files: { 'About.html': '<p>We' } },
     {},
     { files: { 'js/shop.js': '1' } },
   )
@@ -165,7 +169,7 @@ test('a turn that leaves an imported page hanging in a changed script doesn’t 
       ? ['An old fault of the page', 'Load failed: The page did not load within 20 seconds']
       : ['An old fault of the page']
   const { importDesign, store, studio } = openImport(
-    { 'Shop.html': '<script src="js/shop.js"></script>', 'js/shop.js': '' },
+    { 'About.html': '<p>I', 'Shop.html': '<script src="js/shop.js"></script>', 'js/shop.js': '' },
     {
       runAuthor,
       execute: ({ workspaceRoot }) => ({
@@ -178,7 +182,39 @@ test('a turn that leaves an imported page hanging in a changed script doesn’t 
   const { id, headCheckpoint } = store.listSets()[0]!
   const turn = () => studio.generate({ requestId: 'a', projectId: id, instruction: 'Spin' })
   expect(await turn()).toMatchObject({ ok: false, message: expect.stringMatching(/did not load/) })
+  expect(await turn()).toMatchObject({ ok: false, message: expect.stringMatching(/did not load/) })
   expect(store.requireSet(id).headCheckpoint).toBe(headCheckpoint)
+  expect(await turn()).toEqual({ ok: true })
+})
+
+test('a page copied from an old one answers for none of its faults', async () => {
+  const shop = (title: string, more = '') =>
+    `<body class="shop"><header id="top"><h1 class="title">${title}</h1></header>${more}</body>`
+  const files = (text: string) => ({ files: { 'Berlin.html': text } })
+  const broken = shop('Berlin', '<script>broken()</script>')
+  const { runAuthor } = scriptedAuthor(files(broken), {}, files(shop('Tee in Berlin')))
+  const errorsOf = (document: string) => [
+    ...(document.includes('class="title"') ? ['An old fault'] : []),
+    ...(document.includes('broken()') ? ['broken is not defined'] : []),
+  ]
+  const { importDesign, store, studio } = openImport(
+    { 'Shop.html': shop('Tea'), 'About.html': '<main><p class="lead">We' },
+    {
+      runAuthor,
+      execute: ({ document }) => ({
+        ok: false,
+        consoleErrors: errorsOf(document).map(message => ({ level: 'error', message })),
+      }),
+    },
+  )
+  await importDesign()
+  const { id } = store.listSets()[0]!
+  const turn = () => studio.generate({ requestId: 'a', projectId: id, instruction: 'A shop in Berlin' })
+  expect(await turn()).toMatchObject({
+    ok: false,
+    message:
+      'screen-berlin: 1 console/load errors; 0 blocked assets\nscreen-berlin: console error: broken is not defined',
+  })
   expect(await turn()).toEqual({ ok: true })
 })
 

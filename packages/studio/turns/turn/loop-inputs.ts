@@ -85,7 +85,6 @@ export function loopDepsFor(deps: TurnDeps, turn: Turn, medium: Medium): Workspa
   // The pages of an import keep their own looks, and so do the screens that are made to match them.
   const theme = isImport ? null : context.theme
   const { accepted } = context
-  const known = new Set(set.screens.map(screen => screen.sourcePath))
 
   return {
     creator: input => deps.runAuthor(input, { medium, theme, accepted, onEvent }),
@@ -103,7 +102,7 @@ export function loopDepsFor(deps: TurnDeps, turn: Turn, medium: Medium): Workspa
           signal,
           ...(colorMode && { colorMode }),
           ...(accepted && { accepted }),
-          ...(isImport && { trusted: { sourcePaths: known, since: turn.startedAt } }),
+          isImport,
         },
         host.execute,
       )

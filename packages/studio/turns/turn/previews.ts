@@ -1,9 +1,6 @@
-import { statSync } from 'node:fs'
-import { join } from 'node:path'
 import { screenDevice, type WorkspaceScreen } from '@shared/studio/screen.ts'
 import { WorkspaceBundleError } from '../../bundle/bundle-error.ts'
 import { bundleWorkspaceEntry } from '../../bundle/bundle-workspace-entry.ts'
-import { relatedSources } from '../../bundle/related-sources.ts'
 import { DEFAULT_HEIGHT, MAX_MEASURED_HEIGHT } from '../../design-import/imported-screens.ts'
 import type { AcceptedDesign, ExecutePreview, PreviewResult } from '../../preview/preview.ts'
 import { previewWorkspace } from '../../preview/preview-workspace.ts'
@@ -18,8 +15,8 @@ export interface PreviewBatch {
   theme: ThemeRuntime | null
   colorMode?: 'dark'
   accepted?: AcceptedDesign
-  /** Accepted pages of an import: they are rendered only when this turn has touched them. */
-  trusted?: { sourcePaths: ReadonlySet<string>; since: number }
+  /** Its pages are many and long: those that are as they were accepted, with all their files, are only built. */
+  isImport?: boolean
   signal?: AbortSignal
 }
 
@@ -30,7 +27,8 @@ export async function previewScreens(
   const { accepted, workspaceRoot, screens, theme, colorMode, signal } = batch
   const previews = await Promise.allSettled(
     screens.map(async screen => {
-      if (!isTouched(batch, screen)) return { screen, preview: await builtOnly(workspaceRoot, screen) }
+      const untouched = await builtUntouched(batch, screen)
+      if (untouched) return { screen, preview: untouched }
       const { sourcePath, width, height } = screen
       const device = screenDevice(screen)
       const render = (height: number, wishes: { vision: boolean; accepted?: AcceptedDesign }) =>
@@ -78,25 +76,19 @@ function togetherOf([first, ...others]: unknown[]): unknown {
   return new WorkspaceBundleError(first.message, [...first.diagnostics, ...more])
 }
 
-function isTouched(
-  { colorMode, trusted, workspaceRoot }: PreviewBatch,
-  { sourcePath }: WorkspaceScreen,
-): boolean {
-  if (colorMode || !trusted?.sourcePaths.has(sourcePath)) return true
-  const page = join(workspaceRoot, sourcePath)
-  return [...relatedSources(workspaceRoot, page)].some(
-    ({ file }) =>
-      (file === page || SCRIPT.test(file)) &&
-      (statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? trusted.since) >= trusted.since,
-  )
-}
-
-const SCRIPT = /\.[cm]?[jt]sx?$/i
-
-/** Shows that the page still builds. */
-async function builtOnly(workspaceRoot: string, screen: WorkspaceScreen): Promise<PreviewResult> {
+/** Nothing for a screen that has to be looked at. */
+async function builtUntouched(
+  { accepted, colorMode, isImport, workspaceRoot }: PreviewBatch,
+  screen: WorkspaceScreen,
+): Promise<PreviewResult | undefined> {
+  if (colorMode || !isImport || !accepted) return undefined
   const { sourcePath, width, height } = screen
-  const { document } = await bundleWorkspaceEntry({ workspaceRoot, sourcePath, ...canvasModeInput(screen) })
+  const { document, inputPaths } = await bundleWorkspaceEntry({
+    workspaceRoot,
+    sourcePath,
+    ...canvasModeInput(screen),
+  })
+  if (![...inputPaths, ...accepted.partsOf(sourcePath)].every(accepted.holds)) return undefined
   return {
     ok: true,
     sourcePath,

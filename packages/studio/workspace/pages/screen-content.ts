@@ -6,6 +6,7 @@ import { verifyBlob } from '../checkpoints/blobs.ts'
 import type { BlobReference, WorkspaceCheckpoint } from '../checkpoints/record.ts'
 import { quietly } from '../files/durable.ts'
 import { sha256 } from '../files/hashed.ts'
+import { isPlainPath } from '../store/contained-path.ts'
 import type { ProjectReads } from '../store/project-reads.ts'
 
 /** Other pages only lie behind links. */
@@ -28,24 +29,28 @@ export class ScreenContents {
   ): string | undefined {
     const document = checkpoint.projections[id]?.sha256
     if (!document || !/\.html?$/i.test(sourcePath)) return document
-    const parts = [...this.partsOf(checkpoint, sourcePath)].map(path => checkpoint.files[path]!.sha256)
+    const { files } = checkpoint
+    const parts = this.partsOf(checkpoint, sourcePath)
+      .filter(path => Object.hasOwn(files, path))
+      .map(path => files[path]!.sha256)
     return parts.length ? sha256([document, ...parts].join('\0')) : document
   }
 
-  /** Also those that its stylesheets and scripts name. */
-  private partsOf({ files }: WorkspaceCheckpoint, sourcePath: string): Set<string> {
-    const found = new Set<string>()
-    const follow = (path: string) => {
-      if (!NAMES_PARTS.test(path) || !Object.hasOwn(files, path)) return
-      for (const name of this.namesIn(files[path]!)) {
-        const part = posix.join(posix.dirname(path), name)
-        if (found.has(part) || !Object.hasOwn(files, part)) continue
-        found.add(part)
-        follow(part)
-      }
+  /** What a screen's source names, and what that names in turn; also files that aren't there. */
+  partsOf({ files }: WorkspaceCheckpoint, sourcePath: string): string[] {
+    const found = new Set([sourcePath])
+    for (const path of found) {
+      if (!NAMES_PARTS.test(path) || !Object.hasOwn(files, path)) continue
+      // A script names pictures from the page that runs it.
+      const from = new Set([path, sourcePath].map(file => posix.dirname(file)))
+      for (const name of this.namesIn(files[path]!))
+        for (const part of name.startsWith('/')
+          ? [name.slice(1)]
+          : [...from].map(folder => posix.join(folder, name)))
+          if (isPlainPath(part)) found.add(part)
     }
-    follow(sourcePath)
-    return found
+    found.delete(sourcePath)
+    return [...found]
   }
 
   private namesIn(file: BlobReference): string[] {
