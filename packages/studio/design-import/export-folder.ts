@@ -49,16 +49,23 @@ export const listExportPages = (folder: string): string[] =>
 
 export class ExportFolder {
   readonly root: string
+  /** Its files are also found below this folder, such as "app/", where a build expects to lie on its host. */
+  base = ''
 
   constructor(sourceDir: string) {
     this.root = resolve(sourceDir)
     if (!entryAt(this.root)?.isDirectory()) throw new Error('Import source is not a directory')
   }
 
+  #fileAt(path: string): string {
+    const isBelowBase = this.base !== '' && path.startsWith(this.base) && !entryAt(join(this.root, path))
+    return isBelowBase ? path.slice(this.base.length) : path
+  }
+
   /** A file's size; nothing unless it is a regular file inside the export that no link leads to. */
   sizeOf(path: string): number | undefined {
     try {
-      const entry = entryAt(symlinkSafeContainedPath(this.root, this.root, [path]))
+      const entry = entryAt(symlinkSafeContainedPath(this.root, this.root, [this.#fileAt(path)]))
       return entry?.isFile() ? entry.size : undefined
     } catch {
       return undefined
@@ -67,8 +74,8 @@ export class ExportFolder {
 
   read(path: string): Buffer {
     const maxBytes = Number.MAX_SAFE_INTEGER
-    return safeFilesystem.readFile({ root: this.root, path: join(this.root, path), maxBytes, label: path })
-      .bytes
+    const file = join(this.root, this.#fileAt(path))
+    return safeFilesystem.readFile({ root: this.root, path: file, maxBytes, label: path }).bytes
   }
 
   readText = (path: string): string | undefined =>

@@ -124,6 +124,28 @@ test('files are found from where they are named, or from the root that the expor
   ])
 })
 
+test('a build for a folder of its host finds its files there', async () => {
+  const { files, warnings } = await imported(
+    exported({
+      'index.html': `<script type="module" crossorigin src="/team/app/assets/index.js"></script>
+        <link rel="stylesheet" href="/team/app/assets/index.css"><img src="/icon.svg"><a href="/team/app/about.html">`,
+      'assets/index.js': `import './part.js'; draw('/team/app/hero.png')`,
+      'assets/part.js': '',
+      'assets/index.css': 'p { background: url(./back.png) }',
+      ...{ 'assets/back.png': 'x', 'hero.png': 'x', 'icon.svg': 'x', 'unused.png': 'x' },
+    }),
+  )
+  expect(files).toEqual([
+    'DESIGN.md',
+    'icon.svg',
+    'index.html',
+    ...['assets/back.png', 'assets/index.css', 'assets/index.js', 'assets/part.js', 'hero.png'].map(
+      file => `team/app/${file}`,
+    ),
+  ])
+  expect(warnings).toEqual([])
+})
+
 test('nothing outside the export is read, and nothing but the tree is written', async () => {
   const links = [
     ...['../secret.css', 'linked/secret.css', 'link.css', '.git/hook.js', 'a/../../secret.css'],

@@ -4,6 +4,7 @@ import type { ExportFolder } from './export-folder.ts'
 import { listExportPages, screenStem } from './export-folder.ts'
 import { externalizePageScripts } from './page-scripts.ts'
 import { installReactShim, reactGlobalShim, SHIM_FILE } from './react-shim.ts'
+import { baseOf } from './references.ts'
 import { createScriptStore, type ScriptStore } from './script-store.ts'
 import { extractGoogleFontLinks } from './web-fonts.ts'
 
@@ -24,13 +25,15 @@ export interface ImportedPages {
 export async function importPages(folder: ExportFolder, warnings: string[]): Promise<ImportedPages> {
   const fileNames = listExportPages(folder.root)
   if (!fileNames.length) throw new Error('No HTML pages found at the top of the export folder')
+  const texts = new Map(fileNames.map(name => [name, folder.read(name).toString('utf8')]))
+  folder.base = baseOf(folder, [...texts.values()])
   const scripts = createScriptStore()
   const handled = new Set<string>()
   const fontUrls: string[] = []
   const pages: ImportedPage[] = []
   let needsReact = false
-  for (const fileName of fileNames) {
-    const fonts = extractGoogleFontLinks(folder.read(fileName).toString('utf8'))
+  for (const [fileName, text] of texts) {
+    const fonts = extractGoogleFontLinks(text)
     fontUrls.push(...fonts.cssUrls)
     const page = await externalizePageScripts(
       fonts.html,

@@ -56,6 +56,21 @@ function* addressesIn(html: string): Generator<string> {
   }
 }
 
+/** The folder that a build names before its own files, for the place that it is to have on its host: "app/" or nothing. */
+export function baseOf(folder: ExportFolder, pages: readonly string[]): string {
+  const counts = new Map<string, number>()
+  for (const html of pages)
+    for (const ref of addressesIn(html)) {
+      const place = placeInExport(ref)
+      if (!ref.startsWith('/') || isRemoteRef(ref) || folder.sizeOf(place) !== undefined) continue
+      const segments = place.split('/')
+      const own = segments.findIndex((_, at) => folder.sizeOf(segments.slice(at).join('/')) !== undefined)
+      const base = segments.slice(0, Math.max(0, own)).join('/')
+      if (base) counts.set(`${base}/`, (counts.get(`${base}/`) ?? 0) + 1)
+    }
+  return [...counts].sort(([, one], [, other]) => other - one)[0]?.[0] ?? ''
+}
+
 /** Everything that is referred to, also by what is referred to, in the order of first reference. */
 export class References {
   readonly #found = new Set<string>()
