@@ -43,7 +43,8 @@ export async function importPages(folder: ExportFolder, warnings: string[]): Pro
     ).catch(error => {
       throw new Error(`${fileName}: ${(error instanceof Error && error.message) || 'preprocessing failed'}`)
     })
-    warnings.push(...page.warnings)
+    // Pages of one site name the same scripts.
+    warnings.push(...page.warnings.filter(warning => !warnings.includes(warning)))
     for (const path of page.handled) handled.add(path)
     needsReact ||= page.needsReact
     const withRuntime = page.needsReact ? installReactShim(page.html) : page.html

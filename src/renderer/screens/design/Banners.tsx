@@ -3,6 +3,7 @@ import { Notice } from '../../components/Notice.tsx'
 import type { DesignTalk } from './conversation/design-talk.ts'
 import styles from './Design.module.css'
 import type { DesignScreen } from './design-screen.ts'
+import { ProjectRemarks } from './projects/ProjectRemarks.tsx'
 import { OffTheme } from './theme/OffTheme.tsx'
 
 export function Banners({ screen, talk }: { screen: DesignScreen; talk: DesignTalk }) {
@@ -20,6 +21,7 @@ export function Banners({ screen, talk }: { screen: DesignScreen; talk: DesignTa
           Visual review blocked · candidate design
         </Notice>
       )}
+      <ProjectRemarks screen={screen} />
       <OffTheme screen={screen} talk={talk} />
     </div>
   )

@@ -3,6 +3,7 @@ import { useCallback, useMemo, useRef, useState } from 'react'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { useOpenProject } from './open-project.ts'
 import { pageSignature, projectView } from './project-view.ts'
+import { useProjectNote } from './projects/project-note.ts'
 import { bridge } from './studio/bridge.ts'
 import { useGeneration } from './studio/generation.ts'
 import { useWorkspaceLive } from './studio/working-tree.ts'
@@ -14,6 +15,7 @@ export function useDesignScreen(snapshot: StudioSnapshot, refresh: () => Promise
   const projectId = project?.id ?? null
   const generation = useGeneration(refresh, projectId)
   const lock = useLock()
+  const told = useProjectNote(project, generation)
 
   const [liveRevision, setLiveRevision] = useState(0)
   useWorkspaceLive(bridge, projectId, () => {
@@ -44,6 +46,7 @@ export function useDesignScreen(snapshot: StudioSnapshot, refresh: () => Promise
     ...open,
     generation,
     ...lock,
+    ...told,
     ...picking,
     view,
     documentRevision: `${pageSignature(pages, snapshot.theme.revision)} ${liveRevision}`,

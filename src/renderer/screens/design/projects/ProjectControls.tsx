@@ -16,28 +16,16 @@ import styles from './projects.module.css'
 const waitBefore = (locked: boolean, doing: string) =>
   locked ? `Wait for the design turn to prepare before ${doing}` : undefined
 
-/** What is said of one project goes when another one is open or its next turn begins. */
-function useNote({ project, generation }: DesignScreen) {
-  const [note, setNote] = useState<{ text: string; projectId?: string; turn: string | null } | null>(null)
-  const turn = generation.requestId
-  const tell: Tell = (text, projectId = project?.id) =>
-    setNote(text === null ? null : { text, projectId, turn })
-  const isOfNow = note?.projectId === project?.id
-  // A project that has just opened brings its last turn along.
-  if (note && isOfNow && generation.busy && note.turn !== turn) setNote(null)
-  return [note && isOfNow ? note.text : null, tell] as const
-}
-
 export function ProjectControls({ screen }: { screen: DesignScreen }) {
   const { project, snapshot, locked } = screen
-  const [told, setNote] = useNote(screen)
-  const note = told && (snapshot.theme.run.running ? told : afterReading(told))
-  const importDesign = useImportDesign(screen, setNote)
-  useImportedCanvases(screen, setNote)
+  const text = screen.note?.text ?? ''
+  const note = snapshot.theme.run.running ? text : afterReading(text)
+  const importDesign = useImportDesign(screen)
+  useImportedCanvases(screen)
   return (
     <>
       <ProjectSelect screen={screen} />
-      <NewProject screen={screen} tell={setNote} />
+      <NewProject screen={screen} />
       <Button
         variant="quiet"
         data-tooltip="Import a Claude Design export folder as a new project"
@@ -47,7 +35,7 @@ export function ProjectControls({ screen }: { screen: DesignScreen }) {
         {importDesign.importing ? 'Importing…' : 'Import'}
       </Button>
       {project && snapshot.projects.length > 1 && (
-        <DeleteProject key={project.id} screen={screen} projectId={project.id} tell={setNote} />
+        <DeleteProject key={project.id} screen={screen} projectId={project.id} />
       )}
       {note && (
         <span role="status" title={note} className={styles.note}>
@@ -163,9 +151,7 @@ const Alert = ({ children }: { children: string }) => (
   </span>
 )
 
-type Tell = (note: string | null, projectId?: string) => void
-
-function NewProject({ screen, tell }: { screen: DesignScreen; tell: Tell }) {
+function NewProject({ screen }: { screen: DesignScreen }) {
   const [naming, setNaming] = useState(false)
   const shown = useShown()
   const create = async (name: string) => {
@@ -178,7 +164,7 @@ function NewProject({ screen, tell }: { screen: DesignScreen; tell: Tell }) {
       setNaming(false)
       screen.composer.current?.focus()
     } catch (error) {
-      tell(safeMessage(error))
+      screen.tell({ remarks: [safeMessage(error)] })
     }
   }
   if (naming)
@@ -205,11 +191,10 @@ function NewProject({ screen, tell }: { screen: DesignScreen; tell: Tell }) {
 interface DeleteProps {
   screen: DesignScreen
   projectId: string
-  tell: Tell
 }
 
 /** Two presses; leaving the button between them takes the first one back. */
-function DeleteProject({ screen, projectId, tell }: DeleteProps) {
+function DeleteProject({ screen, projectId }: DeleteProps) {
   const { locked, generation } = screen
   const [armed, setArmed] = useState(false)
   const [deleting, setDeleting] = useState(false)
@@ -222,9 +207,9 @@ function DeleteProject({ screen, projectId, tell }: DeleteProps) {
       const isGone = await bridge().deleteProject(projectId)
       // The first project opens in its place, unless the founder has chosen another meanwhile.
       await screen.refresh()
-      if (!isGone) tell('The project was not deleted.')
+      if (!isGone) screen.tell({ remarks: ['The project was not deleted.'] })
     } catch (error) {
-      tell(safeMessage(error))
+      screen.tell({ remarks: [safeMessage(error)] })
     } finally {
       setDeleting(false)
       disarm()

@@ -3,11 +3,10 @@ import { useUpsertCompanyDoc } from '../../../data/company-docs.data.ts'
 import type { DesignScreen } from '../design-screen.ts'
 import { bridge } from '../studio/bridge.ts'
 import { useShown } from '../studio/shown.ts'
-import { canvasesNote, importNote, UNREAD_CANVASES } from './project-options.ts'
+import { canvasRemarks, importNote, UNREAD_CANVASES } from './project-options.ts'
 
-type Tell = (note: string | null, projectId?: string) => void
-
-export function useImportDesign(screen: DesignScreen, tell: Tell) {
+export function useImportDesign(screen: DesignScreen) {
+  const { tell } = screen
   const [importing, setImporting] = useState(false)
   const fileDocument = useUpsertCompanyDoc()
   const shown = useShown()
@@ -19,8 +18,8 @@ export function useImportDesign(screen: DesignScreen, tell: Tell) {
     try {
       const result = await bridge().importDesign(screen.workspaceSlug)
       if (!shown.current || 'cancelled' in result) return
-      if (!result.ok) return tell(result.error || 'Import failed')
-      const note = importNote(result)
+      if (!result.ok) return tell({ remarks: [result.error || 'Import failed'] })
+      const note = { text: importNote(result), remarks: result.warnings }
       tell(note, result.projectId)
       await screen.refresh()
       if (!shown.current) return
@@ -28,10 +27,10 @@ export function useImportDesign(screen: DesignScreen, tell: Tell) {
       const { name, designRulesMarkdown } = result
       if (designRulesMarkdown)
         await fileDocument(`Design Rules — ${name}`, designRulesMarkdown, ['design']).catch(() =>
-          tell(`${note} · design-doc filing failed`, result.projectId),
+          tell({ ...note, text: `${note.text} · design-doc filing failed` }, result.projectId),
         )
     } catch {
-      tell('Import failed')
+      tell({ remarks: ['Import failed'] })
     } finally {
       setImporting(false)
     }
@@ -43,20 +42,20 @@ export function useImportDesign(screen: DesignScreen, tell: Tell) {
 const decomposedProjects = new Set<string>()
 
 /** An import's canvases are read when it is first open; a read that failed is tried at the next opening. */
-export function useImportedCanvases({ project, refresh, generation }: DesignScreen, tell: Tell) {
+export function useImportedCanvases({ project, refresh, generation, tell }: DesignScreen) {
   const projectId = project?.id
   // A turn reads what it changes itself.
   const isFree = project !== null && !project.draft && !generation.busy
   const pending = isFree ? (project.canvasesPending ?? 0) : 0
   const read = useEffectEvent(async (id: string) => {
-    tell('Reading imported canvases…', id)
+    tell({ text: 'Reading imported canvases…' }, id)
     try {
       const result = await bridge().decomposeImport(id)
       if (!result.ok) decomposedProjects.delete(id)
-      tell(canvasesNote(result), id)
+      tell({ remarks: canvasRemarks(result) }, id)
     } catch {
       decomposedProjects.delete(id)
-      tell(UNREAD_CANVASES, id)
+      tell({ remarks: [UNREAD_CANVASES] }, id)
     }
     await refresh()
   })

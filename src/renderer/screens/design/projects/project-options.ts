@@ -44,8 +44,5 @@ export function importNote({ name, pages, theme, warnings }: Extract<ImportResul
 
 export const UNREAD_CANVASES = 'Imported canvases could not be read.'
 
-export function canvasesNote({ ok, error, warnings }: DecomposeResult): string | null {
-  if (!ok) return error ?? UNREAD_CANVASES
-  const [first, ...more] = warnings
-  return first === undefined ? null : more.length > 0 ? `${first} (${more.length} more)` : first
-}
+export const canvasRemarks = ({ ok, error, warnings }: DecomposeResult): string[] =>
+  ok ? warnings : [error ?? UNREAD_CANVASES]

@@ -2,7 +2,7 @@ import type { ImportResult } from '@shared/studio/generation.ts'
 import { act, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { openDesign, projectNamed } from '../testing.tsx'
-import { canvasesNote, importNote, projectOptions } from './project-options.ts'
+import { importNote, projectOptions } from './project-options.ts'
 
 test('offers the designs that this machine does not hold', () => {
   const design = (jobId: string, projectId: string, checkpoint = 2) => ({
@@ -25,8 +25,25 @@ test('says what an import brought', () => {
   expect(importNote({ ...brand, theme: 'reading', warnings: ['a', 'b', 'c'] })).toBe(
     'Brand: 4 pages · reading the theme · 3 warning(s)',
   )
-  expect(canvasesNote({ ok: true, canvases: 1, warnings: ['a', 'b', 'c'] })).toBe('a (2 more)')
-  expect(canvasesNote({ ok: true, canvases: 1, warnings: [] })).toBeNull()
+})
+
+test('says in whole sentences what an import left out, or why there is none', async () => {
+  const refusal = 'src/main.jsx has to be built first: import the folder that the build makes, often “dist”.'
+  const warnings = ['Removed remote script: https://example.com/all.js', 'Skipped film.gif.']
+  const importDesign = vi
+    .fn<() => Promise<ImportResult>>()
+    .mockResolvedValueOnce({ ok: false, error: refusal })
+    .mockResolvedValue({ ok: true, projectId: 'set-b', name: 'Brand', pages: 4, warnings, theme: 'none' })
+  const { user } = openDesign({ snapshot: THREE, studio: { importDesign } })
+  const button = await screen.findByRole('button', { name: 'Import' })
+  await user.click(button)
+  expect(await screen.findByText(refusal)).toBeVisible()
+  await user.click(button)
+  for (const warning of warnings) expect(await screen.findByText(warning)).toBeVisible()
+  expect(screen.queryByText(refusal)).toBeNull()
+  await user.click(screen.getByRole('button', { name: 'Close' }))
+  expect(screen.queryByText(warnings[0]!)).toBeNull()
+  expect(screen.getByText('Brand: 4 pages · 2 warning(s)')).toBeVisible()
 })
 
 test('creates a project and opens it; deletes one after a second press', async () => {
