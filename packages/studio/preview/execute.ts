@@ -11,6 +11,7 @@ import type {
   PreviewResult,
   PreviewSurface,
   PreviewSurfaces,
+  PreviewViewport,
 } from './preview.ts'
 import { encodeScreenshots } from './screenshots.ts'
 import { TIME_LIMITS, type TimeLimits, withinTime } from './time-limit.ts'
@@ -18,6 +19,8 @@ import { TIME_LIMITS, type TimeLimits, withinTime } from './time-limit.ts'
 const MAX_CAPTURED_ERRORS = 100
 const MAX_PREVIEW_DOCUMENT_BYTES = 128 * 1024 * 1024
 const TOUCH_WIDTH = 500
+/** In picture pixels. No graphics card draws a taller one at once, and a long page isn't captured in time. */
+const MAX_PICTURE_HEIGHT = 16_000
 /** Begins what is said of a page that never got as far as being looked at. */
 export const LOAD_FAILED = 'Load failed: '
 
@@ -42,7 +45,9 @@ export function executePreviewDocumentOn(
   limits: TimeLimits = TIME_LIMITS,
 ): ExecutePreview {
   return async input => {
-    const { document, viewport, workspaceRoot, signal } = input
+    const { document, workspaceRoot, signal } = input
+    const { width, height, scale = 2 * height > MAX_PICTURE_HEIGHT ? 1 : 2 } = input.viewport
+    const viewport = { width, height, scale }
     if (Buffer.byteLength(document) > MAX_PREVIEW_DOCUMENT_BYTES)
       throw new Error('Preview document exceeds the 128 MiB limit')
     signal?.throwIfAborted()
@@ -57,8 +62,8 @@ export function executePreviewDocumentOn(
 
     const surface = await surfaces.open({
       document,
-      viewport: { width: viewport.width, height: viewport.height },
-      scale: viewport.scale ?? 2,
+      viewport: { width, height },
+      scale,
       ...(input.colorMode && { colorMode: input.colorMode }),
       workspaceRoot,
       ...(input.committedProject && { committedProject: input.committedProject }),
@@ -74,10 +79,10 @@ export function executePreviewDocumentOn(
     previewDocumentUrl = surface.documentUrl
 
     const evidence: Evidence = {
-      dom: { nodes: 0, width: viewport.width, height: viewport.height, outline: '' },
+      dom: { nodes: 0, width, height, outline: '' },
     }
     try {
-      await gather(surface, input, limits, evidence, message =>
+      await gather(surface, { ...input, viewport }, limits, evidence, message =>
         addTo(consoleErrors, { level: 'warn', message: redactDiagnosticText(message, redaction()) }),
       )
     } catch (failure) {
@@ -126,12 +131,12 @@ async function gather(
     everyFinding = false,
     probe,
     signal,
-  }: PreviewDocumentInput,
+  }: PreviewDocumentInput & { viewport: Required<PreviewViewport> },
   limits: TimeLimits,
   evidence: Evidence,
   warn: (message: string) => void,
 ) {
-  const { width, scale = 2 } = viewport
+  const { width, scale } = viewport
   const stuck = `The page did not answer within ${seconds(limits.stepMs)}; one of its scripts may never end`
   const step = <T>(work: Promise<T>) => withinTime(work, limits.stepMs, stuck, signal)
   const optional = async (name: string, work: () => Promise<void>) => {

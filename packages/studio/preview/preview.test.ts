@@ -97,6 +97,8 @@ test('pictures come at the size of the page and at its scale', async () => {
   expect([await widthOf(both.screenshot), await widthOf(both.screenshotHiDpi)]).toEqual([300, 600])
   const one = await execute({ ...input, viewport: { ...input.viewport, scale: 1 } })
   expect([await widthOf(one.screenshot), one.screenshotHiDpi]).toEqual([600, undefined])
+  const long = await execute({ ...input, viewport: { width: 300, height: 9000 } })
+  expect(long.screenshotHiDpi).toBeUndefined()
 })
 
 test('a document over 128 MiB opens nothing', async () => {

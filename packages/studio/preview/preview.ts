@@ -12,7 +12,7 @@ import type { PreviewAction } from './action.ts'
 export interface PreviewViewport {
   width: number
   height: number
-  /** Picture pixels for each pixel of the page; 2 when absent. */
+  /** Picture pixels for each pixel of the page; when absent 2, and 1 for a very long page. */
   scale?: number
 }
 

@@ -1,3 +1,4 @@
+import { useId } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { Notice } from '../../../components/Notice.tsx'
 import type { DesignScreen } from '../design-screen.ts'
@@ -5,6 +6,7 @@ import styles from './projects.module.css'
 
 /** What an import left out or couldn't do: whole sentences, which have no room in the toolbar. */
 export function ProjectRemarks({ screen: { note, tell } }: { screen: DesignScreen }) {
+  const label = useId()
   const [first, ...more] = note?.remarks ?? []
   if (!note || first === undefined) return null
   return (
@@ -18,12 +20,15 @@ export function ProjectRemarks({ screen: { note, tell } }: { screen: DesignScree
       {more.length === 0 ? (
         first
       ) : (
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: a long list scrolls by keyboard as well
-        <ul className={styles.remarks} tabIndex={0}>
-          {[first, ...more].map(remark => (
-            <li key={remark}>{remark}</li>
-          ))}
-        </ul>
+        <>
+          <p id={label}>Some things came in otherwise than they were:</p>
+          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a long list scrolls by keyboard as well */}
+          <ul aria-labelledby={label} className={styles.remarks} tabIndex={0}>
+            {[first, ...more].map(remark => (
+              <li key={remark}>{remark}</li>
+            ))}
+          </ul>
+        </>
       )}
     </Notice>
   )

@@ -36,7 +36,7 @@ export const afterReading = (note: string) => note.replace(` · ${READING}`, '')
 export function importNote({ name, pages, theme, warnings }: Extract<ImportResult, { ok: true }>): string {
   const count = warnings.length
   return [
-    `${name}: ${pages} pages`,
+    `${name}: ${pages} ${pages === 1 ? 'page' : 'pages'}`,
     ...(theme === 'reading' ? [READING] : []),
     ...(count > 0 ? [`${count} warning(s)`] : []),
   ].join(' · ')
