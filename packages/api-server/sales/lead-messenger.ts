@@ -1,9 +1,11 @@
 // Sends a lead's message and brings the lead in line: the message joins its history, or stays a draft.
+import { randomUUID } from 'node:crypto'
 import {
   addDays,
   leadMessageAction,
   type SalesActivity,
   type SalesLead,
+  saysSame,
   socialPlatformName,
 } from '@quorvane/operating-contracts'
 import type { z } from 'zod'
@@ -115,7 +117,15 @@ export const marked = (lead: SalesLead, activityId: string, mark: Sending): Sale
 /** The message joins the history, and the lead waits for as long as the follow-up says. */
 function afterSending(store: Store, workspaceId: string, lead: SalesLead, sent: SalesActivity): SalesLead {
   const { cadenceDays } = pipelineOf(store, workspaceId).document
-  const activities = [...lead.activities.filter(({ id }) => id !== sent.id), sent]
+  const draft = lead.activities.find(({ id }) => id === sent.id)
+  const activities = [
+    ...lead.activities.filter(one => one !== draft),
+    sent,
+    // What the founder changed since it went out is their next message.
+    ...(draft && !saysSame(draft, sent)
+      ? [{ id: randomUUID(), kind: 'draft' as const, subject: draft.subject, text: draft.text, at: sent.at }]
+      : []),
+  ]
   const touches = activities.filter(({ kind }) => kind === 'sent').length
   const wait = cadenceDays[touches - 1] ?? cadenceDays.at(-1)!
   const isFirst = lead.stageId === 'found' || lead.stageId === 'qualified'

@@ -135,6 +135,22 @@ it('sends nothing again by itself when nobody knows whether it went out', async 
   expect(letters).toHaveLength(1)
 })
 
+it('keeps what the founder wrote since the message began to go out, as the next one', async () => {
+  const { id: recordId, send, read, settle } = await leadWithDraft()
+  answer = 'hangs up'
+  await expect(send()).rejects.toThrow(/^Gmail did not confirm/)
+  const { activities, ...lead } = await read()
+  const document = { ...lead, activities: [{ ...activities[0]!, text: 'Shall I call you?' }] }
+  await at.founder.saveSalesRecord({ ...own, recordId, expectedRevision: lead.revision, document })
+  await settle(true, activities[0]!.unconfirmedExecutionId as string)
+  expect((await read()).activities).toMatchObject([
+    { kind: 'sent', text: 'Shall I show you?' },
+    { kind: 'draft', text: 'Shall I call you?' },
+  ])
+  expect((await read()).activities[1]).not.toHaveProperty('sendingSince')
+  expect(letters).toHaveLength(1)
+})
+
 it.each([true, false])(
   'goes on with a lead once the founder says what became of it (sent: %s)',
   async sent => {

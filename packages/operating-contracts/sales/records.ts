@@ -61,6 +61,10 @@ const activity = z.looseObject({
 })
 export type SalesActivity = z.infer<typeof activity>
 
+/** Whether a draft still says what another version of it says. Messages on a social network have no subject. */
+export const saysSame = (draft: SalesActivity, other: SalesActivity) =>
+  draft.text === other.text && (other.subject === undefined || (draft.subject ?? '') === other.subject)
+
 const common = {
   version: z.literal(2),
   revision: z.int().min(0),

@@ -367,6 +367,36 @@ test('what founder and agent wrote on a lead at once is saved together', async (
   ])
 })
 
+test('words typed into a draft stay when its saved version is sent elsewhere', async () => {
+  const at = '2026-03-02T12:00:00Z'
+  const draft = { id: 'd', kind: 'draft' as const, text: 'Hello', at, subject: 'Berths' }
+  let document: SalesLead = { ...emptySalesLead(at), title: 'Ada', revision: 1, activities: [draft] }
+  const { user, called, queryClient } = renderScreen(
+    <Sales />,
+    {
+      listSalesRecords: salesOverview(),
+      listMissionBoard: [],
+      getSalesRecord: () => salesRecordDetail({ id: 'a', document }),
+      saveSalesRecord: ({ document: saved }) => ({ id: 'a', document: { ...saved, revision: 4 } }) as never,
+    },
+    { route: '/sales/a', path: '/sales/:recordId' },
+  )
+  await user.type(await screen.findByRole('textbox', { name: 'Subject' }), ' in July')
+  document = { ...document, revision: 3, activities: [{ ...draft, kind: 'sent' }] }
+  await act(() => queryClient.invalidateQueries())
+  await user.click(await screen.findByRole('button', { name: 'Keep mine' }))
+  expect(screen.getByRole('textbox', { name: 'Subject' })).toHaveValue('Berths in July')
+  expect(screen.getByText('Sent · Berths')).toBeVisible()
+  await user.click(screen.getByRole('button', { name: 'Save' }))
+  const activities = [
+    { id: 'd', kind: 'sent', subject: 'Berths' },
+    { kind: 'draft', subject: 'Berths in July' },
+  ]
+  expect(called('saveSalesRecord')).toMatchObject([
+    { input: { expectedRevision: 3, document: { activities } } },
+  ])
+})
+
 test('a message that the agent writes takes the place of one that the founder hasn’t begun', async () => {
   const at = '2026-03-02T12:00:00Z'
   let document: SalesLead = { ...emptySalesLead(at), title: 'Ada', revision: 1 }

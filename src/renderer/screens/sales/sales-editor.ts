@@ -1,12 +1,12 @@
-import type { SalesActivity, SalesAudience, SalesLead } from '@quorvane/api-server'
+import type { SalesAudience, SalesLead } from '@quorvane/api-server'
 import { type MouseEvent, useState } from 'react'
 import { useNavigate } from 'react-router'
-import { joinLists } from '../../data/drafts/join-lists.ts'
 import { recordDrafts, useRecordEditor } from '../../data/drafts/record-editor.ts'
 import type { useSalesActions } from '../../data/sales.data.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import { useLeaveGuard } from '../../lib/leave-guard.ts'
 import { useScope } from '../../lib/scope.ts'
+import { joinActivities } from './join-activities.ts'
 
 interface Saved<Document> {
   id: string
@@ -24,15 +24,6 @@ interface Opened<Document> {
   /** A new one was saved under this id. */
   onCreated?(id: string): void
 }
-
-/** What went out is no draft again. */
-const written = (mine: SalesActivity, newer: SalesActivity): SalesActivity =>
-  newer.kind === 'draft' ? { ...newer, subject: mine.subject, text: mine.text } : newer
-
-const isDraft = ({ kind }: SalesActivity) => kind === 'draft'
-/** An agent may have written the message before the founder typed anything. */
-const withoutEmptyDraft = (mine: SalesActivity[], newer: SalesActivity[]) =>
-  newer.some(isDraft) ? mine.filter(one => !isDraft(one) || one.text || one.subject) : mine
 
 const drafts = recordDrafts<SalesLead | SalesAudience>('qv:sales-record')
 
@@ -52,12 +43,7 @@ export function useSalesEditor<Document extends SalesLead | SalesAudience>(opene
       edits.activities
         ? {
             ...edits,
-            activities: joinLists(
-              withoutEmptyDraft(edits.activities, newer.activities),
-              from.activities ?? [],
-              newer.activities,
-              written,
-            ),
+            activities: joinActivities(edits.activities, from.activities ?? [], newer.activities),
           }
         : edits,
     save: (document, requestId) =>
