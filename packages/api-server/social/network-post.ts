@@ -72,12 +72,14 @@ function nextLook(store: Store, row: PostRow, dueAt: string | null): string | nu
   return nextReading(store, deliveries)
 }
 
-/** The next day on which numbers are read, by the account that published first. */
+/** When numbers are read next: each account counts its days from its own publication. */
 export function nextReading(store: Store, deliveries: Delivery[]): string | null {
-  const [first] = deliveries.flatMap(({ publishedAt }) => publishedAt ?? []).sort()
-  if (!first) return null
-  const days = READING_DAYS.map(day => new Date(Date.parse(first) + day * DAY_MS).toISOString())
-  return days.find(day => day > store.now().toISOString()) ?? null
+  const days = deliveries.flatMap(({ publishedAt }) =>
+    publishedAt
+      ? READING_DAYS.map(day => new Date(Date.parse(publishedAt) + day * DAY_MS).toISOString())
+      : [],
+  )
+  return days.sort().find(day => day > store.now().toISOString()) ?? null
 }
 
 export const ageInDays = (publishedAt: string, at: string) =>

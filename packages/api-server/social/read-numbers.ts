@@ -36,8 +36,9 @@ export async function readNumbers({ store }: Services, row: PostRow, access: Zer
       )
       if (isNew) touch({ workspaceId: row.workspace_id, entity: 'social', id: row.id })
     }
-    const next = isWaiting ? fromNow(store, AGAIN_MS) : nextReading(store, published)
-    store.run('UPDATE social_posts SET look_at = ? WHERE id = ?', next, row.id)
+    const next = [isWaiting ? fromNow(store, AGAIN_MS) : null, nextReading(store, published)]
+    const [soonest = null] = next.filter(at => at !== null).sort()
+    store.run('UPDATE social_posts SET look_at = ? WHERE id = ?', soonest, row.id)
   })
 }
 

@@ -487,6 +487,24 @@ it('reads numbers a day and a week after publishing, and holds them against thos
   })
 })
 
+it('counts the days of each account from its own publication', async () => {
+  zernio.posts.refusals.set('x', 'Too fast')
+  for (const account of ['li', 'x']) zernio.posts.numbers.set(account, { views: 9 })
+  const postId = await proposed()
+  await approve(postId)
+  await pass(5 * HOUR)
+  zernio.posts.refusals.clear()
+  await at.founder.retrySocialPost(await change(postId))
+  await pass(MINUTE)
+  for (let hour = 0; hour < 8 * 24; hour += 6) await pass(6 * HOUR)
+  const { rows } = await at.founder.listSocialResults(own)
+  const ages = rows.map(({ readings }) => readings.map(({ ageDays }) => Math.floor(ageDays)))
+  expect(ages).toEqual([
+    [1, 7],
+    [1, 7],
+  ])
+})
+
 it('fails where nothing can be reached, and can be cancelled before it is approved', async () => {
   const [lost, unwanted] = [await proposed({ text: 'One' }), await proposed({ text: 'Two' })]
   await at.founder.cancelSocialPost(await change(unwanted))

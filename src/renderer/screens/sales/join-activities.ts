@@ -9,6 +9,15 @@ const isDraft = ({ kind }: SalesActivity) => kind === 'draft'
 const written = (mine: SalesActivity, newer: SalesActivity): SalesActivity =>
   isDraft(newer) ? { ...newer, subject: mine.subject, text: mine.text } : newer
 
+/** Typed while the saved version went out. */
+const nextMessage = ({ id, kind, subject, text, at }: SalesActivity): SalesActivity => ({
+  id: `${id}-next`,
+  kind,
+  subject,
+  text,
+  at,
+})
+
 export function joinActivities(
   mine: readonly SalesActivity[],
   from: readonly SalesActivity[],
@@ -19,8 +28,7 @@ export function joinActivities(
   const before = from.find(({ id }) => id === own?.id)
   const sent = newer.find(one => one.id === own?.id && !isDraft(one))
   const hasWords = own && (own.text || own.subject) && !(before && saysSame(own, before))
-  // Typed while the saved version went out, it becomes the next message.
-  const next = hasWords && (sent ? !saysSame(own, sent) && { ...own, id: `${own.id}-next` } : own)
+  const next = hasWords && (sent ? !saysSame(own, sent) && nextMessage(own) : own)
   const drafts = next ? [next] : newer.some(isDraft) ? newer.filter(isDraft) : joined.filter(isDraft)
   // What may be going out stays until that is known, and is shown first.
   const isUnderWay = (one: SalesActivity) => isDraft(one) && Boolean(one.sendingSince)
