@@ -76,6 +76,26 @@ it('lists who waits, the newest first, and hides nothing behind an account that 
   })
 })
 
+it.each([['updatedTime'], ['createdTime'], ['publishedAt']])(
+  'lists what comes without %s, at the time at which it was first seen',
+  async field => {
+    zernio.faults.push({ on: 'GET /v1/inbox', does: { without: [field] } })
+    const first = await list()
+    expect(first).toMatchObject({ items: [{}, {}, {}], errors: [] })
+    clock = HOUR
+    expect((await list()).items.map(({ at }) => at)).toEqual(first.items.map(({ at }) => at))
+  },
+)
+
+it('hides nothing behind a row that can’t be read', async () => {
+  const { mentions } = zernio.inbox
+  mentions.push({ ...mentions[0], id: undefined })
+  expect(await list()).toMatchObject({
+    items: [{}, {}, {}],
+    errors: [expect.stringContaining('could not be read')],
+  })
+})
+
 it.each(
   (['conversation', 'comments'] as const).flatMap(kind =>
     (['lost', 'dropped', 429, 503] as const).map(does => ({ kind, does })),

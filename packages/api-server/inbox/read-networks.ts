@@ -62,36 +62,40 @@ export async function readInbox(services: Means, workspaceId: string): Promise<s
   const publishing = requirePublishing(services, workspaceId)
   const { access, profileId } = publishing
   const errors = new Set<string>()
-  const all = async <Row extends { accountId: string }>(
+  const all = async <Row extends { accountId: string; at: string | null }>(
     read: Promise<Gathered<Row>>,
-    tell: (row: Row, account: SocialAccount) => Found,
+    tell: (row: Row, account: SocialAccount) => ThreadPlace & { listed: Omit<Listed, 'at'> },
   ): Promise<Found[]> => {
     const { rows, errors: faults } = await read.catch(cause => ({ rows: [], errors: [sentenceOf(cause)] }))
     for (const fault of faults) errors.add(fault)
     return rows.flatMap(row => {
       const account = chosenAccount(publishing, row.accountId)
-      return account ? [tell(row, account)] : []
+      if (!account) return []
+      const { listed, ...place } = tell(row, account)
+      return [
+        { ...place, listed: { ...listed, at: row.at ?? firstSeen(services.store, workspaceId, place) } },
+      ]
     })
   }
   const place = { profileId }
   const found = await Promise.all([
-    all(readConversations(access, place), ({ id, participant, preview, at, isUnread }, account) => ({
+    all(readConversations(access, place), ({ id, participant, preview, isUnread }, account) => ({
       kind: 'conversation',
       accountId: account.id,
       externalId: id,
-      listed: { ...of(account), who: participant, text: preview, at, isUnread },
+      listed: { ...of(account), who: participant, text: preview, isUnread },
     })),
-    all(readCommentedPosts(access, place), ({ id, text, at, commentCount }, account) => ({
+    all(readCommentedPosts(access, place), ({ id, text, commentCount }, account) => ({
       kind: 'comments',
       accountId: account.id,
       externalId: id,
-      listed: { ...of(account), who: '', text, at, commentCount },
+      listed: { ...of(account), who: '', text, commentCount },
     })),
-    all(readMentions(access, place), ({ id, author, text, at, url }, account) => ({
+    all(readMentions(access, place), ({ id, author, text, url }, account) => ({
       kind: 'mention',
       accountId: account.id,
       externalId: id,
-      listed: { ...of(account), who: author, text, at, url },
+      listed: { ...of(account), who: author, text, url },
     })),
   ])
   const threads = await withComments(services, workspaceId, publishing, found.flat(), errors)
@@ -99,6 +103,12 @@ export async function readInbox(services: Means, workspaceId: string): Promise<s
     for (const thread of threads) keepThread(services.store, workspaceId, thread)
   })
   return [...errors]
+}
+
+/** The time of a thread whose network tells none. */
+function firstSeen(store: Store, workspaceId: string, place: ThreadPlace): string {
+  const known = threadAt(store, workspaceId, place)
+  return known ? listedOf(known).at : store.now().toISOString()
 }
 
 const of = ({ platform, label }: SocialAccount) => ({ platform, accountLabel: label })

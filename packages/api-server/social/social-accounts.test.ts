@@ -47,6 +47,21 @@ it('keeps the founder’s choice while accounts come and go, and refuses one mad
   expect(await state()).toMatchObject({ selectedIds: ['li'] })
 })
 
+it('connects beside a TikTok account that its network refuses, and tells how the others are', async () => {
+  const { accounts } = zernio.accounts
+  accounts.push({ id: 'tt', platform: 'tiktok', username: '@havn', isActive: true, canPost: true })
+  zernio.faults.push({ on: 'GET /v1/accounts/tt/tiktok', does: 403 })
+  const { state } = await connected()
+  zernio.faults.length = 0
+  accounts.pop()
+  expect((await state()).accounts.map(({ id, publishing }) => [id, publishing])).toEqual([
+    ['li', 'available'],
+    ['x', 'available'],
+    ['ig', 'available'],
+    ['tt', 'unavailable'],
+  ])
+})
+
 it('notices by itself that a network signed an account out', async () => {
   const { state } = await connected()
   zernio.accounts.accounts[0]!.isActive = false

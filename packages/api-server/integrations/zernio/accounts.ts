@@ -1,5 +1,6 @@
 import { isSocialPlatform, type SocialAccount, type SocialPlatform } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import { Refusal } from '../../refusal.ts'
 import { plainText } from '../plain-text.ts'
 import { changeZernio, readZernio, type Sent, type ZernioAccess } from './ask-zernio.ts'
 import { ourPlatform, required, theirPlatform } from './words.ts'
@@ -65,22 +66,26 @@ export async function readAccounts(access: ZernioAccess, profileId: string): Pro
       const platform = ourPlatform(account.platform)
       const known = health.get(account._id)
       const isActive = account.isActive && !(account.needsReconnection || known?.needsReconnect)
+      const levels = platform === 'tiktok' && isActive ? await privacyLevelsOf(access, account._id) : []
       return {
         id: account._id,
         label: plainText(account.displayName || account.username || platform, 200),
         platform,
         status: isActive ? 'active' : 'disconnected',
-        publishing: known?.canPost ? 'available' : 'unavailable',
-        privacyLevels: platform === 'tiktok' && isActive ? await privacyLevelsOf(access, account._id) : [],
+        publishing: known?.canPost && levels ? 'available' : 'unavailable',
+        privacyLevels: levels ?? [],
       }
     }),
   )
 }
 
-/** Of videos. Accounts connected for business publish them for everyone, whatever else the network would offer. */
-async function privacyLevelsOf(access: ZernioAccess, accountId: string): Promise<string[]> {
+/**
+ * Of videos. Accounts connected for business publish them for everyone, whatever else the network would offer. Null where
+ * the network refuses to tell, and so would refuse a post: that says nothing of the other accounts.
+ */
+async function privacyLevelsOf(access: ZernioAccess, accountId: string): Promise<string[] | null> {
   const path = { accountId }
-  const [levels, isPublicOnly] = await Promise.all([
+  const answers = await Promise.all([
     readZernio(
       access,
       (zernio, attempt) =>
@@ -92,7 +97,12 @@ async function privacyLevelsOf(access: ZernioAccess, accountId: string): Promise
       (zernio, attempt) => zernio.accounts.getAccountHealth({ ...attempt, path }),
       ({ integrationLane }) => integrationLane === 'business',
     ),
-  ])
+  ]).catch(cause => {
+    if (cause instanceof Refusal) return null
+    throw cause
+  })
+  if (!answers) return null
+  const [levels, isPublicOnly] = answers
   return isPublicOnly ? levels.filter(level => level === 'PUBLIC_TO_EVERYONE') : levels
 }
 

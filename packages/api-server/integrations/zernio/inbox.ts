@@ -2,7 +2,7 @@
 import { readPages } from '../outside/read-pages.ts'
 import { plainText } from '../plain-text.ts'
 import { readZernio, type ZernioAccess } from './ask-zernio.ts'
-import { ourPlatform, required } from './words.ts'
+import { instantOf, ourPlatform, required } from './words.ts'
 
 /** What came, and which accounts could not be read: one that fails hides no other. */
 export interface Gathered<Row> {
@@ -16,7 +16,7 @@ export interface ConversationRow {
   platform: string
   participant: string
   preview: string
-  at: string
+  at: string | null
   isUnread: boolean
 }
 
@@ -25,7 +25,7 @@ export interface CommentedPostRow {
   accountId: string
   platform: string
   text: string
-  at: string
+  at: string | null
   /** A thread need only be read again when it changed. */
   commentCount: number
 }
@@ -36,7 +36,7 @@ export interface MentionRow {
   platform: string
   author: string
   text: string
-  at: string
+  at: string | null
   url: string | null
 }
 
@@ -68,8 +68,17 @@ async function gather<Theirs, Row>(
         errors.add(
           plainText([accountUsername, error || 'could not be read.'].filter(Boolean).join(': '), 300),
         )
+      const rows = data.flatMap(row => {
+        try {
+          return tell(row) ?? []
+        } catch {
+          // One that can't be read hides no other.
+          errors.add('Something in the inbox could not be read. Look into the network itself.')
+          return []
+        }
+      })
       return {
-        rows: data.flatMap(row => tell(row) ?? []),
+        rows,
         next: (pagination?.hasMore && (pagination.nextCursor ?? pagination.cursor)) || null,
       }
     },
@@ -93,7 +102,7 @@ export const readConversations = (access: ZernioAccess, place: Place): Promise<G
       platform: ourPlatform(row.platform),
       participant: plainText(row.participantName ?? '', 200),
       preview: plainText(row.lastMessage ?? '', 500),
-      at: required(row.updatedTime),
+      at: instantOf(row.updatedTime),
       isUnread: (row.unreadCount ?? 0) > 0,
     }),
   )
@@ -115,7 +124,7 @@ export const readCommentedPosts = (access: ZernioAccess, place: Place): Promise<
             accountId: required(row.accountId),
             platform: ourPlatform(row.platform),
             text: plainText(row.content ?? '', 3000),
-            at: required(row.createdTime),
+            at: instantOf(row.createdTime),
             commentCount: row.commentCount ?? 0,
           },
   )
@@ -136,7 +145,7 @@ export const readMentions = (access: ZernioAccess, place: Place): Promise<Gather
       platform: ourPlatform(row.platform),
       author: plainText(row.authorName || row.authorUsername || '', 200),
       text: plainText(row.content ?? '', 3000),
-      at: required(row.publishedAt ?? row.createdAt),
+      at: instantOf(row.publishedAt ?? row.createdAt),
       url: /^https?:/.test(row.permalink ?? '') ? row.permalink! : null,
     }),
   )
@@ -162,19 +171,24 @@ export const readMessages = (
         path: { conversationId },
         query: { accountId, sortOrder: 'desc', limit: PAGE },
       }),
-    ({ messages = [] }) =>
-      messages
-        .map(
-          (one): DirectMessage => ({
-            id: required(one.id),
-            direction: one.direction === 'outgoing' ? 'out' : 'in',
-            senderName: plainText(one.senderName ?? '', 200),
-            createdAt: required(one.createdAt),
-            text: plainText(one.message ?? '', 10_000),
-          }),
-        )
-        // Some networks don't heed the order that is asked for.
-        .sort((one, other) => Date.parse(one.createdAt) - Date.parse(other.createdAt)),
+    ({ messages = [] }) => {
+      const times = messages.map(({ createdAt }) => instantOf(createdAt))
+      return (
+        messages
+          .map(
+            (one, index): DirectMessage => ({
+              id: required(one.id),
+              direction: one.direction === 'outgoing' ? 'out' : 'in',
+              senderName: plainText(one.senderName ?? '', 200),
+              // Without a time of its own, a message stands where its neighbour does.
+              createdAt: required(times.slice(index).find(Boolean) ?? times.findLast(Boolean)),
+              text: plainText(one.message ?? '', 10_000),
+            }),
+          )
+          // Some networks don't heed the order that is asked for.
+          .sort((one, other) => Date.parse(one.createdAt) - Date.parse(other.createdAt))
+      )
+    },
   )
 
 export interface NetworkComment {

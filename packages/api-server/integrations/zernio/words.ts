@@ -18,6 +18,10 @@ export const theirKnownPlatform = (platform: string): TheirPlatform => {
 export const idOfRecord = (value: string | { _id?: string } | null | undefined): string =>
   (typeof value === 'string' ? value : value?._id) ?? ''
 
+/** Null where the service tells no time, or none that can be read. */
+export const instantOf = (value: string | null | undefined): string | null =>
+  value && !Number.isNaN(Date.parse(value)) ? value : null
+
 /** Without an id a record can't be named again, so it is nothing that can be read. */
 export function required(id: string | null | undefined): string {
   if (!id) throw new Error('The answer lacks an id.')
