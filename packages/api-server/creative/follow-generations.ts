@@ -43,7 +43,7 @@ export function keepGenerating(services: Services) {
       for (const row of services.store.all<GenerationRow>(`SELECT * FROM generations WHERE ${where}`))
         void follow(services, row).catch(() => {})
     })
-  const stops = [keepLooking(askSeconds, UNDER_WAY), keepLooking(100 * askSeconds, LOST)]
+  const stops = [keepLooking(askSeconds, UNDER_WAY), keepLooking(20 * askSeconds, LOST)]
   return () => {
     for (const stop of stops) stop()
   }
