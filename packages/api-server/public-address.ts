@@ -1,7 +1,8 @@
 // Addresses that come from a form or from a service could lead to this machine or its network. Whoever opens such a one
-// holds every connection to public addresses.
+// does it with `publicAgent`, also where it leads on to another.
 import { lookup } from 'node:dns'
 import { BlockList, isIP, type LookupFunction } from 'node:net'
+import { Agent, buildConnector } from 'undici'
 
 const PRIVATE = new BlockList()
 for (const [network, prefix] of [
@@ -35,10 +36,34 @@ export const isPublicAddress = (address: string) => {
 }
 
 /** Finds a name's public addresses alone. */
-export const publicLookup: LookupFunction = (host, options, done) =>
+const publicLookup: LookupFunction = (host, options, done) =>
   lookup(host, { ...options, all: true }, (error, found) => {
     const addresses = error ? [] : found.filter(one => isPublicAddress(one.address))
     if (!addresses.length) return done(error ?? new Error(`${host} is no public address.`), '', 4)
     if (options.all) (done as unknown as (error: null, found: typeof addresses) => void)(null, addresses)
     else done(null, addresses[0]!.address, addresses[0]!.family)
   })
+
+interface Reach {
+  /** The origin of a service as our settings name it, which may lie on this machine. */
+  own?: string
+  protocols?: readonly string[]
+}
+
+/** For `fetch`: connects to public addresses alone. */
+export function publicAgent({ own, protocols = ['https:', 'http:'] }: Reach = {}): Agent {
+  const open = buildConnector({ lookup: publicLookup })
+  const openOwn = buildConnector({})
+  return new Agent({
+    connect(place, done) {
+      const { protocol, host, hostname } = place
+      const origin = `${protocol}//${host}`
+      if (origin === own) return openOwn(place, done)
+      // A number is never looked up.
+      const isPrivate = isIP(hostname) > 0 && !isPublicAddress(hostname)
+      if (!protocols.includes(protocol) || isPrivate)
+        return done(new Error(`${origin} is no public address.`), null)
+      open(place, done)
+    },
+  })
+}

@@ -1,7 +1,8 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { describe, expect, it } from 'vitest'
-import { isPublicAddress } from '../public-address.ts'
+import { isPublicAddress, publicAgent } from '../public-address.ts'
+import { startService } from '../testing/outside-service.ts'
 import { describePage, readCompanyWebsite } from './read-company-website.ts'
 
 describe('describePage', () => {
@@ -32,6 +33,28 @@ describe('describePage', () => {
       'https://www.tidewater.example/favicon.ico',
     ])
   })
+})
+
+it('finds the name and the icon of a company where its address leads', async () => {
+  const service = await startService({
+    refusal: () => ({}),
+    answer: async ({ url }) =>
+      url.endsWith('/start')
+        ? new Response('<title>Tidewater | Book a berth</title><link rel="icon" href="/gone.png">')
+        : url.endsWith('/favicon.ico')
+          ? new Response('<svg></svg>')
+          : new Response(
+              null,
+              url.endsWith('.png') ? { status: 404 } : { status: 302, headers: { location: '/start' } },
+            ),
+  })
+  const { address: own } = service
+  expect(await readCompanyWebsite(own, publicAgent({ own }))).toEqual({
+    website: own,
+    name: 'Tidewater',
+    logo: `data:image/svg+xml;base64,${btoa('<svg></svg>')}`,
+  })
+  await service.close()
 })
 
 describe('a website lookup', () => {

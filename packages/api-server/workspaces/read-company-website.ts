@@ -1,10 +1,8 @@
 // Reads a company's public home page for its name and icon. The address comes from a form, so nothing on this
 // machine or its network may be reached through it: every connection is held to public addresses.
-import { get as getHttp, type IncomingMessage } from 'node:http'
-import { get as getHttps } from 'node:https'
-import { isIP } from 'node:net'
 import { fileTypeFromBuffer } from 'file-type'
-import { isPublicAddress, publicLookup } from '../public-address.ts'
+import { type Agent, fetch } from 'undici'
+import { publicAgent } from '../public-address.ts'
 import { Refusal } from '../refusal.ts'
 import { type Attributes, readHead } from './read-head.ts'
 import type { CompanyWebsite } from './records.ts'
@@ -12,61 +10,42 @@ import type { CompanyWebsite } from './records.ts'
 const UNREACHABLE = 'This website could not be read. Check the address, or type the name yourself.'
 const refuse = () => new Refusal('BAD_REQUEST', UNREACHABLE)
 
-/** The start of a public resource, following a few redirects. */
-async function read(address: URL, limit: number, redirects = 4): Promise<{ url: URL; body: Buffer }> {
-  const isWeb = address.protocol === 'https:' || address.protocol === 'http:'
-  const host = address.hostname.replace(/^\[|\]$/g, '')
-  if (!isWeb || address.username || (isIP(host) && !isPublicAddress(host))) throw refuse()
-  const response = await new Promise<IncomingMessage>((resolve, reject) =>
-    (address.protocol === 'https:' ? getHttps : getHttp)(
-      address,
-      {
-        lookup: publicLookup,
-        signal: AbortSignal.timeout(8000),
-        headers: {
-          'user-agent': 'Mozilla/5.0 (compatible; Quorvane)',
-          accept: 'text/html,image/*;q=0.9,*/*;q=0.5',
-        },
-      },
-      resolve,
-    ).on('error', reject),
-  )
-  const { statusCode = 0, headers } = response
-  if (statusCode >= 300 && statusCode < 400 && headers.location && redirects > 0) {
-    response.destroy()
-    return read(new URL(headers.location, address), limit, redirects - 1)
-  }
-  if (statusCode !== 200) {
-    response.destroy()
-    throw refuse()
-  }
-  const pieces: Buffer[] = []
+const WEB = publicAgent()
+const HEADERS = {
+  'user-agent': 'Mozilla/5.0 (compatible; Quorvane)',
+  accept: 'text/html,image/*;q=0.9,*/*;q=0.5',
+}
+const LONGEST = 500_000
+
+/** The start of what lies at an address, and where that was in the end. */
+async function read(address: URL, dispatcher: Agent): Promise<{ url: URL; body: Buffer }> {
+  const response = await fetch(address, { dispatcher, headers: HEADERS, signal: AbortSignal.timeout(8000) })
+  if (response.status !== 200) throw refuse()
+  const pieces: Uint8Array[] = []
   let size = 0
-  for await (const piece of response as AsyncIterable<Buffer>) {
+  for await (const piece of response.body ?? []) {
     pieces.push(piece)
     size += piece.length
-    if (size >= limit) break
+    if (size >= LONGEST) break
   }
-  return { url: address, body: Buffer.concat(pieces) }
+  return { url: new URL(response.url), body: Buffer.concat(pieces) }
 }
 
-export async function readCompanyWebsite(website: string): Promise<CompanyWebsite> {
+export async function readCompanyWebsite(website: string, web = WEB): Promise<CompanyWebsite> {
   try {
-    const { url, body } = await read(
-      new URL(/^https?:\/\//i.test(website) ? website : `https://${website}`),
-      500_000,
-    )
+    const address = new URL(/^https?:\/\//i.test(website) ? website : `https://${website}`)
+    const { url, body } = await read(address, web)
     const page = describePage(body.toString(), url)
-    return { website: url.origin, name: page.name, logo: await readIcon(page.icons) }
+    return { website: url.origin, name: page.name, logo: await readIcon(page.icons, web) }
   } catch (cause) {
     throw cause instanceof Refusal ? cause : refuse()
   }
 }
 
-async function readIcon(icons: URL[]): Promise<string | null> {
+async function readIcon(icons: URL[], web: Agent): Promise<string | null> {
   for (const icon of icons.slice(0, 3)) {
-    const file = await read(icon, 500_000).catch(() => null)
-    if (!file || file.body.length >= 500_000) continue
+    const file = await read(icon, web).catch(() => null)
+    if (!file || file.body.length >= LONGEST) continue
     const found = await fileTypeFromBuffer(file.body)
     const isSvg = /<svg[\s>]/i.test(file.body.subarray(0, 2000).toString())
     const type = isSvg ? 'image/svg+xml' : found?.mime.startsWith('image/') ? found.mime : null
