@@ -34,6 +34,8 @@ it.each(['a git repository', 'a plain folder'])(
       '.gitignore': 'node_modules',
     })
     await symlink('/etc/hosts', path.join(folder, 'hosts.css'))
+    // As a database keeps its own, which only an administrator may read.
+    await mkdir(path.join(folder, 'database'), { mode: 0 })
     const files = await readProductSource(folder)
     expect(files.map(file => file.path)).toEqual([
       'src/app.css',

@@ -50,7 +50,8 @@ async function filesWithoutGit(top: string): Promise<string[]> {
   const files: string[] = []
   const folders = ['']
   for (const folder of folders) {
-    for (const entry of await readdir(path.join(top, folder), { withFileTypes: true })) {
+    // One that a program keeps to itself, such as a database, is left out.
+    for (const entry of await readdir(path.join(top, folder), { withFileTypes: true }).catch(() => [])) {
       const inside = folder ? `${folder}/${entry.name}` : entry.name
       if (entry.isFile()) files.push(inside)
       else if (entry.isDirectory() && !entry.name.startsWith('.') && !ASIDE.test(`${inside}/`))
