@@ -1,7 +1,7 @@
 // The frame by keyboard alone.
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { heading, type Sample, startSample } from './sample-window.ts'
+import { goTo, heading, type Sample, startSample } from './sample-window.ts'
 
 let sample: Sample
 beforeAll(async () => {
@@ -87,6 +87,30 @@ test('going back stands on the row that led away, however one goes', async () =>
     await expect.poll(isBack).toBe(true)
     expect(Math.abs((await place()) - before)).toBeLessThan(20)
   }
+})
+
+test('the hand stays in the text that it writes', async () => {
+  const { page } = await sample.open()
+  const focused = () =>
+    page.evaluate(() => {
+      const field = document.activeElement as HTMLInputElement
+      return field.labels?.[0]?.textContent ?? field.localName
+    })
+  await goTo(page, '/company')
+  await page.getByRole('button', { name: 'New document in Books' }).focus()
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Enter')
+  await expect.poll(focused).toBe('Document title')
+  expect(await page.getByRole('button', { name: /^Untitled draft/ }).count()).toBe(1)
+
+  // Its fields rest while it is saved.
+  await goTo(page, '/video')
+  await page.getByRole('button', { name: 'Manual project' }).press('Enter')
+  await page.route('**/trpc/createVideoProject*', route => route.abort())
+  await page.keyboard.type('Harbour')
+  await page.keyboard.press('Enter')
+  await page.getByRole('alert').waitFor()
+  await expect.poll(focused).toBe('Project name')
 })
 
 test('a chosen mode is there before the application starts', async () => {

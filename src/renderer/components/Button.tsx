@@ -2,6 +2,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import { Link } from 'react-router'
 import styles from './Button.module.css'
 import { classes } from './classes.ts'
+import { goToAdded } from './fields/added-field.ts'
 import { fieldsHold } from './fields/ask-fields.ts'
 import { useHeldFocus } from './held-focus.ts'
 import { Circle } from './LoadingIndicator.tsx'
@@ -15,6 +16,8 @@ export interface ButtonProps extends ComponentProps<'button'> {
   busyLabel?: string
   /** Saves or proposes what stands in the fields of its page, unless one of them is marked as invalid. */
   takesFields?: boolean
+  /** Adds a row of fields to its section: one types in them next. */
+  addsFields?: boolean
 }
 
 export function Button({
@@ -23,6 +26,7 @@ export function Button({
   busy = false,
   busyLabel,
   takesFields = false,
+  addsFields = false,
   disabled,
   className,
   children,
@@ -31,7 +35,9 @@ export function Button({
   ...others
 }: ButtonProps) {
   const press: typeof onClick = event => {
-    if (!takesFields || fieldsHold(event.currentTarget)) onClick?.(event)
+    if (takesFields && !fieldsHold(event.currentTarget)) return
+    if (addsFields) goToAdded(event.currentTarget, () => onClick?.(event))
+    else onClick?.(event)
   }
   const rest = { ...others, onClick: onClick && press }
   const held = useHeldFocus({ ...rest, disabled: disabled && !busy })

@@ -4,6 +4,7 @@ import { useOwnDraft } from '../data/drafts/own-drafts.ts'
 import { Button } from './Button.tsx'
 import { ComposerTextarea } from './ComposerTextarea.tsx'
 import styles from './DecisionFooter.module.css'
+import { useInlineForm } from './inline-form.ts'
 
 export interface DecisionWords {
   /** What approving does. */
@@ -58,9 +59,6 @@ function Choice({
     setPressed(true)
     choice.write(mode)
   }
-  const draft = useOwnDraft(decisionWords, actionId)
-  const feedback = draft.value ?? ''
-  const reason = feedback.trim()
   if (!mode)
     return (
       <div className={styles.foot}>
@@ -74,11 +72,37 @@ function Choice({
         </div>
       </div>
     )
-  const revising = mode === 'revise'
   return (
-    <div className={styles.feedback}>
+    <Reason
+      key={mode}
+      actionId={actionId}
+      words={words}
+      revising={mode === 'revise'}
+      pressed={pressed}
+      deciding={deciding}
+      onClose={choice.clear}
+      onRevise={onRevise}
+      onReject={onReject}
+    />
+  )
+}
+
+interface ReasonProps
+  extends Pick<DecisionFooterProps, 'actionId' | 'words' | 'deciding' | 'onRevise' | 'onReject'> {
+  revising: boolean
+  /** Just now: a form that was left open takes no focus from whoever comes back. */
+  pressed: boolean
+  onClose(): void
+}
+
+function Reason({ actionId, words, revising, pressed, deciding, onClose, onRevise, onReject }: ReasonProps) {
+  const form = useInlineForm<HTMLDivElement>(onClose, pressed)
+  const draft = useOwnDraft(decisionWords, actionId)
+  const feedback = draft.value ?? ''
+  const reason = feedback.trim()
+  return (
+    <div ref={form} className={styles.feedback}>
       <ComposerTextarea
-        autoFocus={pressed}
         value={feedback}
         onChange={event => draft.write(event.target.value)}
         aria-label={revising ? 'What must change' : 'Why it is rejected'}
@@ -89,7 +113,7 @@ function Choice({
           {revising ? 'The agent hears this at once.' : 'The agent reads this with its next turn.'}
         </span>
         <div className={styles.buttons}>
-          <Button onClick={choice.clear}>Cancel</Button>
+          <Button onClick={onClose}>Cancel</Button>
           <Button
             variant="primary"
             disabled={deciding || (revising && !reason)}

@@ -1,6 +1,7 @@
 import { DropdownMenu } from 'radix-ui'
 import type { ReactNode } from 'react'
 import { classes } from './classes.ts'
+import { FloatingPlace } from './FloatingPlace.tsx'
 import floating from './floating.module.css'
 import { KeyHint } from './KeyHint.tsx'
 
@@ -17,14 +18,16 @@ export const Menu = ({ trigger, align = 'end', className, children }: MenuProps)
   <DropdownMenu.Root modal={false}>
     <DropdownMenu.Trigger asChild>{trigger}</DropdownMenu.Trigger>
     <DropdownMenu.Portal>
-      <DropdownMenu.Content
-        align={align}
-        sideOffset={4}
-        collisionPadding={8}
-        className={classes(floating.menu, className)}
-      >
-        {children}
-      </DropdownMenu.Content>
+      <FloatingPlace>
+        <DropdownMenu.Content
+          align={align}
+          sideOffset={4}
+          collisionPadding={8}
+          className={classes(floating.menu, className)}
+        >
+          {children}
+        </DropdownMenu.Content>
+      </FloatingPlace>
     </DropdownMenu.Portal>
   </DropdownMenu.Root>
 )

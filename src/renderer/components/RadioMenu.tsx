@@ -2,7 +2,9 @@ import { Check } from 'lucide-react'
 import { DropdownMenu } from 'radix-ui'
 import { classes } from './classes.ts'
 import controls from './controls.module.css'
+import { FloatingPlace } from './FloatingPlace.tsx'
 import floating from './floating.module.css'
+import { nameWith } from './name-with.ts'
 import styles from './RadioMenu.module.css'
 import { Caret } from './StudioSelect.tsx'
 
@@ -46,8 +48,7 @@ export function RadioMenu({
     <DropdownMenu.Root modal={false}>
       <DropdownMenu.Trigger
         disabled={disabled}
-        aria-label={name}
-        aria-description={shown}
+        aria-label={nameWith(name, shown)}
         data-tooltip={tooltip}
         className={classes(controls.select, controls[size === 'sm' ? 'chip' : 'bar'], className)}
       >
@@ -55,38 +56,40 @@ export function RadioMenu({
         <Caret />
       </DropdownMenu.Trigger>
       <DropdownMenu.Portal>
-        <DropdownMenu.Content
-          align="start"
-          sideOffset={4}
-          collisionPadding={8}
-          className={classes(floating.menu, styles.menu)}
-        >
-          <DropdownMenu.RadioGroup value={value} onValueChange={onChange}>
-            {groups.map(({ label, choices }) => (
-              <DropdownMenu.Group key={label ?? ''} className={styles.group}>
-                {label && <DropdownMenu.Label className={styles.heading}>{label}</DropdownMenu.Label>}
-                {choices.map(choice => (
-                  <DropdownMenu.RadioItem
-                    key={choice.value}
-                    value={choice.value}
-                    textValue={choice.label}
-                    className={classes(floating.item, styles.item)}
-                  >
-                    <span className={styles.tick}>
-                      <DropdownMenu.ItemIndicator>
-                        <Check size={14} aria-hidden="true" />
-                      </DropdownMenu.ItemIndicator>
-                    </span>
-                    <span>
-                      {choice.label}
-                      {choice.hint && <span className={styles.hint}>{choice.hint}</span>}
-                    </span>
-                  </DropdownMenu.RadioItem>
-                ))}
-              </DropdownMenu.Group>
-            ))}
-          </DropdownMenu.RadioGroup>
-        </DropdownMenu.Content>
+        <FloatingPlace>
+          <DropdownMenu.Content
+            align="start"
+            sideOffset={4}
+            collisionPadding={8}
+            className={classes(floating.menu, styles.menu)}
+          >
+            <DropdownMenu.RadioGroup value={value} onValueChange={onChange}>
+              {groups.map(({ label, choices }) => (
+                <DropdownMenu.Group key={label ?? ''} className={styles.group}>
+                  {label && <DropdownMenu.Label className={styles.heading}>{label}</DropdownMenu.Label>}
+                  {choices.map(choice => (
+                    <DropdownMenu.RadioItem
+                      key={choice.value}
+                      value={choice.value}
+                      textValue={choice.label}
+                      className={classes(floating.item, styles.item)}
+                    >
+                      <span className={styles.tick}>
+                        <DropdownMenu.ItemIndicator>
+                          <Check size={14} aria-hidden="true" />
+                        </DropdownMenu.ItemIndicator>
+                      </span>
+                      <span>
+                        {choice.label}
+                        {choice.hint && <span className={styles.hint}>{choice.hint}</span>}
+                      </span>
+                    </DropdownMenu.RadioItem>
+                  ))}
+                </DropdownMenu.Group>
+              ))}
+            </DropdownMenu.RadioGroup>
+          </DropdownMenu.Content>
+        </FloatingPlace>
       </DropdownMenu.Portal>
     </DropdownMenu.Root>
   )

@@ -2,10 +2,13 @@ import { render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
+import { Button } from './Button.tsx'
 import { FormDialog } from './FormDialog.tsx'
 import { DecimalField } from './fields/DecimalField.tsx'
 import { MoneyField } from './fields/MoneyField.tsx'
 import { TextField } from './fields/TextField.tsx'
+import { useInlineForm } from './inline-form.ts'
+import { Drawer } from './layout/Drawer.tsx'
 
 test.each([
   ['12.5', 'USD', 1250, '12.50'],
@@ -151,4 +154,65 @@ test('Escape never throws away what was typed into a dialog', async () => {
   await user.keyboard('{Escape}')
   await user.click(screen.getByRole('button', { name: 'Discard' }))
   expect(closed).toHaveBeenCalledOnce()
+})
+
+test.each(['beside', 'in place of'])(
+  'Escape closes a form %s its button, not the drawer around both, and the button has the focus again',
+  async place => {
+    const drawerClosed = vi.fn()
+    const Reason = ({ onClose }: { onClose(): void }) => (
+      <form ref={useInlineForm<HTMLFormElement>(onClose)}>
+        <TextField label="Reason" />
+      </form>
+    )
+    function Decision() {
+      const [open, setOpen] = useState(false)
+      return (
+        <Drawer label="Details" onClose={drawerClosed}>
+          {(place === 'beside' || !open) && (
+            <div key="choice">
+              <Button>Approve</Button>
+              <Button onClick={() => setOpen(true)}>Reject</Button>
+            </div>
+          )}
+          {open && <Reason onClose={() => setOpen(false)} />}
+        </Drawer>
+      )
+    }
+    const user = userEvent.setup()
+    render(<Decision />)
+    screen.getByRole('button', { name: 'Reject' }).focus()
+    await user.keyboard('{Enter}')
+    expect(screen.getByLabelText('Reason')).toHaveFocus()
+    await user.keyboard('Too late{Escape}')
+    expect(screen.queryByLabelText('Reason')).toBeNull()
+    expect(screen.getByRole('button', { name: 'Reject' })).toHaveFocus()
+    expect(drawerClosed).not.toHaveBeenCalled()
+  },
+)
+
+test('whoever adds a row types over what it begins with', async () => {
+  function Stages() {
+    const [stages, setStages] = useState(['Found'])
+    return (
+      <section>
+        {stages.map((name, at) => (
+          <TextField
+            key={at}
+            label={`Stage ${at + 1}`}
+            value={name}
+            onChange={({ target }) => setStages(stages.with(at, target.value))}
+          />
+        ))}
+        <Button addsFields onClick={() => setStages([...stages, 'New stage'])}>
+          Add stage
+        </Button>
+      </section>
+    )
+  }
+  const user = userEvent.setup()
+  render(<Stages />)
+  await user.click(screen.getByRole('button', { name: 'Add stage' }))
+  await user.keyboard('Visited')
+  expect(screen.getByLabelText('Stage 2')).toHaveValue('Visited')
 })

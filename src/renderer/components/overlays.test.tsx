@@ -215,7 +215,7 @@ test.each(['a select', 'a date range'])(
       )
     }
     render(<Chosen />)
-    const choice = screen.getByLabelText('Choice')
+    const choice = screen.getByLabelText(/^Choice/)
     choice.focus()
     await user.keyboard('{Enter}')
     if (kind === 'a select') await user.keyboard('{ArrowDown}{Enter}')

@@ -28,7 +28,9 @@ function placeLeft(places: Place[]): Element | null {
   const around = places.findIndex(({ element }) => element.isConnected)
   if (around < 1) return pane
   const { element } = places[around]!
-  const left = places[around - 1]!.beside.find(one => one?.parentElement === element && !one.matches(ACTS))
+  const left = places[around - 1]!.beside.find(
+    one => one?.parentElement === element && !one.matches(ACTS) && getComputedStyle(one).display !== 'none',
+  )
   const place = left ?? element
   // Another workspace brings a whole new frame.
   return place.contains(pane) ? pane : place
@@ -48,9 +50,15 @@ function standOn(place: HTMLElement) {
   place.focus({ preventScroll: true })
 }
 
+function comeBackTo(field: Element | undefined) {
+  if (document.activeElement !== document.body || !(field instanceof HTMLElement)) return
+  if (!field.matches(':disabled')) field.focus({ preventScroll: true })
+}
+
 /**
  * An answered question or a finished row takes the focus with it. Its neighbour gets it, unless someone else cares for
- * it first: a window without focus scrolls by no key, and a screen reader begins at the top again.
+ * it first: a window without focus scrolls by no key, and a screen reader begins at the top again. A field that rests
+ * while its form is saved has it again as soon as it can be written in.
  */
 export function useKeptFocus() {
   useEffect(() => {
@@ -58,7 +66,10 @@ export function useKeptFocus() {
     let timer: ReturnType<typeof setTimeout> | undefined
     const isLost = () =>
       document.activeElement === document.body && places.length > 0 && !places[0]!.element.isConnected
-    const follow = new MutationObserver(() => {
+    const follow = new MutationObserver(changes => {
+      const field = places[0]?.element
+      if (changes.some(({ type, target }) => type === 'attributes' && target.contains(field ?? null)))
+        comeBackTo(field)
       if (!isLost()) return
       clearTimeout(timer)
       timer = setTimeout(() => {
@@ -73,7 +84,7 @@ export function useKeptFocus() {
     const forget = () => {
       places = []
     }
-    follow.observe(document.body, { childList: true, subtree: true })
+    follow.observe(document.body, { childList: true, subtree: true, attributeFilter: ['disabled'] })
     document.addEventListener('focusin', remember)
     document.addEventListener('pointerdown', forget, true)
     return () => {

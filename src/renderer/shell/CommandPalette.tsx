@@ -64,8 +64,8 @@ export function CommandPalette({ onClose }: { onClose(): void }) {
               role="combobox"
               aria-label={PURPOSE}
               placeholder={PURPOSE}
-              aria-expanded="true"
-              aria-controls={id}
+              aria-expanded={matches.length > 0}
+              aria-controls={matches.length > 0 ? id : undefined}
               aria-activedescendant={highlighted < 0 ? undefined : `${id}-${highlighted}`}
               autoComplete="off"
               spellCheck={false}

@@ -2,6 +2,7 @@ import { type DateRange, dayLabel } from '@quorvane/operating-contracts'
 import { CalendarDays, ChevronLeft, ChevronRight } from 'lucide-react'
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import { Button, IconButton } from '../Button.tsx'
+import { nameWith } from '../name-with.ts'
 import { PopoverPanel } from '../PopoverPanel.tsx'
 import { Caret, StudioSelect } from '../StudioSelect.tsx'
 import {
@@ -43,7 +44,13 @@ export function DateRangePicker(props: DateRangePickerProps) {
       label={label}
       className={styles.panel!}
       trigger={
-        <Button ref={trigger} disabled={disabled} aria-label={label} title={shown} className={styles.trigger}>
+        <Button
+          ref={trigger}
+          disabled={disabled}
+          aria-label={nameWith(label, shown)}
+          title={shown}
+          className={styles.trigger}
+        >
           <CalendarDays size={15} aria-hidden="true" />
           {shown}
           <Caret />

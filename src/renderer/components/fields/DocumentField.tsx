@@ -1,5 +1,5 @@
 import { Pencil } from 'lucide-react'
-import { type MouseEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { IconButton } from '../Button.tsx'
 import { ComposerTextarea } from '../ComposerTextarea.tsx'
 import { MarkdownLite } from '../markdown/Markdown.tsx'
@@ -20,6 +20,7 @@ export function DocumentField({ label, value, onChange, readOnly = false, placeh
   const area = useRef<HTMLTextAreaElement>(null)
   const edit = useRef<HTMLButtonElement>(null)
   const isPressed = useRef(false)
+  const isLeftByKey = useRef(false)
   const leave = () => {
     if (!isPressed.current && document.activeElement !== area.current) setEditing(false)
   }
@@ -29,7 +30,11 @@ export function DocumentField({ label, value, onChange, readOnly = false, placeh
   })
   useEffect(() => {
     isPressed.current = false
-    if (!editing) return
+    if (!editing) {
+      if (isLeftByKey.current) edit.current?.focus()
+      isLeftByKey.current = false
+      return
+    }
     area.current?.focus()
     // As a page the text is shorter: what was pressed beneath it would move away before its click.
     const press = () => {
@@ -51,6 +56,14 @@ export function DocumentField({ label, value, onChange, readOnly = false, placeh
         <MarkdownLite md={value} />
       </div>
     )
+  const onKeyDown = (press: KeyboardEvent) => {
+    if (press.key !== 'Escape' || isBlank || press.nativeEvent.isComposing) return
+    // Not also for what lies around it.
+    press.preventDefault()
+    press.stopPropagation()
+    isLeftByKey.current = true
+    setEditing(false)
+  }
   if (editing || isBlank)
     return (
       <ComposerTextarea
@@ -62,6 +75,7 @@ export function DocumentField({ label, value, onChange, readOnly = false, placeh
         onChange={event => onChange(event.target.value)}
         onFocus={() => setEditing(true)}
         onBlur={leave}
+        onKeyDown={onKeyDown}
       />
     )
 

@@ -32,7 +32,7 @@ const open = async (value: DateRange) => {
       presets={[{ label: '7 days', value: week }]}
     />,
   )
-  await user.click(screen.getByRole('button', { name: 'Reporting period' }))
+  await user.click(screen.getByRole('button', { name: /^Reporting period/ }))
   return { user, applied, press: (name: string) => user.click(screen.getByRole('button', { name })) }
 }
 
@@ -44,7 +44,7 @@ it('takes two days in any order, and tells only when they are applied', async ()
   expect(applied).toEqual([])
   await press('Apply')
   expect(applied).toEqual([{ from: '2026-03-17', to: '2026-03-20' }])
-  await user.click(screen.getByRole('button', { name: 'Reporting period' }))
+  await user.click(screen.getByRole('button', { name: /^Reporting period/ }))
   expect(screen.getByRole('button', { name: /^From/ })).toHaveTextContent('Mar 10, 2026')
 })
 

@@ -1,4 +1,4 @@
-import { type CSSProperties, type ReactNode, type Ref, useEffect, useRef } from 'react'
+import { type CSSProperties, type ReactNode, type Ref, useEffect, useLayoutEffect, useRef } from 'react'
 import styles from './Room.module.css'
 
 export interface RoomProps {
@@ -59,17 +59,20 @@ export interface EditorProps {
   side?: ReactNode
   /** The parts that the document is made of, to choose one from; they move above the rest where it is narrow. */
   parts?: ReactNode
+  /** For a text that is read until it is edited. */
+  isEditing?: boolean
   children: ReactNode
 }
 
 /** A document with its fields. The bar stays, the rest scrolls. */
-export function Editor({ bar, notices, side, parts, children }: EditorProps) {
+export function Editor({ bar, notices, side, parts, isEditing, children }: EditorProps) {
   const told = useToldInView()
+  const page = useTurnedTo(isEditing)
   return (
     <div className={styles.room}>
       {bar}
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must scroll by keyboard */}
-      <div tabIndex={0} className={styles.page}>
+      <div ref={page} tabIndex={0} className={styles.page}>
         {notices && (
           <div ref={told} className={styles.notices}>
             {notices}
@@ -83,6 +86,20 @@ export function Editor({ bar, notices, side, parts, children }: EditorProps) {
       </div>
     </div>
   )
+}
+
+/** The button that turns reading into writing, or ends it, goes: whoever pressed it goes on in the text. */
+function useTurnedTo(isEditing: boolean | undefined) {
+  const page = useRef<HTMLDivElement>(null)
+  const was = useRef(isEditing)
+  useLayoutEffect(() => {
+    if (was.current === isEditing) return
+    was.current = isEditing
+    if (document.activeElement !== document.body) return
+    const text = page.current?.querySelector('textarea')
+    ;(text ?? page.current)?.focus({ preventScroll: true })
+  }, [isEditing])
+  return page
 }
 
 /** Save stands in the bar, from where its refusal may be scrolled away. Whoever writes isn't disturbed. */

@@ -37,6 +37,7 @@ export function TextEditor(props: TextEditorProps) {
   const { newer, saving, error } = editor
   return (
     <Editor
+      isEditing={isEditing}
       bar={
         <TopBar
           back={props.back}

@@ -35,17 +35,24 @@ export interface ListRowProps {
 export const ListRow = memo(function ListRow(props: ListRowProps) {
   const { to, onOpen, lead, title, detail, cells = [], current, unread, actions, below, id } = props
   const { before, quiet, label, marks } = props
-  const detailId = useId()
+  const about = useId()
+  // Its name says what is pressed; the rest of the row is what one hears of it then.
+  const aside = { 'aria-hidden': label ? true : undefined }
   const words = (
     <>
-      {lead && <span className={styles.lead}>{lead}</span>}
+      {lead && (
+        <span {...aside} className={styles.lead}>
+          {lead}
+        </span>
+      )}
       <span className={styles.words}>
         <span className={styles.title} title={title}>
           {title}
         </span>
         {detail && (
           <span
-            id={detailId}
+            {...aside}
+            id={`${about}-detail`}
             className={styles.detail}
             title={typeof detail === 'string' ? detail : undefined}
           >
@@ -54,7 +61,7 @@ export const ListRow = memo(function ListRow(props: ListRowProps) {
         )}
       </span>
       {cells.length > 0 && (
-        <span className={styles.cells}>
+        <span {...aside} id={`${about}-cells`} className={styles.cells}>
           {cells.map((cell, index) => (
             <span key={index}>{cell}</span>
           ))}
@@ -67,7 +74,7 @@ export const ListRow = memo(function ListRow(props: ListRowProps) {
     tabIndex: -1,
     className: styles.link,
     'aria-current': current || undefined,
-    ...(label && { 'aria-label': label, 'aria-describedby': detail ? detailId : undefined }),
+    ...(label && { 'aria-label': label, 'aria-describedby': `${about}-detail ${about}-cells` }),
     ...marks,
   }
   return (

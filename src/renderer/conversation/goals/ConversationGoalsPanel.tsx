@@ -23,7 +23,7 @@ export function ConversationGoalsPanel({
   const ready = !goals.isPending && !goals.error
   return (
     <div className={styles.panel} data-inline={inline || undefined}>
-      <header className={styles.head}>
+      <div className={styles.head}>
         {editing ? (
           <Button variant="quiet" size="small" disabled={goals.actions.saving} onClick={goals.close}>
             <ArrowLeft aria-hidden="true" />
@@ -48,7 +48,7 @@ export function ConversationGoalsPanel({
             <X aria-hidden="true" />
           </IconButton>
         )}
-      </header>
+      </div>
       <div className={styles.body}>{editing ? <GoalEditor goals={goals} /> : <GoalList goals={goals} />}</div>
     </div>
   )

@@ -56,7 +56,7 @@ export function EvidenceFields({
           </div>
         )
       })}
-      <Button variant="quiet" size="small" onClick={() => onChange([...evidence, NEW_ROW])}>
+      <Button variant="quiet" size="small" addsFields onClick={() => onChange([...evidence, NEW_ROW])}>
         <Plus aria-hidden="true" />
         Add evidence
       </Button>

@@ -15,7 +15,8 @@ it('shows a retired model as its successor, and within a fixed engine only its m
   const onChange = vi.fn()
   const selection = { engine: 'claude' as const, model: 'claude-opus-5' }
   render(<SessionModelPicker engine="claude" selection={selection} onChange={onChange} />)
-  await userEvent.click(screen.getByRole('button', { name: /Model/ }))
+  // Its name holds what is seen, for those who speak to the computer.
+  await userEvent.click(screen.getByRole('button', { name: 'Model: Opus 5.5' }))
   expect(screen.getByRole('menuitemradio', { checked: true })).toHaveTextContent('Opus 5.5')
   expect(screen.queryByRole('menuitemradio', { name: /GPT/ })).toBeNull()
   await userEvent.click(screen.getByRole('menuitemradio', { name: /Haiku/ }))
@@ -25,7 +26,7 @@ it('shows a retired model as its successor, and within a fixed engine only its m
 it('shows an effort that the model lacks as automatic, and changes it only when asked', async () => {
   const onChange = vi.fn()
   render(<EffortPicker levels={sessionLevels('deepseek', null)} effort="xhigh" onChange={onChange} />)
-  await userEvent.click(screen.getByRole('button', { name: /Effort/ }))
+  await userEvent.click(screen.getByRole('button', { name: 'Effort: Automatic' }))
   expect(screen.getByRole('menuitemradio', { checked: true })).toHaveTextContent('Automatic')
   expect(onChange).not.toHaveBeenCalled()
   await userEvent.click(screen.getByRole('menuitemradio', { name: 'Max' }))

@@ -39,7 +39,7 @@ it('hands over what was chosen, and clears itself', async () => {
   await user.type(field, ' One step ')
   attach()
   await settled(true)
-  await user.click(screen.getByRole('button', { name: 'Model' }))
+  await user.click(screen.getByRole('button', { name: /^Model/ }))
   await user.click(screen.getByRole('menuitemradio', { name: 'Sonnet 5.5' }))
   await user.click(start())
   await waitFor(() => expect(onStart).toHaveBeenCalledOnce())

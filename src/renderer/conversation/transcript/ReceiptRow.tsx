@@ -38,7 +38,7 @@ function Sources({ runId }: { runId: string }) {
       {data &&
         receiptGroups(data).map(({ heading, lines }) => (
           <section key={heading} aria-label={heading}>
-            <h4 className={styles.kind}>{heading}</h4>
+            <p className={styles.kind}>{heading}</p>
             <ul>
               {lines.map(({ ref, label, stale, names }) => (
                 <li key={ref} className={styles.source}>

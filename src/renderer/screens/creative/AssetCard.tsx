@@ -1,6 +1,7 @@
 import type { CreativeGeneration, MediaRecord } from '@quorvane/api-server'
 import { useState } from 'react'
 import { Button, LinkButton } from '../../components/Button.tsx'
+import { useInlineForm } from '../../components/inline-form.ts'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
 import { downloadAsset, useCreativeActions } from '../../data/creative.data.ts'
 import { useMissions } from '../../data/mission-board.data.ts'
@@ -72,6 +73,7 @@ function AssetInitiativeLink({ mediaId, onDone }: { mediaId: string; onDone(): v
   const { link, busy } = useCreativeActions()
   const [chosen, setChosen] = useState('')
   const [error, setError] = useState<string | null>(null)
+  const form = useInlineForm<HTMLDivElement>(onDone)
   async function save() {
     setError(null)
     await link(mediaId, chosen).then(onDone, () =>
@@ -79,7 +81,7 @@ function AssetInitiativeLink({ mediaId, onDone }: { mediaId: string; onDone(): v
     )
   }
   return (
-    <div className={styles.link}>
+    <div ref={form} className={styles.link}>
       <StudioSelect
         ariaLabel="Link asset to initiative"
         placeholder="Choose an initiative"

@@ -42,6 +42,7 @@ function OpenStudio({ snapshot, refresh }: { snapshot: StudioSnapshot; refresh()
   useLeaveZen(zen)
   return (
     <div className={styles.screen}>
+      <h1 className="only-read-aloud">Design</h1>
       <Toolbar screen={screen} />
       <Banners screen={screen} talk={talk} />
       <div className={styles.body} data-drawer={screen.drawer ?? undefined}>

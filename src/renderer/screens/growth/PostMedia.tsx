@@ -104,7 +104,7 @@ export function PostMedia({ media, onChange }: PostMediaProps) {
                 }
               >
                 <AssetThumb asset={{ id, mimeType }} />
-                {place >= 0 && <b>{place + 1}</b>}
+                {place >= 0 && <b aria-hidden="true">{place + 1}</b>}
               </button>
             )
           })}

@@ -9,7 +9,7 @@ import { useWorkspace } from '../../lib/workspace.tsx'
 import { LibraryList } from './LibraryList.tsx'
 import { LibraryPane } from './LibraryPane.tsx'
 import { useCompanyLibrary } from './library.data.ts'
-import { isNew, libraryDrafts, savedAs, useNewDocument } from './library-drafts.ts'
+import { emptyDraft, isNew, libraryDrafts, savedAs, useNewDocument } from './library-drafts.ts'
 import { OperatingView } from './OperatingView.tsx'
 
 export function Company() {
@@ -21,6 +21,7 @@ export function Company() {
   const [query, setQuery] = useSearchParams()
   /** What was done, for the document that is open since. */
   const [notice, setNotice] = useState<{ id: string; words: string } | null>(null)
+  const [begun, setBegun] = useState<string | null>(null)
 
   const address = query.get('document')
   const asked = savedAs.get(address ?? '') ?? address
@@ -47,9 +48,14 @@ export function Company() {
     if (asked && asked !== address) setQuery({ document: asked }, { replace: true })
   }, [asked, address])
 
-  const create = (section: LibrarySection) => open(createDocument(section))
+  function create(section: LibrarySection) {
+    const id = emptyDraft(drafts, section) ?? createDocument(section)
+    setBegun(id)
+    open(id)
+  }
   const shownId = guidance ? null : (openId ?? firstBook?.id)
   const choose = (id: string, kind?: 'operating') => {
+    setBegun(null)
     open(id, kind)
     if (shownId && shownId !== id && drafts.has(shownId)) setNotice({ id, words: 'Unsaved draft kept' })
   }
@@ -59,6 +65,7 @@ export function Company() {
       key={`${workspaceSlug}:${id}`}
       id={id}
       notice={notice?.id === id ? notice.words : null}
+      isBegun={begun === id}
       onSaved={savedAs => setNotice({ id: savedAs, words: 'Saved' })}
       onDiscard={section => open(library.documents.find(one => one.section === section)?.id ?? null)}
     />

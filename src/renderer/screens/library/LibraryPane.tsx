@@ -20,6 +20,8 @@ interface LibraryPaneProps {
   id: string
   /** What was done last, still to be confirmed. */
   notice?: string | null
+  /** Begun just now: its title is typed first. */
+  isBegun?: boolean
   /** A new document gets its own name by this, and a pane of its own. */
   onSaved?(id: string): void
   /** A new document was given up; its section stays open. */
@@ -27,7 +29,7 @@ interface LibraryPaneProps {
 }
 
 /** One document, read or in the editor. */
-export function LibraryPane({ id, notice, onSaved, onDiscard }: LibraryPaneProps) {
+export function LibraryPane({ id, notice, isBegun, onSaved, onDiscard }: LibraryPaneProps) {
   const {
     document: stored,
     loading,
@@ -119,6 +121,7 @@ export function LibraryPane({ id, notice, onSaved, onDiscard }: LibraryPaneProps
         <>
           <TextField
             label="Document title"
+            autoFocus={isBegun}
             value={document.title}
             disabled={saving}
             onChange={event => change({ title: event.target.value })}

@@ -91,6 +91,7 @@ export function OperatingView({ slug }: { slug: OperatingSlug }) {
   const shownError = editor.error ?? queue.error
   return (
     <Editor
+      isEditing={isEditing}
       bar={
         <TopBar
           title={document.title}
@@ -124,6 +125,8 @@ export function OperatingView({ slug }: { slug: OperatingSlug }) {
                 )}
                 {document.editable && (
                   <Button
+                    // Its own, or it would become "Save" under the finger that pressed it.
+                    key="edit"
                     onClick={() => {
                       setIsOpen(true)
                       setNotice(null)

@@ -178,7 +178,11 @@ function OpenEditor({ id, title, back, saved, retry, draftId, start, timezone }:
           label="Measures"
           name="Observation measures"
           right={
-            <Button size="small" onClick={() => setMeasures([...measures, measureAfter(measures)])}>
+            <Button
+              size="small"
+              addsFields
+              onClick={() => setMeasures([...measures, measureAfter(measures)])}
+            >
               Add measure
             </Button>
           }

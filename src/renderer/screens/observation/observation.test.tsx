@@ -120,7 +120,7 @@ it('checks the measures that were chosen, and says what went wrong', async () =>
 
 it('ends with a note, and pauses one measure by the revision on screen', async () => {
   const { user, called } = room({ saveObservation: { id: 'o1' }, setObservationStatus: undefined as never })
-  await user.click(await screen.findByRole('button', { name: 'Pause Paid' }))
+  await user.click(await screen.findByRole('button', { name: 'Pause measure Paid' }))
   await waitFor(() => expect(called('saveObservation')).toHaveLength(1))
   expect(called('saveObservation')[0]?.input).toMatchObject({
     expectedRevision: 4,

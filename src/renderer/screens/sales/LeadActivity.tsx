@@ -47,6 +47,7 @@ export function LeadDraft({ editor, mailbox, sending, onSend, channels }: LeadDr
           action={
             status !== 'lost' && (
               <Button
+                addsFields
                 onClick={() =>
                   change({ activities: [...activities, { ...activity('draft', ''), subject: '' }] })
                 }

@@ -3,6 +3,7 @@ import { emptySalesLead } from '@quorvane/operating-contracts'
 import { useState } from 'react'
 import { Button } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
+import { useInlineForm } from '../../components/inline-form.ts'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { TopBar } from '../../components/layout/TopBar.tsx'
 import { Notice } from '../../components/Notice.tsx'
@@ -18,7 +19,7 @@ import { RecordRoom, SaveRecord } from './RecordRoom.tsx'
 import { DueChip, StageChip } from './SalesMarks.tsx'
 import { SalesNotices } from './SalesNotices.tsx'
 import { useSalesEditor } from './sales-editor.ts'
-import { localDay } from './sales-view.ts'
+import { localDay, type Pipeline } from './sales-view.ts'
 
 const leadOf = ({ record }: { record: { id: string; document: unknown } }) =>
   record as { id: string; document: SalesLead }
@@ -38,8 +39,7 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
     onCreated: id => takeAlong(NEW_LEAD, id),
   })
   const channels = useLeadChannels(detail?.record.id ?? '')
-  /** Why the lead is being given up: null while it isn't, empty until a reason is chosen. */
-  const [losing, setLosing] = useState<string | null>(null)
+  const [isLosing, setIsLosing] = useState(false)
   const { document, isNew, isDirty } = editor
   if (!pipeline) return <LoadingIndicator label="Loading lead…" />
 
@@ -53,7 +53,7 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
   const known = () => ({ recordId: detail!.record.id, expectedRevision: document.revision })
   async function move(event: SalesMove) {
     if (await editor.act(() => actions.move({ ...known(), event }), 'The lead could not be moved.'))
-      setLosing(null)
+      setIsLosing(false)
   }
   const send = (activityId: string) =>
     editor.act(
@@ -88,11 +88,7 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
                 </Button>
               )}
               {!isNew && !isLost && (
-                <Button
-                  {...fixed}
-                  aria-expanded={losing !== null}
-                  onClick={() => setLosing(losing === null ? '' : null)}
-                >
+                <Button {...fixed} aria-expanded={isLosing} onClick={() => setIsLosing(!isLosing)}>
                   Mark lost
                 </Button>
               )}
@@ -115,36 +111,13 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
       }
       notices={
         <>
-          {losing !== null && (
-            <fieldset aria-label="Mark lost">
-              <Notice
-                actions={
-                  <>
-                    <StudioSelect
-                      ariaLabel="Lost reason"
-                      placeholder="Why was it lost?"
-                      value={losing}
-                      disabled={isFixed}
-                      options={pipeline.lostReasons.map(({ id, name }) => ({ value: id, label: name }))}
-                      onChange={setLosing}
-                    />
-                    <Button size="small" onClick={() => setLosing(null)}>
-                      Cancel
-                    </Button>
-                    <Button
-                      size="small"
-                      variant="primary"
-                      disabled={!losing || isFixed}
-                      onClick={() => void move({ type: 'lost', lostReasonId: losing })}
-                    >
-                      Confirm lost
-                    </Button>
-                  </>
-                }
-              >
-                The reason counts in Insights. A lost lead can be reopened.
-              </Notice>
-            </fieldset>
+          {isLosing && (
+            <LostReason
+              reasons={pipeline.lostReasons}
+              disabled={isFixed}
+              onConfirm={lostReasonId => void move({ type: 'lost', lostReasonId })}
+              onClose={() => setIsLosing(false)}
+            />
           )}
           <SalesNotices editor={editor} />
         </>
@@ -188,5 +161,47 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
         canSync={detail?.emailCapability.syncAvailable ?? false}
       />
     </RecordRoom>
+  )
+}
+
+interface LostReasonProps {
+  reasons: Pipeline['lostReasons']
+  disabled: boolean
+  onConfirm(reasonId: string): void
+  onClose(): void
+}
+
+function LostReason({ reasons, disabled, onConfirm, onClose }: LostReasonProps) {
+  const [chosen, setChosen] = useState('')
+  return (
+    <fieldset ref={useInlineForm<HTMLFieldSetElement>(onClose)} aria-label="Mark lost">
+      <Notice
+        actions={
+          <>
+            <StudioSelect
+              ariaLabel="Lost reason"
+              placeholder="Why was it lost?"
+              value={chosen}
+              disabled={disabled}
+              options={reasons.map(({ id, name }) => ({ value: id, label: name }))}
+              onChange={setChosen}
+            />
+            <Button size="small" onClick={onClose}>
+              Cancel
+            </Button>
+            <Button
+              size="small"
+              variant="primary"
+              disabled={!chosen || disabled}
+              onClick={() => onConfirm(chosen)}
+            >
+              Confirm lost
+            </Button>
+          </>
+        }
+      >
+        The reason counts in Insights. A lost lead can be reopened.
+      </Notice>
+    </fieldset>
   )
 }

@@ -44,12 +44,12 @@ export function NotificationsMenu() {
         </IconButton>
       }
     >
-      <header className={styles.head}>
+      <div className={styles.head}>
         <h2>Notifications</h2>
         <Button variant="quiet" size="small" disabled={unreadCount === 0} busy={marking} onClick={markAll}>
           Mark all as read
         </Button>
-      </header>
+      </div>
       {failure && (
         <p role="alert" className={styles.lost}>
           {failure}

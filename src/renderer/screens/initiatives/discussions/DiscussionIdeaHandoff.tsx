@@ -5,6 +5,7 @@ import { Link } from 'react-router'
 import { Button } from '../../../components/Button.tsx'
 import { SelectField } from '../../../components/fields/SelectField.tsx'
 import { TextArea, TextField } from '../../../components/fields/TextField.tsx'
+import { useInlineForm } from '../../../components/inline-form.ts'
 import { ownDrafts, useOwnDraft } from '../../../data/drafts/own-drafts.ts'
 import { useRefresh } from '../../../data/refresh.ts'
 import { useRequest } from '../../../data/request.ts'
@@ -121,13 +122,37 @@ export function DiscussionIdeaHandoff({
         // Shown from the mutation itself.
       })
   }
-  const { destination, title, description, capability } = idea
   const change = (part: Partial<Idea>) => draft.write({ ...idea, ...part })
   return (
-    <form className={styles.idea} onSubmit={save}>
+    <IdeaForm
+      idea={idea}
+      pressed={pressed}
+      saving={saving}
+      error={promotion.error && failureMessage(promotion.error, 'Could not save the idea.')}
+      change={change}
+      onSave={save}
+      onClose={() => change({ isAside: true })}
+    />
+  )
+}
+
+interface IdeaFormProps {
+  idea: Idea
+  pressed: boolean
+  saving: boolean
+  error: string | null
+  change(part: Partial<Idea>): void
+  onSave(event: FormEvent): void
+  onClose(): void
+}
+
+function IdeaForm({ idea, pressed, saving, error, change, onSave, onClose }: IdeaFormProps) {
+  const { destination, title, description, capability } = idea
+  const form = useInlineForm<HTMLFormElement>(saving ? null : onClose, pressed)
+  return (
+    <form ref={form} className={styles.idea} onSubmit={onSave}>
       <TextField
         label="Title"
-        autoFocus={pressed}
         required
         maxLength={160}
         disabled={saving}
@@ -151,13 +176,13 @@ export function DiscussionIdeaHandoff({
         onChange={next => change({ capability: WORK_CAPABILITIES.find(one => one === next)! })}
       />
       <p className={styles.dim}>The selected message is retained as source evidence.</p>
-      {promotion.error && (
+      {error && (
         <p role="alert" className={styles.error}>
-          {failureMessage(promotion.error, 'Could not save the idea.')}
+          {error}
         </p>
       )}
       <footer>
-        <Button disabled={saving} onClick={() => change({ isAside: true })}>
+        <Button disabled={saving} onClick={onClose}>
           Cancel
         </Button>
         <Button

@@ -2,6 +2,7 @@ import type { DiscussionSummary } from '@quorvane/api-server'
 import { type FormEvent, useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { TextField } from '../../../components/fields/TextField.tsx'
+import { useInlineForm } from '../../../components/inline-form.ts'
 import { ListRow } from '../../../components/list/ListRow.tsx'
 import { useFailure } from '../../../data/drafts/late-failure.ts'
 import { formatDate } from '../../../lib/dates.ts'
@@ -13,8 +14,7 @@ const BUSY = ['Running', 'Queued', 'AwaitingInput']
 
 export function DiscussionRow({ row }: { row: DiscussionSummary }) {
   const { update, busy: saving } = useWorkspaceDiscussionActions()
-  /** The new name as typed; null while the form is closed. */
-  const [name, setName] = useState<string | null>(null)
+  const [isRenaming, setIsRenaming] = useState(false)
   const [error, setError] = useFailure(`discussion ${row.id}`)
   const atWork = row.pendingPrompts > 0 || BUSY.includes(row.runStatus ?? '')
   const state = row.archived ? 'Closed' : atWork ? 'Active' : 'Open'
@@ -23,14 +23,10 @@ export function DiscussionRow({ row }: { row: DiscussionSummary }) {
     setError(null)
     try {
       await update({ sessionId: row.id, expectedUpdatedAt: row.updatedAt, ...changed })
-      setName(null)
+      setIsRenaming(false)
     } catch (cause) {
       setError(failureMessage(cause, 'Discussion could not be saved.'))
     }
-  }
-  const rename = (event: FormEvent) => {
-    event.preventDefault()
-    if (name?.trim() && !saving) void change({ title: name })
   }
   const about = [row.surface === 'company_setup' && 'Workspace intake history', row.lastReply]
   return (
@@ -45,8 +41,8 @@ export function DiscussionRow({ row }: { row: DiscussionSummary }) {
             variant="quiet"
             size="small"
             disabled={saving}
-            aria-expanded={name !== null}
-            onClick={() => setName(name === null ? row.title : null)}
+            aria-expanded={isRenaming}
+            onClick={() => setIsRenaming(!isRenaming)}
           >
             Rename
           </Button>
@@ -61,21 +57,15 @@ export function DiscussionRow({ row }: { row: DiscussionSummary }) {
         </>
       }
       below={
-        (name !== null || error) && (
+        (isRenaming || error) && (
           <>
-            {name !== null && (
-              <form className={styles.rename} onSubmit={rename}>
-                <TextField
-                  label="New discussion name"
-                  autoFocus
-                  maxLength={160}
-                  value={name}
-                  onChange={event => setName(event.target.value)}
-                />
-                <Button type="submit" disabled={saving || !name.trim()}>
-                  Save name
-                </Button>
-              </form>
+            {isRenaming && (
+              <Rename
+                title={row.title}
+                saving={saving}
+                onSave={title => void change({ title })}
+                onClose={() => setIsRenaming(false)}
+              />
             )}
             {error && (
               <p role="alert" className={styles.error}>
@@ -86,5 +76,33 @@ export function DiscussionRow({ row }: { row: DiscussionSummary }) {
         )
       }
     />
+  )
+}
+
+interface RenameProps {
+  title: string
+  saving: boolean
+  onSave(title: string): void
+  onClose(): void
+}
+
+function Rename({ title, saving, onSave, onClose }: RenameProps) {
+  const [name, setName] = useState(title)
+  const save = (event: FormEvent) => {
+    event.preventDefault()
+    if (name.trim() && !saving) onSave(name)
+  }
+  return (
+    <form ref={useInlineForm<HTMLFormElement>(onClose)} className={styles.rename} onSubmit={save}>
+      <TextField
+        label="New discussion name"
+        maxLength={160}
+        value={name}
+        onChange={event => setName(event.target.value)}
+      />
+      <Button type="submit" disabled={saving || !name.trim()}>
+        Save name
+      </Button>
+    </form>
   )
 }

@@ -118,7 +118,7 @@ export function QuietRound({ round }: { round: readonly GraphEvent[] }) {
   const { count, summary } = foldLine(round)
   return (
     <>
-      <button type="button" aria-label={count} aria-expanded={open} onClick={toggle} className={styles.fold}>
+      <button type="button" aria-expanded={open} onClick={toggle} className={styles.fold}>
         <i aria-hidden="true" className={styles.dot} />
         <span className={styles.summaryText}>
           {count} · {inline(summary)}

@@ -2,6 +2,7 @@ import type { FormEvent } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { ComposerTextarea } from '../../../components/ComposerTextarea.tsx'
 import { CheckField } from '../../../components/fields/choices.tsx'
+import { useInlineForm } from '../../../components/inline-form.ts'
 import styles from './room.module.css'
 import type { ObservationRoomState } from './use-room.ts'
 
@@ -22,13 +23,14 @@ export function EndForm({
   onChange(ending: Ending): void
   onClose(): void
 }) {
+  const form = useInlineForm<HTMLFormElement>(onClose)
   const automations = room.record.mission?.automations.filter(one => one.enabled) ?? []
   async function end(event: FormEvent) {
     event.preventDefault()
     if (await room.act(() => room.setStatus('ended', note, stop))) onClose()
   }
   return (
-    <form className={styles.end} onSubmit={end}>
+    <form ref={form} className={styles.end} onSubmit={end}>
       <h2>End this observation?</h2>
       <p>
         Current work stops and no further checks run. Definitions, measurements, and discussion stay

@@ -105,7 +105,7 @@ function MeasureCard({ measure, room }: { measure: Measure; room: ObservationRoo
           <Button
             size="small"
             variant="quiet"
-            aria-label={`${status === 'active' ? 'Pause' : 'Resume'} ${label}`}
+            aria-label={`${status === 'active' ? 'Pause' : 'Resume'} measure ${label}`}
             disabled={saving}
             onClick={() => setStatus(status === 'active' ? 'paused' : 'active')}
           >
@@ -114,7 +114,7 @@ function MeasureCard({ measure, room }: { measure: Measure; room: ObservationRoo
           <Button
             size="small"
             variant="quiet"
-            aria-label={`End ${label}`}
+            aria-label={`End measure ${label}`}
             disabled={saving}
             onClick={() => setStatus('ended')}
           >

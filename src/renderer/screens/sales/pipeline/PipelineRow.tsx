@@ -30,7 +30,7 @@ export const RemoveButton = (props: { name: string; disabled?: boolean; onClick(
 )
 
 export const AddButton = (props: { disabled: boolean; onClick(): void; children: ReactNode }) => (
-  <Button size="small" variant="quiet" disabled={props.disabled} onClick={props.onClick}>
+  <Button size="small" variant="quiet" addsFields disabled={props.disabled} onClick={props.onClick}>
     <Plus aria-hidden="true" />
     {props.children}
   </Button>

@@ -2,6 +2,7 @@ import type { VideoDocument } from '@quorvane/operating-contracts'
 import { Button } from '../../../components/Button.tsx'
 import { SelectField } from '../../../components/fields/SelectField.tsx'
 import { TextArea } from '../../../components/fields/TextField.tsx'
+import { useInlineForm } from '../../../components/inline-form.ts'
 import { useCreativeLibrary } from '../../../data/creative.data.ts'
 import type { CandidateCardProps, Revision } from './candidate-props.ts'
 import styles from './production.module.css'
@@ -25,15 +26,10 @@ export function revised(document: VideoDocument, field: Revised, value: string):
 
 /** Changes one thing of a candidate without its editor. */
 export function CandidateRevision(props: CandidateCardProps) {
-  const { candidate, revision: open, busy, saving, onRevise, onSave } = props
+  const { candidate, revision: open, onRevise } = props
   const { document } = candidate
-  const { assets } = useCreativeLibrary()
   const start = (field: Revised) =>
     onRevise({ candidateId: candidate.id, field, value: textOf[field](document) })
-  const change = (value: string) => open && onRevise({ ...open, value })
-  const sounds = assets
-    .filter(({ mimeType }) => mimeType.startsWith('audio/'))
-    .map(({ id, title }) => ({ value: id, label: title }))
   return (
     <>
       <div className={styles.buttons}>
@@ -47,41 +43,54 @@ export function CandidateRevision(props: CandidateCardProps) {
           Revise music
         </Button>
       </div>
-      {open && (
-        <div className={styles.revision}>
-          {open.field === 'music' ? (
-            <SelectField
-              label="Soundtrack"
-              disabled={saving}
-              value={open.value}
-              options={[{ value: NO_SOUNDTRACK, label: 'No soundtrack' }, ...sounds]}
-              onChange={change}
-            />
-          ) : (
-            <TextArea
-              label={open.field === 'hook' ? 'Hook script' : 'First caption'}
-              maxLength={open.field === 'hook' ? 20_000 : 300}
-              disabled={saving}
-              value={open.value}
-              onChange={event => change(event.target.value)}
-            />
-          )}
-          <div className={styles.buttons}>
-            <Button
-              size="small"
-              disabled={busy}
-              busy={saving}
-              busyLabel="Saving…"
-              onClick={() => onSave(revised(document, open.field, open.value))}
-            >
-              Save revision
-            </Button>
-            <Button size="small" variant="quiet" onClick={() => onRevise(null)}>
-              Cancel
-            </Button>
-          </div>
-        </div>
-      )}
+      {open && <RevisionForm key={open.field} {...props} open={open} />}
     </>
+  )
+}
+
+function RevisionForm({ open, ...props }: CandidateCardProps & { open: Revision }) {
+  const { busy, saving, onRevise, onSave } = props
+  const { document } = props.candidate
+  const { assets } = useCreativeLibrary()
+  const close = () => onRevise(null)
+  const form = useInlineForm<HTMLDivElement>(open.value === textOf[open.field](document) ? close : null)
+  const change = (value: string) => onRevise({ ...open, value })
+  const sounds = assets
+    .filter(({ mimeType }) => mimeType.startsWith('audio/'))
+    .map(({ id, title }) => ({ value: id, label: title }))
+  return (
+    <div ref={form} className={styles.revision}>
+      {open.field === 'music' ? (
+        <SelectField
+          label="Soundtrack"
+          disabled={saving}
+          value={open.value}
+          options={[{ value: NO_SOUNDTRACK, label: 'No soundtrack' }, ...sounds]}
+          onChange={change}
+        />
+      ) : (
+        <TextArea
+          label={open.field === 'hook' ? 'Hook script' : 'First caption'}
+          maxLength={open.field === 'hook' ? 20_000 : 300}
+          disabled={saving}
+          value={open.value}
+          onChange={event => change(event.target.value)}
+        />
+      )}
+      <div className={styles.buttons}>
+        <Button
+          size="small"
+          disabled={busy}
+          busy={saving}
+          busyLabel="Saving…"
+          onClick={() => onSave(revised(document, open.field, open.value))}
+        >
+          Save revision
+        </Button>
+        <Button size="small" variant="quiet" onClick={close}>
+          Cancel
+        </Button>
+      </div>
+    </div>
   )
 }

@@ -2,6 +2,7 @@ import type { Verdict } from '@quorvane/api-server'
 import { Button } from '../../../../components/Button.tsx'
 import { Chip } from '../../../../components/Chip.tsx'
 import { ComposerTextarea } from '../../../../components/ComposerTextarea.tsx'
+import { useInlineForm } from '../../../../components/inline-form.ts'
 import { StudioSelect } from '../../../../components/StudioSelect.tsx'
 import type { InitiativeStage } from '../../../../data/initiatives.model.ts'
 import { sessionAgentLabel, sessionModelLabel } from '../../../../data/session-models.ts'
@@ -65,6 +66,7 @@ const VERDICTS: { value: Verdict; label: string }[] = [
 
 const VerdictForm = ({ verdict }: { verdict: VerdictState }) => (
   <form
+    ref={useInlineForm<HTMLFormElement>(verdict.close)}
     className={styles.tile}
     onSubmit={event => {
       event.preventDefault()
