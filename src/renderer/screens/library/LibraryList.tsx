@@ -104,7 +104,11 @@ export function LibraryList({ library, operating, drafts, current, follows, onOp
         />
         <p className={styles.about}>Shared knowledge and agent guidance</p>
       </div>
-      {live.length > 0 && rows('Now', live)}
+      {live.length > 0 && (
+        <Section label={<Heading label="Now" count={live.length} onPress={() => onOpen(live[0]!.id)} />}>
+          {rows('Now', live)}
+        </Section>
+      )}
       <Section
         label={
           <Heading
