@@ -27,6 +27,8 @@ export const setObservationStatus = inWorkspace
     const stopped = store.write(touch => {
       const row = findObservation(store, workspace, id)
       const { observation } = observationOf(row)
+      // Asked again, because the answer got lost.
+      if (observation.status === status && observation.revision === expectedRevision + 1) return []
       requireCurrent(observation.revision, expectedRevision)
       if (observation.status === 'ended') throw new Refusal('CONFLICT', 'This observation has ended already.')
       if (observation.status === 'planned' && status !== 'ended')

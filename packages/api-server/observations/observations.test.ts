@@ -334,12 +334,9 @@ describe('the schedule', () => {
     const measures = [measureOf()]
     const { id } = await save(measures)
     const revision = async () => (await read(id)).config.observation.revision
-    await at.founder.setObservationStatus({
-      ...own,
-      id,
-      expectedRevision: await revision(),
-      status: 'paused',
-    })
+    const pause = { ...own, id, expectedRevision: await revision(), status: 'paused' as const }
+    // Its answer gets lost, and it is asked again.
+    for (const _ of ['asked', 'again']) await at.founder.setObservationStatus(pause)
     await check(id, measures)
     expect(await read(id)).toMatchObject({ nextCheckAt: null, config: { observation: { status: 'paused' } } })
     await expect(

@@ -5,6 +5,7 @@ import { useCommandCenterStatus } from '../shell/command-center.data.ts'
 import { refusal } from '../testing/api-stub.ts'
 import { actionRecord, missionMessage, missionRecord, missionSummary, runPrompt } from '../testing/records.ts'
 import { renderAccessor } from '../testing/render-screen.tsx'
+import { useAutomations } from './automations.data.ts'
 import { useBuildActions } from './builds.data.ts'
 import { useUpsertCompanyDoc } from './company-docs.data.ts'
 import { useDecisionQueue } from './decisions.data.ts'
@@ -54,6 +55,22 @@ it('sends the hash of the card that was shown, and reasons only where there are 
     { actionId: 'b', decision: 'approve', expectedActionHash: 'hash-on-the-card' },
     { actionId: 'a', decision: 'reject' },
     { actionId: 'b', decision: 'revise', reason: 'Shorter' },
+  ])
+})
+
+it('doesn’t trouble the founder with a switch whose answer alone got lost', async () => {
+  let tries = 0
+  const { result, called } = renderAccessor(useAutomations, {
+    listAutomations: { automations: [] } as never,
+    setAutomationEnabled: () => {
+      if (++tries === 1) throw new Error('Lost')
+      return {} as never
+    },
+  })
+  await act(() => result.current.setEnabled('a', true))
+  expect(called('setAutomationEnabled').map(({ input }) => input)).toMatchObject([
+    { id: 'a', enabled: true },
+    { id: 'a', enabled: true },
   ])
 })
 

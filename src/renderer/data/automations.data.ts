@@ -1,6 +1,7 @@
 import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
 import { type ApiInputs, useTRPC } from '../lib/api.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
+import { askAgain } from './ask-again.ts'
 import { loadState } from './load-state.ts'
 import { useRefresh } from './refresh.ts'
 import { useRequest } from './request.ts'
@@ -14,7 +15,7 @@ export function useAutomations() {
   )
   const onSuccess = () => refresh(trpc.listAutomations.queryFilter({ workspaceSlug }))
   const save = useMutation(trpc.saveAutomation.mutationOptions({ onSuccess }))
-  const change = useMutation(trpc.setAutomationEnabled.mutationOptions({ onSuccess }))
+  const change = useMutation(trpc.setAutomationEnabled.mutationOptions({ ...askAgain, onSuccess }))
   const run = useMutation(trpc.runAutomation.mutationOptions({ onSuccess }))
   const runOnce = useRequest(run.mutateAsync)
   return {

@@ -11,6 +11,7 @@ import { useTRPC } from '../lib/api.ts'
 import { mediaSrc, sendBytes } from '../lib/media-files.ts'
 import { downloadVideoFile } from '../lib/save-file.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
+import { askAgain } from './ask-again.ts'
 import { savedName } from './creative.model.ts'
 import { loadState } from './load-state.ts'
 import { useRefresh } from './refresh.ts'
@@ -49,7 +50,7 @@ export function useCreativeActions() {
   const libraryAgain = () => cache.invalidateQueries(trpc.listCreativeLibrary.pathFilter())
   const proposal = useMutation(trpc.proposeMediaGeneration.mutationOptions({ onSuccess: libraryAgain }))
   const proposeOnce = useRequest(proposal.mutateAsync)
-  const link = useMutation(trpc.linkCreativeAsset.mutationOptions({ onSuccess: libraryAgain }))
+  const link = useMutation(trpc.linkCreativeAsset.mutationOptions({ ...askAgain, onSuccess: libraryAgain }))
   const registration = useMutation(trpc.registerCreativeReference.mutationOptions())
   const registerOnce = useRequest(registration.mutateAsync)
   const look = useMutation(

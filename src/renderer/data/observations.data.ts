@@ -8,6 +8,7 @@ import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
 import { type ApiInputs, useTRPC, useTRPCClient } from '../lib/api.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
+import { askAgain } from './ask-again.ts'
 import { loadState } from './load-state.ts'
 import { checkHistory } from './observations.model.ts'
 import { useRefresh } from './refresh.ts'
@@ -53,7 +54,7 @@ export function useObservation(id: string | undefined) {
   )
   const older = useOlderChecks(workspaceSlug, id ?? '', read.data?.checks)
   const save = useMutation(trpc.saveObservation.mutationOptions({ onSuccess }))
-  const change = useMutation(trpc.setObservationStatus.mutationOptions({ onSuccess }))
+  const change = useMutation(trpc.setObservationStatus.mutationOptions({ ...askAgain, onSuccess }))
   const check = useMutation(trpc.checkObservation.mutationOptions({ onSuccess }))
   const send = useMutation(trpc.sendObservationMessage.mutationOptions({ onSuccess }))
   const checkOnce = useRequest(check.mutateAsync)

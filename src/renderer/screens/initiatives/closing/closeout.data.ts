@@ -1,4 +1,5 @@
 import { useMutation } from '@tanstack/react-query'
+import { askAgain } from '../../../data/ask-again.ts'
 import { useRefresh } from '../../../data/refresh.ts'
 import { useTRPC } from '../../../lib/api.ts'
 import { apiErrorMessage } from '../../../lib/errors.ts'
@@ -25,7 +26,9 @@ export function useTurnOn(id: string) {
   const refresh = useRefresh()
   const workspaceSlug = useWorkspace()?.workspaceSlug
   const onSettled = () => refresh(trpc.getMission.pathFilter())
-  const { mutate, isPending, error } = useMutation(trpc.setAutomationEnabled.mutationOptions({ onSettled }))
+  const { mutate, isPending, error } = useMutation(
+    trpc.setAutomationEnabled.mutationOptions({ ...askAgain, onSettled }),
+  )
   return {
     turnOn: () => workspaceSlug && mutate({ workspaceSlug, id, enabled: true }),
     busy: isPending,
