@@ -65,6 +65,17 @@ const untilPainted = (
     ),
   )
 
+/** Marks in the page itself when the shell is there: whoever looks from outside does so twice a second at worst. */
+const markShell = (page: Page) =>
+  page.addInitScript(rail => {
+    const observer = new MutationObserver(() => {
+      if (!document.querySelector(rail)) return
+      observer.disconnect()
+      performance.mark('shell')
+    })
+    observer.observe(document, { subtree: true, childList: true })
+  }, RAIL)
+
 /** The longest task while the screen passes by: down by positive steps, up by negative ones. */
 const longestScrollTask = (page: Page, step: number) =>
   page.evaluate(async step => {
@@ -97,11 +108,12 @@ export default async function measure(report: Report) {
   const browser = await launchPlainBrowser()
   try {
     const page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
+    await markShell(page)
     const starts = await repeat(async () => {
       await page.goto('about:blank')
       await page.goto(`${server.address}#/decisions`, { waitUntil: 'commit' })
       await page.waitForSelector(RAIL)
-      return page.evaluate(() => performance.now())
+      return page.evaluate(() => performance.getEntriesByName('shell')[0]!.startTime)
     })
     report({ name: 'navigation to a usable shell', value: ms(starts), aim: '≤ 500 ms' })
 

@@ -1,11 +1,11 @@
 import './fonts.css'
 import './tokens.css'
 import { QueryClientProvider } from '@tanstack/react-query'
-import { lazy, Suspense } from 'react'
 import { createRoot } from 'react-dom/client'
 import { AuthGate } from './gates/AuthGate.tsx'
 import { SessionGate } from './gates/SessionGate.tsx'
 import { apiClient, queryClient, TRPCProvider } from './lib/api.ts'
+import { useArrived } from './lib/arrived.ts'
 import { startColorMode } from './lib/color-mode.ts'
 import { holdSecondPresses } from './lib/double-click.ts'
 import { keyTypedAddresses } from './lib/typed-addresses.ts'
@@ -16,9 +16,14 @@ holdSecondPresses()
 keyTypedAddresses()
 
 // The sign-in needs none of it. It is on its way meanwhile, so that a founder who is signed in waits no longer.
-const loadApp = () => import('./App.tsx').then(({ App }) => ({ default: App }))
+const loadApp = () => import('./App.tsx').then(({ App }) => App)
 const early = loadApp().catch(() => null)
-const App = lazy(async () => (await early) ?? loadApp())
+const loadOnce = async () => (await early) ?? loadApp()
+
+function SignedIn() {
+  const App = useArrived(loadOnce)
+  return App && <App />
+}
 
 createRoot(document.getElementById('root')!).render(
   <QueryClientProvider client={queryClient}>
@@ -26,9 +31,7 @@ createRoot(document.getElementById('root')!).render(
       <SessionGate>
         <AuthGate>
           <WorkspaceProvider>
-            <Suspense fallback={null}>
-              <App />
-            </Suspense>
+            <SignedIn />
           </WorkspaceProvider>
         </AuthGate>
       </SessionGate>

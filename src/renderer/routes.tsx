@@ -1,15 +1,26 @@
 // The only file that knows every screen; each loads when it is first shown.
-import { type ComponentType, type LazyExoticComponent, lazy } from 'react'
+import { type ComponentType, type LazyExoticComponent, lazy, useState } from 'react'
 import { Navigate, Route, Routes, useLocation } from 'react-router'
+import { LoadingIndicator } from './components/LoadingIndicator.tsx'
 import { RequireWorkspace } from './gates/RequireWorkspace.tsx'
+import { useArrived } from './lib/arrived.ts'
 import { Shell } from './shell/Shell.tsx'
 
+/** The place at which the application was opened. */
+let start: string | null = null
+
 function screen<Name extends string>(name: Name, load: () => Promise<Record<Name, ComponentType>>) {
+  let Loaded: ComponentType | null = null
+  async function arrive() {
+    Loaded = (await load())[name]
+    return Loaded
+  }
+
   let Screen = fresh()
   function fresh(): LazyExoticComponent<ComponentType> {
     return lazy<ComponentType>(() =>
-      load().then(
-        file => ({ default: file[name] }),
+      arrive().then(
+        component => ({ default: component }),
         cause => {
           // React keeps the failure for ever. Once the pane shows it, "Try again" may load anew.
           setTimeout(() => {
@@ -20,7 +31,21 @@ function screen<Name extends string>(name: Name, load: () => Promise<Record<Name
       ),
     )
   }
-  return () => <Screen />
+  /** The screen before it stays meanwhile. */
+  const Later = () => <Screen />
+
+  const arriveFirst = () => arrive().catch(() => Later)
+  function First() {
+    const Arrived = useArrived(arriveFirst)
+    return Arrived ? <Arrived /> : <LoadingIndicator />
+  }
+
+  return () => {
+    const { key } = useLocation()
+    start ??= key
+    const [Shown] = useState(() => Loaded ?? (key === start ? First : Later))
+    return <Shown />
+  }
 }
 
 const CreateWorkspace = screen('CreateWorkspace', () => import('./gates/CreateWorkspace.tsx'))
