@@ -15,7 +15,9 @@ export function useScope() {
   }, [slug, key])
   return () => {
     const then = scope.current
-    return () => then !== null && scope.current === then
+    // The window's address changes with the press; the screen stays until the next one has loaded.
+    const place = window.location.hash
+    return () => then !== null && scope.current === then && window.location.hash === place
   }
 }
 
