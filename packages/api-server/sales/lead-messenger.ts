@@ -25,7 +25,7 @@ import { findLead, pipelineOf, writeSalesRecord } from './sales-record.ts'
 export type Letter = z.output<typeof leadMessageAction.payload>['letter']
 type DirectMessage = Extract<Letter, { platform: string }>
 
-const placeOf = (leadId: string) => `/sales/${encodeURIComponent(leadId)}`
+export const placeOf = (leadId: string) => `/sales/${encodeURIComponent(leadId)}`
 
 export const leadMessenger = executor(leadMessageAction, {
   place: ({ leadId }) => placeOf(leadId),

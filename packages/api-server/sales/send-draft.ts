@@ -17,7 +17,7 @@ import { answered, once, requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import { channelTo } from './lead-channels.ts'
-import { type Letter, marked } from './lead-messenger.ts'
+import { type Letter, marked, placeOf } from './lead-messenger.ts'
 import type { SalesRecord } from './records.ts'
 import { findLead, writeSalesRecord } from './sales-record.ts'
 
@@ -116,8 +116,8 @@ async function sendDraft(
   )
   await dispatchSoon(ctx, executionId)
   const { state, summary } = store.get<ExecutionRow>('SELECT * FROM executions WHERE id = ?', executionId)!
-  if (state === 'failed' || state === 'unconfirmed')
-    throw new Refusal(state === 'failed' ? 'PRECONDITION_FAILED' : 'CONFLICT', summary)
+  if (state === 'failed') throw new Refusal('PRECONDITION_FAILED', summary)
+  if (state === 'unconfirmed') throw new Refusal('CONFLICT', summary, undefined, placeOf(recordId))
   const { row, lead } = findLead(store, workspace.id, recordId)
   return { id: row.id, document: lead }
 }

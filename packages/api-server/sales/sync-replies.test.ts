@@ -87,6 +87,19 @@ it('keeps what was answered between the quoted lines, and finds an answer of the
   expect(inbox.commands.filter(one => one.includes('cy@')).join()).toMatch(/SINCE "?0?4-Mar-2026/i)
 })
 
+it('finds the answer of a lost lead when its founder asks for it, and leaves the lead lost', async () => {
+  await connect('abcd')
+  const { id: recordId } = await leadWrittenTo('Eva', 'eva@example.com')
+  const event = { type: 'lost' as const, lostReasonId: 'no_response' }
+  await at.founder.moveSalesLead({ ...own, recordId, expectedRevision: 1, event })
+  inbox.letters.push({ from: 'eva@example.com', messageId: '<late@x>', at: now, text: 'Sorry, yes!' })
+  await at.founder.syncSalesReplies(own)
+  expect((await read(recordId)).activities).toHaveLength(2)
+  await at.founder.syncSalesReplies({ ...own, recordId })
+  expect(await read(recordId)).toMatchObject({ status: 'lost', dueDate: null })
+  expect((await read(recordId)).activities.at(-1)).toMatchObject({ kind: 'reply', text: 'Sorry, yes!' })
+})
+
 const nested = (depth: number): string =>
   depth
     ? `Content-Type: multipart/mixed; boundary=b${depth}\r\n\r\n--b${depth}\r\n${nested(depth - 1)}\r\n--b${depth}--`

@@ -17,7 +17,7 @@ export const syncSalesReplies = inWorkspace
     const rows = recordId
       ? [findSalesRow(store, workspace.id, recordId)]
       : rowsOf(store, workspace.id, 'lead')
-    const written = rows.flatMap(row => writtenTo(row) ?? [])
+    const written = rows.flatMap(row => writtenTo(row, Boolean(recordId)) ?? [])
     // Loaded with the first look into the mailbox: no start should wait for it.
     const { readLetters } = await import('../integrations/gmail-inbox.ts')
     const letters = await readLetters(ctx, workspace.id, written)
@@ -44,11 +44,12 @@ export const syncSalesReplies = inWorkspace
 const messageIdsOf = ({ activities }: SalesLead) =>
   new Set(activities.flatMap(({ messageId }) => (typeof messageId === 'string' ? messageId : [])))
 
-/** Null for a lead that is closed or was never written to from here. */
-function writtenTo(row: SalesRow) {
+/** Null for a lead that was never written to from here, or that is closed and wasn't asked for by itself. */
+function writtenTo(row: SalesRow, isAskedFor: boolean) {
   if (row.kind !== 'lead') return null
   const lead = documentOf<SalesLead>(row)
   const first = lead.activities.find(({ kind, messageId }) => kind === 'sent' && messageId)
-  if (!first || !lead.email || lead.archived || lead.status !== 'active') return null
+  if (!first || !lead.email) return null
+  if (!isAskedFor && (lead.archived || lead.status !== 'active')) return null
   return { id: row.id, address: lead.email, since: first.at, known: messageIdsOf(lead) }
 }

@@ -1,7 +1,7 @@
 import type { LeadChannel } from '@quorvane/api-server'
 import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
 import { type ApiInputs, useTRPC } from '../lib/api.ts'
-import { apiErrorMessage, isPrecondition } from '../lib/errors.ts'
+import { apiErrorMessage, isPrecondition, placeToSettle } from '../lib/errors.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { loadState } from './load-state.ts'
 import { useRefresh } from './refresh.ts'
@@ -58,6 +58,9 @@ export function useSalesChat() {
 
 type Sent<Procedure extends keyof ApiInputs> = Omit<ApiInputs[Procedure], 'workspaceSlug'>
 
+/** Nobody knows what became of a message: the draft itself says so, until the founder does. */
+const isAsked = (error: unknown) => placeToSettle(error) !== null
+
 export function useSalesActions() {
   const trpc = useTRPC()
   const refresh = useRefresh()
@@ -90,7 +93,7 @@ export function useSalesActions() {
         ),
     }),
   )
-  const failed = save.error ?? move.error ?? sendDraft.error
+  const failed = save.error ?? move.error ?? (isAsked(sendDraft.error) ? null : sendDraft.error)
   return {
     save: (input: Sent<'saveSalesRecord'>) => save.mutateAsync({ ...input, workspaceSlug }),
     move: (input: Sent<'moveSalesLead'>) => move.mutateAsync({ ...input, workspaceSlug }),
@@ -99,7 +102,8 @@ export function useSalesActions() {
     sendDraftMessage: (input: ApiInputs['sendSalesDraftMessage']['input']) =>
       sendDirectlyOnce({ workspaceSlug, input }),
     sendingMessage: sendDirectly.isPending,
-    messageError: sendDirectly.error && apiErrorMessage(sendDirectly.error),
+    messageError:
+      sendDirectly.error && !isAsked(sendDirectly.error) ? apiErrorMessage(sendDirectly.error) : null,
     syncReplies: (recordId?: string) => sync.mutateAsync({ workspaceSlug, ...(recordId && { recordId }) }),
     syncing: sync.isPending,
     syncError: sync.error && {

@@ -1,4 +1,4 @@
-import { useCallback, useSyncExternalStore } from 'react'
+import { useCallback, useState, useSyncExternalStore } from 'react'
 
 const failures = new Map<string, unknown>()
 const readers = new Map<string, Set<() => void>>()
@@ -31,4 +31,13 @@ export function useFailure<Failure = string>(place: string) {
   const failure = useSyncExternalStore(subscribe, () => (failures.get(place) as Failure | undefined) ?? null)
   const set = useCallback((next: Failure | null) => setFailure(place, next), [place])
   return [failure, set] as const
+}
+
+/** What failed, for as long as its record stands as it did then: beside another state it would contradict it. */
+export function useFailureAt(state: string, failure: string | null) {
+  const [seen, setSeen] = useState<{ failure: string | null; state: string | null }>({ failure, state })
+  if (seen.failure !== failure) setSeen({ failure, state })
+  // Nor does it come back with that state.
+  else if (seen.state !== null && seen.state !== state) setSeen({ failure, state: null })
+  return seen.state === state ? failure : null
 }

@@ -12,6 +12,7 @@ import { Section } from '../../components/Section.tsx'
 import type { TableColumn } from '../../components/table/column.ts'
 import { Table } from '../../components/table/Table.tsx'
 import { Unconfirmed } from '../../components/Unconfirmed.tsx'
+import { useFailureAt } from '../../data/drafts/late-failure.ts'
 import {
   type SocialPostActions,
   useSocialPost,
@@ -36,6 +37,7 @@ export function PostRoom() {
 function OpenPost({ postId }: { postId: string }) {
   const { post, loading, error, retry } = useSocialPost(postId)
   const actions = useSocialPostActions(postId)
+  const failure = useFailureAt(post?.status ?? '', actions.error)
   const results = resultRows(useSocialResults().rows.filter(row => row.postId === postId))
   if (!post)
     return (
@@ -55,7 +57,7 @@ function OpenPost({ postId }: { postId: string }) {
         </TopBar>
       }
     >
-      {actions.error && <Failed error={actions.error} />}
+      {failure && <Failed error={failure} />}
       {post.lastError && (
         <Notice tone={post.status === 'uncertain' ? 'amb' : 'crit'}>{post.lastError}</Notice>
       )}

@@ -260,3 +260,23 @@ test.each<[string, Partial<SocialPost>, string[]]>([
   await screen.findByRole('heading', { level: 1, name: 'The season opens.' })
   expect(screen.queryAllByRole('button').map(button => button.textContent)).toEqual(buttons)
 })
+
+test('a refused cancelling is told until the post stands elsewhere', async () => {
+  let post = socialPost({ status: 'scheduled', action: null })
+  const { user, queryClient } = renderScreen(
+    <PostRoom />,
+    {
+      getSocialPost: () => post,
+      listSocialResults: { rows: [] },
+      cancelSocialPost: () => {
+        throw refusal('BAD_REQUEST', 'The post may still go out.')
+      },
+    },
+    { route: '/growth/posts/post-1', path: '/growth/posts/:postId' },
+  )
+  await user.click(await screen.findByRole('button', { name: 'Cancel' }))
+  expect(await screen.findByRole('alert')).toHaveTextContent('The post may still go out.')
+  post = socialPost({ status: 'cancelled', action: null })
+  await act(() => queryClient.invalidateQueries())
+  await waitFor(() => expect(screen.queryByRole('alert')).toBeNull())
+})

@@ -10,6 +10,7 @@ import { Drawer } from '../../components/layout/Drawer.tsx'
 import { Failed } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
+import { useFailureAt } from '../../data/drafts/late-failure.ts'
 import { useSalesActions, useSalesRecord } from '../../data/sales.data.ts'
 import { type AudienceRecord, audienceName, isWon, reasonName, sendBlocked } from '../../data/sales.model.ts'
 import { useKeys } from '../../lib/keys.ts'
@@ -172,7 +173,8 @@ interface DecisionProps extends LeadDrawerProps {
 
 /** What the lead waits for; taking it leads on to the next one. */
 function Decision({ lead, pipeline, today, revision, draft, mailbox, onAdvance }: DecisionProps) {
-  const { move, sendDraftEmail, moving, sendingEmail, error } = useSalesActions()
+  const { move, sendDraftEmail, moving, sendingEmail, error: failure } = useSalesActions()
+  const error = useFailureAt([lead.status, lead.stageId, draft?.activityId].join(), failure)
   const isHere = useScope()
   /** Leads on only from where it was decided. */
   const advanceAfter = (settling: Promise<unknown>) => {

@@ -12,6 +12,7 @@ import { StudioSelect } from '../../components/StudioSelect.tsx'
 import { useTakeAlong } from '../../data/drafts/own-drafts.ts'
 import { useLeadChannels, useSales, useSalesActions } from '../../data/sales.data.ts'
 import { reasonName } from '../../data/sales.model.ts'
+import { placeToSettle } from '../../lib/errors.ts'
 import { entries, LeadActivity, LeadDraft, NEW_LEAD } from './LeadActivity.tsx'
 import { LeadChannels } from './LeadChannels.tsx'
 import { LeadFields } from './LeadFields.tsx'
@@ -55,11 +56,17 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
     if (await editor.act(() => actions.move({ ...known(), event }), 'The lead could not be moved.'))
       setIsLosing(false)
   }
-  const send = (activityId: string) =>
-    editor.act(
-      async () => leadOf(await actions.sendDraftEmail({ ...known(), activityId })),
-      'Could not send email via Gmail.',
-    )
+  async function send(activityId: string) {
+    let isAsked = false
+    const send = () =>
+      actions.sendDraftEmail({ ...known(), activityId }).catch(cause => {
+        isAsked = placeToSettle(cause) !== null
+        throw cause
+      })
+    await editor.act(async () => leadOf(await send()), 'Could not send email via Gmail.')
+    // The draft itself asks what became of it.
+    if (isAsked) editor.setError(null)
+  }
   async function sendOn(platform: string, to: string) {
     const send = async () =>
       leadOf(await actions.sendDraftMessage({ ...known(), activityId: draft!.id, platform, to }))

@@ -244,6 +244,41 @@ test('the founder ends the doubt about a message whose sending was not confirmed
   expect(called('resolveWorkspaceOperation')).toMatchObject([{ input: { executionId: 'e', applied: true } }])
 })
 
+test.each([
+  ['beside the list', '/sales?lead=a', '/sales'],
+  ['on its own page', '/sales/a', '/sales/:recordId'],
+])('once a doubt about a lead’s message is settled, nothing speaks of it %s', async (_where, route, path) => {
+  const at = '2026-03-02T12:00:00Z'
+  const mailbox = { sendAvailable: true, syncAvailable: false, reason: null, sender: 'ada@example.com' }
+  const lead = salesLeadSummary({ id: 'a', title: 'Ada', stageId: 'qualified', email: 'a@b.example' })
+  const draft = { id: 'd', kind: 'draft' as const, text: 'Hello', at, subject: '' }
+  const { email, stageId } = lead
+  let document: SalesLead = { ...emptySalesLead(at), email, stageId, revision: 1, activities: [draft] }
+  const { user } = renderScreen(
+    <Sales />,
+    {
+      listSalesRecords: () => salesOverview({ leads: [lead], emailCapability: mailbox }),
+      listMissionBoard: [],
+      getSalesRecord: () => ({ ...salesRecordDetail({ id: 'a', document }), emailCapability: mailbox }),
+      sendSalesDraftEmail: () => {
+        const doubtful = { ...draft, sendingSince: at, unconfirmedExecutionId: 'e' }
+        document = { ...document, revision: 3, activities: [doubtful] }
+        throw refusal('CONFLICT', 'Nobody knows yet.', undefined, '/sales/a')
+      },
+      resolveWorkspaceOperation: () => {
+        document = { ...document, revision: 4, activities: [draft] }
+        return undefined as never
+      },
+    },
+    { route, path },
+  )
+  await user.click(await screen.findByRole('button', { name: 'Send' }))
+  await user.click(await screen.findByRole('button', { name: 'It did not' }))
+  await waitFor(() => expect(screen.queryByText(/not confirmed/)).toBeNull())
+  expect(screen.queryByRole('alert')).toBeNull()
+  expect(screen.getByRole('button', { name: 'Send' })).toBeEnabled()
+})
+
 test('a message that is still going out is no doubtful one', async () => {
   const at = '2026-03-02T12:00:00Z'
   const draft = { id: 'd', kind: 'draft' as const, text: 'Hello', at, sendingSince: at }

@@ -1,6 +1,7 @@
 import type { SalesAudience, SalesLead } from '@quorvane/api-server'
 import { type MouseEvent, useState } from 'react'
 import { useNavigate } from 'react-router'
+import { useFailureAt } from '../../data/drafts/late-failure.ts'
 import { recordDrafts, useRecordEditor } from '../../data/drafts/record-editor.ts'
 import type { useSalesActions } from '../../data/sales.data.ts'
 import { failureMessage } from '../../lib/errors.ts'
@@ -26,6 +27,16 @@ interface Opened<Document> {
 }
 
 const drafts = recordDrafts<SalesLead | SalesAudience>('qv:sales-record')
+
+/** What a refusal may speak of: where a record stands, and the message that waits there. */
+const standingOf = (document: SalesLead | SalesAudience | undefined) =>
+  document
+    ? [
+        document.status,
+        'stageId' in document && document.stageId,
+        document.activities.find(({ kind }) => kind === 'draft')?.id,
+      ].join()
+    : ''
 
 /** One lead or audience and what the founder changed of it. */
 export function useSalesEditor<Document extends SalesLead | SalesAudience>(opened: Opened<Document>) {
@@ -53,6 +64,7 @@ export function useSalesEditor<Document extends SalesLead | SalesAudience>(opene
       }) as Promise<Saved<Document>>,
   })
   const { document, isDirty, setError } = editor
+  const error = useFailureAt(standingOf(editor.record?.document), editor.error)
   useLeaveGuard(isDirty)
 
   function discard() {
@@ -62,6 +74,7 @@ export function useSalesEditor<Document extends SalesLead | SalesAudience>(opene
 
   return {
     ...editor,
+    error,
     isNew: record === null,
     /** Answers null when it was refused; the reason stands in `error`. */
     async attempt<Answer>(work: () => Promise<Answer>, fallback: string): Promise<Answer | null> {
