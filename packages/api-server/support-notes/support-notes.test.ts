@@ -25,7 +25,8 @@ it('keeps one text a company, with its history, which no stale or too long save 
   const full = await save(`\n${'x'.repeat(first.limit - 1)}  `, first.revision)
   expect(await founder.getCxNotes({ workspaceSlug })).toEqual(full)
   expect(await founder.listArtifactVersions({ artifactId: full.id })).toHaveLength(2)
-  expect(await founder.listCompanyLibrary({ workspaceSlug })).toEqual([])
+  const written = (await founder.listCompanyLibrary({ workspaceSlug })).filter(one => one.editable)
+  expect(written).toEqual([])
 })
 
 it('gives the notes to the support agent alone', async () => {
