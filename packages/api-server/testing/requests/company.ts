@@ -48,7 +48,9 @@ export async function startCompanies() {
   ])
   fillNetworks(zernio)
   linear.state.issues.push({ id: 'berths', title: 'Show free berths', team: 'harbour' })
+  let ahead = 0
   const work = await founderAtWork({
+    now: () => new Date(Date.now() + ahead),
     runnerGraceMs: 60_000,
     zernioAddress: zernio.address,
     fal: fal.settings,
@@ -95,6 +97,9 @@ export async function startCompanies() {
       },
       async picture() {
         return (await founder.uploadMedia(await this.upload())).id
+      },
+      passes(minutes: number) {
+        ahead += minutes * 60_000
       },
       async approve(actionId: string, expectedActionHash: string) {
         await founder.decideAction({ actionId, expectedActionHash, decision: 'approve' })

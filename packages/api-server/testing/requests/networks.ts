@@ -73,12 +73,13 @@ async function post(company: Company, mediaIds?: string[]) {
   }
 }
 
-/** Its answer got lost, and only the founder can find out what became of it. */
+/** Its answer got lost, its time has passed, and only the founder can find out what became of it. */
 async function lostPost(company: Company) {
   const { seen, approve } = await post(company)
   company.zernio.faults.push({ on: 'POST /v1/posts', does: 'dropped' })
   await approve()
   company.zernio.faults.length = 0
+  company.passes(10)
   return { seen, settlement: { ...(await seen()), accountId: 'li', published: false } }
 }
 
