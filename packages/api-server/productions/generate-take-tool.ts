@@ -14,12 +14,19 @@ import { candidatesOf } from './candidates.ts'
 import { type CreativeRunRow, runById } from './run.ts'
 
 /** Another request for a scene takes the place of the one that still waits: both would be paid. */
-function supersedeTake(store: Store, touch: Touch, run: CreativeRunRow, sceneId: string) {
+function supersedeTake(
+  store: Store,
+  touch: Touch,
+  run: CreativeRunRow,
+  { projectId, sceneId }: { projectId: string; sceneId: string },
+) {
   const older = store.all<{ id: string; mission_id: string }>(
     `SELECT id, mission_id FROM actions WHERE mission_id = ? AND type = ? AND status = 'Pending'
+       AND json_extract(payload, '$.request.studioProjectId') = ?
        AND json_extract(payload, '$.request.studioSceneId') = ?`,
     run.id,
     generateMediaAction.type,
+    projectId,
     sceneId,
   )
   replace(store, touch, run.workspace_id, older)
@@ -48,7 +55,7 @@ export const generateTakeTool = agentTool({
     const scene = document?.scenes.find(({ id }) => id === sceneId)
     if (!document || !scene) throw notFound('scene')
     const place = { workspaceId: run.workspace_id, missionId: run.id }
-    supersedeTake(store, touch, run, sceneId)
+    supersedeTake(store, touch, run, { projectId, sceneId })
     const { id, actionHash } = proposeGeneration(services, touch, place, {
       ...asked,
       title: `${document.title} — ${scene.title}`.slice(0, 160),

@@ -261,6 +261,16 @@ it('releases what was asked for before its allowance, and of two requests for a 
   ).rejects.toThrow('already decided')
 })
 
+it('asks for takes of two candidates whose scenes go by the same ids', async () => {
+  const { agent } = work
+  const { runId, run, take } = await planned()
+  const copy = { title: 'Dusk', script: 'Home again.', scenes: [{ ...scene, id: take.sceneId }] }
+  const [other] = (await agent.reports(runId, calls('save_candidate', copy))) as [{ projectId: string }]
+  for (const { projectId } of [take, other])
+    await agent.reports(runId, calls('generate_take', { ...take, projectId }))
+  expect((await run()).pendingActions).toHaveLength(2)
+})
+
 it('holds what is asked for at the same moment to the limit of the day', async () => {
   await dispatchQueued(work.services)
   const before = fal.state.jobs.length
