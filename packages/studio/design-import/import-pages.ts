@@ -1,4 +1,6 @@
 // The first half of an import: everything is read and rewritten before anything is written.
+import { hostFolderTag } from '../bundle/html-screen.ts'
+import { insertFirstInHead } from '../html/tags.ts'
 import { installCanvasHarness } from './canvas-page.ts'
 import type { ExportFolder } from './export-folder.ts'
 import { listExportPages, screenStem } from './export-folder.ts'
@@ -48,7 +50,8 @@ export async function importPages(folder: ExportFolder, warnings: string[]): Pro
     for (const path of page.handled) handled.add(path)
     needsReact ||= page.needsReact
     const withRuntime = page.needsReact ? installReactShim(page.html) : page.html
-    const html = page.canvas ? installCanvasHarness(withRuntime) : withRuntime
+    const placed = folder.base ? insertFirstInHead(withRuntime, hostFolderTag(folder.base)) : withRuntime
+    const html = page.canvas ? installCanvasHarness(placed) : placed
     pages.push({ fileName, html, canvas: page.canvas })
   }
   if (needsReact) scripts.files.set(SHIM_FILE, await reactGlobalShim())

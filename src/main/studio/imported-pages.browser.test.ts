@@ -74,6 +74,24 @@ test('a built application, whose files lie at the root of its host', async () =>
   expect(found).toEqual({ title: 'Built', color: 'rgb(1, 2, 3)', width: 320, picture: 70, symbol: 9 })
 })
 
+test.each([
+  ['the root', ''],
+  ['a folder', '/team/app'],
+])(
+  'an application that was built for %s of its host, and draws what its address names',
+  async (_, folder) => {
+    const routes = `{ '${folder}/': 'Home', '${folder}/about.html': 'About' }`
+    const found = await shown(
+      {
+        'index.html': `<!doctype html><script type="module" src="${folder}/assets/index.js"></script><p></p>`,
+        'assets/index.js': `document.querySelector('p').textContent = (${routes})[location.pathname] ?? 'Not found'`,
+      },
+      `document.querySelector('p').textContent`,
+    )
+    expect(found).toBe('Home')
+  },
+)
+
 test('a site whose stylesheets lie in a folder and name their neighbours', async () => {
   const found = await shown(
     {

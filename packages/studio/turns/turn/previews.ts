@@ -51,7 +51,7 @@ export async function previewScreens(
       if (colorMode) return { screen, preview: await render(height, { vision: true }) }
       const preview = await render(height, { vision: true, ...(accepted && { accepted }) })
       const first = firstHeight(screen)
-      const hasGrown = preview.metrics.height > height
+      const hasGrown = height < MAX_MEASURED_HEIGHT && preview.metrics.height > height
       const { metrics } = hasGrown && first < height ? await render(first, { vision: false }) : preview
       const measured = Math.max(height, Math.min(metrics.height, MAX_MEASURED_HEIGHT))
       return { screen, preview: { ...preview, metrics: { ...preview.metrics, height: measured } } }
