@@ -9,7 +9,7 @@ import {
 import { type Approved, executor, type Settlement } from '../decisions/executor.ts'
 import { requireSettled } from '../decisions/under-way.ts'
 import { findConnection } from '../integrations/connection.ts'
-import { askOnce, type Reply } from '../integrations/tool-server/ask-once.ts'
+import { askOnce, type Replied } from '../integrations/tool-server/ask-once.ts'
 import { catalogOf } from '../integrations/tool-server/catalog.ts'
 import { addressOf } from '../integrations/tool-server/company-server.ts'
 import { type ToolServer, withToolServer } from '../integrations/tool-server/connect.ts'
@@ -41,17 +41,19 @@ export const operationRunner = executor(operationAction, {
     const read = () => readTarget(services, workspaceId, targetOf(row), target.id)
     const before = await read()
     if (before.revision !== target.revision) throw new Refusal('CONFLICT', changeOf(target, before))
-    const reply = await withToolServer(addressOf(services, server), async toolServer => {
+    const replied = await withToolServer(addressOf(services, server), async toolServer => {
       await requireSameTool(toolServer, preparation)
       const { contract, tools } = definition
       const requestKey = contract.requestKeyField && { [contract.requestKeyField]: executionId }
-      return askOnce(toolServer, tools.apply, { ...preparation.arguments, ...requestKey }, executionId)
+      const given = { ...preparation.arguments, ...requestKey }
+      return askOnce(toolServer, tools.apply, given, executionId)
     })
+    const { reply } = replied
     if (reply?.status === 'rejected')
-      return settlement(reply, { reply, before, after: null, confirmation: null })
+      return settlement(replied, { reply, before, after: null, confirmation: null })
     const after = await read().catch(() => null)
     const confirmation = !after ? 'unavailable' : after.revision === before.revision ? 'unchanged' : 'changed'
-    return settlement(reply, { reply, before, after, confirmation })
+    return settlement(replied, { reply, before, after, confirmation })
   },
 })
 
@@ -67,22 +69,22 @@ async function requireSameTool(toolServer: ToolServer, { definition }: Operation
     )
 }
 
-function settlement(reply: Reply | null, outcome: OperationOutcome): Settlement {
-  const said = reply?.message ? ` It says: ${reply.message}` : ''
-  switch (reply?.status) {
+function settlement(replied: Replied, outcome: OperationOutcome): Settlement {
+  if (!replied.reply)
+    return {
+      state: 'unconfirmed',
+      summary: `The tool server ${replied.fault}, so nobody knows what it did. Look at the record, then say here what you found.`,
+      outcome,
+    }
+  const { status, message } = replied.reply
+  const said = message ? ` It says: ${message}` : ''
+  switch (status) {
     case 'applied':
       return { state: 'succeeded', summary: `The tool server made the change.${said}`, outcome }
     case 'already_applied':
       return { state: 'succeeded', summary: `The tool server had made this change before.${said}`, outcome }
     case 'rejected':
       return { state: 'failed', summary: `The tool server refused, and changed nothing.${said}`, outcome }
-    case undefined:
-      return {
-        state: 'unconfirmed',
-        summary:
-          'The tool server was asked, but did not say what it did. Look at the record, then say here what you found.',
-        outcome,
-      }
   }
 }
 

@@ -36,7 +36,8 @@ export const caseActor = executor(caseAction, {
           'The conversation changed in the support source, so nothing was sent. Read it again.',
         )
       }
-      const reply = await source.carryOut(before, command, executionId)
+      const replied = await source.carryOut(before, command, executionId)
+      const { reply } = replied
       if (reply?.status === 'rejected')
         return {
           state: 'failed',
@@ -44,11 +45,11 @@ export const caseActor = executor(caseAction, {
         }
       const after = await source.conversation(id).catch(() => null)
       if (after) keep(after)
-      if (reply || (after && hasHappened(command, before, after))) return { state: 'succeeded', summary: '' }
+      if (replied.reply || (after && hasHappened(command, before, after)))
+        return { state: 'succeeded', summary: '' }
       return {
         state: 'unconfirmed',
-        summary:
-          'The support source did not say whether it happened. Look there, then say in the case what you found.',
+        summary: `The support source ${replied.fault}, so nobody knows whether it happened. Look there, then say in the case what you found.`,
       }
     })
   },

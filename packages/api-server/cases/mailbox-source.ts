@@ -33,10 +33,10 @@ export const withMailboxSource = <Result>(
             answers: messages.findLast(({ id }) => id.startsWith('<'))?.id ?? null,
             messageId: newMessageId(mailbox.address),
           })
-          return { status: 'applied' }
+          return { reply: { status: 'applied' } }
         } catch (cause) {
           if (cause instanceof Refusal) throw cause
-          return null
+          return { reply: null, fault: 'gave no answer' }
         }
       },
     }),

@@ -1,5 +1,5 @@
 import type { CaseCommand } from '@quorvane/operating-contracts'
-import type { Reply } from '../integrations/tool-server/ask-once.ts'
+import type { Replied } from '../integrations/tool-server/ask-once.ts'
 import type { ConversationPage, SourceConversation } from '../integrations/tool-server/support-tools.ts'
 import type { SourceStatus } from './records.ts'
 
@@ -10,6 +10,5 @@ export interface SupportSource {
   /** What changed since the cursor, with its whole conversations. */
   page(cursor: string | null): Promise<ConversationPage>
   conversation(id: string): Promise<SourceConversation>
-  /** None when no answer came that says what happened. */
-  carryOut(on: SourceConversation, command: CaseCommand, requestKey: string): Promise<Reply | null>
+  carryOut(on: SourceConversation, command: CaseCommand, requestKey: string): Promise<Replied>
 }

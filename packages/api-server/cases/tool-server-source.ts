@@ -1,12 +1,15 @@
 // The company's own tool server as a support source, where it offers its customers' conversations.
 import type { CaseCommand } from '@quorvane/operating-contracts'
 import type { ConnectionRow } from '../integrations/connection.ts'
-import { answerOf, askOnce } from '../integrations/tool-server/ask-once.ts'
+import { faultsOf, keepFaults } from '../integrations/tool-server/answer-faults.ts'
+import { ask, askOnce } from '../integrations/tool-server/ask-once.ts'
 import { addressOf } from '../integrations/tool-server/company-server.ts'
 import { type ToolServer, withToolServer } from '../integrations/tool-server/connect.ts'
 import {
+  type ConversationFault,
+  conversationsIn,
   knownStatus,
-  pageSchema,
+  type SourceConversation,
   type SupportTools,
   supportToolsOf,
 } from '../integrations/tool-server/support-tools.ts'
@@ -20,15 +23,28 @@ export const withToolServerSource = <Result>(
   work: (source: SupportSource) => Promise<Result>,
 ): Promise<Result> =>
   withToolServer(addressOf(services, connection), async server => {
-    const tools = supportToolsOf(await server.tools())
+    const { support: tools } = supportToolsOf(await server.tools())
     if (!tools)
       throw new Refusal('PRECONDITION_FAILED', 'The tool server no longer offers customers’ conversations.')
+    const read = (given: Asked) => readConversations(services, connection, { server, tools, given })
     return work({
       can: { reply: tools.reply ?? null, statuses: tools.setStatus?.statuses ?? [] },
-      page: cursor => read(server, tools, cursor ? { cursor } : {}),
+      async page(cursor) {
+        const missed = faultsOf(services, connection, tools.list.tool).flatMap(({ of }) => of ?? [])
+        const page = await read(cursor ? { cursor } : {})
+        const seen = new Set(page.conversations.map(({ id }) => id))
+        const late: SourceConversation[] = []
+        // What couldn't be read before comes with no later page.
+        for (const conversation of missed.slice(0, MOST_AGAIN)) {
+          if (seen.has(conversation)) continue
+          late.push(...((await read({ conversation }).catch(() => null))?.conversations ?? []))
+        }
+        return { ...page, conversations: [...late, ...page.conversations] }
+      },
       async conversation(id) {
-        const { conversations } = await read(server, tools, { conversation: id })
+        const { conversations, faults } = await read({ conversation: id })
         const found = conversations.find(conversation => conversation.id === id)
+        if (faults[0]) throw unreadable(faults[0].fault)
         if (!found) throw new Refusal('NOT_FOUND', 'The support source no longer has this conversation.')
         return found
       },
@@ -39,33 +55,38 @@ export const withToolServerSource = <Result>(
     })
   })
 
-async function read(
-  server: ToolServer,
-  tools: SupportTools,
-  given: { cursor?: string } | { conversation: string },
+/** With each page; the others wait for the next. */
+const MOST_AGAIN = 10
+
+type Asked = { cursor?: string } | { conversation: string }
+
+const unreadable = (fault: string) =>
+  new Refusal('BAD_REQUEST', `The support source answered what Quorvane can’t read (${fault}).`)
+
+async function readConversations(
+  services: Means,
+  connection: ConnectionRow,
+  { server, tools, given }: { server: ToolServer; tools: SupportTools; given: Asked },
 ) {
-  let answer: unknown
-  try {
-    const told = await server.call(tools.list.tool, given, '')
-    if (told.isError) throw new Error('The tool failed.')
-    answer = answerOf(told)
-  } catch {
-    // Nothing of it is logged or shown: a server can put the token that we sent into its answer.
-    throw new Refusal('BAD_REQUEST', 'The support source did not answer. Try again in a moment.')
+  const { tool } = tools.list
+  const one = 'conversation' in given ? [given.conversation] : []
+  const keep = (asked: string[], faults: ConversationFault[]) =>
+    keepFaults(services, connection, { tool, asked: [...one, ...asked], faults })
+  const answer = await ask(server, tool, given)
+  if ('fault' in answer) {
+    keep([], [{ of: one[0] ?? null, fault: answer.fault }])
+    throw new Refusal('BAD_REQUEST', `The support source ${answer.fault}. Try again in a moment.`)
   }
-  const page = pageSchema.safeParse(answer)
-  if (!page.success)
-    throw new Refusal(
-      'BAD_REQUEST',
-      `The support source answered what Quorvane can’t read (${page.error.issues[0]!.path.join('.') || 'answer'}).`,
-    )
-  return {
-    ...page.data,
-    conversations: page.data.conversations.map(({ status, ...conversation }) => ({
-      ...conversation,
-      status: status && knownStatus(status, tools),
-    })),
-  }
+  const { page, ids, faults } = conversationsIn(answer.said)
+  const hasRoom = keep(ids, faults)
+  if (!page) throw unreadable(faults[0]!.fault)
+  // The next page must wait: nobody would remember what this one holds.
+  if (!hasRoom) throw unreadable(`${faults.length} conversations, such as ${faults[0]?.fault}`)
+  const conversations = page.conversations.map(({ status, ...conversation }) => ({
+    ...conversation,
+    status: status && knownStatus(status, tools),
+  }))
+  return { ...page, conversations, faults }
 }
 
 function callOf({ reply, setStatus }: SupportTools, conversation: string, command: CaseCommand) {

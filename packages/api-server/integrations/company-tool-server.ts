@@ -33,7 +33,7 @@ export const saveCompanyMcpConnection = inWorkspaceById
     // A saved token never goes to another address than the one that it was entered for.
     const kept = input.token === undefined && known && urlOf(known) === url ? known : null
     const token = kept ? addressOf(ctx, kept).token : (input.token ?? null)
-    const { check } = await look(ctx, { url, token })
+    const { check } = await look(ctx, ctx.workspace.id, { url, token })
     const place = { workspace_id: ctx.workspace.id, kind: KIND, slug: KIND } as const
     return companyServerRecord(
       putConnection(
@@ -48,7 +48,7 @@ export const saveCompanyMcpConnection = inWorkspaceById
 export const checkCompanyMcpConnection = inWorkspaceById.mutation(
   async ({ ctx }): Promise<CompanyMcpConnection> => {
     const row = findConnection(ctx.store, ctx.workspace.id, KIND)
-    await checkAgain(ctx, row, async () => (await look(ctx, addressOf(ctx, row))).check)
+    await checkAgain(ctx, row, async () => (await look(ctx, ctx.workspace.id, addressOf(ctx, row))).check)
     return companyServerRecord(findConnection(ctx.store, ctx.workspace.id, KIND))
   },
 )

@@ -22,8 +22,8 @@ export interface ToolServerCheck extends Check {
   capabilities: ('operations' | 'support' | 'metrics')[]
   /** The titles of the operations that it offers. */
   operations: string[]
-  /** Offers and answers whose contract doesn't hold, for whoever develops the server; `metric` when it is only that one. */
-  faults: { tool: string; fault: string; metric?: string }[]
+  /** What is wrong with offers and answers, for whoever develops the server; with the one metric or conversation. */
+  faults: { tool: string; fault: string; metric?: string; conversation?: string }[]
 }
 
 export interface CompanyMcpConnection {

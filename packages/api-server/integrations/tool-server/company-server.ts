@@ -1,6 +1,6 @@
 // What is known of the company's tool server, and what it offers at this moment.
 import type { Means } from '../../means.ts'
-import { type ConnectionRow, saveCheck, secretOf } from '../connection.ts'
+import { type ConnectionRow, connectionsOf, saveCheck, secretOf } from '../connection.ts'
 import { plainText } from '../plain-text.ts'
 import type { CompanyMcpConnection, ToolServerCheck } from '../records.ts'
 import { type Catalog, catalogOf } from './catalog.ts'
@@ -8,11 +8,18 @@ import { type ToolServerAddress, withToolServer } from './connect.ts'
 import { type MetricTool, metricToolOf } from './metric-tools.ts'
 import { supportToolsOf } from './support-tools.ts'
 
+export interface AnswerFault {
+  tool: string
+  fault: string
+  /** The one metric or conversation that it is about; null for the answer as a whole. */
+  of: string | null
+}
+
 /** With what the operations were like, so that a changed one is known without asking again. */
 export interface KeptCheck extends ToolServerCheck {
   offers: { key: string; schemaHash: string }[]
-  /** What was wrong with its latest readings; `metricId` is null for the answer as a whole. */
-  answerFaults?: (ToolServerCheck['faults'][number] & { metricId: string | null })[]
+  /** What was wrong with its latest answers. */
+  answerFaults?: AnswerFault[]
   /** None in checks from before metrics were looked for. */
   metrics?: MetricTool | null
 }
@@ -21,7 +28,7 @@ export const lastCheck = (row: ConnectionRow) => JSON.parse(row.last_check) as K
 export const urlOf = (row: ConnectionRow) => (JSON.parse(row.configuration) as { url: string }).url
 
 export function companyServerRecord(row: ConnectionRow): CompanyMcpConnection {
-  const { offers: _, metrics: __, answerFaults = [], ...check } = lastCheck(row)
+  const { offers: _, metrics, answerFaults = [], ...check } = lastCheck(row)
   return {
     id: row.id,
     status: check.error ? 'Failed' : 'Active',
@@ -31,9 +38,9 @@ export function companyServerRecord(row: ConnectionRow): CompanyMcpConnection {
       ...check,
       faults: [
         ...check.faults,
-        ...answerFaults.map(({ metricId, ...fault }) => ({
+        ...answerFaults.map(({ of, ...fault }) => ({
           ...fault,
-          ...(metricId && { metric: metricId }),
+          ...(of && { [fault.tool === metrics?.tool ? 'metric' : 'conversation']: of }),
         })),
       ],
     },
@@ -45,40 +52,43 @@ export const addressOf = (services: Means, row: ConnectionRow): ToolServerAddres
   token: secretOf(services, row),
 })
 
-export async function look({ store }: Means, address: ToolServerAddress) {
-  const { name, catalog, isSupport, metricOffer } = await withToolServer(address, async server => {
+/** Looks at what the server offers. What was wrong with its answers stays known: no look can tell whether it is. */
+export async function look({ store }: Means, workspaceId: string, address: ToolServerAddress) {
+  const { name, catalog, supportOffer, metricOffer, tools } = await withToolServer(address, async server => {
     const tools = await server.tools()
     return {
       name: plainText(server.name, 160),
       catalog: catalogOf(tools),
-      isSupport: supportToolsOf(tools) !== null,
+      supportOffer: supportToolsOf(tools),
       metricOffer: metricToolOf(tools),
+      tools: new Set(tools.map(({ name }) => name.slice(0, 64))),
     }
   })
   const { operations } = catalog
   const { metrics } = metricOffer
+  const known = connectionsOf(store, workspaceId, 'company-mcp').find(row => urlOf(row) === address.url)
+  const answerFaults = known && lastCheck(known).answerFaults?.filter(({ tool }) => tools.has(tool))
   const check: KeptCheck = {
     at: store.now().toISOString(),
     error: null,
     server: name,
     capabilities: [
       ...(operations.length ? (['operations'] as const) : []),
-      ...(isSupport ? (['support'] as const) : []),
+      ...(supportOffer.support ? (['support'] as const) : []),
       ...(metrics ? (['metrics'] as const) : []),
     ],
     operations: operations.map(({ contract }) => contract.title),
-    faults: [...catalog.faults, ...metricOffer.faults],
+    faults: [...catalog.faults, ...supportOffer.faults, ...metricOffer.faults],
     offers: operations.map(({ contract, schemaHash }) => ({ key: contract.key, schemaHash })),
     metrics,
+    ...(answerFaults && { answerFaults }),
   }
   return { catalog, check }
 }
 
 /** Asks the server, and notes what changed since the last check. */
 export async function readCatalog(services: Means, row: ConnectionRow): Promise<Catalog> {
-  const { catalog, check: looked } = await look(services, addressOf(services, row))
-  const { answerFaults } = lastCheck(row)
-  const check: KeptCheck = { ...looked, ...(answerFaults && { answerFaults }) }
+  const { catalog, check } = await look(services, row.workspace_id, addressOf(services, row))
   const essence = (one: KeptCheck) => JSON.stringify({ ...one, at: '' })
   // Said only then: whoever hears of it reads again.
   if (essence(check) !== essence(lastCheck(row))) saveCheck(services, row, check)

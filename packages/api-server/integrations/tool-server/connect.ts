@@ -13,7 +13,7 @@ export interface ToolServerAddress {
 export interface ToolServer {
   name: string
   tools(): Promise<Tool[]>
-  /** Throws when no answer came: it may have taken effect all the same. */
+  /** Throws when no answer came: it may have taken effect all the same, and so may what is answered with an error. */
   call(tool: string, given: Record<string, unknown>, requestKey: string): Promise<CallToolResult>
 }
 
@@ -39,8 +39,15 @@ export async function withToolServer<Result>(
   work: (server: ToolServer) => Promise<Result>,
   ms: number = OPERATING_LIMITS.queryMs,
 ): Promise<Result> {
-  const { Client, StreamableHTTPClientTransport, CallToolResultSchema, ListToolsResultSchema, ErrorCode } =
-    await loadProtocol()
+  const {
+    Client,
+    StreamableHTTPClientTransport,
+    CallToolResultSchema,
+    ListToolsResultSchema,
+    ErrorCode,
+    McpError,
+  } = await loadProtocol()
+  const UNANSWERED = new Set<number>([ErrorCode.RequestTimeout, ErrorCode.ConnectionClosed])
   const client = new Client({ name: 'Quorvane', version: '1' })
   let fault: string | undefined
   const transport = new StreamableHTTPClientTransport(new URL(url), {
@@ -84,9 +91,13 @@ export async function withToolServer<Result>(
       // Not by the client's own method, which compiles what the server says about its answers.
       async call(name, given, requestKey) {
         const params = { name, arguments: given, _meta: { [REQUEST_KEY]: requestKey } }
-        const answer = await client.request({ method: 'tools/call', params }, CallToolResultSchema, {
-          timeout: CALL_MS,
-        })
+        const answer = await client
+          .request({ method: 'tools/call', params }, CallToolResultSchema, { timeout: CALL_MS })
+          // Servers tell a refusal either way.
+          .catch(cause => {
+            if (!(cause instanceof McpError) || UNANSWERED.has(cause.code)) throw cause
+            return { isError: true, content: [{ type: 'text', text: cause.message }] }
+          })
         return parseWithoutKey(JSON.stringify(answer), token) as CallToolResult
       },
     })

@@ -65,26 +65,26 @@ export function metricToolOf(tools: Tool[]): { metrics: MetricTool | null; fault
 
 export interface ReadingFault {
   fault: string
-  /** None for the answer as a whole. */
-  metricId: string | null
+  /** The metric; none for the answer as a whole. */
+  of: string | null
 }
 
 /** What an answer says of the metrics that were asked for; null when nothing in it can be read. */
 export function readingsIn(answer: unknown, asked: string[], told: (fault: ReadingFault) => void) {
   const { generatedAt, readings } = (answer ?? {}) as { generatedAt?: unknown; readings?: unknown }
   if (!Array.isArray(readings)) {
-    told({ metricId: null, fault: 'readings: must be a list' })
+    told({ of: null, fault: 'readings: must be a list' })
     return null
   }
   const isTime = typeof generatedAt === 'string' && !Number.isNaN(Date.parse(generatedAt))
-  if (!isTime) told({ metricId: null, fault: 'generatedAt: must be a time such as 2026-03-08T08:00:00Z' })
+  if (!isTime) told({ of: null, fault: 'generatedAt: must be a time such as 2026-03-08T08:00:00Z' })
   return {
     generatedAt: isTime ? new Date(generatedAt).toISOString() : null,
     // Other words of an answer are never repeated: a server can put the token that we sent into it.
     readings: asked.flatMap(metricId => {
       const own = readings.filter(one => (one as { metricId?: unknown } | null)?.metricId === metricId)
-      const valid = valuesIn(metricReading, own.slice(0, 1), metricId, fault => told({ metricId, fault }))
-      if (!own.length) told({ metricId, fault: `${metricId}: is missing in the answer` })
+      const valid = valuesIn(metricReading, own.slice(0, 1), metricId, fault => told({ of: metricId, fault }))
+      if (!own.length) told({ of: metricId, fault: `${metricId}: is missing in the answer` })
       return valid
     }),
   }

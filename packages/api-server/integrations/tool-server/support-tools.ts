@@ -2,6 +2,7 @@
 // what they do.
 import type { Tool } from '@modelcontextprotocol/sdk/types.js'
 import { z } from 'zod'
+import type { ToolServerCheck } from '../records.ts'
 
 export const SUPPORT = 'quorvane/support'
 
@@ -12,14 +13,18 @@ const sourceStatusSchema = z.object({
 })
 type SourceStatus = z.output<typeof sourceStatusSchema>
 
-const offerSchema = z.discriminatedUnion('does', [
-  /** Takes {cursor?} and answers a page of what changed since; or {conversation}, the id of one. */
-  z.object({ does: z.literal('list') }),
-  /** Takes {conversation, content} and answers as an operation does. */
-  z.object({ does: z.literal('reply'), maxLength: z.int().min(1).max(20_000).default(5000) }),
-  /** Takes {conversation, status}. */
-  z.object({ does: z.literal('set_status'), statuses: z.array(sourceStatusSchema).min(1).max(50) }),
-])
+const offerSchema = z.discriminatedUnion(
+  'does',
+  [
+    /** Takes {cursor?} and answers a page of what changed since; or {conversation}, the id of one. */
+    z.object({ does: z.literal('list') }),
+    /** Takes {conversation, content} and answers as an operation does. */
+    z.object({ does: z.literal('reply'), maxLength: z.int().min(1).max(20_000).default(5000) }),
+    /** Takes {conversation, status}. */
+    z.object({ does: z.literal('set_status'), statuses: z.array(sourceStatusSchema).min(1).max(50) }),
+  ],
+  { error: ({ code }) => (code === 'invalid_union' ? 'must be list, reply or set_status' : undefined) },
+)
 type Offer = z.output<typeof offerSchema>
 type Offered<Does extends Offer['does']> = Extract<Offer, { does: Does }> & { tool: string }
 
@@ -29,16 +34,39 @@ export interface SupportTools {
   setStatus?: Offered<'set_status'>
 }
 
-/** None when the server has no conversations to offer. */
-export function supportToolsOf(tools: Tool[]): SupportTools | null {
-  const offers = tools.flatMap(({ name, _meta }) => {
-    const { data } = offerSchema.safeParse(_meta?.[SUPPORT])
-    return data ? [{ ...data, tool: name }] : []
-  })
+const CATEGORY = /^(open|pending|closed)$/
+
+/** No support when the server has no conversations to offer, or nothing in its offer that can be used. */
+export function supportToolsOf(tools: Tool[]): {
+  support: SupportTools | null
+  faults: ToolServerCheck['faults']
+} {
+  const faults: ToolServerCheck['faults'] = []
+  const offers: (Offer & { tool: string })[] = []
+  for (const { name: tool, _meta } of tools) {
+    if (_meta?.[SUPPORT] === undefined) continue
+    const told = (fault: string) => void faults.push({ tool: tool.slice(0, 64), fault: fault.slice(0, 300) })
+    const { data, error } = offerSchema.safeParse(_meta[SUPPORT])
+    for (const { path, message } of error?.issues ?? []) told(`${path.join('.') || 'offer'}: ${message}`)
+    if (!data) continue
+    if (offers.some(({ does }) => does === data.does)) told(`does: another tool does ${data.does} already`)
+    else offers.push({ ...data, tool })
+    // Any other word counts as open.
+    for (const { value, category } of data.does === 'set_status' ? data.statuses : [])
+      if (!CATEGORY.test(category)) told(`${value}.category: must be open, pending or closed`)
+  }
   const find = <Does extends Offer['does']>(does: Does) =>
     offers.find(offer => offer.does === does) as Offered<Does> | undefined
   const list = find('list')
-  return list ? { list, reply: find('reply'), setStatus: find('set_status') } : null
+  if (!list && offers[0])
+    faults.push({
+      tool: offers[0].tool.slice(0, 64),
+      fault: 'does: no tool does list, which the others need',
+    })
+  return {
+    support: list ? { list, reply: find('reply'), setStatus: find('set_status') } : null,
+    faults,
+  }
 }
 
 const MOST_MESSAGES = 1000
@@ -85,17 +113,51 @@ const conversationSchema = z.object({
         id: z.string().min(1).max(200),
         author: text(40),
         content: text(100_000),
-        at: z.iso.datetime({ offset: true }).transform(at => new Date(at).toISOString()),
+        at: z.iso
+          .datetime({ offset: true, error: 'must be a time such as 2026-01-05T09:00:00Z' })
+          .transform(at => new Date(at).toISOString()),
       }),
     )
     .transform(latestOf),
 })
 export type SourceConversation = z.output<typeof conversationSchema>
 
-export const pageSchema = z.object({
-  conversations: z.array(conversationSchema).max(200),
+const pageSchema = z.object({
+  conversations: z.array(z.looseObject({ id: conversationSchema.shape.id })).max(200),
   /** From which the next call goes on, also after the last page. */
   cursor: z.string().max(2000).nullish(),
   more: z.boolean().nullish().transform(Boolean),
 })
-export type ConversationPage = z.output<typeof pageSchema>
+
+export type ConversationPage = Omit<z.output<typeof pageSchema>, 'conversations'> & {
+  conversations: SourceConversation[]
+}
+
+export interface ConversationFault {
+  fault: string
+  /** The conversation; none for the answer as a whole. */
+  of: string | null
+}
+
+/** What can be read of a page, and what can't: one odd conversation must not keep all others out. */
+export function conversationsIn(answer: unknown): {
+  page: ConversationPage | null
+  /** The ids of all conversations in it. */
+  ids: string[]
+  faults: ConversationFault[]
+} {
+  const { data, error } = pageSchema.safeParse(answer)
+  if (error) {
+    const [{ path, message }] = error.issues as [z.core.$ZodIssue]
+    return { page: null, ids: [], faults: [{ of: null, fault: `${path.join('.') || 'answer'}: ${message}` }] }
+  }
+  const faults: ConversationFault[] = []
+  const conversations = data.conversations.flatMap(given => {
+    const { data: conversation, error } = conversationSchema.safeParse(given)
+    if (conversation) return [conversation]
+    const [{ path, message }] = error!.issues as [z.core.$ZodIssue]
+    faults.push({ of: given.id, fault: `${[given.id, ...path].join('.')}: ${message}` })
+    return []
+  })
+  return { page: { ...data, conversations }, ids: data.conversations.map(({ id }) => id), faults }
+}

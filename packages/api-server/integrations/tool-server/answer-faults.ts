@@ -1,0 +1,41 @@
+// What was wrong with a tool server's answers stands beside its connection, for whoever develops the server, until the
+// same is answered rightly.
+import type { Means } from '../../means.ts'
+import { type ConnectionRow, connectionsOf, saveCheck } from '../connection.ts'
+import { type AnswerFault, type KeptCheck, lastCheck } from './company-server.ts'
+
+const MOST_FAULTS = 50
+
+interface Answered {
+  tool: string
+  /** The metrics or conversations that the answer was to tell of. */
+  asked: string[]
+  faults: Omit<AnswerFault, 'tool'>[]
+}
+
+const nameOf = (tool: string) => tool.slice(0, 64)
+
+export const faultsOf = (services: Means, { id, workspace_id }: ConnectionRow, tool: string) => {
+  const connection = connectionsOf(services.store, workspace_id, 'company-mcp').find(one => one.id === id)
+  const faults = connection ? (lastCheck(connection).answerFaults ?? []) : []
+  return faults.filter(fault => fault.tool === nameOf(tool))
+}
+
+/** False when there is no room for all of them. */
+export function keepFaults(
+  services: Means,
+  { id, workspace_id }: ConnectionRow,
+  { tool, asked, faults }: Answered,
+): boolean {
+  const connection = connectionsOf(services.store, workspace_id, 'company-mcp').find(one => one.id === id)
+  if (!connection) return true
+  const check = lastCheck(connection)
+  const known = check.answerFaults ?? []
+  const others = known.filter(one => one.tool !== nameOf(tool) || (one.of && !asked.includes(one.of)))
+  const found = faults.map(({ of, fault }) => ({ tool: nameOf(tool), of, fault: fault.slice(0, 300) }))
+  const all = [...others, ...found]
+  const answerFaults = all.slice(0, MOST_FAULTS)
+  const next: KeptCheck = { ...check, answerFaults }
+  if (JSON.stringify(answerFaults) !== JSON.stringify(known)) saveCheck(services, connection, next)
+  return all.length <= MOST_FAULTS
+}
