@@ -37,12 +37,13 @@ export const caseActor = executor(caseAction, {
         )
       }
       const replied = await source.carryOut(before, command, executionId)
-      const { reply } = replied
-      if (reply?.status === 'rejected')
+      if (replied.reply?.status === 'rejected') {
+        const { message } = replied.reply
         return {
           state: 'failed',
-          summary: `The support source refused.${reply.message ? ` It says: ${reply.message}` : ''}`,
+          summary: `The support source refused.${message ? ` It says: ${message}` : ''}`,
         }
+      }
       const after = await source.conversation(id).catch(() => null)
       if (after) keep(after)
       if (replied.reply || (after && hasHappened(command, before, after)))

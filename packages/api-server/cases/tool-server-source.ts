@@ -32,11 +32,10 @@ export const withToolServerSource = <Result>(
       async page(cursor) {
         const missed = faultsOf(services, connection, tools.list.tool).flatMap(({ of }) => of ?? [])
         const page = await read(cursor ? { cursor } : {})
-        const seen = new Set(page.conversations.map(({ id }) => id))
         const late: SourceConversation[] = []
-        // What couldn't be read before comes with no later page.
-        for (const conversation of missed.slice(0, MOST_AGAIN)) {
-          if (seen.has(conversation)) continue
+        // What couldn't be read before comes with no later page. Others each time, or the first ones bar their way.
+        for (const conversation of sample(missed, MOST_AGAIN)) {
+          if (page.ids.includes(conversation)) continue
           late.push(...((await read({ conversation }).catch(() => null))?.conversations ?? []))
         }
         return { ...page, conversations: [...late, ...page.conversations] }
@@ -55,8 +54,12 @@ export const withToolServerSource = <Result>(
     })
   })
 
-/** With each page; the others wait for the next. */
 const MOST_AGAIN = 10
+
+function sample<Item>(items: Item[], most: number): Item[] {
+  const from = Math.floor(Math.random() * items.length)
+  return [...items.slice(from), ...items.slice(0, from)].slice(0, most)
+}
 
 type Asked = { cursor?: string } | { conversation: string }
 
@@ -86,7 +89,7 @@ async function readConversations(
     ...conversation,
     status: status && knownStatus(status, tools),
   }))
-  return { ...page, conversations, faults }
+  return { ...page, conversations, ids, faults }
 }
 
 function callOf({ reply, setStatus }: SupportTools, conversation: string, command: CaseCommand) {

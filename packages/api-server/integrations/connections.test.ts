@@ -50,7 +50,8 @@ it('connects a tool server, keeps its token to itself, and tells when it is gone
   const tools = systems.toolServer.state.tools
   systems.toolServer.state.tools = [{ ...tools[0]!, _meta: { 'quorvane/operation': { schemaVersion: 1 } } }]
   const checked = await client.checkCompanyMcpConnection.mutate({ workspaceId })
-  expect(checked.lastCheck).toMatchObject({ capabilities: [], faults: [{ tool: 'credit_marina' }] })
+  expect(checked.lastCheck).toMatchObject({ capabilities: [] })
+  expect(new Set(checked.lastCheck.faults.map(({ tool }) => tool))).toEqual(new Set(['credit_marina']))
   systems.toolServer.state.tools = tools
 
   await client.removeCompanyMcpConnection.mutate({ workspaceId })

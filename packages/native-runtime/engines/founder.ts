@@ -32,7 +32,7 @@ export function askingFounder({ ask }: TurnHost, { gitSettings }: Place) {
 /** Any command may run git, and the founder answers for what that starts. */
 function withSettings(prompt: AgentPrompt, settings: string[]): AgentPrompt {
   if (!settings.length) return prompt
-  const warning = `If this runs git, settings of the repository count too: ${settings.join('; ')}`
+  const warning = `If this runs git, it does more here than it says: ${settings.join('; ')}`
   const description = [warning, prompt.input.description].filter(Boolean).join('\n')
   return { ...prompt, input: { ...prompt.input, description } }
 }

@@ -4,6 +4,7 @@ import type { Means } from '../../means.ts'
 import { type ConnectionRow, connectionsOf, saveCheck } from '../connection.ts'
 import { type AnswerFault, type KeptCheck, lastCheck } from './company-server.ts'
 
+/** Of one tool. */
 const MOST_FAULTS = 50
 
 interface Answered {
@@ -31,11 +32,13 @@ export function keepFaults(
   if (!connection) return true
   const check = lastCheck(connection)
   const known = check.answerFaults ?? []
-  const others = known.filter(one => one.tool !== nameOf(tool) || (one.of && !asked.includes(one.of)))
-  const found = faults.map(({ of, fault }) => ({ tool: nameOf(tool), of, fault: fault.slice(0, 300) }))
-  const all = [...others, ...found]
-  const answerFaults = all.slice(0, MOST_FAULTS)
-  const next: KeptCheck = { ...check, answerFaults }
-  if (JSON.stringify(answerFaults) !== JSON.stringify(known)) saveCheck(services, connection, next)
-  return all.length <= MOST_FAULTS
+  const name = nameOf(tool)
+  const found = faults.map(({ of, fault }) => ({ tool: name, of, fault: fault.slice(0, 300) }))
+  const own = [...known.filter(one => one.tool === name && one.of && !asked.includes(one.of)), ...found]
+  const kept = own.slice(0, MOST_FAULTS).sort((a, b) => ((a.of ?? '') < (b.of ?? '') ? -1 : 1))
+  const next: KeptCheck = { ...check, answerFaults: [...known.filter(one => one.tool !== name), ...kept] }
+  // Said only then: whoever hears of it reads again.
+  const essence = ({ answerFaults = [] }: KeptCheck) => JSON.stringify(answerFaults)
+  if (essence(next) !== essence(check)) saveCheck(services, connection, next)
+  return own.length <= MOST_FAULTS
 }

@@ -25,7 +25,8 @@ export function catalogOf(tools: Tool[]): Catalog {
   for (const tool of tools) {
     if (tool._meta?.[CONTRACT] === undefined) continue
     const operation = offeredBy(tool)
-    if (typeof operation === 'string') catalog.faults.push({ tool: tool.name.slice(0, 64), fault: operation })
+    if (Array.isArray(operation))
+      catalog.faults.push(...operation.map(fault => ({ tool: tool.name.slice(0, 64), fault })))
     else if (catalog.operations.some(known => known.contract.key === operation.contract.key))
       catalog.faults.push({
         tool: operation.tool,
@@ -37,11 +38,11 @@ export function catalogOf(tools: Tool[]): Catalog {
 }
 
 /** The operation, or what is wrong with it. */
-function offeredBy({ name, inputSchema, _meta }: Tool): OfferedOperation | string {
+function offeredBy({ name, inputSchema, _meta }: Tool): OfferedOperation | string[] {
   if (!/^[a-z][A-Za-z0-9_]{0,63}$/.test(name))
-    return 'The name of the tool must be a lower-case letter, then letters, digits and underscores.'
+    return ['The name of the tool must be a lower-case letter, then letters, digits and underscores.']
   const { data: contract, error } = operationContractSchema.safeParse(_meta?.[CONTRACT])
-  if (error) return faultOf(error).slice(0, 300)
-  if (hasHidden(JSON.stringify(contract))) return 'The contract holds characters that can’t be seen.'
+  if (error) return error.issues.map(issue => faultOf({ issues: [issue] }).slice(0, 300))
+  if (hasHidden(JSON.stringify(contract))) return ['The contract holds characters that can’t be seen.']
   return { contract, tool: name, schemaHash: actionHash({ contract, name, inputSchema }) }
 }

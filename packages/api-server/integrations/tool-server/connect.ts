@@ -47,7 +47,7 @@ export async function withToolServer<Result>(
     ErrorCode,
     McpError,
   } = await loadProtocol()
-  const UNANSWERED = new Set<number>([ErrorCode.RequestTimeout, ErrorCode.ConnectionClosed])
+  const unanswered = new Set<number>([ErrorCode.RequestTimeout, ErrorCode.ConnectionClosed])
   const client = new Client({ name: 'Quorvane', version: '1' })
   let fault: string | undefined
   const transport = new StreamableHTTPClientTransport(new URL(url), {
@@ -95,7 +95,7 @@ export async function withToolServer<Result>(
           .request({ method: 'tools/call', params }, CallToolResultSchema, { timeout: CALL_MS })
           // Servers tell a refusal either way.
           .catch(cause => {
-            if (!(cause instanceof McpError) || UNANSWERED.has(cause.code)) throw cause
+            if (!(cause instanceof McpError) || unanswered.has(cause.code)) throw cause
             return { isError: true, content: [{ type: 'text', text: cause.message }] }
           })
         return parseWithoutKey(JSON.stringify(answer), token) as CallToolResult

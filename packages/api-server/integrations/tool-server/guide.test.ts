@@ -19,7 +19,11 @@ const examples = (language: string) =>
 it('finds no fault in the examples of the guide', () => {
   const [table, reading, page, statuses, contract, ...others] = examples('json').map(code => JSON.parse(code))
   expect(others).toEqual([])
-  const tool = (name: string, _meta: Record<string, unknown>) => ({ name, inputSchema: { type: 'object' as const }, _meta })
+  const tool = (name: string, _meta: Record<string, unknown>) => ({
+    name,
+    inputSchema: { type: 'object' as const },
+    _meta,
+  })
   expect(metricToolOf([tool('read', { [METRICS]: { metrics: [table] } })])).toMatchObject({
     metrics: { metrics: [table] },
     faults: [],
