@@ -15,13 +15,13 @@ test.each([
   ['12,50', 'EUR', 1250, '12.50'],
   ['', 'USD', null, ''],
   ['1250', 'JPY', 125_000, '1250'],
-  // What would make another amount of it isn't taken.
-  ['1-9.995', 'USD', 1999, '19.99'],
-  ['1.2.5', 'KWD', 120, '1.20'],
-  ['12.5', 'JPY', 1200, '12'],
-  ['1e3', 'USD', 100, '1.00'],
-  ['12k', 'USD', 1200, '12.00'],
-  ['1,234', 'USD', 123, '1.23'],
+  // What would make another amount of it isn't taken: the one from before counts, also for a draft.
+  ['1-9.995', 'USD', 700, '19.99'],
+  ['1.2.5', 'KWD', 700, '1.2'],
+  ['12.5', 'JPY', 700, '12'],
+  ['1e3', 'USD', 700, '1'],
+  ['12k', 'USD', 700, '12'],
+  ['1,234', 'USD', 700, '1,23'],
   // What is an amount in the end is taken whole.
   ['1.234,56', 'EUR', 123_456, '1234.56'],
   ['1,234,567.8', 'USD', 123_456_780, '1234567.80'],

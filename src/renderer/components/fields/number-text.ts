@@ -1,6 +1,14 @@
 import { type ChangeEvent, type FormEvent, useEffect, useRef, useState } from 'react'
 import type { Read } from './typed-amount.ts'
 
+interface Typed {
+  text: string
+  /** What the owner was given for it. */
+  number: number | null
+  /** What stood there before it. */
+  before: number | null
+}
+
 /** What was typed on from a refused key, and how much stands behind the caret. */
 interface Refused {
   text: string
@@ -22,15 +30,17 @@ const isSlip = (typed: string) => /^[^\p{L}\d.,'’\s]$/u.test(typed)
 
 /**
  * The text of a number while it is typed. A key that makes no number of it is refused, and so is what follows: "1e3" is
- * not 13, and "1.234,5" not 1.2345. Where the whole becomes a number after all, as "1.234,56" does, that is taken.
+ * not 13, and "1.234,5" not 1.2345. Where the whole becomes a number after all, as "1.234,56" does, that is taken. Until
+ * then the number from before counts, which no draft can take for the one that was meant.
  */
 export function useNumberText({ value, written, read, onChange }: NumberText) {
   // As typed: "12." must not jump to "12.00".
-  const [typed, setTyped] = useState<string | null>(null)
+  const [typed, setTyped] = useState<Typed | null>(null)
   const [refused, setRefused] = useState<Refused | null>(null)
   // Once another number is on record, that one counts. Some owners keep an emptied field as 0.
-  const isOwn = typed !== null && (read(typed) || 0) === (value ?? 0)
-  const shown = isOwn ? typed : written
+  const isOwn = typed !== null && (typed.number ?? 0) === (value ?? 0)
+  const shown = isOwn ? typed.text : written
+  const before = isOwn ? typed.before : value
 
   const input = useRef<HTMLInputElement>(null)
   const isCutShort = refused?.isCutShort ?? false
@@ -39,6 +49,11 @@ export function useNumberText({ value, written, read, onChange }: NumberText) {
     () => input.current?.setCustomValidity(isCutShort ? 'Write this number again.' : ''),
     [isCutShort],
   )
+
+  function give(text: string, number: number | null) {
+    setTyped({ text, number, before })
+    if (number !== value) onChange(number)
+  }
 
   function change({ target }: ChangeEvent<HTMLInputElement>) {
     const given = target.value
@@ -54,16 +69,17 @@ export function useNumberText({ value, written, read, onChange }: NumberText) {
       : given
     const number = read(text)
     if (number === 'refused') {
-      const before = goesOn ? refused : { text: shown, behind, isCutShort: false }
-      setRefused(isSlip(inserted) ? before : { text, behind, isCutShort: true })
+      const was = goesOn ? refused : { text: shown, behind, isCutShort: false }
+      const next = isSlip(inserted) ? was : { text, behind, isCutShort: true }
+      setRefused(next)
+      if (next.isCutShort) give(shown, before)
       target.value = shown
       target.setSelectionRange(shown.length - behind, shown.length - behind)
       return
     }
     // After a slip the number may be another than was meant, so that stays said until something is taken back.
     setRefused(goesOn && !refused.isCutShort ? { ...refused, text } : null)
-    setTyped(text)
-    onChange(number)
+    give(text, number)
   }
   return {
     input,
@@ -81,7 +97,7 @@ export function useNumberText({ value, written, read, onChange }: NumberText) {
       setRefused(null)
     },
     leave() {
-      setTyped(null)
+      if (!isCutShort) setTyped(null)
       // What was refused stays said; what is typed later is no part of it.
       setRefused(refused && { ...refused, behind: -1 })
     },
