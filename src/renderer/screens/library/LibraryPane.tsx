@@ -9,12 +9,11 @@ import { TextEditor } from '../../components/layout/TextEditor.tsx'
 import { Markdown } from '../../components/markdown/Markdown.tsx'
 import { Failed } from '../../components/ReadState.tsx'
 import { SaveState } from '../../components/SaveState.tsx'
-import { useRecordEditor } from '../../data/drafts/record-editor.ts'
 import { editedLine } from '../../lib/edited-line.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import styles from './Company.module.css'
-import { useCompanyLibraryDocument, useSaveCompanyLibraryDocument } from './library.data.ts'
-import { EMPTY, isNew, libraryDrafts, savedAs } from './library-drafts.ts'
+import { isNew } from './library-drafts.ts'
+import { useLibraryEditor } from './library-editor.ts'
 
 interface LibraryPaneProps {
   id: string
@@ -30,37 +29,14 @@ interface LibraryPaneProps {
 
 /** One document, read or in the editor. */
 export function LibraryPane({ id, notice, isBegun, onSaved, onDiscard }: LibraryPaneProps) {
-  const {
-    document: stored,
-    loading,
-    error: readError,
-    retry,
-  } = useCompanyLibraryDocument(isNew(id) ? null : id)
-  const { save } = useSaveCompanyLibraryDocument()
+  const editor = useLibraryEditor(id)
+  const { document, read, saving, stored } = editor
   // Until setup is finished no other screen can be reached.
   const hasHistory = useWorkspace()?.setupComplete && stored?.section !== 'now'
   /** The revision that the editor was opened on: untouched, it gives way to a newer one. */
   const [openFor, setOpenFor] = useState<string | null>(null)
   const revision = stored?.revision ?? ''
   const [preview, setPreview] = useState(false)
-  const editor = useRecordEditor({
-    drafts: libraryDrafts,
-    draftId: id,
-    record: stored && { id, document: stored },
-    start: EMPTY,
-    fallback: 'The document could not be saved.',
-    async save({ title, content, section, revision }, requestId) {
-      const saved = await save({
-        ...(isNew(id) ? { requestId } : { id, expectedRevision: revision }),
-        title: title.trim(),
-        content,
-        section: section!,
-      })
-      if (isNew(id)) savedAs.set(id, saved.id)
-      return { id: saved.id, document: saved }
-    },
-  })
-  const { document, saving } = editor
 
   function close() {
     setOpenFor(null)
@@ -73,16 +49,15 @@ export function LibraryPane({ id, notice, isBegun, onSaved, onDiscard }: Library
     if (isNew(id)) onDiscard?.(section)
   }
   async function store() {
-    if (!document.title.trim()) return editor.setError('Add a title before saving.')
     const saved = await editor.save()
     if (!saved) return
     onSaved?.(saved.id)
     close()
   }
 
-  if (loading) return <LoadingIndicator label="Loading document…" />
+  if (read.loading) return <LoadingIndicator label="Loading document…" />
   const isEditing = openFor === revision || editor.isDirty
-  if (!isEditing && !stored) return readError ? <Failed error={readError} retry={retry} /> : null
+  if (!isEditing && !stored) return read.error ? <Failed error={read.error} retry={read.retry} /> : null
 
   function change(part: Partial<typeof document>) {
     setOpenFor(revision)
@@ -104,7 +79,7 @@ export function LibraryPane({ id, notice, isBegun, onSaved, onDiscard }: Library
       }
       // A save whose answer got lost is found in the stored text: nothing is left to complain of.
       editor={isEditing ? editor : { ...editor, error: null }}
-      read={{ error: readError, retry }}
+      read={read}
       isEditing={isEditing}
       onEdit={
         stored?.editable

@@ -1,1 +1,2 @@
 export { LibraryPane } from './LibraryPane.tsx'
+export { useLibraryEditor } from './library-editor.ts'

@@ -139,8 +139,12 @@ test('a founder who left the intake finds where it stands, and may be content wi
     expectedRevision: 'r1',
   })
 
+  // A correction that is still open belongs to what the founder is content with.
+  await user.click(screen.getByRole('button', { name: 'Edit' }))
+  await user.type(screen.getByLabelText('Document content'), ' No coffee.')
   await user.click(screen.getByRole('button', { name: 'Finish setup' }))
   await waitFor(() => expect(address()).toBe('/initiatives/new'))
+  expect(profile.content).toBe('We sell tea. And cups. No coffee.')
   expect(called('finishWorkspaceSetup')[0]?.input).toEqual({ workspaceSlug: 'northwind' })
 })
 

@@ -14,7 +14,7 @@ import { useWorkspaceSetup } from '../../data/workspace-setup.data.ts'
 import { useLeadOnFromGone } from '../../lib/scope.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { WorkspaceSetupPanel } from '../initiatives/embed.ts'
-import { LibraryPane } from '../library/embed.ts'
+import { LibraryPane, useLibraryEditor } from '../library/embed.ts'
 import { ByHand } from './ByHand.tsx'
 import { useFinishSetup } from './finish-setup.ts'
 import { StandardAgents } from './StandardAgents.tsx'
@@ -106,46 +106,52 @@ const BuildPrompts = () =>
 /** What every agent is told of the company; as soon as there is something, the founder may be content with it. */
 function Knowledge({ unfinished = false }: { unfinished?: boolean }) {
   const { document, loading, error, retry } = useCompanyDocument()
-  const { finish, finishing, error: refused } = useFinishSetup()
-  const leadOn = useLeadOnFromGone()
   if (error) return <Failed error={error} retry={retry} />
   if (loading) return null
   if (!document) return unfinished ? <ByHand /> : null
   return (
     <Section label="What agents know">
-      <p>
-        {unfinished
-          ? 'The agent wrote down what it learned. Correct what is wrong; once it is right you can go on.'
-          : 'You can change it in the Library at any time.'}
-      </p>
-      {unfinished && (
-        <div className={styles.document}>
-          <LibraryPane id={document.id} />
-        </div>
-      )}
-      <div className={styles.action}>
-        {!unfinished && (
-          <LinkButton to={`/artifacts/${encodeURIComponent(document.id)}`}>Company document</LinkButton>
-        )}
-        {unfinished && (
-          <Button
-            busy={finishing}
-            busyLabel="Saving…"
-            onClick={async () => {
-              const goOn = leadOn()
-              if (await finish()) goOn('/initiatives/new')
-            }}
-          >
-            Finish setup
-          </Button>
-        )}
-      </div>
-      {refused && (
-        <p role="alert" className={styles.error}>
-          {refused}
-        </p>
+      {unfinished ? (
+        <Review id={document.id} />
+      ) : (
+        <>
+          <p>You can change it in the Library at any time.</p>
+          <div className={styles.action}>
+            <LinkButton to={`/artifacts/${encodeURIComponent(document.id)}`}>Company document</LinkButton>
+          </div>
+        </>
       )}
     </Section>
+  )
+}
+
+/** A correction that is still open in its field is saved first: agents work by what is on record. */
+function Review({ id }: { id: string }) {
+  const correction = useLibraryEditor(id)
+  const { finish, finishing, error } = useFinishSetup()
+  const leadOn = useLeadOnFromGone()
+  async function end() {
+    const goOn = leadOn()
+    if (correction.isDirty && !(await correction.save())) return
+    if (await finish()) goOn('/initiatives/new')
+  }
+  return (
+    <>
+      <p>The agent wrote down what it learned. Correct what is wrong; once it is right you can go on.</p>
+      <div className={styles.document}>
+        <LibraryPane id={id} />
+      </div>
+      <div className={styles.action}>
+        <Button busy={finishing || correction.saving} busyLabel="Saving…" onClick={end}>
+          Finish setup
+        </Button>
+      </div>
+      {error && (
+        <p role="alert" className={styles.error}>
+          {error}
+        </p>
+      )}
+    </>
   )
 }
 
