@@ -79,7 +79,8 @@ export async function withToolServer<Result>(
       },
       { mostRows: MOST_TOOLS },
     )
-    if (!isComplete) fault = 'The tool server lists more tools than Quorvane reads.'
+    if (!isComplete || rows.length > MOST_TOOLS)
+      fault = 'The tool server lists more tools than Quorvane reads.'
     if (fault) throw new Error(fault)
     return rows
   }
