@@ -1,5 +1,6 @@
 import type { PlanUsage } from '@quorvane/api-server'
 import { Compass, PanelLeftClose, PanelLeftOpen, Settings } from 'lucide-react'
+import { useLayoutEffect, useRef } from 'react'
 import { Link } from 'react-router'
 import { useArrowGroup } from '../components/arrow-group.ts'
 import { IconButton } from '../components/Button.tsx'
@@ -27,8 +28,15 @@ export function Rail(props: RailProps) {
     props
   const narrow = locked || collapsed
   const group = useArrowGroup<HTMLDivElement>('down')
+  const rail = useRef<HTMLElement>(null)
+  // Zoomed in, not all entries have room.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: for each screen
+  useLayoutEffect(() => {
+    rail.current?.querySelector('[aria-current]')?.scrollIntoView?.({ block: 'nearest' })
+  }, [current, onSettings])
   return (
     <nav
+      ref={rail}
       aria-label="Screens"
       className={styles.rail}
       data-narrow={narrow || undefined}

@@ -59,8 +59,9 @@ export function Table<Row>(props: TableProps<Row>) {
           style={{ minWidth: width }}
         >
           <colgroup>
-            {columns.map(column => (
-              <col key={column.key} style={{ width: column.width }} />
+            {/* What is left over goes to the name, not to figures that need no more. */}
+            {columns.map((column, place) => (
+              <col key={column.key} style={{ width: place > 0 ? (column.width ?? WIDTH) : undefined }} />
             ))}
           </colgroup>
           <thead>
@@ -78,7 +79,7 @@ export function Table<Row>(props: TableProps<Row>) {
               return (
                 <tr key={id} aria-rowindex={index + 2} data-current={id === currentId || undefined}>
                   {columns.map((column, place) => (
-                    <td key={column.key} data-numeric={column.numeric}>
+                    <td key={column.key} data-numeric={column.numeric || undefined}>
                       {place === 0 && onOpen ? (
                         <button
                           type="button"
@@ -117,7 +118,7 @@ function Heading<Row>({
   return (
     <th
       scope="col"
-      data-numeric={column.numeric}
+      data-numeric={column.numeric || undefined}
       aria-sort={sorted ? (sort.direction === 1 ? 'ascending' : 'descending') : undefined}
     >
       {column.value && onSort ? (

@@ -35,6 +35,7 @@ export const Evidence = ({
               <span className={styles.dim}>{formatDate(observedAt)}</span>
             </p>
             {excerpt && <blockquote>{excerpt}</blockquote>}
+            {label && <p className={styles.address}>{url}</p>}
           </li>
         ))}
       </ul>

@@ -113,13 +113,13 @@ export function LeadDrawer(props: LeadDrawerProps) {
           <FitBadge fit={lead.fit} />
           <StageChip lead={lead} pipeline={pipeline} />
           {lead.status === 'lost' ? (
-            <Chip>Lost · {reasonName(pipeline, lead.lostReasonId)}</Chip>
+            <Chip tone="crit">Lost · {reasonName(pipeline, lead.lostReasonId)}</Chip>
           ) : (
             !['found', 'qualified'].includes(lead.stageId) && (
               <DueChip lead={lead} pipeline={pipeline} today={today} />
             )
           )}
-          {lead.status !== 'lost' && !won && !lead.email && <Chip>No email</Chip>}
+          {lead.status !== 'lost' && !won && !lead.email && <Chip tone="crit">No email</Chip>}
         </p>
         {why && (
           <Section label="Why it fits">

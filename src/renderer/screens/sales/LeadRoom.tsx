@@ -110,7 +110,7 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
         >
           <StageChip lead={document} pipeline={pipeline} />
           {isLost ? (
-            <Chip>Lost · {reasonName(pipeline, document.lostReasonId)}</Chip>
+            <Chip tone="crit">Lost · {reasonName(pipeline, document.lostReasonId)}</Chip>
           ) : (
             <DueChip lead={document} pipeline={pipeline} today={today} />
           )}

@@ -60,7 +60,7 @@ export function SalesBoard({ leads, pipeline, audiences, today, openId, onOpen, 
             {stageId === lead.stageId ? daysInStage(lead, today) : 0}d here
           </span>
           {lead.status === 'lost' ? (
-            <Chip>{reasonName(pipeline, lead.lostReasonId)}</Chip>
+            <Chip tone="crit">{reasonName(pipeline, lead.lostReasonId)}</Chip>
           ) : (
             !['found', 'qualified'].includes(stageId) && (
               <DueChip lead={{ ...lead, stageId }} pipeline={pipeline} today={today} />

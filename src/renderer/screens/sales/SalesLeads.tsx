@@ -64,19 +64,12 @@ export function SalesLeads(props: LeadViewProps & { audiences: readonly Audience
 type Known = Pick<LeadViewProps, 'pipeline' | 'today'> & { audiences: readonly AudienceRecord[] }
 
 const columnsOf = ({ pipeline, audiences, today }: Known): TableColumn<Lead>[] => [
-  { key: 'name', title: 'Name', width: 190, value: lead => lead.title, cell: lead => lead.title },
-  {
-    key: 'due',
-    title: 'Due',
-    width: 112,
-    value: lead => lead.dueDate,
-    cell: lead => <DueChip lead={lead} pipeline={pipeline} today={today} />,
-  },
-  plain('audience', 'Audience', 180, lead => audienceName(audiences, lead.audienceId)),
+  { key: 'name', title: 'Name', width: 152, value: lead => lead.title, cell: lead => lead.title },
+  plain('audience', 'Audience', 124, lead => audienceName(audiences, lead.audienceId)),
   {
     key: 'stage',
     title: 'Stage',
-    width: 96,
+    width: 84,
     value: lead => stageIndex(pipeline, lead.stageId),
     cell: lead => stageName(pipeline, lead.stageId),
   },
@@ -87,16 +80,16 @@ const columnsOf = ({ pipeline, audiences, today }: Known): TableColumn<Lead>[] =
     value: lead => leadStatus(lead, pipeline),
     cell: lead =>
       ({
-        lost: <Chip>{reasonName(pipeline, lead.lostReasonId)}</Chip>,
+        lost: <Chip tone="crit">{reasonName(pipeline, lead.lostReasonId)}</Chip>,
         won: <Chip tone="ok">Won</Chip>,
         active: 'Active',
       })[leadStatus(lead, pipeline)],
   },
-  plain('source', 'Source', 150, lead => lead.source.label),
+  plain('source', 'Source', 130, lead => lead.source.label),
   {
     key: 'fit',
     title: 'Fit',
-    width: 56,
+    width: 48,
     numeric: true,
     value: lead => lead.fit,
     cell: lead => lead.fit ?? '–',
@@ -104,7 +97,7 @@ const columnsOf = ({ pipeline, audiences, today }: Known): TableColumn<Lead>[] =
   {
     key: 'touches',
     title: 'Touches',
-    width: 84,
+    width: 76,
     numeric: true,
     value: lead => lead.sentAt.length,
     cell: lead => lead.sentAt.length,
@@ -112,14 +105,22 @@ const columnsOf = ({ pipeline, audiences, today }: Known): TableColumn<Lead>[] =
   {
     key: 'last',
     title: 'Last activity',
-    width: 112,
+    width: 96,
     value: lead => lead.lastActivityAt,
     cell: lead => formatDate(lead.lastActivityAt),
+  },
+  {
+    key: 'due',
+    title: 'Due',
+    width: 112,
+    value: lead => lead.dueDate,
+    cell: lead => <DueChip lead={lead} pipeline={pipeline} today={today} />,
   },
   ...pipeline.fields.map(
     ({ id, name, type }): TableColumn<Lead> => ({
       key: `field:${id}`,
       title: name,
+      width: 92,
       numeric: type === 'number',
       value: lead => lead.fields[id],
       cell: lead => lead.fields[id] ?? '–',

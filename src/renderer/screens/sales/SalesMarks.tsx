@@ -21,7 +21,13 @@ export function DueChip(props: {
   today: string
 }) {
   const label = dueLabel(props.lead, props.pipeline, props.today)
-  return label && <Chip tone={label.tone}>{label.text}</Chip>
+  return (
+    label && (
+      <Chip tone={label.tone} fill={label.calls}>
+        {label.text}
+      </Chip>
+    )
+  )
 }
 
 /** How well a lead fits, of 100. */

@@ -140,7 +140,7 @@ type Standing = Pick<Lead, 'status' | 'stageId' | 'dueDate'>
 export const WON = 'Won'
 
 export function dueLabel(lead: Standing, pipeline: Pipeline, today: string): DueLabel | null {
-  if (lead.status === 'lost') return { text: 'Lost', tone: 'dim' }
+  if (lead.status === 'lost') return { text: 'Lost', tone: 'crit' }
   if (isWon(lead, pipeline)) return { text: WON, tone: 'ok' }
   if (lead.stageId === 'found') return { text: 'To review', tone: 'amb', calls: true }
   if (lead.stageId === 'qualified') return { text: 'Ready to send', tone: 'amb', calls: true }

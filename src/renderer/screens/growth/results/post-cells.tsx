@@ -25,7 +25,7 @@ export const PostName = ({ post: { text, mediaKind } }: { post: Pick<AnyPost, 't
 export const postAccount = <Post extends AnyPost>(): TableColumn<Post> => ({
   key: 'account',
   title: 'Account',
-  width: 160,
+  width: 204,
   value: ({ platform, accountLabel }) => `${platform} ${accountLabel}`,
   cell({ platform, accountLabel, postUrl }) {
     const account = `${socialPlatformName(platform)} · ${accountLabel}`
