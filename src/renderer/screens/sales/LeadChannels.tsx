@@ -67,7 +67,7 @@ export function LeadChannels(props: LeadChannelsProps) {
               </IconButton>
             )}
             <small>
-              {to && to !== held?.handle && `Goes to ${to}. `}
+              {to && to !== held?.handle && `Goes to ${to}${held ? `, not to ${held.handle}` : ''}. `}
               {!isEdited && channel?.reason}
             </small>
             {channel?.open && onSend && (

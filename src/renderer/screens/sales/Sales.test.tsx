@@ -206,7 +206,7 @@ test('a direct message goes to whom its row names, and to nobody whose handle is
     { route: '/sales/a', path: '/sales/:recordId' },
   )
   await user.click(await screen.findByRole('button', { name: 'Send on Instagram' }))
-  expect(screen.getByText('Goes to Cleo.')).toBeVisible()
+  expect(screen.getByText('Goes to Cleo, not to bea.')).toBeVisible()
   expect(called('sendSalesDraftMessage')).toMatchObject([
     { input: { input: { platform: 'instagram', to: 'Cleo' } } },
   ])
