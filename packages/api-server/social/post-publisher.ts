@@ -15,7 +15,7 @@ import {
 import { storedFiles } from '../media/stored-files.ts'
 import { Refusal } from '../refusal.ts'
 import { fromNow } from '../store/from-now.ts'
-import { noteNetworkPost } from './network-post.ts'
+import { noteNetworkPost, summaryOf } from './network-post.ts'
 import {
   changeDeliveries,
   type Delivery,
@@ -23,6 +23,7 @@ import {
   dueAtOf,
   findPost,
   isMissing,
+  isOpen,
   type PostPayload,
 } from './post.ts'
 import { type OpenPublishing, requirePublishing } from './publishing.ts'
@@ -146,8 +147,7 @@ async function publish(
       summary:
         'No answer came, so it may or may not be published. Quorvane keeps looking, and asks you if it finds nothing.',
     }
-  store.write(touch => noteNetworkPost(store, touch, row, payload, sent.post))
-  return { state: 'succeeded', summary: dueAt ? 'Scheduled at its networks.' : 'On its way to its networks.' }
+  return noted(approved, payload, sent.post)
 }
 
 /** An earlier try arrived although its answer got lost: that post is gone on with, and never made again. */
@@ -157,13 +157,8 @@ function goOnWith(
   publishing: OpenPublishing,
   made: NetworkPost,
 ): Settlement | Promise<Settlement> {
-  const { store } = approved.services
-  const row = findPost(store, approved.action.workspace_id, payload.postId)
-  store.write(touch => noteNetworkPost(store, touch, row, payload, made))
-  const isMissed = deliveriesOf(findPost(store, row.workspace_id, row.id)).some(isMissing)
-  return isMissed
-    ? publishAgain(approved, payload, publishing, made.id)
-    : { state: 'succeeded', summary: 'Its networks had it already.' }
+  const settlement = noted(approved, payload, made)
+  return settlement.state === 'failed' ? publishAgain(approved, payload, publishing, made.id) : settlement
 }
 
 /** The service has the post already, and goes on where a network refused it. */
@@ -174,22 +169,41 @@ async function publishAgain(
   networkPostId: string,
 ): Promise<Settlement> {
   const { store } = approved.services
-  change(approved, payload, ({ status }) =>
-    status === 'pending' ? { status: 'submitting', error: null } : undefined,
+  change(approved, payload, delivery =>
+    delivery.status === 'pending' || isMissing(delivery) ? { status: 'submitting', error: null } : undefined,
   )
   const sent = await retryPost(access, networkPostId)
-  if (sent.state === 'refused') throw new Refusal('BAD_REQUEST', sent.reason)
-  // Where the answer got lost, the post itself says how it stands.
-  const post = sent.state === 'done' ? sent.post : await readPost(access, networkPostId).catch(() => null)
-  const row = findPost(store, approved.action.workspace_id, payload.postId)
+  if (sent.state === 'done') return noted(approved, payload, sent.post)
+  if (sent.state === 'refused') {
+    // It is refused too while an earlier try, whose answer got lost, is under way.
+    const post = await readPost(access, networkPostId).catch(() => null)
+    if (!post || post.destinations.some(isMissing)) throw new Refusal('BAD_REQUEST', sent.reason)
+    return noted(approved, payload, post)
+  }
+  // The post itself tells what came of it, a little later.
   store.write(touch => {
-    if (post) return noteNetworkPost(store, touch, row, payload, post)
-    changeDeliveries(store, touch, row.id, ({ status }) =>
+    changeDeliveries(store, touch, payload.postId, ({ status }) =>
       status === 'submitting' ? { status: 'submitted' } : undefined,
     )
-    store.run('UPDATE social_posts SET look_at = ? WHERE id = ?', fromNow(store, AHEAD_MS), row.id)
+    store.run('UPDATE social_posts SET look_at = ? WHERE id = ?', fromNow(store, AHEAD_MS), payload.postId)
   })
-  return { state: 'succeeded', summary: 'On its way to its networks.' }
+  return { state: 'succeeded', summary: 'Zernio was asked to publish it again.' }
+}
+
+/** Keeps what the service tells of a post, which may be how it ended. */
+function noted(
+  { services: { store }, action }: Approved,
+  payload: PostPayload,
+  found: NetworkPost,
+): Settlement {
+  const row = findPost(store, action.workspace_id, payload.postId)
+  store.write(touch => noteNetworkPost(store, touch, row, payload, found))
+  const deliveries = deliveriesOf(findPost(store, action.workspace_id, payload.postId))
+  if (deliveries.some(({ status }) => status === 'scheduled'))
+    return { state: 'succeeded', summary: 'Scheduled at its networks.' }
+  if (deliveries.some(isOpen)) return { state: 'succeeded', summary: 'On its way to its networks.' }
+  const { hasFailed, summary } = summaryOf(payload, deliveries)
+  return { state: hasFailed ? 'failed' : 'succeeded', summary }
 }
 
 /** Another profile may stand at the connection by now, and call another account the same. */

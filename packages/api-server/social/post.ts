@@ -62,7 +62,7 @@ export const isOpen = ({ status }: Pick<Delivery, 'status'>) => OPEN.includes(st
 export const isFollowed = (delivery: Delivery) =>
   isOpen(delivery) || (delivery.status === 'published' && !delivery.publishedAt)
 /** Certainly not published there, so that it may be tried again. */
-export const isMissing = ({ status }: Delivery) => status === 'failed' || status === 'expired'
+export const isMissing = ({ status }: Pick<Delivery, 'status'>) => status === 'failed' || status === 'expired'
 
 /** Notes what became of a post on its accounts. */
 export function changeDeliveries(

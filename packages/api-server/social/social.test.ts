@@ -7,6 +7,7 @@ import { dispatchQueued, recoverExecutions } from '../decisions/execution.ts'
 import { uploadFolder } from '../media/uploads.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import type { Fault } from '../testing/outside-service.ts'
 import { STRANGERS_KEY, startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
 import { followPosts } from './follow-posts.ts'
 
@@ -207,6 +208,34 @@ it('publishes again only where a network refused, and tells the founder of it', 
   expect(zernio.requests.filter(({ path }) => path.endsWith('/retry'))).toHaveLength(1)
   await expect(at.founder.retrySocialPost(stale)).rejects.toThrow('changed since you opened it')
   await expect(at.founder.retrySocialPost(await change(postId))).rejects.toThrow('can’t be published again')
+})
+
+it.each<[Fault['does'], string]>([
+  ['dropped', 'Not published on X.'],
+  ['page', 'Not published on X.'],
+  [409, 'Zernio refused: Not now'],
+])('says that a post is still missing where publishing again came to nothing: %s', async (does, told) => {
+  zernio.posts.refusals.set('x', 'Too fast')
+  const postId = await proposed({ destinations: [{ accountId: 'x', caption: null, settings: {} }] })
+  await approve(postId)
+  await pass(2 * MINUTE)
+  zernio.faults.push({ on: 'POST /v1/posts/post-1/retry', does })
+  await at.founder.retrySocialPost(await change(postId))
+  await pass(MINUTE)
+  expect(await read(postId)).toMatchObject({ status: 'failed', lastError: told })
+})
+
+it('takes a no to publishing again for none while an earlier try is under way', async () => {
+  zernio.posts.refusals.set('x', 'Too fast')
+  const postId = await proposed()
+  await approve(postId)
+  await pass(2 * MINUTE)
+  zernio.posts.refusals.clear()
+  zernio.posts.posts[0]!.status = 'publishing'
+  zernio.posts.posts[0]!.platforms[1]!.status = 'processing'
+  await at.founder.retrySocialPost(await change(postId))
+  await pass(MINUTE)
+  expect(await read(postId)).toMatchObject({ status: 'published', lastError: null })
 })
 
 it('finds a post by itself whose answer got lost for good', async () => {
