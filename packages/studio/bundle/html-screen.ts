@@ -31,10 +31,8 @@ function withOwnAddress(html: string, sourcePath: string): string {
   if (!isImportedPage(sourcePath)) return html
   const told = [...scanTags(html)].find(tag => tag.name === 'meta' && isNamed(tag, 'name', HOST_FOLDER))
   const page = sourcePath.replace(/^index\.html?$/i, '')
-  const address = encodeURI(`/${told?.attribute('content') ?? ''}${page}`).replace(
-    /[?#]/g,
-    encodeURIComponent,
-  )
+  const place = `${told?.attribute('content') ?? ''}${page}`
+  const address = `/${place.split('/').map(encodeURIComponent).join('/')}`
   // A document without an address, as in a frame's "srcdoc", can't be given one.
   const script = `try { history.replaceState(null, '', ${scriptLiteral(address)}) } catch {}`
   return insertFirstInHead(html, `<script>${script}</script>`)

@@ -7,7 +7,7 @@ import styles from './projects.module.css'
 /** What an import left out or couldn't do: whole sentences, which have no room in the toolbar. */
 export function ProjectRemarks({ screen: { note, tell } }: { screen: DesignScreen }) {
   const label = useId()
-  const [first, ...more] = note?.remarks ?? []
+  const [first, ...more] = new Set(note?.remarks)
   if (!note || first === undefined) return null
   return (
     <Notice

@@ -25,5 +25,3 @@ export function useProjectNote(
   if (told && isOfNow && busy && told.turn !== turn) setTold(null)
   return { note: isOfNow ? told : null, tell }
 }
-
-export type Tell = ReturnType<typeof useProjectNote>['tell']
