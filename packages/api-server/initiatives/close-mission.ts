@@ -7,26 +7,30 @@ import { addEvent } from '../conversations/events.ts'
 import { endObservationsOf } from '../observations/observation-status.ts'
 import { recordOutcome } from '../outcomes/outcomes.ts'
 import { Refusal } from '../refusal.ts'
-import type { Store } from '../store/store.ts'
+import { once, requestId } from '../store/once.ts'
+import type { Store, Touch } from '../store/store.ts'
 import { inConversation } from '../trpc.ts'
 import { endWork } from './end-work.ts'
 import type { Verdict } from './records.ts'
 
 export const closeMission = inConversation
-  .input(z.object({ outcome: z.string().max(20_000).optional() }))
+  .input(z.object({ outcome: z.string().max(20_000).optional(), requestId }))
   .mutation(({ ctx: { store, runners, account, conversation }, input }): void => {
-    const stopped = store.write(touch => {
-      requireOpen(conversationById(store, conversation.id))
-      store.run(
-        `UPDATE conversations SET stage = 'Abandoned', outcome = ifnull(?, outcome) WHERE id = ?`,
-        input.outcome ?? null,
-        conversation.id,
-      )
-      return [
-        ...endObservationsOf(store, touch, conversation.id, 'The initiative was abandoned.'),
-        ...endWork(store, touch, conversation),
-      ]
-    })
+    const request = { ...input, sessionId: conversation.id }
+    const stopped = store.write(touch =>
+      once(store, conversation.workspace_id, 'closeMission', request, () => {
+        requireOpen(conversationById(store, conversation.id))
+        store.run(
+          `UPDATE conversations SET stage = 'Abandoned', outcome = ifnull(?, outcome) WHERE id = ?`,
+          input.outcome ?? null,
+          conversation.id,
+        )
+        return [
+          ...endObservationsOf(store, touch, conversation.id, 'The initiative was abandoned.'),
+          ...endWork(store, touch, conversation),
+        ]
+      }),
+    )
     runners.cancel(account.id, stopped)
   })
 
@@ -41,11 +45,13 @@ export const resolveMission = inConversation
     z.object({
       verdict: z.enum(['met', 'not_met', 'inconclusive']),
       summary: z.string().trim().min(1).max(1500),
+      requestId,
     }),
   )
   .mutation(
     ({ ctx: { store, runners, account, conversation }, input }): { verdict: Verdict; overrode: boolean } => {
-      const { stopped, ...outcome } = store.write(touch => {
+      const request = { ...input, sessionId: conversation.id }
+      const resolve = (touch: Touch) => {
         requireOpen(conversationById(store, conversation.id))
         const outcome = recordOutcome(store, conversation, input)
         store.run(`UPDATE conversations SET stage = 'Resolved' WHERE id = ?`, conversation.id)
@@ -58,7 +64,10 @@ export const resolveMission = inConversation
         const stopped = endWork(store, touch, conversation)
         for (const build of delivered) finishTask(store, touch, build)
         return { ...outcome, stopped }
-      })
+      }
+      const { stopped, ...outcome } = store.write(touch =>
+        once(store, conversation.workspace_id, 'resolveMission', request, () => resolve(touch)),
+      )
       runners.cancel(account.id, stopped)
       return outcome
     },

@@ -74,6 +74,8 @@ export function useMissionActions() {
         refresh(record(sessionId), board, answersTo(trpc, { procedure: 'listOutcomes' })),
     }),
   )
+  const closeOnce = useRequest(close.mutateAsync)
+  const resolveOnce = useRequest(resolve.mutateAsync)
   const approveDesign = useMutation(
     trpc.approveInitiativeDesign.mutationOptions({ onSuccess: () => refresh(trpc.getMission.pathFilter()) }),
   )
@@ -134,10 +136,10 @@ export function useMissionActions() {
       )
     },
     async close(sessionId: string, outcome?: string) {
-      await close.mutateAsync({ sessionId, ...(outcome && { outcome }) })
+      await closeOnce({ sessionId, ...(outcome && { outcome }) })
     },
     resolve: (sessionId: string, verdict: ApiInputs['resolveMission']['verdict'], summary: string) =>
-      resolve.mutateAsync({ sessionId, verdict, summary }),
+      resolveOnce({ sessionId, verdict, summary }),
     approveDesign: (design: ApiInputs['approveInitiativeDesign']) => approveDesign.mutateAsync(design),
     retryDesign: (jobId: string) => retryDesign.mutate({ jobId }),
     /** The queued messages that the stop discarded, for the composer to take back. */

@@ -1,4 +1,5 @@
 import { Send } from 'lucide-react'
+import { Link } from 'react-router'
 import { Button } from '../../components/Button.tsx'
 import { ComposerTextarea } from '../../components/ComposerTextarea.tsx'
 import { Notice } from '../../components/Notice.tsx'
@@ -11,7 +12,7 @@ import { type CaseReplyProps, useCaseReply } from './use-case-reply.ts'
 
 /** The founder's answer to the customer, under the conversation. */
 export function CaseReply(props: CaseReplyProps) {
-  const { maxLength, disabledReason, pending, atWork, unconfirmed } = props
+  const { actionStates, maxLength, disabledReason, pending, atWork, unconfirmed } = props
   const reply = useCaseReply(props)
   const { text, dirty, origin, notice, uncertain, busy, changed, locked, invalid, submit, write, accept } =
     reply
@@ -43,6 +44,11 @@ export function CaseReply(props: CaseReplyProps) {
         </Notice>
       )}
       {unconfirmed && <UnconfirmedAction action={unconfirmed} />}
+      {!busy && !atWork && actionStates.some(({ status }) => status === 'Pending') && (
+        <p role="status" className={styles.told}>
+          Nothing happens before you approve it. <Link to="/decisions">Decide it in Decisions</Link>
+        </p>
+      )}
       {notice && !(unconfirmed && uncertain) && (
         <p role={notice.error ? 'alert' : 'status'} className={notice.error ? styles.error : styles.told}>
           {notice.text}

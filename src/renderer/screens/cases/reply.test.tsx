@@ -1,6 +1,7 @@
 // What a founder writes to a customer is never lost, never replaced and never sent twice.
 import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
+import { MemoryRouter } from 'react-router'
 import { beforeEach, expect, it } from 'vitest'
 import { forgetDrafts, openDraft } from '../../data/drafts/draft.ts'
 import { CaseReply } from './CaseReply.tsx'
@@ -150,4 +151,9 @@ it.each([
   { version: 1, draft: { ...draft, pending: { actionId: 'a', draftId: null, preserveDraft: 'yes' } } },
 ])('believes no stored draft such as %j', stored => {
   expect(replyDrafts.read(JSON.stringify(stored))).toBeNull()
+})
+
+it('says where a reply is decided whose approval got lost', () => {
+  render(<Editor pending actionStates={ended('Pending')} />, { wrapper: MemoryRouter })
+  expect(screen.getByRole('link', { name: /Decisions/ })).toHaveAttribute('href', '/decisions')
 })

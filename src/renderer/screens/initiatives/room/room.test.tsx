@@ -370,7 +370,7 @@ it('says what goes down with an abandoned initiative, and closes the question wi
   await waitFor(() => expect(dialog).toHaveTextContent('cancel them in Growth: “The season opens.”.'))
   await user.click(within(dialog).getByRole('button', { name: 'Abandon initiative' }))
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
-  expect(called('closeMission')[0]?.input).toEqual({ sessionId: 'm1' })
+  expect(called('closeMission')[0]?.input).toEqual({ sessionId: 'm1', requestId: expect.any(String) })
 })
 
 it('keeps the conversation on the screen when it can’t be read again', async () => {
