@@ -209,6 +209,29 @@ it('starts an observation once nothing is missing', async () => {
   })
 })
 
+it('lets a measure report on no promise of an initiative that it left', async () => {
+  const signals = [{ id: 'target', name: 'Sold' }]
+  const initiatives = [
+    { id: 'm1', title: 'Tea', signals },
+    { id: 'm2', title: 'Coffee', signals },
+  ]
+  const { user } = renderScreen(
+    <ObservationEditor />,
+    { listObservations: { ...list, initiatives }, getAccountSettings: { timezone: 'UTC' } as never },
+    { route: '/observe/new?metricId=paid&missionId=m1', path: '/observe/new' },
+  )
+  await named()
+  const signal = () => screen.getByRole('combobox', { name: 'Contract signal 1' })
+  const choose = async (field: HTMLElement, name: string) => {
+    await user.click(field)
+    await user.click(await screen.findByRole('option', { name }))
+  }
+  await choose(signal(), 'Sold')
+  expect(signal()).toHaveTextContent('Sold')
+  await choose(screen.getByRole('combobox', { name: 'Observation Initiative' }), 'Coffee')
+  expect(signal()).toHaveTextContent('Not bound to a signal')
+})
+
 it('is one observation, edited after the first answer got lost', async () => {
   let tries = 0
   const { user, called, address } = renderScreen(

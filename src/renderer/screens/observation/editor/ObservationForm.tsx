@@ -70,7 +70,13 @@ export function ScheduleSide({ config, list, onChange }: FormProps) {
             label: title || 'Untitled Initiative',
           })),
         ]}
-        onChange={id => change({ missionId: id || null })}
+        onChange={id =>
+          change({
+            missionId: id || null,
+            // What a measure reports on was promised by the initiative before.
+            measures: observation.measures.map(measure => ({ ...measure, signalId: null })),
+          })
+        }
       />
       {list && list.metricCatalog.length === 0 && (
         <p className={styles.dim}>
