@@ -1,9 +1,9 @@
 // One afternoon of a founder, from a customer's complaint to a post: each room is given only what the one before made.
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { agreeOnPlan } from './sample/agree-on-plan.ts'
+import { approvedDesign } from './sample/approved-design.ts'
 import { keepSampleFile } from './sample/keep-media.ts'
 import { calls } from './sample/sample-agent.ts'
-import { approvedDesign } from './testing/approved-design.ts'
 import { type FounderAtWork, founderAtWork } from './testing/founder-at-work.ts'
 import { greyPicture } from './testing/grey-picture.ts'
 import { type SupportDesk, startSupportDesk } from './testing/support-tool-server.ts'

@@ -1,7 +1,7 @@
 // What an approved plan lets be built, and what becomes of its Builds.
 import { afterEach, beforeEach, expect, it } from 'vitest'
+import { approvedDesign } from '../sample/approved-design.ts'
 import { calls } from '../sample/sample-agent.ts'
-import { approvedDesign } from '../testing/approved-design.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { measureOf, observationOfMeasures } from '../testing/observation-config.ts'
 

@@ -12,6 +12,7 @@ import { sampleBuilds } from './builds.ts'
 import { sampleGenerations } from './creative.ts'
 import { sampleCustomers } from './customers.ts'
 import { sampleDecisions } from './decisions.ts'
+import { sampleFromComplaint } from './from-complaint.ts'
 import { sampleInbox } from './inbox.ts'
 import { sampleInitiatives } from './initiatives.ts'
 import { sampleMetrics } from './metrics.ts'
@@ -42,6 +43,7 @@ export async function createSample(services: Services, clock: SampleClock) {
       await sampleDecisions({ ...scene, workspaceSlug })
       await sampleObservations({ ...scene, workspaceSlug }, await sampleMetrics({ ...scene, workspaceSlug }))
       await sampleCustomers({ ...scene, workspaceSlug })
+      await sampleFromComplaint({ ...scene, workspaceSlug })
       await samplePosts({ ...scene, workspaceSlug })
       await sampleInbox({ ...scene, workspaceSlug })
       await sampleProductWork({ ...scene, workspaceSlug })

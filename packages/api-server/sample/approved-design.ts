@@ -1,9 +1,12 @@
-import { calls } from '../sample/sample-agent.ts'
-import type { FounderAtWork } from './founder-at-work.ts'
+import { calls } from './sample-agent.ts'
+import type { WorkspaceScene } from './scene.ts'
 
 /** A design that the initiative's agent asked for, with its screens drawn and the founder's yes. */
-export async function approvedDesign(at: FounderAtWork, missionId: string, title = 'Board') {
-  const { founder, agent, workspaceSlug } = at
+export async function approvedDesign(
+  { founder, agent, workspaceSlug }: Pick<WorkspaceScene, 'founder' | 'agent' | 'workspaceSlug'>,
+  missionId: string,
+  title = 'Board',
+) {
   const [asked] = await agent.reports(missionId, calls('request_design', { title, prompt: 'Calm' }))
   const { jobId } = asked as { jobId: string }
   await agent.designs(jobId, 'set-1', 'Calm and clear')
