@@ -3,6 +3,8 @@ import { approvedDesign } from './approved-design.ts'
 import { calls } from './sample-agent.ts'
 import { HOUR, says, type WorkspaceScene } from './scene.ts'
 
+const FOLDER = '/Users/maren/code/tidewater'
+
 /**
  * An initiative that began with a customer's case. Its Build worked against an approved design and failed, what should
  * go on afterwards is prepared, and its agent waits for a reply.
@@ -16,6 +18,7 @@ export async function sampleFromComplaint(scene: WorkspaceScene) {
     workspaceSlug,
     objective: `Resolve the customer case: ${complaint.title}`,
     caseId: complaint.id,
+    workingDirectory: FOLDER,
   })
   const title = 'Let a moved stay keep its payment'
   const [, task] = (await agent.reports(
@@ -41,9 +44,11 @@ export async function sampleFromComplaint(scene: WorkspaceScene) {
     objective: title,
     missionId,
     taskId: task.taskId,
-    workingDirectory: '/Users/maren/code/tidewater',
+    workingDirectory: FOLDER,
   })
   await agent.ends(buildId, 'The payment provider’s test account has expired.')
+  // The next turn begins with all that news.
+  await agent.ends(missionId)
   await agent.reports(
     missionId,
     calls('plan_observation', {
