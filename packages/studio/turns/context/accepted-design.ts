@@ -28,6 +28,15 @@ export function openAcceptedDesign(store: WorkspaceStore, set: WorkspaceSet): Op
   }
 }
 
+/** What a script seems to name may be too long for any disk. */
+function presentAt(path: string) {
+  try {
+    return entryAt(path)
+  } catch {
+    return undefined
+  }
+}
+
 function designOf(store: WorkspaceStore, set: WorkspaceSet, head: WorkspaceCheckpoint): OpenDesign {
   const texts = new Map<string, string>()
   const contents = new ScreenContents(store, set.id)
@@ -67,7 +76,7 @@ function designOf(store: WorkspaceStore, set: WorkspaceSet, head: WorkspaceCheck
     },
     holds(file) {
       const path = store.workspacePath(set.id, file)
-      const entry = entryAt(path)
+      const entry = presentAt(path)
       if (!entry?.isFile() || !has(file)) return !entry?.isFile() && !has(file)
       return head.files[file]!.sha256 === (knownHash(path, entry) ?? readHashed(path).sha256)
     },

@@ -111,7 +111,7 @@ test.each([
   const { asked, runAuthor } = scriptedAuthor({ files, during: () => (renders.length = 0) })
   const { importDesign, renders, store, studio } = openImport(
     {
-      'Plain.html': '<link rel="stylesheet" href="css/plain.css"><a href="Shop.html">Plain</a>',
+      'Plain.html': `<link rel="stylesheet" href="css/plain.css"><a href="Shop.html">Plain</a><script>"${'Array.'.repeat(60)}JSON"</script>`,
       'Shop.html':
         '<link rel="stylesheet" href="css/shop.css?v=1"><p>Shop<img src="img/tea.svg"><script src="js/shop.js"></script>',
       'css/plain.css': 'p{margin:0}',
