@@ -20,7 +20,7 @@ const STATES: Record<string, { label: string; tone?: Tone }> = {
   succeeded: { label: 'Ready', tone: 'ok' },
   failed: { label: 'Failed', tone: 'crit' },
   Failed: { label: 'Failed', tone: 'crit' },
-  uncertain: { label: 'Submission unconfirmed' },
+  uncertain: { label: 'Submission unconfirmed', tone: 'amb' },
 }
 
 /** A state that this version doesn't know reads as it is called. */

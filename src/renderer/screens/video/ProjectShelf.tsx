@@ -19,6 +19,7 @@ import { failureMessage } from '../../lib/errors.ts'
 import { useScope } from '../../lib/scope.ts'
 import { aspectOptions } from './formats.ts'
 import { BriefComposer } from './production/BriefComposer.tsx'
+import { RunWords } from './production/RunWords.tsx'
 import styles from './shelf.module.css'
 import { useCreateVideoProject, useVideoProjects } from './video.data.ts'
 
@@ -70,7 +71,12 @@ function ProductionRuns() {
               to={`/video/runs/${encodeURIComponent(id)}`}
               lead={<Clapperboard aria-hidden="true" />}
               title={title}
-              detail={`${state.replaceAll('_', ' ')} · Updated ${formatDate(updatedAt)}`}
+              detail={
+                <>
+                  <RunWords state={state}>{state.replaceAll('_', ' ')}</RunWords> · Updated{' '}
+                  {formatDate(updatedAt)}
+                </>
+              }
               cells={[selectedRenderId && <Toned tone="ok">Saved cut available</Toned>]}
             />
           ))}

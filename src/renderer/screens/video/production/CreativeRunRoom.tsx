@@ -25,6 +25,7 @@ import { CandidateReview } from './CandidateReview.tsx'
 import { PaidRequests } from './PaidRequests.tsx'
 import styles from './production.module.css'
 import { RunAllowance } from './RunAllowance.tsx'
+import { RunWords } from './RunWords.tsx'
 
 type State = CreativeRun['state']
 const WORKING: State[] = ['planning', 'generating', 'rendering', 'reviewing']
@@ -136,7 +137,11 @@ function Status(props: {
       )}
       <div>
         <h2>{hasCut ? 'Saved final cut' : 'Production status'}</h2>
-        <p>{run.nextAction ?? LINES[run.state] ?? 'Review the saved work and choose the next step.'}</p>
+        <p>
+          <RunWords state={run.state}>
+            {run.nextAction ?? LINES[run.state] ?? 'Review the saved work and choose the next step.'}
+          </RunWords>
+        </p>
         {run.lastReply && <MarkdownLite md={run.lastReply} />}
         <p className={styles.quiet}>
           For {brief.audience}. {brief.message}
