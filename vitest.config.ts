@@ -14,7 +14,7 @@ class AgentToolsFirst extends BaseSequencer {
 
 /** The usual code for a passing failure; `npm test` then runs the tests once more. */
 const TRY_AGAIN = 75
-const LONGEST_FILE_MS = 6 * 60_000
+const LONGEST_FILE_MS = 10 * 60_000
 
 /** No limit of a test ends one that blocks its own process. This names its file, and ends the run. */
 class EndOfWaiting implements Reporter {

@@ -129,10 +129,14 @@ function staysDue(known: AutomationRow, row: AutomationRow, now: string) {
 
 const FIELDS = new Set(automationConfig.options.flatMap(option => Object.keys(option.shape)))
 
+/** Of two brief agents one writes each day and one each week. */
+const purposeOf = (config: AutomationConfig) =>
+  builtInOf(config) === 'brief' && config.kind === 'scheduled' ? config.brief!.cadence : builtInOf(config)
+
 /** Keeps what this editor doesn't know, and what an agent of ours is. */
 function completed(config: AutomationConfig, known: AutomationConfig | null): AutomationConfig {
   const builtIn = known && builtInOf(known)
-  if (builtInOf(config) !== builtIn)
+  if (purposeOf(config) !== (known && purposeOf(known)))
     throw new Refusal(
       'BAD_REQUEST',
       builtIn ? 'A built-in agent stays what it is.' : 'Quorvane’s built-in agents exist already.',

@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { generateMediaAction, type MediaGenerationRequest } from '@quorvane/operating-contracts'
+import { requireWanted } from '../decisions/execution.ts'
 import { executor, type Settlement } from '../decisions/executor.ts'
 import { tellConversation } from '../decisions/tell-conversation.ts'
 import type { FalAccess } from '../integrations/fal/ask-fal.ts'
@@ -25,12 +26,13 @@ export const videoGenerator = executor(generateMediaAction, {
     requireAllowed(services.store, action.workspace_id, quote.estimatedCostCents)
   },
 
-  async outside({ services, action }, { request, quote }) {
+  async outside({ services, action, executionId }, { request, quote }) {
     const { store } = services
     const access = falAccess(services, action.workspace_id)
     // Lending files takes its time and costs nothing.
     const input = await inputOf(services, access, action.workspace_id, request)
     store.write(() => {
+      requireWanted(store, executionId)
       // Spending may have been paused since it was approved, and others that were approved with it went out before.
       requireAllowed(store, action.workspace_id, quote.estimatedCostCents)
       store.insert('generations', {

@@ -259,12 +259,23 @@ export function withdraw({ store }: Services, touch: Touch, executionId: string)
 
 /** Takes back all that was approved for a conversation and hasn't gone out yet. */
 export function withdrawQueued(services: Services, touch: Touch, missionId: string) {
+  services.store.run(
+    `UPDATE executions SET is_unwanted = 1
+     WHERE state = 'running' AND action_id IN (SELECT id FROM actions WHERE mission_id = ?)`,
+    missionId,
+  )
   const queued = services.store.all<{ id: string }>(
     `SELECT e.id FROM executions e JOIN actions a ON a.id = e.action_id
      WHERE a.mission_id = ? AND e.state = 'queued'`,
     missionId,
   )
   for (const { id } of queued) withdraw(services, touch, id)
+}
+
+/** For what takes time before it reaches outside: the founder may have taken it back meanwhile. */
+export function requireWanted(store: Store, executionId: string) {
+  if (store.get('SELECT 1 FROM executions WHERE id = ? AND is_unwanted = 1', executionId))
+    throw new Refusal('CONFLICT', 'Cancelled before it went out.')
 }
 
 const logged = (cause: unknown) => console.error('[decisions] An execution could not be saved:', cause)

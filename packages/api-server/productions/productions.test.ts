@@ -241,6 +241,24 @@ it('sends nothing any more that had not gone out when its allowance was revoked'
   expect((await run()).costs.reservedCents).toBe(0)
 })
 
+it('sends nothing whose allowance was revoked while its references were on their way', async () => {
+  await dispatchQueued(work.services)
+  const before = fal.state.jobs.length
+  const { founder, workspaceSlug } = work
+  const { id, ask, run } = await allowed()
+  await ask({ mode: 'image-to-video', referenceMediaIds: [await picture()], durationSeconds: 4 })
+  const { id: actionId, hash: expectedActionHash } = (await run()).pendingActions[0]!
+  fal.ears.hear = async asked => {
+    if (!asked.startsWith('POST /storage')) return
+    fal.ears.hear = async () => {}
+    await founder.revokeCreativeAllowance({ workspaceSlug, actionId: id })
+  }
+  await founder.decideAction({ actionId, decision: 'approve', expectedActionHash })
+  await dispatchQueued(work.services)
+  await until(async () => (await run()).costs.reservedCents === 0, 'the end of it')
+  expect(fal.state.jobs).toHaveLength(before)
+})
+
 it('releases what was asked for before its allowance, and of two requests for a scene the last alone', async () => {
   const { founder, agent, workspaceSlug } = work
   const { runId, run, take } = await planned()

@@ -80,6 +80,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'e4977c9ffa11bb6a',
     '634a1f8d8f487b06',
     '1c07783dd60e1bfb',
+    '2b323b08cce2c227',
   ])
 })
 

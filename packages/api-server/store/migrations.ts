@@ -771,4 +771,8 @@ export const MIGRATIONS = [
   CREATE INDEX sales_for_missions ON sales_records (workspace_id)
     WHERE json_extract(document, '$.missionId') IS NOT NULL;
   `,
+  `
+  -- What is under way may still be prepared when the founder takes it back.
+  ALTER TABLE executions ADD COLUMN is_unwanted INTEGER NOT NULL DEFAULT 0;
+  `,
 ]
