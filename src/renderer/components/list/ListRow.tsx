@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useId } from 'react'
+import { memo, type ReactNode } from 'react'
 import { Link } from 'react-router'
 import { isPlain } from '../../lib/keys.ts'
 import styles from './List.module.css'
@@ -12,8 +12,6 @@ export interface ListRowProps {
   /** A dot, icon or logo, 16 px wide. */
   lead?: ReactNode
   title: string
-  /** What pressing the row does, where the title alone doesn't say it. */
-  label?: string
   detail?: ReactNode
   /** One for each column of the list; null keeps its place empty. */
   cells?: ReactNode[]
@@ -34,34 +32,22 @@ export interface ListRowProps {
 
 export const ListRow = memo(function ListRow(props: ListRowProps) {
   const { to, onOpen, lead, title, detail, cells = [], current, unread, actions, below, id } = props
-  const { before, quiet, label, marks } = props
-  const about = useId()
-  // Its name says what is pressed; the rest of the row is what one hears of it then.
-  const aside = { 'aria-hidden': label ? true : undefined }
+  const { before, quiet, marks } = props
   const words = (
     <>
-      {lead && (
-        <span {...aside} className={styles.lead}>
-          {lead}
-        </span>
-      )}
+      {lead && <span className={styles.lead}>{lead}</span>}
       <span className={styles.words}>
         <span className={styles.title} title={title}>
           {title}
         </span>
         {detail && (
-          <span
-            {...aside}
-            id={`${about}-detail`}
-            className={styles.detail}
-            title={typeof detail === 'string' ? detail : undefined}
-          >
+          <span className={styles.detail} title={typeof detail === 'string' ? detail : undefined}>
             {detail}
           </span>
         )}
       </span>
       {cells.length > 0 && (
-        <span {...aside} id={`${about}-cells`} className={styles.cells}>
+        <span className={styles.cells}>
           {cells.map((cell, index) => (
             <span key={index}>{cell}</span>
           ))}
@@ -74,7 +60,6 @@ export const ListRow = memo(function ListRow(props: ListRowProps) {
     tabIndex: -1,
     className: styles.link,
     'aria-current': current || undefined,
-    ...(label && { 'aria-label': label, 'aria-describedby': `${about}-detail ${about}-cells` }),
     ...marks,
   }
   return (

@@ -59,7 +59,6 @@ export function SalesToday(props: SalesTodayProps) {
                 key={lead.id}
                 lead={<FitBadge fit={lead.fit} />}
                 title={lead.title}
-                label={`Open ${lead.title}`}
                 detail={detail}
                 cells={[
                   <span key="from" title={from} className={styles.from}>
