@@ -1,6 +1,6 @@
 import type { PostIssue } from '@quorvane/api-server'
 import { isPublishable } from '@quorvane/operating-contracts'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { Button, LinkButton } from '../../components/Button.tsx'
 import { ConfirmDialog } from '../../components/ConfirmDialog.tsx'
@@ -12,11 +12,13 @@ import { Notice } from '../../components/Notice.tsx'
 import { Failed } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { useCreativeRun } from '../../data/creative-runs.data.ts'
+import { openDraft } from '../../data/drafts/draft.ts'
 import { ownDrafts, useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import { useContentProgram } from '../../data/programs.data.ts'
 import { useSocialAccounts, useSocialPostActions, useSocialPosts } from '../../data/social.data.ts'
 import { authClient } from '../../lib/auth-client.ts'
 import { DEVICE_ZONE } from '../../lib/dates.ts'
+import { accountDraftKey } from '../../lib/draft-key.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import { mediaSrc } from '../../lib/media-files.ts'
 import { useScope } from '../../lib/scope.ts'
@@ -35,20 +37,34 @@ const posts = ownDrafts<{
   requestKey: string
 }>('qv:post-draft', 'local')
 
+const NEW = 'new'
+
 /** A draft belongs to one account and workspace. */
 export function PostComposer() {
   const accountId = authClient.useSession().data?.user.id
   const workspaceId = useWorkspace()?.workspaceId
   const runId = useSearchParams()[0].get('runId') ?? ''
+  useEffect(() => {
+    if (accountId && workspaceId) takeUpNameless(accountId, workspaceId)
+  }, [accountId, workspaceId])
   if (!accountId || !workspaceId) return null
   return <Composer key={`${accountId} ${workspaceId} ${runId}`} runId={runId} />
+}
+
+/** What was written before each draft had a name goes on as the new post. */
+function takeUpNameless(accountId: string, workspaceId: string) {
+  const under = (id?: string) => openDraft(posts, accountDraftKey(posts.name, accountId, workspaceId, id))
+  const [nameless, own] = [under(), under(NEW)]
+  if (!nameless.value || own.value) return
+  own.write({ ...nameless.value, draft: { ...EMPTY_DRAFT, ...nameless.value.draft } })
+  nameless.clear()
 }
 
 /** The film of a production has a draft of its own, beside the one that the founder may be writing. */
 function Composer({ runId }: { runId: string }) {
   const navigate = useNavigate()
   const isHere = useScope()
-  const kept = useOwnDraft(posts, runId || 'new')
+  const kept = useOwnDraft(posts, runId || NEW)
   const production = useCreativeRun(runId)
   const programId = production.run?.programId ?? ''
   const series = useContentProgram(programId)

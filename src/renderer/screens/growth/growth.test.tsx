@@ -42,6 +42,14 @@ const compose = (
     { route: '/growth/posts/new', path: '/growth/posts/new' },
   )
 
+test('a post that was written before drafts had names is found', async () => {
+  const nameless = 'qv:post-draft:v2:["account-1","workspace-1",null]'
+  localStorage.setItem(nameless, JSON.stringify({ version: 1, draft: { text: 'Ahoy' }, requestKey: 'k' }))
+  compose(NONE)
+  await waitFor(() => expect(screen.getByRole('textbox', { name: 'Post text' })).toHaveValue('Ahoy'))
+  expect(localStorage.getItem(nameless)).toBeNull()
+})
+
 test('a draft outlives the screen while nothing is connected, and can’t be proposed', async () => {
   const { user, unmount } = compose(NONE)
   expect(await screen.findByText(/No social account can publish yet/)).toBeVisible()
