@@ -12,10 +12,12 @@ import type { LibraryDocumentWithContent } from './records.ts'
 export const AGREEMENTS = 'agreements'
 
 const WHOSE: Record<OperatingScope, string> = {
-  workspace: 'written for this company',
-  account: 'written for all your companies',
-  baseline: 'as Quorvane suggests it',
+  workspace: 'Written for this company',
+  account: 'Written for all your companies',
+  baseline: 'As Quorvane suggests',
 }
+
+const NO_CHOICES = 'None yet. [Settings → Agents](/settings/agents) lists what you can choose.'
 
 export function agreements(
   store: Store,
@@ -23,11 +25,14 @@ export function agreements(
 ): LibraryDocumentWithContent {
   const company = { accountId: owner_id, workspaceId: id }
   const followed = SLUGS.map(slug => inForce(store, company, slug)).filter(one => !one.archived)
-  const choices = choicesIn(chosenPosture(store, company))
+  const documents = Object.entries(WHOSE).flatMap(([scope, heading]) => {
+    const titles = followed.filter(one => one.scope === scope).map(({ title }) => `- ${title}`)
+    return titles.length ? `## ${heading}\n\n${titles.join('\n')}` : []
+  })
   const content = [
-    'What you and the agents of this company have agreed on. Every agent is told of it before it begins.',
-    ...(choices ? [`## Your choices\n\n${choices}`] : []),
-    `## Operating documents\n\n${followed.map(({ title, scope }) => `- **${title}**, ${WHOSE[scope]}`).join('\n')}`,
+    'What agents go by when they work for this company.',
+    `## Your choices\n\n${choicesIn(chosenPosture(store, company)) || NO_CHOICES}`,
+    ...documents,
   ].join('\n\n')
   return {
     id: AGREEMENTS,

@@ -50,6 +50,6 @@ it('opens with what the company runs on: its profile, and what agents follow her
     { title: 'Working agreements', editable: false, editedBy: null },
   ])
   const { content } = await founder.getCompanyLibraryDocument({ workspaceSlug, id: now[1]!.id })
-  expect(content).toContain('**Building**, written for this company')
+  expect(content).toContain('## Written for this company\n\n- Building\n')
   await close()
 })
