@@ -25,6 +25,10 @@ export const IS_AUTOMATION = `json_extract(a.config, '$.observation') IS NULL`
 
 export const configOf = (row: Pick<AutomationRow, 'config'>) => JSON.parse(row.config) as AutomationConfig
 
+/** Which of the built-in agents it is; of two that write briefs one does each day and one each week. */
+export const purposeOf = (config: AutomationConfig) =>
+  builtInOf(config) === 'brief' && config.kind === 'scheduled' ? config.brief!.cadence : builtInOf(config)
+
 /** The automation that a conversation is a run of. */
 export const automationOf = (store: Store, { subject_id }: Pick<ConversationRow, 'subject_id'>) =>
   store.get<AutomationRow>('SELECT * FROM automations WHERE id = ?', subject_id)

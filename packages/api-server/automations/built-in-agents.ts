@@ -1,10 +1,10 @@
 // The agents that every workspace has from its first day.
 import { randomUUID } from 'node:crypto'
-import { type AutomationConfig, builtInOf, cronOfBrief } from '@quorvane/operating-contracts'
+import { type AutomationConfig, cronOfBrief } from '@quorvane/operating-contracts'
 import { timezoneOf } from '../account/clock.ts'
 import { chooseModel } from '../engine-models.ts'
 import type { Store } from '../store/store.ts'
-import { type AutomationRow, configOf } from './automation.ts'
+import { type AutomationRow, configOf, purposeOf } from './automation.ts'
 import { nextRun } from './schedule.ts'
 
 const common = { version: 2 as const, ...chooseModel() }
@@ -54,10 +54,7 @@ const AGENTS: AutomationConfig[] = [
 ]
 
 /** Wanted from the first day; a look back at the week is for founders who ask for it. */
-const isOnAtFirst = (config: AutomationConfig) => kindOf(config) !== 'brief weekly'
-
-const kindOf = (config: AutomationConfig) =>
-  [builtInOf(config), config.kind === 'scheduled' && config.brief?.cadence].filter(Boolean).join(' ')
+const isOnAtFirst = (config: AutomationConfig) => purposeOf(config) !== 'weekly'
 
 export function addBuiltInAgents(store: Store, workspaceId: string, agents = AGENTS) {
   const timezone = timezoneOf(store, workspaceId)
@@ -81,8 +78,8 @@ export function completeBuiltInAgents(store: Store) {
   for (const { id } of store.all<{ id: string }>('SELECT id FROM workspaces')) {
     const known = store
       .all<AutomationRow>('SELECT * FROM automations WHERE workspace_id = ?', id)
-      .map(row => kindOf(configOf(row)))
-    const missing = AGENTS.filter(config => !known.includes(kindOf(config)))
+      .map(row => purposeOf(configOf(row)))
+    const missing = AGENTS.filter(config => !known.includes(purposeOf(config)))
     if (missing.length) store.write(() => addBuiltInAgents(store, id, missing))
   }
 }

@@ -19,6 +19,7 @@ import {
   type AutomationRow,
   configOf,
   findAutomation,
+  purposeOf,
   takesSignedEvents,
   touchAutomation,
 } from './automation.ts'
@@ -128,10 +129,6 @@ function staysDue(known: AutomationRow, row: AutomationRow, now: string) {
 }
 
 const FIELDS = new Set(automationConfig.options.flatMap(option => Object.keys(option.shape)))
-
-/** Of two brief agents one writes each day and one each week. */
-const purposeOf = (config: AutomationConfig) =>
-  builtInOf(config) === 'brief' && config.kind === 'scheduled' ? config.brief!.cadence : builtInOf(config)
 
 /** Keeps what this editor doesn't know, and what an agent of ours is. */
 function completed(config: AutomationConfig, known: AutomationConfig | null): AutomationConfig {
