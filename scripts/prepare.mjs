@@ -1,7 +1,7 @@
 // Makes a bare clone ready: the packages of the lock file, and a Chromium. Costs nothing when both are there.
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -9,11 +9,31 @@ export const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
 
 const stamp = path.join(root, 'node_modules/.quorvane-lock')
 
+function giveUp(why) {
+  console.error(why)
+  process.exit(1)
+}
+
 /** Where no prebuilt module can be fetched one is compiled, and needs no download when Node.js came with its headers. */
 function installedHeaders() {
   const nodedir = path.dirname(path.dirname(process.execPath))
   return existsSync(path.join(nodedir, 'include/node/node.h')) ? { npm_config_nodedir: nodedir } : {}
 }
+
+function npm(...args) {
+  const windows = process.platform === 'win32'
+  const { status } = spawnSync(windows ? 'npm.cmd' : 'npm', [...args, '--no-audit', '--no-fund'], {
+    cwd: root,
+    stdio: 'inherit',
+    shell: windows,
+    env: { ...process.env, ...installedHeaders() },
+  })
+  if (status !== 0) giveUp('The packages could not be installed. What npm says above names the reason.')
+}
+
+/** The database is compiled for one major version of Node.js, and npm doesn't notice when another has come. */
+const databaseOpens = () =>
+  spawnSync(process.execPath, ['-e', "require('better-sqlite3')(':memory:')"], { cwd: root }).status === 0
 
 function installPackages() {
   const wanted = createHash('sha256')
@@ -21,22 +41,16 @@ function installPackages() {
     .update(process.version)
     .digest('hex')
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return
+  // What is left of an installation that fails suits the earlier Node.js no more either.
+  rmSync(stamp, { force: true })
   console.log('Installing packages…')
   // A clean install would take the packages away under whatever else runs from this folder.
-  const way = existsSync(path.join(root, 'node_modules')) ? 'install' : 'ci'
-  const { status } = spawnSync(
-    process.platform === 'win32' ? 'npm.cmd' : 'npm',
-    [way, '--no-audit', '--no-fund'],
-    {
-      cwd: root,
-      stdio: 'inherit',
-      shell: process.platform === 'win32',
-      env: { ...process.env, ...installedHeaders() },
-    },
-  )
-  if (status !== 0) {
-    console.error('The packages could not be installed. What npm says above names the reason.')
-    process.exit(1)
+  npm(existsSync(path.join(root, 'node_modules')) ? 'install' : 'ci')
+  if (!databaseOpens()) {
+    console.log(`Preparing the database for Node.js ${process.version}…`)
+    npm('rebuild', 'better-sqlite3')
+    if (!databaseOpens())
+      giveUp(`The database doesn’t load in Node.js ${process.version}. Remove node_modules and start again.`)
   }
   writeFileSync(stamp, wanted)
 }
@@ -60,10 +74,9 @@ function ensureBrowser() {
 
 export function prepare() {
   const [major, minor] = process.versions.node.split('.').map(Number)
-  if (major < 20 || (major === 20 && minor < 19)) {
-    console.error(`Quorvane needs Node.js 20.19 or later; this is ${process.version}.`)
-    process.exit(1)
-  }
+  // What the bundler needs, as in `engines`.
+  if (!(major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)))
+    giveUp(`Quorvane needs Node.js 22.12 or later, or 20.19 or a later 20; this is ${process.version}.`)
   installPackages()
   ensureBrowser()
 }

@@ -1,0 +1,71 @@
+// What both commands do first, on a clone that has nothing but this script and an npm that tells what it is asked.
+import { spawnSync } from 'node:child_process'
+import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+
+/** As the real one: an installation leaves a database alone that is there, whichever Node.js it was made for. */
+const NPM = `#!/bin/sh
+echo "npm $1"
+database=node_modules/better-sqlite3.js
+[ "$1" = install ] && exit
+mkdir -p node_modules && echo 'throw 1' > $database
+[ -n "$NO_COMPILER" ] && exit 1
+echo "module.exports = () => { if (process.version !== '$VERSION') throw 1 }" > $database
+`
+const AS_VERSION = `
+Object.defineProperty(process, 'version', { value: process.env.VERSION })
+Object.defineProperty(process.versions, 'node', { value: process.env.VERSION.slice(1) })
+`
+
+function clone() {
+  const root = mkdtempSync(path.join(tmpdir(), 'clone-'))
+  onTestFinished(() => rmSync(root, { recursive: true, force: true }))
+  mkdirSync(path.join(root, 'bin'))
+  writeFileSync(path.join(root, 'bin/npm'), NPM, { mode: 0o755 })
+  writeFileSync(path.join(root, 'as-version.cjs'), AS_VERSION)
+  writeFileSync(path.join(root, 'package-lock.json'), '{}')
+  cpSync('scripts/prepare.mjs', path.join(root, 'scripts/prepare.mjs'))
+
+  return function prepareWith(version: string, environment = {}) {
+    const script = "import('./scripts/prepare.mjs').then(({ prepare }) => prepare())"
+    const { status, stdout, stderr } = spawnSync(process.execPath, ['-e', script], {
+      cwd: root,
+      encoding: 'utf8',
+      env: {
+        PATH: `${root}/bin:${process.env.PATH}`,
+        CHROMIUM: 'chromium',
+        NODE_OPTIONS: '--require ./as-version.cjs',
+        VERSION: `v${version}`,
+        ...environment,
+      },
+    })
+    return { status, asked: stdout.match(/(?<=^npm ).*/gm) ?? [], stderr }
+  }
+}
+
+test.each([
+  ['18.20.0', false],
+  ['20.18.3', false],
+  ['20.19.0', true],
+  ['21.7.3', false],
+  ['22.11.0', false],
+  ['22.12.0', true],
+  ['24.0.0', true],
+])('Node.js %s will do: %s', (version, willDo) => {
+  expect(clone()(version)).toMatchObject(
+    willDo
+      ? { status: 0, asked: ['ci'] }
+      : { status: 1, asked: [], stderr: expect.stringContaining(`this is v${version}.`) },
+  )
+})
+
+test('the database is made anew for another Node.js, also for the earlier one after that has failed', () => {
+  const prepareWith = clone()
+  prepareWith('20.19.0')
+  expect(prepareWith('24.0.0')).toMatchObject({ status: 0, asked: ['install', 'rebuild'] })
+  expect(prepareWith('24.0.0')).toMatchObject({ status: 0, asked: [] })
+  expect(prepareWith('26.0.0', { NO_COMPILER: '1' }).status).toBe(1)
+  expect(prepareWith('24.0.0')).toMatchObject({ status: 0, asked: ['install', 'rebuild'] })
+})
