@@ -12,18 +12,16 @@ class AgentToolsFirst extends BaseSequencer {
   }
 }
 
-/** The usual code for a passing failure; `npm test` then runs the tests once more. */
-const TRY_AGAIN = 75
 const LONGEST_FILE_MS = 10 * 60_000
 
-/** No limit of a test ends one that blocks its own process. This names its file, and ends the run. */
+/** No limit of a test ends one that blocks its own process. This names its file, and fails the run. */
 class EndOfWaiting implements Reporter {
   readonly #waiting = new Map<string, NodeJS.Timeout>()
 
   onTestModuleQueued({ moduleId }: TestModule) {
     const end = () => {
       console.error(`✗ ${moduleId} didn’t come to its end.`)
-      process.exit(TRY_AGAIN)
+      process.exit(1)
     }
     this.#waiting.set(moduleId, setTimeout(end, LONGEST_FILE_MS).unref())
   }

@@ -48,8 +48,5 @@ const checks = await Promise.all([
   run('build', process.execPath, [`${root}/scripts/build.mjs`]),
   run('agent tools', process.execPath, [`${root}/packages/native-runtime/testing/agent-tools/install.mjs`]),
 ])
-const runTests = () => run('tests', ...tool('vitest/vitest.mjs', 'run'))
-let tests = await runTests()
-// One file blocked its own process, and those after it never ran.
-if (tests === 75) tests = await runTests()
+const tests = await run('tests', ...tool('vitest/vitest.mjs', 'run'))
 process.exit([...checks, tests].every(code => code === 0) ? 0 : 1)
