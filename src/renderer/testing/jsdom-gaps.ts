@@ -1,3 +1,6 @@
+/** The page behind the globals, as the test runner offers it. */
+declare const jsdom: { window: Window }
+
 class NoObserver {
   observe() {}
   unobserve() {}
@@ -6,6 +9,9 @@ class NoObserver {
 
 /** What the interface asks of a browser and jsdom lacks; layout is always zero there. */
 export function fillMissingPlatform() {
+  // Newer versions of Node.js have storages of their own, which hide those of the page.
+  for (const storage of ['localStorage', 'sessionStorage'] as const)
+    Object.defineProperty(window, storage, { configurable: true, value: jsdom.window[storage] })
   window.ResizeObserver ??= NoObserver as typeof ResizeObserver
   window.IntersectionObserver ??= NoObserver as unknown as typeof IntersectionObserver
   window.matchMedia ??= (media: string) =>
