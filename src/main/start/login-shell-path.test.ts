@@ -32,9 +32,17 @@ test('takes the PATH of the login shell, on macOS alone', async () => {
   expect(await pathWith(profile, 'linux')).toBe('/usr/bin:/bin')
 })
 
-test.each([['exit 3'], ['export PATH='], ['head -c 100000 /dev/zero | tr "\\0" x']])(
-  'a shell that does "%s" changes nothing',
-  async profile => {
-    expect(await pathWith(profile)).toBe('/usr/bin:/bin')
-  },
-)
+test('the shell runs apart from us, where it can take no terminal of ours', async () => {
+  const leadsItsGroup = 'kill -0 -- -$$'
+  const hasTerminal = '(: </dev/tty)'
+  expect(await pathWith(`${leadsItsGroup} && ! ${hasTerminal} && export PATH=/apart`)).toBe('/apart')
+})
+
+test.each([
+  ['exit 3'],
+  ['export PATH='],
+  ['while :; do sleep 1; done'],
+  ['head -c 100000 /dev/zero | tr "\\0" x'],
+])('a shell that does "%s" changes nothing', async profile => {
+  expect(await pathWith(profile)).toBe('/usr/bin:/bin')
+})
