@@ -1,4 +1,4 @@
-// `npm run package`: a folder, and an archive of it, that runs with Node.js and a Chromium alone.
+// `npm run package`: a folder, and an archive of it, that runs with a Chromium and this major version of Node.js.
 import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { chmodSync, cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
