@@ -5,15 +5,15 @@ import { todayOf } from '../account/clock.ts'
 import { executor, type Settlement } from '../decisions/executor.ts'
 import { type NetworkAd, readAd, readAds } from '../integrations/zernio/ads.ts'
 import type { Sent } from '../integrations/zernio/ask-zernio.ts'
-import { changeAdBudget, switchAd } from '../integrations/zernio/run-ads.ts'
+import { changeAdBudget, startAd, switchAd } from '../integrations/zernio/run-ads.ts'
 import { Refusal } from '../refusal.ts'
 import { type OpenPublishing, requirePublishing } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
 import { type Ad, changeAd, findAd, mostDailyCents } from './ad.ts'
+import { orderOf } from './ad-order.ts'
 import type { AdPayload } from './ad-payload.ts'
 import { requireRoom } from './ceiling.ts'
 import { bringInLine, isOn, onNetwork, readReport } from './read-report.ts'
-import { startApproved } from './start-ad.ts'
 
 export const adRunner = executor(runAdAction, {
   place: () => '/growth?tab=ads',
@@ -23,7 +23,7 @@ export const adRunner = executor(runAdAction, {
     requirePossible(services.store, action.workspace_id, payload)
   },
 
-  async outside({ services, action, executionId }, payload): Promise<Settlement> {
+  async outside({ services, action, executionId, tryWrite }, payload): Promise<Settlement> {
     const { store } = services
     const workspaceId = action.workspace_id
     const publishing = requirePublishing(services, workspaceId)
@@ -32,8 +32,10 @@ export const adRunner = executor(runAdAction, {
     const { intent, adId } = payload
     const sent =
       intent.op === 'launch' || intent.op === 'boost'
-        ? await startApproved(services, workspaceId, publishing, payload, intent, executionId)
-        : await alter(store, publishing, payload, intent)
+        ? await orderOf(services, workspaceId, publishing, payload, intent).then(order =>
+            tryWrite(() => startAd(publishing.access, order, executionId)),
+          )
+        : await tryWrite(() => alter(store, publishing, payload, intent))
     if (sent.state === 'refused') return { state: 'failed', summary: sent.reason }
     const own = findAd(store, workspaceId, adId)
     const there = await findOnNetwork(publishing, own, sent, todayOf(store, workspaceId)).catch(() => null)

@@ -26,10 +26,10 @@ import { cut } from '../text.ts'
 import { inWorkspace } from '../trpc.ts'
 import { type AdDocument, findAd } from './ad.ts'
 import { adOptions } from './ad-options.ts'
+import { publishedAt } from './ad-order.ts'
 import type { AdPayload } from './ad-payload.ts'
 import { beforeChange, requirePossible } from './ad-runner.ts'
 import { readReport } from './read-report.ts'
-import { publishedAt } from './start-ad.ts'
 
 type Described = Pick<AdPayload, 'adId' | 'labels' | 'ad' | 'currency'> & {
   endsAt: string

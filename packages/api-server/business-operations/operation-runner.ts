@@ -6,7 +6,7 @@ import {
   type OperationTarget,
   operationAction,
 } from '@quorvane/operating-contracts'
-import { type Approved, executor, type Settlement } from '../decisions/executor.ts'
+import { executor, type Settlement } from '../decisions/executor.ts'
 import { requireSettled } from '../decisions/under-way.ts'
 import { findConnection } from '../integrations/connection.ts'
 import { askOnce, type Replied } from '../integrations/tool-server/ask-once.ts'
@@ -33,7 +33,7 @@ export const operationRunner = executor(operationAction, {
     )
   },
 
-  async outside({ services, executionId }: Approved & { executionId: string }, { preparation }) {
+  async outside({ services, executionId, tryWrite }, { preparation }) {
     const { workspaceId, definition, target } = preparation
     const row = requireFresh(services.store, preparation)
     // Now, and not after the read: by then the address may be another one.
@@ -46,7 +46,7 @@ export const operationRunner = executor(operationAction, {
       const { contract, tools } = definition
       const requestKey = contract.requestKeyField && { [contract.requestKeyField]: executionId }
       const given = { ...preparation.arguments, ...requestKey }
-      return askOnce(toolServer, tools.apply, given, executionId)
+      return tryWrite(() => askOnce(toolServer, tools.apply, given, executionId))
     })
     const { reply } = replied
     if (reply?.status === 'rejected')

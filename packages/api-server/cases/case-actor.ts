@@ -18,7 +18,7 @@ export const caseActor = executor(caseAction, {
   check: ({ services: { store }, action }, { toolInput }) =>
     requireActionable(store, findCase(store, action.workspace_id, toolInput.caseId)),
 
-  async outside({ services, action, executionId }, { toolInput }): Promise<Settlement> {
+  async outside({ services, action, executionId, tryWrite }, { toolInput }): Promise<Settlement> {
     const { store } = services
     const { command } = toolInput
     const row = findCase(store, action.workspace_id, toolInput.caseId)
@@ -36,7 +36,7 @@ export const caseActor = executor(caseAction, {
           'The conversation changed in the support source, so nothing was sent. Read it again.',
         )
       }
-      const replied = await source.carryOut(before, command, executionId)
+      const replied = await tryWrite(() => source.carryOut(before, command, executionId))
       if (replied.reply?.status === 'rejected') {
         const { message } = replied.reply
         return {

@@ -26,7 +26,7 @@ export const videoGenerator = executor(generateMediaAction, {
     requireAllowed(services.store, action.workspace_id, quote.estimatedCostCents)
   },
 
-  async outside({ services, action, executionId }, { request, quote }) {
+  async outside({ services, action, executionId, tryWrite }, { request, quote }) {
     const { store } = services
     const access = falAccess(services, action.workspace_id)
     // Lending files takes its time and costs nothing.
@@ -42,7 +42,9 @@ export const videoGenerator = executor(generateMediaAction, {
         submitted_at: store.now().toISOString(),
       })
     })
-    const job = await submitJob(access, `${pricedModel(request.model)!.prefix}/${request.mode}`, input)
+    const job = await tryWrite(() =>
+      submitJob(access, `${pricedModel(request.model)!.prefix}/${request.mode}`, input),
+    )
     // Before anything else: whoever knows these gets what was paid for.
     await writeOnceThereIsRoom(services, () =>
       store.run(

@@ -9,7 +9,7 @@ import { z } from 'zod'
 import { Refusal } from '../refusal.ts'
 import { connect, connectDevice, startTestServer, type TestServer, until } from '../testing/test-server.ts'
 import { dispatchQueued } from './execution.ts'
-import { executor, type Settlement } from './executor.ts'
+import { type Dispatched, executor, type Settlement } from './executor.ts'
 import { propose } from './propose.ts'
 
 const sendLetter = defineAction({
@@ -27,7 +27,7 @@ let token: string
 let sent: string[]
 /** What own records were told. */
 let settled: string[]
-let answer: () => Promise<Settlement>
+let answer: (tryWrite: Dispatched['tryWrite']) => Promise<Settlement>
 /** Whether the disk takes no record now. */
 let fullWhile: () => boolean
 
@@ -38,9 +38,9 @@ const open = async () => {
     executors: [
       executor(sendLetter, {
         place: () => '/letters',
-        outside({ executionId }) {
+        outside({ executionId, tryWrite }) {
           sent.push(executionId)
-          return answer()
+          return answer(tryWrite)
         },
         settled(_approved, { to }, state) {
           if (fullWhile()) throw new Database.SqliteError('database or disk is full', 'SQLITE_FULL')
@@ -83,7 +83,7 @@ async function approveLetter(to = 'Ærø') {
 
 const never = () => new Promise<Settlement>(() => {})
 
-it.each<[string, () => Promise<Settlement>, string, string, RegExp, boolean]>([
+it.each<[string, typeof answer, string, string, RegExp, boolean]>([
   [
     'succeeds',
     async () => ({ state: 'succeeded', summary: 'Posted.' }),
@@ -107,6 +107,22 @@ it.each<[string, () => Promise<Settlement>, string, string, RegExp, boolean]>([
     'failed',
     /^No such/,
     false,
+  ],
+  [
+    'is sent, and the other side says no',
+    tryWrite => tryWrite(() => Promise.reject(new Refusal('CONFLICT', 'Too heavy.'))),
+    'Failed',
+    'failed',
+    /^Too heavy/,
+    false,
+  ],
+  [
+    'is sent, and a read after it is refused',
+    tryWrite => tryWrite(async () => {}).then(() => Promise.reject(new Refusal('CONFLICT', 'Closed today.'))),
+    'Approved',
+    'unconfirmed',
+    /answer got lost/,
+    true,
   ],
   [
     'gets no answer',

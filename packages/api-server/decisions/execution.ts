@@ -11,9 +11,10 @@ import {
 import type { Services } from '../context.ts'
 import { lookOften } from '../look-often.ts'
 import { notify, settle as settleNews } from '../notifications/notify.ts'
-import { checked, Refusal } from '../refusal.ts'
+import { Refusal } from '../refusal.ts'
 import { isStorageFault, type Store, type Touch } from '../store/store.ts'
 import type { ActionRow } from './action-row.ts'
+import { carryOut, UNANSWERED } from './carry-out.ts'
 import type { Settlement } from './executor.ts'
 import { tellConversation } from './tell-conversation.ts'
 
@@ -54,9 +55,6 @@ export function queueExecution(store: Store, action: ActionRow): string {
   return id
 }
 
-const UNANSWERED =
-  'The answer got lost, so it may or may not have happened. Look there, then say here what you found.'
-
 /** Hands a queued execution out, once, and settles it by what comes back. */
 export async function dispatch(services: Services, executionId: string): Promise<void> {
   const { store } = services
@@ -70,7 +68,8 @@ export async function dispatch(services: Services, executionId: string): Promise
   )
   if (!taken) return
   const action = actionOf(store, executionId)
-  keepSettlement(services, executionId, await carryOut(services, action, executionId))
+  const accountId = ownerOf(store, action)
+  keepSettlement(services, executionId, await carryOut({ services, accountId, action, executionId }))
 }
 
 /** What came of executions whose record could not be written: nothing outside will tell it a second time. */
@@ -83,7 +82,7 @@ function keepSettlement(services: Services, executionId: string, settlement: Set
   unwritten.set(store, kept)
   kept.set(executionId, settlement)
   // Where own records can't follow what happened, the founder must look, since nobody will try again.
-  for (const one of [settlement, { state: 'unconfirmed' as const, summary: UNANSWERED }])
+  for (const one of [settlement, UNANSWERED])
     try {
       store.write(touch => settle(services, touch, executionId, one, 'source'))
       kept.delete(executionId)
@@ -92,21 +91,6 @@ function keepSettlement(services: Services, executionId: string, settlement: Set
       logged(cause)
       if (isStorageFault(cause)) return
     }
-}
-
-async function carryOut(services: Services, action: ActionRow, executionId: string): Promise<Settlement> {
-  try {
-    const executor = services.executors.get(action.type)
-    if (!executor || !('outside' in executor))
-      throw new Refusal('PRECONDITION_FAILED', 'This server cannot carry out this kind of action any more.')
-    const payload = checked(executor.definition.payload, JSON.parse(action.payload))
-    const accountId = ownerOf(services.store, action)
-    return await executor.outside({ services, accountId, action, executionId }, payload)
-  } catch (cause) {
-    if (cause instanceof Refusal) return { state: 'failed', summary: cause.message }
-    console.error(`[decisions] The answer to ${action.type} got lost:`, cause)
-    return { state: 'unconfirmed', summary: UNANSWERED }
-  }
 }
 
 /** Ends an execution that is under way or unconfirmed; told again, the first time counts. */
@@ -214,8 +198,7 @@ export function recoverExecutions(services: Services) {
       executor && 'outside' in executor
         ? executor.known?.({ services, accountId: ownerOf(store, action), action })
         : null
-    const settlement = known ?? { state: 'unconfirmed' as const, summary: UNANSWERED }
-    store.write(touch => settle(services, touch, id, settlement, 'source'))
+    store.write(touch => settle(services, touch, id, known ?? UNANSWERED, 'source'))
   }
 }
 

@@ -12,6 +12,15 @@ export interface Approved {
   action: ActionRow
 }
 
+export interface Dispatched extends Approved {
+  executionId: string
+  /**
+   * Around the request that changes something outside. A `Refusal` out of it is the other side's own no; one that comes
+   * after it, as from a read, says nothing of the change, and leaves it unconfirmed.
+   */
+  tryWrite<Answer>(write: () => Promise<Answer>): Promise<Answer>
+}
+
 export interface Settlement {
   /** "unconfirmed": it was sent, but nobody knows whether it took effect. */
   state: 'succeeded' | 'failed' | 'unconfirmed'
@@ -44,9 +53,9 @@ interface OutsideWork<Payload> extends AnyWork {
   /**
    * Reaches outside, after the approval is on disk, and is never called again for the same execution. It passes the
    * execution's id on as the key by which the other side knows a repeated request, sets its own time limits, and
-   * throws a `Refusal` only for what certainly had no effect.
+   * makes its change in `tryWrite`.
    */
-  outside(approved: Approved & { executionId: string }, payload: Payload): Promise<Settlement>
+  outside(approved: Dispatched, payload: Payload): Promise<Settlement>
   /** After a start, for what was under way: what own records know of it; null when nobody can tell. */
   known?(approved: Approved): Settlement | null
   /** Brings own records in line, in the write that settles the execution; the founder may settle it too. */

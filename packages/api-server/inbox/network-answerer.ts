@@ -25,10 +25,10 @@ export const networkAnswerer = executor(answerAction, {
       threadPath(payload.threadId),
     ),
 
-  async outside({ services, action }, payload) {
+  async outside({ services, action, tryWrite }, payload) {
     const { access } = requirePublishing(services, action.workspace_id)
     // The action's id stays the same when the founder sends an unconfirmed answer again.
-    const sent = await deliver(access, payload, action.id)
+    const sent = await tryWrite(() => deliver(access, payload, action.id))
     if (sent.state === 'done') return { state: 'succeeded', summary: 'The answer was sent.' }
     const tries = services.store.all('SELECT 1 FROM executions WHERE action_id = ?', action.id)
     // That it was refused now doesn't tell what became of the first try.

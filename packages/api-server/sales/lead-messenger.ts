@@ -10,13 +10,11 @@ import {
 } from '@quorvane/operating-contracts'
 import type { z } from 'zod'
 import { todayOf } from '../account/clock.ts'
-import type { ActionRow } from '../decisions/action-row.ts'
-import { executor, type Settlement } from '../decisions/executor.ts'
+import { type Dispatched, executor, type Settlement } from '../decisions/executor.ts'
 import { requireSettled } from '../decisions/under-way.ts'
 import { mailboxAccess, openMailbox } from '../integrations/gmail-connection.ts'
 import { sendMessage } from '../integrations/zernio/answers.ts'
 import { startConversation } from '../integrations/zernio/lead-messages.ts'
-import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import { requirePublishing } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
@@ -41,11 +39,12 @@ export const leadMessenger = executor(leadMessageAction, {
     )
   },
 
-  async outside({ services, action }, { letter }) {
-    if ('platform' in letter) return sendDirectly(services, action, letter)
+  async outside(dispatched, { letter }) {
+    if ('platform' in letter) return sendDirectly(dispatched, letter)
+    const { services, action, tryWrite } = dispatched
     const mailbox = await openMailbox(services, action.workspace_id)
     try {
-      await mailbox.send(letter)
+      await tryWrite(() => mailbox.send(letter))
       return { state: 'succeeded', summary: 'The message was sent.' }
     } catch (cause) {
       if (cause instanceof Refusal) throw cause
@@ -82,14 +81,15 @@ export const leadMessenger = executor(leadMessageAction, {
 })
 
 async function sendDirectly(
-  services: Means,
-  action: ActionRow,
+  { services, action, tryWrite }: Dispatched,
   { platform, accountId, conversationId, to, text }: DirectMessage,
 ): Promise<Settlement> {
   const { access } = requirePublishing(services, action.workspace_id)
-  const sent = conversationId
-    ? await sendMessage(access, { conversationId, accountId, text, requestKey: action.id })
-    : await startConversation(access, { accountId, handle: to, text })
+  const sent = await tryWrite(() =>
+    conversationId
+      ? sendMessage(access, { conversationId, accountId, text, requestKey: action.id })
+      : startConversation(access, { accountId, handle: to, text }),
+  )
   if (sent.state === 'done') return { state: 'succeeded', summary: 'The message was sent.' }
   if (sent.state === 'refused') return { state: 'failed', summary: sent.reason }
   const name = socialPlatformName(platform)

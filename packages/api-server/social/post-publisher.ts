@@ -1,7 +1,7 @@
 // Hands an approved post to the service that publishes it, once, also where an answer gets lost. Its networks are
 // followed from then on.
 import { publishPostAction } from '@quorvane/operating-contracts'
-import { type Approved, executor, type Settlement } from '../decisions/executor.ts'
+import { type Approved, type Dispatched, executor, type Settlement } from '../decisions/executor.ts'
 import { uploadFile } from '../integrations/zernio/media.ts'
 import {
   checkPost,
@@ -51,13 +51,8 @@ export const postPublisher = executor(publishPostAction, {
     try {
       return await publish(approved, payload)
     } catch (cause) {
-      // Nothing was asked of any network.
-      if (cause instanceof Refusal)
-        change(approved, payload, ({ status }) =>
-          status === 'pending' || status === 'submitting'
-            ? { status: 'failed', error: cause.message }
-            : undefined,
-        )
+      // No network was asked for these.
+      if (cause instanceof Refusal) fail(approved, payload, 'pending', cause.message)
       throw cause
     }
   },
@@ -87,10 +82,19 @@ type Change = (delivery: Delivery) => Partial<Delivery> | undefined
 const change = ({ services: { store } }: Approved, { postId }: PostPayload, how: Change) =>
   store.write(touch => changeDeliveries(store, touch, postId, how))
 
-async function publish(
-  approved: Approved & { executionId: string },
+function fail(
+  approved: Approved,
   payload: PostPayload,
-): Promise<Settlement> {
+  those: Delivery['status'],
+  reason: string,
+): Settlement {
+  change(approved, payload, ({ status }) =>
+    status === those ? { status: 'failed', error: reason } : undefined,
+  )
+  return { state: 'failed', summary: reason }
+}
+
+async function publish(approved: Dispatched, payload: PostPayload): Promise<Settlement> {
   const { services, action, executionId } = approved
   const { store } = services
   const publishing = requirePublishing(services, action.workspace_id)
@@ -135,12 +139,14 @@ async function publish(
     status === 'pending' ? { status: 'submitting', error: null } : undefined,
   )
   const soon = fromNow(store, AHEAD_MS)
-  const sent = await handOverPost(
-    access,
-    { ...order, media: order.media.map((one, at) => ({ ...one, url: urls[at]! })) },
-    { reference: payload.postId, at: dueAt && dueAt > soon ? dueAt : soon },
+  const sent = await approved.tryWrite(() =>
+    handOverPost(
+      access,
+      { ...order, media: order.media.map((one, at) => ({ ...one, url: urls[at]! })) },
+      { reference: payload.postId, at: dueAt && dueAt > soon ? dueAt : soon },
+    ),
   )
-  if (sent.state === 'refused') throw new Refusal('BAD_REQUEST', sent.reason)
+  if (sent.state === 'refused') return fail(approved, payload, 'submitting', sent.reason)
   if (sent.state === 'unconfirmed')
     return {
       state: 'unconfirmed',
@@ -152,7 +158,7 @@ async function publish(
 
 /** An earlier try arrived although its answer got lost: that post is gone on with, and never made again. */
 function goOnWith(
-  approved: Approved,
+  approved: Dispatched,
   payload: PostPayload,
   publishing: OpenPublishing,
   made: NetworkPost,
@@ -163,7 +169,7 @@ function goOnWith(
 
 /** The service has the post already, and goes on where a network refused it. */
 async function publishAgain(
-  approved: Approved,
+  approved: Dispatched,
   payload: PostPayload,
   { access }: OpenPublishing,
   networkPostId: string,
@@ -172,12 +178,12 @@ async function publishAgain(
   change(approved, payload, delivery =>
     delivery.status === 'pending' || isMissing(delivery) ? { status: 'submitting', error: null } : undefined,
   )
-  const sent = await retryPost(access, networkPostId)
+  const sent = await approved.tryWrite(() => retryPost(access, networkPostId))
   if (sent.state === 'done') return noted(approved, payload, sent.post)
   if (sent.state === 'refused') {
     // It is refused too while an earlier try, whose answer got lost, is under way.
     const post = await readPost(access, networkPostId).catch(() => null)
-    if (!post || post.destinations.some(isMissing)) throw new Refusal('BAD_REQUEST', sent.reason)
+    if (!post || post.destinations.some(isMissing)) return fail(approved, payload, 'submitting', sent.reason)
     return noted(approved, payload, post)
   }
   // The post itself tells what came of it, a little later.

@@ -112,7 +112,9 @@ export const switchAd = (access: ZernioAccess, adId: string, status: 'active' | 
     z.object({ updated: z.number() }),
   ).then(async sent => {
     if (sent.state !== 'done' || sent.updated) return sent
-    const { status: now } = await readAd(access, adId)
+    // It may have been so already, also by an earlier try whose answer got lost.
+    const now = (await readAd(access, adId).catch(() => null))?.status
+    if (!now) return { state: 'unconfirmed' }
     return now === status
       ? { state: 'done' }
       : { state: 'refused', reason: `The network left this ad as it was: ${now.replaceAll('_', ' ')}.` }

@@ -255,6 +255,11 @@ it('takes a switch for done only when the ad stands so', async () => {
   await ad()
   expect(await switchAd(access, 'ad-1', 'paused')).toMatchObject({ state: 'done' })
   expect(await switchAd(access, 'ad-1', 'paused')).toMatchObject({ state: 'done' })
+  zernio.faults.push(
+    { on: 'PUT /v1/ads/ad-1/status', does: 'lost', times: 1 },
+    { on: 'GET /v1/ads/ad-1', does: 500, times: 1 },
+  )
+  expect(await switchAd(access, 'ad-1', 'active')).toEqual({ state: 'unconfirmed' })
   zernio.ads.ads[0]!.status = 'pending_review'
   expect(await switchAd(access, 'ad-1', 'active')).toMatchObject({
     state: 'refused',

@@ -1,6 +1,6 @@
 import type { AdDraft } from '@quorvane/operating-contracts'
 import { uploadFile } from '../integrations/zernio/media.ts'
-import { startAd } from '../integrations/zernio/run-ads.ts'
+import type { AdOrder } from '../integrations/zernio/run-ads.ts'
 import type { Means } from '../means.ts'
 import { storedFiles } from '../media/stored-files.ts'
 import { Refusal } from '../refusal.ts'
@@ -10,15 +10,14 @@ import type { Store } from '../store/store.ts'
 import { adOptions } from './ad-options.ts'
 import type { AdPayload } from './ad-payload.ts'
 
-/** Starts an approved ad, once: the same `requestKey` is the same ad. */
-export async function startApproved(
+/** What the network is asked for to start an approved ad, with its picture uploaded. */
+export async function orderOf(
   services: Means,
   workspaceId: string,
   publishing: OpenPublishing,
   payload: AdPayload,
   intent: Extract<AdDraft, { op: 'launch' | 'boost' }>,
-  requestKey: string,
-) {
+): Promise<AdOrder> {
   const { store } = services
   await requireSamePayer(services, workspaceId, publishing, payload, intent)
   const { accountId, adAccountId, dailyBudgetCents, endsAt, audience } = intent
@@ -35,18 +34,13 @@ export async function startApproved(
   }
   if (intent.op === 'boost') {
     const { networkPostId } = publishedAt(store, workspaceId, intent.postId, accountId)
-    const order = { ...common, kind: 'boost' as const, goal: intent.goal, networkPostId }
-    return startAd(publishing.access, order, requestKey)
+    return { ...common, kind: 'boost', goal: intent.goal, networkPostId }
   }
   const { headline, body, linkUrl, callToAction, mediaId } = intent
   const [image] = storedFiles(store, workspaceId, [mediaId])
   const { path, title, mimeType } = image!
   const imageUrl = await uploadFile(publishing.access, { path, name: title, type: mimeType })
-  return startAd(
-    publishing.access,
-    { ...common, kind: 'launch', headline, body, linkUrl, callToAction, imageUrl },
-    requestKey,
-  )
+  return { ...common, kind: 'launch', headline, body, linkUrl, callToAction, imageUrl }
 }
 
 /** Another profile may stand at the connection by now, and call other accounts the same. */
