@@ -20,6 +20,15 @@ const CLOSED_FEATURES = [
   'in_app_browser',
 ]
 
+function logsInWithSh() {
+  try {
+    return path.basename(os.userInfo().shell ?? '') === 'sh'
+  } catch {
+    // A user whom the system doesn't list, as in some containers.
+    return false
+  }
+}
+
 export async function codexSettings(turn: PreparedTurn, otherServers: string[]) {
   const { url, token } = turn.toolServer
   const off = (names: string[]) => Object.fromEntries(names.map(name => [name, { enabled: false }]))
@@ -28,6 +37,9 @@ export async function codexSettings(turn: PreparedTurn, otherServers: string[]) 
     'features.default_mode_request_user_input': true,
     // Without a connection the founder hears of it, instead of waiting for ever.
     'features.unbounded_connection_retries': false,
+    // Before a command Codex reads its copy of the login's settings, which the sandbox hides. Other shells go on
+    // without it; `sh` gives up without a word.
+    ...(logsInWithSh() && { allow_login_shell: false }),
     web_search: 'live',
     model_context_window: CODEX_CONTEXT_WINDOW_TOKENS,
     model_auto_compact_token_limit: turn.compactAt ?? NATIVE_COMPACT_WINDOW_TOKENS,
