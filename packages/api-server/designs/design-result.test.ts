@@ -109,3 +109,15 @@ it('tells of a design that failed, and asks for it again when the founder wants 
   await expect(at.founder.retryInitiativeDesign({ jobId })).rejects.toThrow('taken up again already')
   await at.agent.begins(jobId)
 })
+
+it('serves agents no secret that an older hand-off brought along', async () => {
+  const files = ['config/secrets.js', 'design-tokens.json'].map(
+    file => `references/repositories/shop/${file}`,
+  )
+  const sourceBundle = JSON.stringify(Object.fromEntries(files.map(file => [file, btoa('sk_live')])))
+  const { jobId: designId } = await designed({ sourceBundle })
+  const { sessionId } = await at.founder.startMission({ workspaceSlug: at.workspaceSlug, objective: 'x' })
+  const read = (file: string) => at.agent.reports(sessionId, calls('read_design', { designId, file }))
+  await expect(read(files[0]!)).rejects.toThrow('stays closed')
+  expect(JSON.stringify(await read(files[1]!))).toContain('sk_live')
+})

@@ -1,3 +1,4 @@
+import { keepsSignIn, mayHoldSecrets } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { notFound, Refusal } from '../refusal.ts'
@@ -8,6 +9,8 @@ import { shownHandoff } from './handoff.ts'
 
 /** What the designer was given to look at, the product's own code among it. */
 const GIVEN = /^(references|\.quorvane)\//
+
+const PRODUCT_FILE = /^references\/repositories\/[^/]+\/(.+)/
 
 export const readDesign = agentTool({
   name: 'read_design',
@@ -50,6 +53,10 @@ export const readDesign = agentTool({
     if (file !== undefined) {
       if (!Object.hasOwn(sourceBundle, file)) throw notFound('file')
       const bytes = Buffer.from(sourceBundle[file]!, 'base64')
+      // Older hand-offs brought such files along.
+      const own = PRODUCT_FILE.exec(file)?.[1]
+      if (own && (mayHoldSecrets(own) || keepsSignIn(own, () => bytes.toString())))
+        throw new Refusal('FORBIDDEN', 'This file may hold secrets and stays closed.')
       if (bytes.includes(0)) throw new Refusal('BAD_REQUEST', 'This file holds no text.')
       return { file, ...pageFrom(bytes.toString(), offset) }
     }

@@ -47,6 +47,30 @@ it.each(['a git repository', 'a plain folder'])(
   },
 )
 
+it.each(['a git repository', 'a plain folder'])('keeps the secrets of %s closed', async kind => {
+  if (kind === 'a git repository') execFileSync('git', ['init', '-q', folder])
+  const closed = [
+    ...['token.json', 'config/secrets.js', 'credentials.js', 'src/credentials.ts', 'secrets/stripe.js'],
+    ...[
+      'secrets.local.ts',
+      'aws-credentials.js',
+      'keys.local.js',
+      'private/a.js',
+      'web/own.js',
+      'web/b/own.js',
+    ],
+  ]
+  const given = ['design-tokens.json', 'tokens.json', 'app/secrets/page.tsx', 'own.js', 'web/shown.local.js']
+  await write({
+    ...Object.fromEntries([...closed, ...given].map(file => [file, '{}'])),
+    'mail/tokens.json': '{ "refresh_token": "1//0g" }',
+    '.gitignore': '*.local.js\r\n/private/\r\n',
+    'web/.gitignore': 'own.js\n!shown.local.js',
+  })
+  const files = await readProductSource(folder)
+  expect(files.map(file => file.path).sort()).toEqual(given.sort())
+})
+
 it('gives no more than a design project can keep, the most telling first', async () => {
   const long = 'x'.repeat(250 * 1024)
   const files = Object.fromEntries(Array.from({ length: 12 }, (_, index) => [`part-${index}.js`, long]))

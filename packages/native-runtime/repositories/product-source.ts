@@ -1,6 +1,7 @@
 // The code of a product as a designer gets it to look at: what its screens are made of, the most telling files first.
 import { readdir } from 'node:fs/promises'
 import path from 'node:path'
+import { gitIgnoreTest, mayHoldSecrets } from '@quorvane/operating-contracts'
 import { readTextInside } from './read-inside.ts'
 import { filesBelow } from './repository-tools.ts'
 
@@ -9,6 +10,8 @@ export interface SourceFile {
   path: string
   content: string
 }
+
+type OnIgnored = (path: string) => void
 
 const MAX_FILES = 1000
 /** A design project keeps what it was given, up to 8 MiB over all its turns. */
@@ -28,10 +31,14 @@ const ASIDE =
 
 const rank = (file: string) => TELLING.findIndex(pattern => pattern.test(file.toLowerCase()))
 
-export async function readProductSource(folder: string): Promise<SourceFile[]> {
-  const listed = await filesBelow(folder).catch(() => filesWithoutGit(folder))
+/** `onIgnored` hears what a `.gitignore` keeps closed where there is no git to ask; a folder's path ends in "/". */
+export async function readProductSource(
+  folder: string,
+  onIgnored: OnIgnored = () => {},
+): Promise<SourceFile[]> {
+  const listed = await filesBelow(folder).catch(() => filesWithoutGit(folder, onIgnored))
   const telling = listed
-    .filter(file => rank(file) >= 0 && !ASIDE.test(file))
+    .filter(file => rank(file) >= 0 && !ASIDE.test(file) && !mayHoldSecrets(file))
     .sort((one, other) => rank(one) - rank(other) || (one < other ? -1 : 1))
   const files: SourceFile[] = []
   let room = MAX_BYTES
@@ -46,16 +53,22 @@ export async function readProductSource(folder: string): Promise<SourceFile[]> {
   return files
 }
 
-async function filesWithoutGit(top: string): Promise<string[]> {
+async function filesWithoutGit(top: string, onIgnored: OnIgnored): Promise<string[]> {
   const files: string[] = []
   const folders = ['']
+  const rules = new Map<string, string>()
+  const isIgnored = gitIgnoreTest(file => rules.get(file))
   for (const folder of folders) {
     // One that a program keeps to itself, such as a database, is left out.
-    for (const entry of await readdir(path.join(top, folder), { withFileTypes: true }).catch(() => [])) {
-      const inside = folder ? `${folder}/${entry.name}` : entry.name
-      if (entry.isFile()) files.push(inside)
-      else if (entry.isDirectory() && !entry.name.startsWith('.') && !ASIDE.test(`${inside}/`))
-        folders.push(inside)
+    const entries = await readdir(path.join(top, folder), { withFileTypes: true }).catch(() => [])
+    const own = `${folder}.gitignore`
+    if (entries.some(({ name }) => name === '.gitignore'))
+      rules.set(own, await readTextInside(top, own).catch(() => ''))
+    for (const entry of entries) {
+      const inside = `${folder}${entry.name}${entry.isDirectory() ? '/' : ''}`
+      if (isIgnored(inside)) onIgnored(inside)
+      else if (entry.isFile()) files.push(inside)
+      else if (entry.isDirectory() && !entry.name.startsWith('.') && !ASIDE.test(inside)) folders.push(inside)
     }
     if (files.length > MAX_LISTED) break
   }

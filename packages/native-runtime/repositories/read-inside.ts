@@ -1,11 +1,14 @@
 import { constants } from 'node:fs'
 import { realpath } from 'node:fs/promises'
 import path from 'node:path'
+import { keepsSignIn } from '@quorvane/operating-contracts'
 import { isBelow } from '../is-below.ts'
 import { inFolder } from '../open-folder.ts'
 import { isPrivate } from './private-files.ts'
 
 const MAX_FILE_BYTES = 4 * 1024 * 1024
+
+const closed = (relative: string) => new Error(`"${relative}" may hold secrets and stays closed.`)
 
 /** The real place of a path below the root; a link may lead anywhere, so only where it ends counts. */
 export async function placeInside(root: string, relative: string) {
@@ -17,8 +20,7 @@ export async function placeInside(root: string, relative: string) {
   })
   if (!isBelow(top, place)) throw new Error(`"${relative}" leads out of the repository.`)
   const inside = path.relative(top, place).split(path.sep).join('/')
-  if (isPrivate(inside) || isPrivate(relative))
-    throw new Error(`"${relative}" may hold secrets and stays closed.`)
+  if (isPrivate(inside) || isPrivate(relative)) throw closed(relative)
   return { top, place, inside }
 }
 
@@ -35,7 +37,9 @@ export async function readTextInside(root: string, relative: string, maxBytes = 
       if (info.size > maxBytes) throw new Error(`"${relative}" is larger than ${maxBytes / 1024 / 1024} MB.`)
       const bytes = await file.readFile()
       if (bytes.subarray(0, 8000).includes(0)) throw new Error(`"${relative}" is not a text file.`)
-      return bytes.toString()
+      const text = bytes.toString()
+      if (keepsSignIn(inside, () => text)) throw closed(relative)
+      return text
     } finally {
       await file.close()
     }

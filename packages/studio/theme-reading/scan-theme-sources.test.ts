@@ -55,6 +55,26 @@ test('reads what was chosen and what that imports, and passes tests, typings and
   expect(scan('src/theme/theme.test.ts')).toEqual(['js src/theme/theme.test.ts'])
 })
 
+test('secrets stay closed, and so do ignored scripts that nobody chose', () => {
+  write({
+    '.gitignore': 'local.js\ngenerated/\n*.css',
+    'src/theme.ts': `import '../config/secrets.js'; import './local.js'`,
+    'src/local.js': '',
+    'src/built.css': '',
+    'src/credentials.js': '',
+    'src/tokens.json': '{ "refresh_token": "1//0g" }',
+    'config/secrets.js': '',
+    'generated/colours.ts': '',
+  })
+  expect(scan('src/', 'generated/')).toEqual([
+    'js generated/colours.ts',
+    'css src/built.css',
+    'js src/theme.ts',
+  ])
+  expect(scan('src/local.js')).toEqual(['js src/local.js'])
+  expect(() => scan('config/secrets.js')).toThrow('config/secrets.js may hold secrets and stays closed')
+})
+
 test('an import that names its file in full means that file, whatever else bears its name', () => {
   write({
     'src/main.tsx': `import './index.css'; import App from './App.tsx'`,

@@ -2,6 +2,7 @@
 // The first irregularity ends the scan with its reason, since half a theme would look like a whole one.
 import { lstatSync, readdirSync, realpathSync } from 'node:fs'
 import { isAbsolute, join, relative, resolve, sep } from 'node:path'
+import { gitIgnoreTest, keepsSignIn, mayHoldSecrets } from '@quorvane/operating-contracts'
 import type { ThemeSource } from '@shared/codebases.ts'
 import { codebaseRootAvailability, hasSymlinkSegment } from '../codebases/availability.ts'
 import { isWithin } from '../workspace/files/confinement.ts'
@@ -52,16 +53,29 @@ function requireRoot(repositoryRoot: string): string {
   )
 }
 
-export function scanThemeSources(input: {
-  repositoryRoot: string
-  selections: readonly Pick<ThemeSource, 'kind' | 'relativePath'>[]
-}): ThemeFile[] {
+type Selections = readonly Pick<ThemeSource, 'kind' | 'relativePath'>[]
+
+/** What git ignores stays closed too, but for stylesheets, which tools write from the tokens, and what was chosen as such. */
+function closedIn(root: string, selections: Selections) {
+  const isIgnored = gitIgnoreTest(rel => {
+    const path = join(root, rel)
+    return entryAt(path)?.isFile() ? read(root, path, rel).bytes.toString() : undefined
+  })
+  const chosen = selections.map(({ kind, relativePath }) => relativePath + (kind === 'directory' ? '/' : ''))
+  const isChosen = (rel: string) =>
+    chosen.some(one => one === rel || (one.endsWith('/') && rel.startsWith(one) && isIgnored(one)))
+  return (rel: string, kind: ThemeFileKind | null) =>
+    mayHoldSecrets(rel) || (kind !== 'css' && isIgnored(rel) && !isChosen(rel))
+}
+
+export function scanThemeSources(input: { repositoryRoot: string; selections: Selections }): ThemeFile[] {
   if (!input.selections.length) refuse('Choose theme sources first')
   const root = requireRoot(input.repositoryRoot)
   const files = new Map<string, ThemeFile>()
   /** The shortest way by which a file was reached: its imports are followed from there. */
   const depths = new Map<ThemeFile, number>()
   const queue: { file: ThemeFile; depth: number }[] = []
+  const isClosed = closedIn(root, input.selections)
 
   function schedule(file: ThemeFile | null, depth: number) {
     if (!file || (depths.get(file) ?? Number.POSITIVE_INFINITY) <= depth) return
@@ -76,6 +90,7 @@ export function scanThemeSources(input: {
     if (entry.isSymbolicLink() || hasSymlinkSegment(root, path)) refuse(`${rel} is a symlink`)
     if (!entry.isFile()) refuse(`${rel} is not a file`)
     const kind = kindFor(rel, isNamed)
+    if (isClosed(rel, kind)) return null
     if (!kind) return isNamed ? refuse(`${rel} has an unsupported theme source type`) : null
     if (entry.size > MAX_FILE_BYTES) refuse(`${rel} exceeds 512 KiB`)
     const known = files.get(realpathSync(path))
@@ -83,6 +98,7 @@ export function scanThemeSources(input: {
     const { bytes, canonicalPath } = read(root, path, rel)
     if (files.size >= MAX_FILES) refuse(`Theme source graph exceeds ${MAX_FILES} files`)
     const file: ThemeFile = { rel, content: bytes.toString('utf8'), kind }
+    if (keepsSignIn(rel, () => file.content)) return null
     files.set(canonicalPath, file)
     return file
   }
@@ -110,7 +126,7 @@ export function scanThemeSources(input: {
       walk(path, rel, 0)
     } else {
       if (!entry.isFile()) refuse(`${rel} is not a file`)
-      schedule(load(path, rel, true), 0)
+      schedule(load(path, rel, true) ?? refuse(`${rel} may hold secrets and stays closed`), 0)
     }
   }
 

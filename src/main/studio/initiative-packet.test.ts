@@ -8,7 +8,11 @@ import { initiativePacket } from './initiative-packet.ts'
 const CODE = 'main { color: navy }'
 
 const folders: [string, { folder?: 'there' | 'gone'; codebases?: number }, object][] = [
-  ['with code', { folder: 'there' }, { sourceOrigin: 'working-folder', workspaceContext: 'Tea.' }],
+  [
+    'with code',
+    { folder: 'there' },
+    { sourceOrigin: 'working-folder', workspaceContext: 'Tea.', ignoredPaths: ['keys.js'] },
+  ],
   ['that is gone', { folder: 'gone' }, { sourceOrigin: null, workspaceContext: 'Tea.\n\nIt is gone.' }],
   ['that it never had', {}, { sourceOrigin: 'greenfield', workspaceContext: 'Tea.' }],
   ['that it never had, but the company has code', { codebases: 1 }, { sourceOrigin: null }],
@@ -17,6 +21,8 @@ it.each(folders)('tells the designer of a working folder %s', async (_, { folder
   const workspaceRoot = temporaryFolder()
   const workingDirectory = temporaryFolder()
   writeFileSync(path.join(workingDirectory, 'shop.css'), CODE)
+  writeFileSync(path.join(workingDirectory, 'keys.js'), 'sk_live')
+  writeFileSync(path.join(workingDirectory, '.gitignore'), 'keys.js')
   const { runtime } = fakeRuntime()
   runtime.staleFolderNotice = () => (folder === 'gone' ? 'It is gone.' : null)
   const packet = await initiativePacket(

@@ -19,7 +19,9 @@ export async function initiativePacket(
     folder &&
     ((await runtime.privateFolderNotice(folder, privateFolders, workspaceRoot)) ??
       (await runtime.staleFolderNotice(workspaceRoot, folder)))
-  const source = folder && !closed ? await runtime.readProductSource(folder) : []
+  const ignoredPaths: string[] = []
+  const source =
+    folder && !closed ? await runtime.readProductSource(folder, file => ignoredPaths.push(file)) : []
   const files = source.map(({ path: file, content }) => ({
     path: `repositories/${path.basename(folder!)}/${file}`,
     content,
@@ -32,6 +34,8 @@ export async function initiativePacket(
     files,
     sourceOrigin: files.length ? 'working-folder' : hasOtherCode ? null : 'greenfield',
     sourcePaths: files.map(file => file.path),
+    // A folder that can't be read at present doesn't say what it keeps closed.
+    ...(files.length > 0 && { ignoredPaths }),
   }
   return { ...packet, packetHash: sha256(JSON.stringify(packet)) }
 }
