@@ -1,62 +1,14 @@
 import { readFileSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import type { InitiativeContextPacket } from '../reference-context/initiative-packet.ts'
 import { StudioStore } from '../theme/studio-store.ts'
-import { type AuthorStep, scriptedAuthor } from '../turns/testing/author.ts'
+import { scriptedAuthor } from '../turns/testing/author.ts'
 import { openStudio, themeProposal } from '../turns/testing/studio.ts'
 import { sha256 } from '../workspace/files/hashed.ts'
 import { temporaryFolder } from '../workspace/testing/project.ts'
-import { runStudioJob, type StudioDelivery, type StudioJobContext } from './run-studio-job.ts'
+import { packet, run, studioWithAuthor, TEA } from './testing/design-job.ts'
 import { adoptVisualLanguage, collectVisualLanguage } from './visual-language.ts'
 import { openHandoff } from './working-copy.ts'
-
-const MISSION = 'b7e6ee3c-3e51-4c3c-9d0e-6f1f7f0f4a11'
-
-function packet(files: Record<string, string>, workspaceContext = 'We sell tea.'): InitiativeContextPacket {
-  return {
-    missionId: MISSION,
-    packetHash: sha256(JSON.stringify([files, workspaceContext])),
-    workspaceContext,
-    files: Object.entries(files).map(([path, content]) => ({ path, content, sha256: sha256(content) })),
-    sourceOrigin: null,
-    sourcePaths: Object.keys(files),
-  }
-}
-
-const TEA = { files: { 'screens/Tea.tsx': 'export default () => <h1>Tea</h1>' } }
-
-function studioWithAuthor(...steps: AuthorStep[]) {
-  const { asked, runAuthor } = scriptedAuthor(...steps)
-  return { ...openStudio({ runAuthor }), asked }
-}
-
-type Studio = ReturnType<typeof studioWithAuthor>
-
-let jobs = 0
-
-async function run(
-  { store, studio }: Studio,
-  context: Partial<StudioJobContext> = {},
-  deliver: (delivery: StudioDelivery) => Promise<void> = async () => {},
-  signal = new AbortController().signal,
-  jobId = `job-${++jobs}`,
-) {
-  const delivered: StudioDelivery[] = []
-  const outcome = await runStudioJob(
-    { jobId, workspaceSlug: 'acme' },
-    { handlers: studio, store },
-    {
-      context: async () => ({ job: { title: 'Tea shop', prompt: 'Sell tea' }, previous: null, ...context }),
-      async deliver(delivery) {
-        delivered.push(delivery)
-        await deliver(delivery)
-      },
-    },
-    signal,
-  )
-  return { outcome, delivered }
-}
 
 test('a design goes on where its hand-off stands, and is rebuilt where that is gone', async () => {
   const tea = (version: number) => ({
@@ -209,26 +161,6 @@ test('an initiative designs in the company’s theme where no design of it is he
   expect(studio.store.readConversation(projectId).at(-1)!.receipt).toMatchObject({ themeRevision })
   const receipt = readFileSync(studio.store.contextPath(projectId, 'receipt.json'), 'utf8')
   expect(JSON.parse(receipt).sources[0].kind).toBe('token_authority')
-})
-
-test('an existing design that can’t be shown to the author says why', async () => {
-  const fault = { level: 'error' as const, message: 'tea is not defined' }
-  const { runAuthor } = scriptedAuthor(TEA)
-  const studio = openStudio({
-    runAuthor,
-    execute: ({ sourcePath }) =>
-      sourcePath.startsWith('references/') ? { ok: false, consoleErrors: [fault] } : {},
-  })
-  const shop = await studio.project({
-    'index.html': '<p>Shop',
-    'screens/Shop.tsx': TEA.files['screens/Tea.tsx'],
-  })
-  studio.store.writeSet({ ...shop.set(), origin: 'code' })
-  const { outcome } = await run({ ...studio, asked: [] }, { initiativeContext: packet({}) })
-  expect(outcome).toEqual({
-    kind: 'failed',
-    message: 'Could not render existing reference Shop: tea is not defined',
-  })
 })
 
 test('a design that fails says so in the founder’s words', async () => {

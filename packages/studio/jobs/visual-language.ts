@@ -3,15 +3,13 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ExecutePreview } from '../preview/preview.ts'
-import { previewWorkspace } from '../preview/preview-workspace.ts'
 import { importAuthority } from '../reference-context/import-authority.ts'
-import type { VisualReference } from '../reference-context/visual-authority.ts'
+import { pictureOf, type VisualReference } from '../reference-context/visual-authority.ts'
 import type { FontExtension } from '../theme/font-face.ts'
 import { type ActiveTheme, servableTheme, type ThemeMetadata } from '../theme/metadata.ts'
 import { canonicalJson } from '../theme/revision.ts'
 import type { StudioStore } from '../theme/studio-store.ts'
 import { validateTheme } from '../theme/stylesheet.ts'
-import { canvasModeInput } from '../workspace/canvases/canvas-mode.ts'
 import { sha256 } from '../workspace/files/hashed.ts'
 import { readJson } from '../workspace/files/json.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
@@ -20,7 +18,6 @@ const MARKER = 'visual-language.json'
 const MAX_REFERENCES = 4
 const MAX_REFERENCE_BYTES = 2 * 1024 ** 2
 const REFERENCE_WIDTH = 1280
-const REFERENCE_HEIGHT = 1200
 const DESIGN_SYSTEM = /design system|style guide|ui kit/
 
 export interface VisualLanguage {
@@ -67,22 +64,16 @@ async function renderReferences(
   const references: VisualLanguage['references'] = []
   for (const screen of [...screens.filter(showsSystem), ...screens.filter(one => !showsSystem(one))]) {
     if (references.length === MAX_REFERENCES) break
-    const { name, sourcePath, width, height } = screen
-    const preview = await previewWorkspace(
-      {
-        workspaceRoot: store.workspacePath(authority.id),
+    const { name, sourcePath } = screen
+    const png = await pictureOf(store.workspacePath(authority.id), screen, execute, REFERENCE_WIDTH)
+    if (png && png.length <= MAX_REFERENCE_BYTES)
+      references.push({
+        name,
         sourcePath,
-        ...canvasModeInput(screen),
-        viewport: { width: Math.min(width, REFERENCE_WIDTH), height: Math.min(height, REFERENCE_HEIGHT) },
-        vision: true,
-      },
-      execute,
-    ).catch(() => null)
-    if (!preview?.screenshot) continue
-    const dataBase64 = preview.screenshot.slice(preview.screenshot.indexOf(',') + 1)
-    const png = Buffer.from(dataBase64, 'base64')
-    if (png.length <= MAX_REFERENCE_BYTES)
-      references.push({ name, sourcePath, sha256: sha256(png), bytes: png.length, dataBase64 })
+        sha256: sha256(png),
+        bytes: png.length,
+        dataBase64: png.toString('base64'),
+      })
   }
   return references
 }

@@ -14,6 +14,8 @@ const packet = z.looseObject({
   files: z.array(z.looseObject({ path: z.unknown(), content: z.unknown(), sha256: z.unknown() })).max(2000),
   sourceOrigin: z.string().nullish(),
   sourcePaths: z.array(z.string()),
+  /** What the product keeps closed, relative to its folder; a folder's path ends in "/". */
+  ignoredPaths: z.array(z.string()).optional(),
 })
 export type InitiativeContextPacket = z.infer<typeof packet>
 

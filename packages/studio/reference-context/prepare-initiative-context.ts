@@ -1,26 +1,33 @@
 // Freezes what an initiative's design is made against, once for a project, and brings it up to date with later turns.
-import { statSync } from 'node:fs'
+import { isDeepStrictEqual } from 'node:util'
 import type { ExecutePreview } from '../preview/preview.ts'
 import type { ActiveTheme } from '../theme/metadata.ts'
 import { sha256 } from '../workspace/files/hashed.ts'
 import { readJson, writePrivateJson } from '../workspace/files/json.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
+import { hashesInStep } from './frozen-files.ts'
 import {
   type FrozenFile,
   frozenSources,
   type InitiativeContextPacket,
-  MAX_SOURCES,
   parsePacket,
 } from './initiative-packet.ts'
-import { put } from './reference-files.ts'
-import { designAuthority, referenceIndex, workspaceContextIn } from './reference-texts.ts'
+import { freezeProduct, planProduct } from './product-files.ts'
+import { PRODUCT, put } from './reference-files.ts'
+import {
+  designAuthority,
+  leftOutNote,
+  referenceIndex,
+  withoutFiles,
+  workspaceContextIn,
+} from './reference-texts.ts'
 import { readNativeSourceContext, type SourceContext, writeSourceContext } from './source-context.ts'
 import {
   authorityNote,
   designSources,
   findVisualAuthority,
+  pictureOf,
   referenceScreens,
-  renderReference,
   type VisualAuthority,
   type VisualReference,
 } from './visual-authority.ts'
@@ -59,63 +66,59 @@ export async function prepareInitiativeContext(input: InitiativeContextInput): P
   const packet = parsePacket(input.packet)
   const sources = frozenSources(packet)
   const receipt = readJson(receiptFile(store, projectId)) as Receipt | undefined
-  if (receipt) return refresh(store, projectId, packet, sources, receipt)
+  if (receipt && receipt.missionId !== packet.missionId)
+    throw new Error('This design project belongs to a different Initiative context')
+  const context = readNativeSourceContext(store, projectId, {
+    files: sources,
+    ignoredPaths: packet.ignoredPaths,
+  })
   // An adopted project brought its own authority along.
-  return readNativeSourceContext(store, projectId) ?? freeze(input, workspaceSlug, packet, sources)
+  if (!receipt) return context ?? freeze(input, workspaceSlug, packet, sources)
+  if (!context) throw new Error('Frozen Initiative design context is unavailable')
+  return refresh(input, packet, sources, context, receipt)
 }
 
-const sizeOf = (files: readonly FrozenFile[]) => files.reduce((sum, file) => sum + file.bytes.length, 0)
-
 /** New and changed production files are added, the workspace's words follow the packet, all else stays as frozen. */
-function refresh(
-  store: WorkspaceStore,
-  projectId: string,
+async function refresh(
+  { store, projectId }: InitiativeContextInput,
   packet: InitiativeContextPacket,
   sources: readonly FrozenFile[],
+  context: SourceContext,
   receipt: Receipt,
-): SourceContext {
-  if (receipt.missionId !== packet.missionId)
-    throw new Error('This design project belongs to a different Initiative context')
-  const context = readNativeSourceContext(store, projectId)
-  if (!context) throw new Error('Frozen Initiative design context is unavailable')
-  const root = store.workspacePath(projectId)
-  const hashes = { ...context.fileHashes }
-  const updates = sources.filter(({ path, hash }) => hashes[path] !== hash)
-  let { references } = context
+): Promise<SourceContext> {
+  const plan = await planProduct(store, projectId, context.fileHashes ?? {}, sources)
+  let references = withoutFiles(context.references, plan.removed)
 
-  if (updates.length) {
-    const updated = new Set(updates.map(({ path }) => path))
-    const kept = Object.keys(hashes).filter(
-      path => path.startsWith('references/repositories/') && !updated.has(path),
-    )
-    const bytes =
-      kept.reduce((sum, path) => sum + statSync(store.workspacePath(projectId, path)).size, 0) +
-      sizeOf(updates)
-    if (bytes > MAX_SOURCES) throw new Error('Accumulated Initiative design source exceeds 8 MiB')
-    for (const { path, bytes: content, hash } of updates) {
-      put(root, path, content)
-      hashes[path] = hash
-    }
-    const lines = updates.map(({ path }) => `- ${path}`)
-    references += `\n\n## Current production source revision ${packet.packetHash}\n${lines.join('\n')}\n`
-    const paths = [...kept, ...updated].map(path => path.slice('references/'.length)).sort()
+  if (plan.written.length || plan.removed.length) {
+    // Should the application end in between, no hash speaks of a file that is another by then.
+    writeSourceContext(store, projectId, { ...context, fileHashes: plan.untouched })
+    freezeProduct(store, projectId, plan)
+    const lines = [...plan.written.map(({ path }) => `- ${path}`), ...plan.notes]
+    if (lines.length)
+      references += `\n\n## Current production source revision ${packet.packetHash}\n${lines.join('\n')}\n`
+    const paths = Object.keys(plan.hashes).filter(path => path.startsWith(PRODUCT))
     writePrivateJson(receiptFile(store, projectId), {
       ...receipt,
       packetHash: packet.packetHash,
-      sourcePaths: paths,
+      sourcePaths: paths.map(path => path.slice('references/'.length)).sort(),
       sourceFiles: paths.length,
-      sourceBytes: bytes,
+      sourceBytes: plan.bytes,
     })
   }
 
   const prior = context.workspaceContext ?? workspaceContextIn(references)
   // Between the index's own paragraphs: short words may stand in those as well.
   const place = (words: string) => `\n\n${words}\n\n`
-  const isReplaced = !!prior && prior !== packet.workspaceContext && references.includes(place(prior))
-  if (isReplaced) references = references.replace(place(prior), () => place(packet.workspaceContext))
-  const next = { ...context, references, workspaceContext: packet.workspaceContext, fileHashes: hashes }
-  if (updates.length || isReplaced || context.workspaceContext !== packet.workspaceContext) {
-    put(root, INDEX, references)
+  if (prior) references = references.replace(place(prior), () => place(packet.workspaceContext))
+  const next = {
+    ...context,
+    references,
+    workspaceContext: packet.workspaceContext,
+    fileHashes: plan.hashes,
+    ignoredPaths: packet.ignoredPaths ?? context.ignoredPaths ?? [],
+  }
+  if (!isDeepStrictEqual(next, context)) {
+    put(store.workspacePath(projectId), INDEX, references)
     writeSourceContext(store, projectId, next)
   }
   return next
@@ -130,17 +133,22 @@ async function freeze(
   const root = store.workspacePath(projectId)
   const authority = findVisualAuthority(store, workspaceSlug, activeTheme, visualReferences, prompt)
   const { project, remote } = authority
-  const files = [...sources, ...(project ? designSources(store, project) : [])]
-  if (sizeOf(files) > MAX_PACKET)
-    throw new Error('Design reference packet exceeds 32 MiB; narrow the supplied references')
-  const hashes: Record<string, string> = {}
+  // A project that was rebuilt from a hand-off has the source that was frozen for that.
+  const brought = Object.entries(hashesInStep(store, projectId)).filter(([path]) => path.startsWith(PRODUCT))
+  const plan = await planProduct(store, projectId, Object.fromEntries(brought), sources)
+  freezeProduct(store, projectId, plan)
+  const { hashes } = plan
   const write = (path: string, bytes: Buffer) => {
     put(root, path, bytes)
     hashes[path] = sha256(bytes)
   }
-  for (const { path, bytes } of files) write(path, bytes)
 
-  const notes = [...authority.notes, standing(authority, packet)]
+  const notes = [...plan.notes, ...authority.notes, standing(authority, packet)]
+  if (project) {
+    const { files, leftOut } = designSources(store, project, MAX_PACKET - plan.bytes)
+    for (const { path, bytes } of files) write(path, bytes)
+    notes.push(...leftOutNote('too large for the references or unreadable in the existing design', leftOut))
+  }
   if (activeTheme && !project) {
     write(THEME, Buffer.from(activeTheme.css))
     notes.push(
@@ -148,9 +156,15 @@ async function freeze(
     )
   }
   const shown = project ? referenceScreens(project.screens, prompt, project.origin === 'code') : []
-  for (const [index, screen] of shown.entries()) {
-    const path = `references/images/existing-${index + 1}.png`
-    write(path, await renderReference(root, screen, execute))
+  let pictures = 0
+  for (const screen of shown) {
+    const picture = await pictureOf(store.workspacePath(project!.id), screen, execute)
+    if (!picture) {
+      notes.push(`“${screen.name}” of the existing design gave no picture: read its source instead.`)
+      continue
+    }
+    const path = `references/images/existing-${++pictures}.png`
+    write(path, picture)
     notes.push(
       `Read \`${path}\`: it shows “${screen.name}” of the existing design. It may be a presentation canvas: reproduce its product components only, never the outer canvas or device frames. Further states are in the copied source.`,
     )
@@ -169,6 +183,7 @@ async function freeze(
     modelId,
     workspaceContext: packet.workspaceContext,
     fileHashes: hashes,
+    ignoredPaths: packet.ignoredPaths ?? [],
   }
   put(root, 'TOKENS.md', context.tokens)
   put(root, INDEX, context.references)
@@ -179,7 +194,7 @@ async function freeze(
     sourceOrigin: packet.sourceOrigin ?? null,
     sourcePaths: packet.sourcePaths,
     sourceFiles: sources.length,
-    sourceBytes: sizeOf(sources),
+    sourceBytes: plan.bytes,
     designProjectId: project?.id ?? null,
     designCheckpoint: project?.headCheckpoint ?? null,
     capturedAt: new Date().toISOString(),

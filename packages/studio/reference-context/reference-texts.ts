@@ -36,6 +36,22 @@ export const referenceIndex = (packet: InitiativeContextPacket, notes: readonly 
     `${isGreenfield(packet) ? 'Start from the brief and from any visual references above.' : 'Read the files and images above that matter here before you write anything.'} All references are immutable. Write separately reviewable \`screens/*.tsx\` entries over shared components, for the states that were asked for and for light and dark. Render each, walk through the main flow, and review your work against the references. A person approves it before anything is built.`,
   ])
 
+/** The index without its lines for files that are frozen no longer. */
+export function withoutFiles(index: string, paths: readonly string[]): string {
+  const gone = new Set(paths.map(path => `- ${path}`))
+  return index.replace(/\n+(- references\/.*)/g, (whole, line) => (gone.has(line) ? '' : whole))
+}
+
+const MOST_NAMED = 40
+
+/** Nothing where nothing is left out. */
+export function leftOutNote(why: string, paths: readonly string[]): string[] {
+  if (!paths.length) return []
+  const named = paths.slice(0, MOST_NAMED).map(path => `\`${path}\``)
+  const more = paths.length > MOST_NAMED ? ` and ${paths.length - MOST_NAMED} more` : ''
+  return [`These files are left out, ${why}: ${named.join(', ')}${more}. Design without them.`]
+}
+
 /** What the index says of the workspace: the text between its packet line and the next heading of its own. */
 export function workspaceContextIn(index: string): string | undefined {
   const line = /^Initiative [0-9a-f-]{36}; frozen packet [0-9a-f]{64}\.$/im.exec(index)

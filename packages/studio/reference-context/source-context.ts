@@ -1,11 +1,14 @@
 // What a project designs against instead of the workspace's theme, with the hash of every frozen file: the material
 // can't change under the author.
-import { readFileSync } from 'node:fs'
+import { readFileSync, rmSync } from 'node:fs'
+import { isDeepStrictEqual } from 'node:util'
 import { z } from 'zod'
 import { entryAt } from '../workspace/files/durable.ts'
-import { sha256 } from '../workspace/files/hashed.ts'
 import { writePrivateJson } from '../workspace/files/json.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
+import { frozenSecrets, hashesInStep } from './frozen-files.ts'
+import type { FrozenFile } from './initiative-packet.ts'
+import { withoutFiles } from './reference-texts.ts'
 
 const sourceContext = z.looseObject({
   tokens: z.string(),
@@ -13,20 +16,50 @@ const sourceContext = z.looseObject({
   modelId: z.string(),
   workspaceContext: z.string().optional(),
   fileHashes: z.record(z.string(), z.string()).optional(),
+  ignoredPaths: z.array(z.string()).optional(),
 })
 export type SourceContext = z.infer<typeof sourceContext>
 
 const contextFile = (store: WorkspaceStore, projectId: string) =>
   store.contextPath(projectId, 'native-source.json')
 
-export function readNativeSourceContext(store: WorkspaceStore, projectId: string): SourceContext | null {
-  const file = contextFile(store, projectId)
-  if (!entryAt(file)) return null
-  const read = sourceContext.safeParse(parsed(readFileSync(file, 'utf8')))
+/** What a caller is about to freeze. */
+interface ComingSource {
+  files: readonly FrozenFile[]
+  ignoredPaths: readonly string[] | undefined
+}
+
+export const hasSourceContext = (store: WorkspaceStore, projectId: string): boolean =>
+  !!entryAt(contextFile(store, projectId))
+
+/**
+ * For whoever is about to design in the working tree or to save it: secrets leave it, the hashes follow a restored
+ * version, and any other change of a frozen file is refused.
+ */
+export function readNativeSourceContext(
+  store: WorkspaceStore,
+  projectId: string,
+  coming?: ComingSource,
+): SourceContext | null {
+  const saved = savedContext(store, projectId)
+  const secrets = frozenSecrets(store.workspacePath(projectId), coming?.ignoredPaths ?? saved?.ignoredPaths)
+  let context = saved
+  if (saved?.fileHashes) {
+    const fileHashes = hashesInStep(store, projectId, saved.fileHashes, coming?.files)
+    for (const path of secrets) delete fileHashes[path]
+    const gone = Object.keys(saved.fileHashes).filter(path => !fileHashes[path])
+    context = { ...saved, references: withoutFiles(saved.references, gone), fileHashes }
+    if (!isDeepStrictEqual(context, saved)) writeSourceContext(store, projectId, context)
+  }
+  // Also without a context: a project that was opened from a hand-off has the files all the same.
+  for (const path of secrets) rmSync(store.workspacePath(projectId, path))
+  return context
+}
+
+function savedContext(store: WorkspaceStore, projectId: string): SourceContext | null {
+  if (!hasSourceContext(store, projectId)) return null
+  const read = sourceContext.safeParse(parsed(readFileSync(contextFile(store, projectId), 'utf8')))
   if (!read.success) throw new Error('Invalid native project reference context')
-  for (const [path, hash] of Object.entries(read.data.fileHashes ?? {}))
-    if (sha256(readFileSync(store.linkSafePath(projectId, 'workspace', ...path.split('/')))) !== hash)
-      throw new Error(`Frozen design reference changed: ${path}`)
   return read.data
 }
 

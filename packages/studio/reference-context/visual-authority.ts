@@ -5,10 +5,10 @@ import type { ExecutePreview } from '../preview/preview.ts'
 import { previewWorkspace } from '../preview/preview-workspace.ts'
 import type { ActiveTheme } from '../theme/metadata.ts'
 import { canvasModeInput } from '../workspace/canvases/canvas-mode.ts'
-import { readAcceptedWorkspaceFiles } from '../workspace/checkpoints/reads.ts'
-import { sha256 } from '../workspace/files/hashed.ts'
+import { readWorkspaceCheckpointFile } from '../workspace/checkpoints/reads.ts'
 import type { WorkspaceSet } from '../workspace/store/records.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
+import { readableHead, unlessDamaged } from './frozen-files.ts'
 import { designsFromOutside, importAuthority } from './import-authority.ts'
 import type { FrozenFile } from './initiative-packet.ts'
 
@@ -48,13 +48,9 @@ export function referenceScreens<Screen extends Referable>(
 function importWithFiles(store: WorkspaceStore, slug: string, theme: ActiveTheme | null) {
   const source = theme?.metadata.source
   if (source?.kind !== 'imported-design' || !source.files.length) return undefined
-  const holders = designsFromOutside(store, slug).filter(({ headCheckpoint, id }) => {
-    if (headCheckpoint === null) return false
-    const files = readAcceptedWorkspaceFiles(store, id)
-    return source.files.every(({ path, sha256: hash }) => {
-      const bytes = files.get(path)
-      return bytes !== undefined && sha256(bytes) === hash
-    })
+  const holders = designsFromOutside(store, slug).filter(({ id }) => {
+    const files = readableHead(store, id)?.files
+    return source.files.every(({ path, sha256 }) => files?.[path]?.sha256 === sha256)
   })
   return holders.length === 1 ? holders[0] : undefined
 }
@@ -78,11 +74,13 @@ export function findVisualAuthority(
   const known = isImportedTheme
     ? (imports.find(({ id }) => id === source.setId) ?? importWithFiles(store, slug, theme))
     : importAuthority(store, slug, source)
-  if (known) return { project: known, remote: [], notes: [] }
+  // A product that was never recreated to the end has nothing to show.
+  const saved = (project?: WorkspaceSet) => (project && readableHead(store, project.id) ? project : undefined)
+  if (saved(known)) return { project: known, remote: [], notes: [] }
   const remote = referenceScreens(remoteReferences, prompt, true)
   if (!isImportedTheme || remote.length) return { project: undefined, remote, notes: [] }
   return {
-    project: imports.length === 1 ? imports[0] : undefined,
+    project: imports.length === 1 ? saved(imports[0]) : undefined,
     remote,
     notes: [
       'The official theme points to a revision of an import that is not available here. Any import named below is supporting reference, not an exact copy: resolve differences with the frozen production source, and claim no exact match with the design system.',
@@ -92,38 +90,45 @@ export function findVisualAuthority(
 
 const OWN_TEXTS = new Set(['DESIGN.md', 'TOKENS.md', 'BRIEF.md'])
 
-/** The authority's own source, without what was designed in the studio since. */
-export function designSources(store: WorkspaceStore, { id, origin }: WorkspaceSet): FrozenFile[] {
+/**
+ * The authority's own source, without what was designed in the studio since. Where the room doesn't hold it all, the
+ * largest files are left out: those are films and photos.
+ */
+export function designSources(store: WorkspaceStore, { id, origin }: WorkspaceSet, room: number) {
   const isReference = (path: string) =>
     !/^(?:\.quorvane|references)\//.test(path) &&
     !OWN_TEXTS.has(path) &&
     (origin === 'code' || !path.startsWith('screens/'))
-  return [...readAcceptedWorkspaceFiles(store, id)]
-    .filter(([path]) => isReference(path))
-    .map(([path, bytes]) => ({ path: `references/design/${path}`, bytes, hash: sha256(bytes) }))
+  const head = readableHead(store, id)!
+  const own = Object.entries(head.files).filter(([path]) => isReference(path))
+  const files: FrozenFile[] = []
+  const leftOut: string[] = []
+  let left = room
+  for (const [path, { bytes: size, sha256: hash }] of own.sort(([, a], [, b]) => a.bytes - b.bytes)) {
+    left -= size
+    const bytes = left >= 0 && unlessDamaged(() => readWorkspaceCheckpointFile(store, id, head, path))
+    if (bytes) files.push({ path: `references/design/${path}`, bytes, hash })
+    else leftOut.push(path)
+  }
+  return { files, leftOut }
 }
 
-/** Renders the copy in the project's own tree, so that what the author sees is what it can read. */
-export async function renderReference(
+/**
+ * A screen as it looks in its own project, where its paths lead to its files. A page with a fault still shows the
+ * design, so any picture will do; nothing when it gives none.
+ */
+export async function pictureOf(
   workspaceRoot: string,
   screen: WorkspaceScreen,
   execute: ExecutePreview,
-): Promise<Buffer> {
-  const { name, sourcePath, width, height } = screen
+  widest = screen.width,
+): Promise<Buffer | undefined> {
+  const viewport = { width: Math.min(screen.width, widest), height: Math.min(screen.height, TALLEST) }
   const preview = await previewWorkspace(
-    {
-      workspaceRoot,
-      sourcePath: `references/design/${sourcePath}`,
-      ...canvasModeInput(screen),
-      viewport: { width, height: Math.min(height, TALLEST) },
-      vision: true,
-    },
+    { workspaceRoot, sourcePath: screen.sourcePath, ...canvasModeInput(screen), viewport, vision: true },
     execute,
-  )
-  if (!preview.ok || !preview.screenshot) {
-    const errors = preview.consoleErrors.map(({ message }) => message).join('; ')
-    throw new Error(`Could not render existing reference ${name}: ${errors}`)
-  }
+  ).catch(() => null)
+  if (!preview?.screenshot) return undefined
   return Buffer.from(preview.screenshot.slice(preview.screenshot.indexOf(',') + 1), 'base64')
 }
 

@@ -1,6 +1,7 @@
 import type { Done } from '@shared/studio/generation.ts'
 import type { WorkspaceDraft } from '@shared/studio/project.ts'
 import { checkpointDocumentsForScreens, screenDocument } from '../../page-document/checkpoint-documents.ts'
+import { readNativeSourceContext } from '../../reference-context/source-context.ts'
 import { commitWorkspace } from '../../workspace/checkpoints/commit.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { liveScreens } from '../live/live-screens.ts'
@@ -40,6 +41,8 @@ async function commitDraft(store: WorkspaceStore, projectId: string, draft: Work
     screens,
     keep: screen => documents.get(screen.id),
   })
+  // Refuses a changed frozen file, which would count as the application's own once it is saved.
+  readNativeSourceContext(store, projectId)
   commitWorkspace(store, projectId, {
     instruction: draft.instruction,
     receipt: JSON.stringify({ schemaVersion: 1, kind: 'kept-draft', screens: screens.length }),

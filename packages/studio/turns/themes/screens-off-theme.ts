@@ -1,6 +1,6 @@
 import { setImmediate as nextTask } from 'node:timers/promises'
 import { bundleWorkspaceEntry } from '../../bundle/bundle-workspace-entry.ts'
-import { readNativeSourceContext } from '../../reference-context/source-context.ts'
+import { hasSourceContext } from '../../reference-context/source-context.ts'
 import { validateTokenConformance } from '../../theme/conformance/validate.ts'
 import type { ThemeRuntime } from '../../theme/runtime.ts'
 import { canvasModeInput } from '../../workspace/canvases/canvas-mode.ts'
@@ -17,7 +17,7 @@ export async function screensOffTheme(
   const set = requireProject(store, projectId)
   const { origin, screens } = set
   // These keep the looks of their source.
-  if (origin || readNativeSourceContext(store, projectId)) return []
+  if (origin || hasSourceContext(store, projectId)) return []
   const contract = workspaceTheme()
   const accepted = openAcceptedDesign(store, set)
   if (!contract || !accepted) return []

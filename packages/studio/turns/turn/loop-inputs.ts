@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { Medium } from '@shared/studio/media.ts'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { checkpointDocumentsForScreens } from '../../page-document/checkpoint-documents.ts'
+import { readNativeSourceContext } from '../../reference-context/source-context.ts'
 import { refreshCanvasRegistries } from '../../workspace/canvases/registry.ts'
 import { commitWorkspace, workspaceChangesSinceHead } from '../../workspace/checkpoints/commit.ts'
 import { discoverImportedScreens, discoverWorkspaceScreens } from '../../workspace/screens/discover.ts'
@@ -127,6 +128,8 @@ export function loopDepsFor(deps: TurnDeps, turn: Turn, medium: Medium): Workspa
       signal.throwIfAborted()
       // Edited since it was previewed.
       for (const failure of failures?.values() ?? []) throw failure
+      // Refuses a frozen file that the author changed.
+      readNativeSourceContext(store, set.id)
       const screens = withNamesOf(store.requireSet(set.id), input.screens)
       return commitWorkspace(store, set.id, {
         instruction: checked.instruction,
