@@ -3,8 +3,7 @@ import {
   allowRunAction,
   type CreativeAllowance,
   creativeAllowance,
-  type MediaGenerationQuote,
-  type MediaGenerationRequest,
+  generateMediaAction,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { policyOf } from '../creative/spending.ts'
@@ -86,13 +85,27 @@ export const revokeCreativeAllowance = inWorkspace
     }),
   )
 
+/**
+ * Whether nobody knows what came of another take of the scene, or knew when this one was asked for and that one was made
+ * after all: this one may only stand in for it, and both would be paid.
+ */
+const mayRepeat = (store: Store, take: ActionRow) =>
+  store.get(
+    `SELECT 1 FROM actions take JOIN actions other ON other.mission_id = take.mission_id
+       JOIN generations g ON g.action_id = other.id JOIN executions e ON e.action_id = other.id
+     WHERE take.id = ?
+       AND other.payload ->> '$.request.studioProjectId' = take.payload ->> '$.request.studioProjectId'
+       AND other.payload ->> '$.request.studioSceneId' = take.payload ->> '$.request.studioSceneId'
+       AND (e.state = 'unconfirmed'
+         OR (e.state = 'succeeded' AND g.submitted_at <= take.created_at AND take.created_at < e.updated_at))`,
+    take.id,
+  ) !== undefined
+
 /** Why a paid video needs a yes of its own; null when the allowance of its run covers it. */
-export function beyondAllowance(
-  store: Store,
-  run: CreativeRunRow,
-  request: MediaGenerationRequest,
-  quote: MediaGenerationQuote,
-): string | null {
+export function beyondAllowance(store: Store, run: CreativeRunRow, take: ActionRow): string | null {
+  if (mayRepeat(store, take))
+    return 'An earlier take of this scene is unconfirmed, and may have been made and paid for.'
+  const { request, quote } = generateMediaAction.payload.parse(JSON.parse(take.payload))
   const action =
     run.authorization_action_id &&
     store.get<ActionRow>(

@@ -66,12 +66,12 @@ export const generateTakeTool = agentTool({
     })
     if (policyOf(store, run.workspace_id).mode === 'per_generation')
       return { status: 'It waits for the founder’s yes.', id }
-    const { payload } = store.get<ActionRow>('SELECT * FROM actions WHERE id = ?', id)!
-    const { request, quote } = JSON.parse(payload) as PayloadOf<typeof generateMediaAction.type>
-    const reason = beyondAllowance(store, run, request, quote)
+    const take = store.get<ActionRow>('SELECT * FROM actions WHERE id = ?', id)!
+    const reason = beyondAllowance(store, run, take)
     if (reason) return { status: `It waits for the founder. ${reason}`, id }
     // Handed out by the clock, once this call and its approval are on disk.
     decide(services, accountId, { actionId: id, decision: 'approve', expectedActionHash: actionHash })
+    const { quote } = JSON.parse(take.payload) as PayloadOf<typeof generateMediaAction.type>
     return { status: 'It is being made, within the allowance.', id, costCents: quote.estimatedCostCents }
   },
 })

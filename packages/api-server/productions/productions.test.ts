@@ -314,6 +314,31 @@ it('buys nothing any more that had not gone out when it was paused', async () =>
   expect((await run()).costs.reservedCents).toBe(0)
 })
 
+it.each([
+  ['was made', true],
+  ['was not made', false],
+])('pays for no scene again while a take of it is unconfirmed, which then %s', async (_, applied) => {
+  await bounded(100_000)
+  await dispatchQueued(work.services)
+  const { ask, run } = await allowed()
+  expect(await ask({ durationSeconds: 4 })).toBe(WITHIN)
+  fal.faults.push({ on: 'POST /bytedance', does: 'lost', times: 1 })
+  await dispatchQueued(work.services)
+  expect(await ask({ durationSeconds: 4 })).toMatch(/waits for the founder. An earlier take .* unconfirmed/)
+  releaseTakes(work.services)
+  const { pendingActions, unconfirmed } = await run()
+  expect(pendingActions).toHaveLength(1)
+  await work.founder.resolveWorkspaceOperation({
+    workspaceId: work.workspace.id,
+    executionId: unconfirmed[0]!.executionId,
+    applied,
+  })
+  releaseTakes(work.services)
+  expect((await run()).pendingActions).toHaveLength(applied ? 1 : 0)
+  // Whoever asks now knows what came of it.
+  expect(await ask({ durationSeconds: 4 })).toBe(WITHIN)
+})
+
 it('takes the founder’s word for what was left open alone, and for the video that they saw', async () => {
   const { founder, agent, workspaceSlug } = work
   const { runId, run, projectId, sceneId } = await planned()

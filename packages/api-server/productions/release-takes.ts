@@ -21,9 +21,9 @@ export function releaseTakes(services: Services) {
      ORDER BY a.created_at`,
     generateMediaAction.type,
   )
-  for (const { id, mission_id: runId, owner_id, action_hash: expectedActionHash, payload } of waiting) {
-    const { request, quote } = generateMediaAction.payload.parse(JSON.parse(payload))
-    if (beyondAllowance(store, runById(store, runId!)!, request, quote)) continue
+  for (const take of waiting) {
+    const { id, mission_id: runId, owner_id, action_hash: expectedActionHash } = take
+    if (beyondAllowance(store, runById(store, runId!)!, take)) continue
     try {
       decide(services, owner_id, { actionId: id, decision: 'approve', expectedActionHash })
     } catch (cause) {
