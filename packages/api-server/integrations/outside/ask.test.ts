@@ -1,6 +1,6 @@
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import { z } from 'zod'
 import { askOutside, fetchThroughDoor, NoAnswer } from './ask.ts'
 import { readPages } from './read-pages.ts'
@@ -64,6 +64,25 @@ it('tells silence from nobody there', async () => {
   answer = () => {}
   expect(await ask({ ms: 50 })).toMatchObject({ kind: 'unknown', why: 'late' })
   expect(await ask({ address: 'http://127.0.0.1:2' })).toMatchObject({ kind: 'unknown', why: 'unsent' })
+})
+
+const failed = (syscall: string, code: string) => Object.assign(new Error(code), { syscall, code })
+
+it.each([
+  ['no way to the host', 'unsent', failed('connect', 'EHOSTUNREACH')],
+  ['an unknown name', 'unsent', failed('getaddrinfo', 'ENOTFOUND')],
+  [
+    'nobody at any of its addresses',
+    'unsent',
+    new AggregateError([failed('connect', 'ENETUNREACH'), failed('connect', 'ECONNREFUSED')]),
+  ],
+  ['a way that ends while the answer is awaited', 'lost', failed('read', 'EHOSTUNREACH')],
+  ['a network that goes while the request is written', 'lost', failed('write', 'ENETUNREACH')],
+])('takes %s for %s', async (_, why, cause) => {
+  // Loopback never fails so.
+  const fetch = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('fetch failed', { cause }))
+  onTestFinished(() => fetch.mockRestore())
+  expect(await ask()).toMatchObject({ kind: 'unknown', why })
 })
 
 it('gives a client library whole, clean JSON or nothing', async () => {

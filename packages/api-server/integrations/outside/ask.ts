@@ -16,7 +16,7 @@ export type Outcome<Answer, No> =
   | ({ kind: 'unknown' } & Unknown<No>)
 
 export interface Unknown<No = unknown> {
-  why:
+  why: /** No connection was made. */
     | 'unsent'
     /** The connection broke off, or led elsewhere. */
     | 'lost'
@@ -114,13 +114,13 @@ async function receive<No>(
   request: string | Request,
   init?: RequestInit,
 ) {
-  let response: Response
+  let response: Response | undefined
   let text: string | null
   try {
     response = await fetch(request, { ...init, redirect: 'error', signal: AbortSignal.timeout(ms) })
     text = await textWithin(response, bytes)
   } catch (cause) {
-    throw new NoAnswer(whyOf(cause))
+    throw new NoAnswer(whyOf(cause), response?.status)
   }
   const { status, headers } = response
   if (text === null) throw new NoAnswer('too long', status)
@@ -136,11 +136,17 @@ async function receive<No>(
   return { status, headers, body, no }
 }
 
-const UNSENT = new Set(['ECONNREFUSED', 'ENOTFOUND', 'EAI_AGAIN', 'ENETUNREACH', 'EHOSTUNREACH'])
+/** By what failed, not by its code: a host is also "unreachable" to a read, after the request arrived. */
+function isOfConnecting(cause: unknown): boolean {
+  // One for each address of the host.
+  if (cause instanceof AggregateError) return cause.errors.every(isOfConnecting)
+  const { syscall } = (cause ?? {}) as NodeJS.ErrnoException
+  return syscall === 'connect' || syscall === 'getaddrinfo'
+}
 
 function whyOf(cause: unknown): Unknown['why'] {
-  const { name, cause: inner } = cause as { name?: string; cause?: { code?: string } }
-  if (UNSENT.has(inner?.code ?? '')) return 'unsent'
+  const { name, cause: inner } = cause as { name?: string; cause?: unknown }
+  if (isOfConnecting(inner)) return 'unsent'
   return name === 'TimeoutError' ? 'late' : 'lost'
 }
 
