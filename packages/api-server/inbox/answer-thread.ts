@@ -85,7 +85,7 @@ async function outcomeOf(ctx: Signed, executionId: string): Promise<InboxReplyOu
   return { status: state in told ? told[state as keyof typeof told] : 'sending', reason: summary }
 }
 
-/** While a reply isn't confirmed, this sends the very same one again, and the network keeps it once. */
+/** While a reply isn't confirmed, this looks for it, and sends the very same one again where it isn't there. */
 export const sendInboxReply = inWorkspace
   .input(z.object({ input: z.object({ ...written, text: spoken }), requestId }))
   .mutation(async ({ ctx, input: request }): Promise<InboxReplyOutcome> => {

@@ -1,6 +1,7 @@
 // What the founder answered from here. Networks show an answer late, or confirm it only by showing it.
 import { answerAction, type OperationExecutionState } from '@quorvane/operating-contracts'
 import type { z } from 'zod'
+import type { Settlement } from '../decisions/executor.ts'
 import type { NetworkComment } from '../integrations/zernio/inbox.ts'
 import type { Store } from '../store/store.ts'
 import { everyComment, type Words } from './thread.ts'
@@ -63,16 +64,19 @@ export const canRepeat = ({ state, at }: Answer, now: Date) =>
   state === 'unconfirmed' && now.getTime() - Date.parse(at) < KEY_MS
 
 const CLOCKS_MS = 2 * 60 * 1000
-const same = (one: string, other: string) => one.trim() === other.trim()
+
+/** Tells whether something that was said at a moment can be the words that were sent. */
+export const likeSent =
+  ({ text, at }: Pick<Answer, 'text' | 'at'>) =>
+  (said: string, moment: string | null) =>
+    said.trim() === text.trim() && moment !== null && Date.parse(moment) >= Date.parse(at) - CLOCKS_MS
 
 /**
  * Whether a thread as its network tells it holds this answer. Founders thank several people in the same words, so those
  * of an earlier answer prove nothing.
  */
-export function stands({ actionId, text, at }: Answer, answers: readonly Answer[], words: Words): boolean {
-  const since = Date.parse(at) - CLOCKS_MS
-  const isAlike = (said: string, moment: string | null) =>
-    same(said, text) && moment !== null && Date.parse(moment) >= since
+export function stands(answer: Answer, answers: readonly Answer[], words: Words): boolean {
+  const isAlike = likeSent(answer)
   const shown =
     words.kind === 'conversation'
       ? words.messages.filter(one => one.direction === 'out' && isAlike(one.text, one.createdAt))
@@ -82,11 +86,13 @@ export function stands({ actionId, text, at }: Answer, answers: readonly Answer[
   const before = answers
     .slice(
       0,
-      answers.findIndex(one => one.actionId === actionId),
+      answers.findIndex(one => one.actionId === answer.actionId),
     )
     .filter(one => one.state === 'succeeded' && one.goesTo.kind !== 'private' && isAlike(one.text, one.at))
   return shown.length > before.length
 }
+
+export const STANDS_THERE: Settlement = { state: 'succeeded', summary: 'The answer stands there.' }
 
 /** How long comments are told as they were before. */
 export const LATE_MS = 15 * 60 * 1000

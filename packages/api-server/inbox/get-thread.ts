@@ -12,6 +12,7 @@ import {
   canRepeat,
   hasAnsweredPrivately,
   openReply,
+  STANDS_THERE,
   stands,
   withAnswers,
 } from './answers.ts'
@@ -78,14 +79,7 @@ async function readAgain(services: Services, row: ThreadRow): Promise<null> {
   store.write(touch => {
     keepThread(store, row.workspace_id, { ...place, listed: listedOf(row), words })
     // The network shows what it didn't confirm.
-    for (const { executionId } of open)
-      settle(
-        services,
-        touch,
-        executionId,
-        { state: 'succeeded', summary: 'The answer stands there.' },
-        'source',
-      )
+    for (const { executionId } of open) settle(services, touch, executionId, STANDS_THERE, 'source')
   })
   return null
 }

@@ -47,6 +47,13 @@ async function open(kind: InboxKind) {
     })
   return { threadId, read, reply }
 }
+/** Sends from a window that doesn't read the thread in between. */
+async function sameReply(kind: InboxKind) {
+  const { threadId, read } = await open(kind)
+  const { draftRevision: expectedRevision } = (await read()).thread
+  const input = { threadId, text: 'Yes.', target: null, expectedRevision }
+  return () => at.founder.sendInboxReply({ ...own, input })
+}
 const messages = () => zernio.inbox.conversations[0]!.messages.filter(one => one.direction === 'outgoing')
 const comments = () =>
   zernio.inbox.commentedPosts[0]!.comments.flatMap(one => [one, ...(one.replies ?? [])]).filter(
@@ -98,7 +105,7 @@ it('hides nothing behind a row that can’t be read', async () => {
 
 it.each(
   (['conversation', 'comments'] as const).flatMap(kind =>
-    (['lost', 'dropped', 429, 503] as const).map(does => ({ kind, does })),
+    (['lost', 'dropped', 429] as const).map(does => ({ kind, does })),
   ),
 )('answers $kind once when the first answer is $does', async ({ kind, does }) => {
   const [on, sent] = ANSWERS[kind]
@@ -157,15 +164,30 @@ it.each(['conversation', 'comments'] as const)(
   'sends a reply to %s again as the same one, where the network has it and doesn’t show it yet',
   async kind => {
     const [on, sent] = ANSWERS[kind]
-    const { threadId, read } = await open(kind)
-    const { draftRevision: expectedRevision } = (await read()).thread
-    const input = { threadId, text: 'Yes.', target: null, expectedRevision }
-    const send = () => at.founder.sendInboxReply({ ...own, input })
+    const send = await sameReply(kind)
     zernio.faults.push({ on, does: 'lost' })
     expect(await send()).toMatchObject({ status: 'unconfirmed' })
     zernio.faults.length = 0
+    sent()[0]!.message = 'Not shown yet'
     expect(await send()).toMatchObject({ status: 'sent' })
     expect(sent()).toHaveLength(1)
+  },
+)
+
+it.each(['conversation', 'comments'] as const)(
+  'looks before it sends a reply to %s again, and sends none while it can’t see',
+  async kind => {
+    const [on, sent] = ANSWERS[kind]
+    const send = await sameReply(kind)
+    zernio.faults.push(
+      { on, does: 'failed after', times: 1 },
+      { on: 'GET /v1/inbox', does: 403, times: 1 },
+      { on: 'GET /v1/inbox', does: { without: ['messages', 'comments'] }, times: 1 },
+    )
+    for (const status of ['unconfirmed', 'unconfirmed', 'unconfirmed', 'sent']) {
+      expect(await send()).toMatchObject({ status })
+      expect(sent()).toHaveLength(1)
+    }
   },
 )
 

@@ -1,12 +1,14 @@
 // Sends what the founder answers in a thread, and lets the draft go once it was delivered.
 import { answerAction } from '@quorvane/operating-contracts'
-import { executor } from '../decisions/executor.ts'
+import { type Dispatched, executor, type Settlement } from '../decisions/executor.ts'
 import { requireSettled } from '../decisions/under-way.ts'
 import { replyPrivately, replyUnderPost, sendMessage } from '../integrations/zernio/answers.ts'
 import type { Sent, ZernioAccess } from '../integrations/zernio/ask-zernio.ts'
+import { Refusal } from '../refusal.ts'
 import { requirePublishing } from '../social/publishing.ts'
-import type { AnswerPayload } from './answers.ts'
-import { draftOf, findThread, putDraft } from './thread.ts'
+import { type AnswerPayload, answersSince, STANDS_THERE, stands } from './answers.ts'
+import { readWords, sentenceOf } from './read-networks.ts'
+import { draftOf, findThread, putDraft, type Words } from './thread.ts'
 
 const threadPath = (threadId: string) => `/growth/inbox/${threadId}`
 
@@ -25,17 +27,17 @@ export const networkAnswerer = executor(answerAction, {
       threadPath(payload.threadId),
     ),
 
-  async outside({ services, action, tryWrite }, payload) {
-    const { access } = requirePublishing(services, action.workspace_id)
-    // The action's id stays the same when the founder sends an unconfirmed answer again.
-    const sent = await tryWrite(() => deliver(access, payload, action.id))
-    if (sent.state === 'done') return { state: 'succeeded', summary: 'The answer was sent.' }
+  async outside(dispatched, payload) {
+    const { services, action } = dispatched
     const tries = services.store.all('SELECT 1 FROM executions WHERE action_id = ?', action.id)
-    // That it was refused now doesn't tell what became of the first try.
-    if (sent.state === 'refused' && tries.length === 1) return { state: 'failed', summary: sent.reason }
-    return {
-      state: 'unconfirmed',
-      summary: `The network did not confirm the answer.${sent.state === 'refused' ? ` ${sent.reason}` : ''}`,
+    if (tries.length === 1) return send(dispatched, payload)
+    // That it is refused now doesn't tell what became of the first try.
+    try {
+      if (await isThere(dispatched, payload)) return STANDS_THERE
+      const again = await send(dispatched, payload)
+      return again.state === 'failed' ? unconfirmed(again.summary) : again
+    } catch (cause) {
+      return unconfirmed(sentenceOf(cause))
     }
   },
 
@@ -47,6 +49,35 @@ export const networkAnswerer = executor(answerAction, {
       putDraft(store, touch, row, null)
   },
 })
+
+const unconfirmed = (reason = ''): Settlement => ({
+  state: 'unconfirmed',
+  summary: `The network did not confirm the answer. ${reason}`.trim(),
+})
+
+async function send({ services, action, tryWrite }: Dispatched, payload: AnswerPayload): Promise<Settlement> {
+  const { access } = requirePublishing(services, action.workspace_id)
+  // The action's id stays the same when the founder sends an unconfirmed answer again.
+  const sent = await tryWrite(() => deliver(access, payload, action.id))
+  if (sent.state === 'done') return { state: 'succeeded', summary: 'The answer was sent.' }
+  return sent.state === 'refused' ? { state: 'failed', summary: sent.reason } : unconfirmed()
+}
+
+/** Asked before it is sent again: the service forgets the key of a try at which it failed, even of one that arrived. */
+async function isThere({ services, action }: Dispatched, { threadId }: AnswerPayload): Promise<boolean> {
+  const { store } = services
+  const row = findThread(store, action.workspace_id, threadId)
+  const place = { kind: row.kind, accountId: row.account_id, externalId: row.external_id }
+  const words = await readWords(requirePublishing(services, row.workspace_id), place)
+  // What is answered was said there: an empty thread is one that could not be read.
+  if (isEmpty(words))
+    throw new Refusal('BAD_REQUEST', 'It shows nothing of this thread now, so nothing was sent again.')
+  const answers = answersSince(store, row.workspace_id).get(threadId)!
+  return stands(answers.find(({ actionId }) => actionId === action.id)!, answers, words)
+}
+
+const isEmpty = (words: Words) =>
+  words.kind === 'conversation' ? !words.messages.length : words.kind === 'comments' && !words.comments.length
 
 function deliver(
   access: ZernioAccess,

@@ -82,9 +82,17 @@ it('writes to whom it names, also where the lead has another handle than who wro
   expect(zernio.inbox.conversations.map(one => one.messages.length)).toEqual([1, 2])
 })
 
+it('finds a message that the network took before the service failed, and sends no second one', async () => {
+  const { read, send } = await leadOn({ instagram: 'karin.lind' })
+  zernio.faults.push({ on: 'POST /v1/inbox/conversations', does: 'failed after', times: 1 })
+  await send('instagram')
+  expect(zernio.inbox.conversations[0]!.messages).toMatchObject([{}, { message: 'Shall I show you?' }])
+  expect((await read()).activities).toMatchObject([{ kind: 'sent' }])
+})
+
 it.each<[Fault['does'] | null, number, RegExp | null]>([
   [null, 1, null],
-  ['lost', 1, /did not confirm/],
+  ['lost', 1, null],
   ['dropped', 0, /did not confirm/],
   [422, 0, /refused|takes no/],
 ])('starts a conversation once at most when the answer is %s', async (does, sent, refusal) => {

@@ -12,9 +12,12 @@ import type { z } from 'zod'
 import { todayOf } from '../account/clock.ts'
 import { type Dispatched, executor, type Settlement } from '../decisions/executor.ts'
 import { requireSettled } from '../decisions/under-way.ts'
+import { likeSent } from '../inbox/answers.ts'
 import { mailboxAccess, openMailbox } from '../integrations/gmail-connection.ts'
 import { sendMessage } from '../integrations/zernio/answers.ts'
-import { startConversation } from '../integrations/zernio/lead-messages.ts'
+import type { ZernioAccess } from '../integrations/zernio/ask-zernio.ts'
+import { readMessages } from '../integrations/zernio/inbox.ts'
+import { findConversation, startConversation } from '../integrations/zernio/lead-messages.ts'
 import { Refusal } from '../refusal.ts'
 import { requirePublishing } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
@@ -82,21 +85,36 @@ export const leadMessenger = executor(leadMessageAction, {
 
 async function sendDirectly(
   { services, action, tryWrite }: Dispatched,
-  { platform, accountId, conversationId, to, text }: DirectMessage,
+  message: DirectMessage,
 ): Promise<Settlement> {
+  const { platform, accountId, conversationId, to, text } = message
+  const at = services.store.now().toISOString()
   const { access } = requirePublishing(services, action.workspace_id)
   const sent = await tryWrite(() =>
     conversationId
       ? sendMessage(access, { conversationId, accountId, text, requestKey: action.id })
       : startConversation(access, { accountId, handle: to, text }),
   )
-  if (sent.state === 'done') return { state: 'succeeded', summary: 'The message was sent.' }
   if (sent.state === 'refused') return { state: 'failed', summary: sent.reason }
+  if (sent.state === 'done' || (await isThere(access, message, at).catch(() => false)))
+    return { state: 'succeeded', summary: 'The message was sent.' }
   const name = socialPlatformName(platform)
   return {
     state: 'unconfirmed',
     summary: `${name} did not confirm the message. Look into your messages there, then say here what you found.`,
   }
+}
+
+/** The network may show what it didn't confirm. */
+async function isThere(
+  access: ZernioAccess,
+  { accountId, conversationId, to, text }: DirectMessage,
+  at: string,
+) {
+  const id = conversationId ?? (await findConversation(access, { accountId, handle: to }))
+  const messages = id ? await readMessages(access, { conversationId: id, accountId }) : []
+  const isAlike = likeSent({ text, at })
+  return messages.some(one => one.direction === 'out' && isAlike(one.text, one.createdAt))
 }
 
 interface Sending {

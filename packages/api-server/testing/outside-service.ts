@@ -13,6 +13,8 @@ export interface Fault {
     | 'lost'
     /** It happens, and its answer breaks off in the middle. */
     | 'cut off'
+    /** It happens, and then the service fails, with status 500. */
+    | 'failed after'
     /** It doesn't happen: somebody's page answers, with status 200. */
     | 'page'
     /** Every list says that there is more. */
@@ -69,8 +71,11 @@ export async function startService({ answer, refusal, port = 0 }: Service) {
       headers: Object.entries(headers).map(([name, value]): [string, string] => [name, String(value)]),
       ...(body.length && { body: new Uint8Array(body) }),
     })
+    // Only a success is kept under its key.
+    if (does === 'failed after') request.headers.delete('idempotency-key')
     const answered = await answer(request).catch(cause => refused(500, String(cause)))
     if (does === 'lost') return incoming.socket.destroy()
+    if (does === 'failed after') return send(response, refused(500, 'Internal error'))
     await send(response, answered, does)
   })
   await new Promise<void>(done => server.listen(port, '127.0.0.1', done))

@@ -9,7 +9,7 @@ const commentChanged = z.object({ status: z.literal('success') }).transform(() =
 interface Words {
   accountId: string
   text: string
-  /** The same key is the same message, however often it is asked for. */
+  /** The same key is the same message, unless the service failed at it. */
   requestKey: string
 }
 

@@ -71,7 +71,8 @@ export async function readZernio<Data, Answer>(
 
 /**
  * Changes something outside. `isKeyed` says that the service knows a repeated request by its key: only then is a lost
- * answer asked for again. `done` is the documented form of an answer that proves the change.
+ * answer asked for again, and never after a 5xx, which frees the key also where the network took the change.
+ * `done` is the documented form of an answer that proves the change.
  */
 export async function changeZernio<Data, Answer extends object>(
   access: ZernioAccess,
@@ -89,7 +90,8 @@ export async function changeZernio<Data, Answer extends object>(
       // After a lost answer a no is one to the next try alone.
       const isNo: boolean = isRefusal(cause) && !isLost
       isLost ||= !isNo
-      const wait = isKeyed && attempt < ATTEMPTS ? waitAfter(cause, attempt, isLost) : null
+      const mayRepeat = isKeyed && !isTrouble(cause) && attempt < ATTEMPTS
+      const wait = mayRepeat ? waitAfter(cause, attempt, isLost) : null
       if (wait !== null) await pause(wait)
       else if (isNo) return { state: 'refused', reason: refusalOf(cause).message }
       else return { state: 'unconfirmed' }
@@ -109,6 +111,9 @@ async function open({ address, key }: ZernioAccess) {
 const isRefusal = (cause: unknown) => cause instanceof sdk.ZernioApiError || isUnsent(cause)
 
 const isUnsent = (cause: unknown) => cause instanceof NoAnswer && cause.why === 'unsent'
+
+/** Also where only its status arrived. */
+const isTrouble = (cause: unknown) => cause instanceof NoAnswer && (cause.status ?? 0) >= 500
 
 const isConflict = (cause: unknown) => cause instanceof sdk.ZernioApiError && cause.statusCode === 409
 

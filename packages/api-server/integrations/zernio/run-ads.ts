@@ -28,7 +28,7 @@ export type AdOrder = CommonOrder &
       }
   )
 
-/** Starts an ad once: the same `requestKey` is the same ad, however often it is asked for. */
+/** Starts an ad once: the same `requestKey` is the same ad, unless the service failed at it. */
 export function startAd(
   access: ZernioAccess,
   order: AdOrder,

@@ -111,7 +111,8 @@ it.each(
         ['cut off', isKeyed ? 'done' : 'unconfirmed', 1],
         ['dropped', isKeyed ? 'done' : 'unconfirmed', isKeyed ? 1 : 0],
         ['page', isKeyed ? 'done' : 'unconfirmed', isKeyed ? 1 : 0],
-        [503, isKeyed ? 'done' : 'unconfirmed', isKeyed ? 1 : 0],
+        [503, 'unconfirmed', 0],
+        ['failed after', 'unconfirmed', 1],
         [403, 'refused', 0],
       ] as [Fault['does'], string, number][]
     ).map(([does, state, times]) => ({ what, on, change, made, does, state, times })),
