@@ -10,12 +10,14 @@ import { Refusal } from '../refusal.ts'
 import { type OpenPublishing, requirePublishing } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
 import { type Ad, changeAd, findAd, mostDailyCents } from './ad.ts'
+import { approvedDailyCents, hasHappened, settlementOf } from './ad-changes.ts'
 import { orderOf } from './ad-order.ts'
 import type { AdPayload } from './ad-payload.ts'
 import { requireRoom } from './ceiling.ts'
-import { bringInLine, isOn, onNetwork, readReport } from './read-report.ts'
+import { bringInLine, onNetwork, readReport } from './read-report.ts'
 
 export const adRunner = executor(runAdAction, {
+  asksLater: true,
   place: () => '/growth?tab=ads',
 
   check({ services, action }, payload) {
@@ -39,21 +41,20 @@ export const adRunner = executor(runAdAction, {
     if (sent.state === 'refused') return { state: 'failed', summary: sent.reason }
     const own = findAd(store, workspaceId, adId)
     const there = await findOnNetwork(publishing, own, sent, todayOf(store, workspaceId)).catch(() => null)
-    if (!there || (sent.state === 'unconfirmed' && !hasHappened(payload, there)))
-      return sent.state === 'done'
-        ? { state: 'succeeded', summary: DONE[intent.op] }
-        : {
-            state: 'unconfirmed',
-            summary:
-              'The network did not say whether it happened. Look there, then say in Growth what you found.',
-          }
-    if (there.status === 'rejected' || there.status === 'error') {
+    if (sent.state === 'unconfirmed' && !(there && hasHappened(payload, there)))
+      return {
+        state: 'unconfirmed',
+        summary:
+          'The network did not say whether it happened. Quorvane keeps looking. If ten minutes bring nothing, look there, then say in Growth what you found.',
+      }
+    const settlement = settlementOf(payload, there)
+    if (!there) return settlement
+    if (settlement.state === 'failed') {
       store.write(touch => changeAd(store, touch, own, { provider_ad_id: there.id }))
-      return { state: 'failed', summary: `The network rejected this ad. ${there.rejection ?? ''}`.trim() }
+      return settlement
     }
-    const approved = asApproved(own, payload)
-    const fault = await bringInLine(services, publishing, approved, there)
-    return { state: 'succeeded', summary: fault ?? DONE[intent.op] }
+    const fault = await bringInLine(services, publishing, asApproved(own, payload), there)
+    return { ...settlement, summary: fault ?? settlement.summary }
   },
 
   settled({ services: { store }, action, touch }, payload, state) {
@@ -74,18 +75,10 @@ export const adRunner = executor(runAdAction, {
 })
 
 /** The ad with what this approval makes of it. */
-const asApproved = (ad: Ad, { intent, ad: seen }: AdPayload): Ad => ({
+const asApproved = (ad: Ad, payload: AdPayload): Ad => ({
   ...ad,
-  dailyBudgetCents:
-    'dailyBudgetCents' in intent ? intent.dailyBudgetCents : (seen?.dailyBudgetCents ?? ad.dailyBudgetCents),
+  dailyBudgetCents: approvedDailyCents(payload) ?? ad.dailyBudgetCents,
 })
-
-const DONE = {
-  launch: 'The ad is on its way.',
-  boost: 'The post is being promoted.',
-  budget: 'The budget was changed.',
-  resume: 'The ad runs again.',
-}
 
 /** The ad must be as the founder saw it, and what it can spend must fit under the ceiling. */
 export function requirePossible(
@@ -141,8 +134,3 @@ async function findOnNetwork(
   const { ads } = await readAds(access, { profileId, from: today, to: today })
   return onNetwork(ads, own) ?? null
 }
-
-const hasHappened = ({ intent }: AdPayload, there: NetworkAd) =>
-  intent.op === 'budget'
-    ? there.dailyBudgetCents === intent.dailyBudgetCents
-    : intent.op !== 'resume' || isOn(there)

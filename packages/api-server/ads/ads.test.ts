@@ -16,7 +16,8 @@ let at: FounderAtWork
 let zernio: ZernioStandIn
 let port = 0
 let today = TODAY
-const now = () => new Date(`${today}T09:00:00Z`)
+let time = '09:00'
+const now = () => new Date(`${today}T${time}:00Z`)
 let own: { workspaceSlug: string }
 let workspaceId: string
 let mediaId: string
@@ -31,6 +32,7 @@ afterAll(() => at.close())
 
 beforeEach(async () => {
   today = TODAY
+  time = '09:00'
   zernio = await startZernio({ now, port })
   const workspace = await at.founder.createWorkspace({ name: 'Harbour', timezone: 'UTC' })
   workspaceId = workspace.id
@@ -94,6 +96,15 @@ const run = async (draft: AdDraft) => {
   return { adId, ...(await approve()) }
 }
 const report = () => at.founder.listAds({ ...own, input: { days: 28 } })
+const questions = () =>
+  at.services.store.all(
+    'SELECT 1 FROM notifications WHERE workspace_id = ? AND waits_for IN (SELECT id FROM executions)',
+    workspaceId,
+  )
+const states = () =>
+  at.services.store
+    .all<{ state: string }>('SELECT state FROM executions WHERE workspace_id = ? ORDER BY rowid', workspaceId)
+    .map(({ state }) => state)
 
 it('starts exactly the approved ad, once, and counts it under the ceiling', async () => {
   const key = randomUUID()
@@ -317,6 +328,14 @@ it('counts today’s spending once, and in no other currency', async () => {
   expect(await at.founder.setAdCeiling({ ...own, input })).toMatchObject({ spentCents: 0, leftCents: 8000 })
 })
 
+it('frees no more than a lower budget saves', async () => {
+  const { adId } = await run(launch())
+  zernio.ads.ads[0]!.days = [{ date: TODAY, spend: 20 }]
+  await run({ op: 'budget', adId, dailyBudgetCents: 500 })
+  // Three more days at €5.00.
+  expect((await report()).ceiling).toMatchObject({ spentCents: 2000, committedCents: 1500 })
+})
+
 it('counts what the network would really spend when a paused ad runs again', async () => {
   const { adId } = await run(launch())
   await at.founder.pauseAd({ ...own, input: { providerAdId: 'ad-1' } })
@@ -346,6 +365,13 @@ it('asks the founder where nobody knows, and keeps the money for it meanwhile', 
   )
   const { adId, dispatch } = await run(launch({ headline: 'Lost' }))
   expect(dispatch).toMatchObject({ status: 'Approved', error: true })
+  // The network may still be making it.
+  await followAds(at.services)
+  expect([(await report()).unconfirmed, questions()]).toEqual([[], []])
+  time = '09:10'
+  await followAds(at.services)
+  await followAds(at.services)
+  expect(questions()).toHaveLength(1)
   const { unconfirmed, pending, ceiling: now } = await report()
   expect(pending).toMatchObject([{ adId, status: 'creating' }])
   // It may be spending.
@@ -366,6 +392,54 @@ it('asks the founder where nobody knows, and keeps the money for it meanwhile', 
   // Also when a smaller one, which nobody confirmed either, came after it.
   await run({ op: 'budget', adId: running, dailyBudgetCents: 500 })
   expect((await at.founder.getAdCeiling(own)).committedCents).toBe(12_000)
+})
+
+it.each([
+  ['while it is looked for', false],
+  ['after the founder found nothing', true],
+])('counts and watches an ad that appears %s', async (_when, isDenied) => {
+  zernio.faults.push({ on: 'POST /v1/ads/create', does: 503, times: 1 })
+  const { adId } = await run(launch())
+  if (isDenied) {
+    time = '09:10'
+    const { executionId } = (await report()).unconfirmed[0]!
+    await at.founder.resolveWorkspaceOperation({ workspaceId, executionId, applied: false })
+  }
+  zernio.ads.ads.push({ ...theirs, campaignName: `Quorvane ${adId}`, budget: { amount: 20, type: 'daily' } })
+  await followAds(at.services)
+  expect(states()).toEqual([isDenied ? 'failed' : 'succeeded'])
+  expect((await at.founder.getAdCeiling(own)).committedCents).toBe(8000)
+  today = '2026-04-11'
+  await followAds(at.services)
+  expect(zernio.ads.ads).toMatchObject([{ status: 'paused' }])
+})
+
+it.each([
+  [{ op: 'resume' }, 8000],
+  [{ op: 'budget', dailyBudgetCents: 3000 }, 12_000],
+] as const)('finds later that %o happened, and lets the ad run', async (change, committedCents) => {
+  const { adId } = await run(launch())
+  if (change.op === 'resume') await at.founder.pauseAd({ ...own, input: { providerAdId: 'ad-1' } })
+  zernio.faults.push(
+    { on: 'PUT /v1/ads/ad-1', does: 'failed after', times: 1 },
+    { on: 'GET /v1/ads/ad-1', does: 500, times: 1 },
+  )
+  await run({ ...change, adId })
+  expect(states()).toEqual(['succeeded', 'unconfirmed'])
+  await followAds(at.services)
+  expect(states()).toEqual(['succeeded', 'succeeded'])
+  expect(await report()).toMatchObject({ ceiling: { committedCents }, ads: [{ status: 'active' }] })
+})
+
+it('takes no later change of an ad for the one whose answer got lost', async () => {
+  const { adId } = await run(launch())
+  await at.founder.pauseAd({ ...own, input: { providerAdId: 'ad-1' } })
+  zernio.faults.push({ on: 'PUT /v1/ads/ad-1/status', does: 503, times: 1 })
+  await run({ op: 'resume', adId })
+  await run({ op: 'budget', adId, dailyBudgetCents: 1000 })
+  await run({ op: 'resume', adId })
+  await followAds(at.services)
+  expect((await report()).ads).toMatchObject([{ status: 'active', quorvane: { dailyBudgetCents: 1000 } }])
 })
 
 it('shows ads of others, figures beside those before, and what isn’t complete', async () => {

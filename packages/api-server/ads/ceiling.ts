@@ -6,7 +6,6 @@ import {
   dayIn,
   lastDayOf,
   maxSpendThisMonth,
-  runAdAction,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { timezoneOf } from '../account/clock.ts'
@@ -15,19 +14,10 @@ import { requireCurrent, seenRevision } from '../store/current.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { type Ad, mostDailyCents, runningAds, STOPPED, spendOf } from './ad.ts'
+import { changesUnderWay } from './ad-changes.ts'
 
 /** Neither approved, nor shown to anyone any more. */
 const IDLE = ['awaiting_approval', ...STOPPED]
-
-/** What approved changes may be doing at this moment. */
-const changesUnderWay = (store: Store, workspaceId: string) =>
-  store
-    .all<{ payload: string }>(
-      `SELECT payload FROM actions WHERE workspace_id = ? AND type = ? AND status = 'Approved'`,
-      workspaceId,
-      runAdAction.type,
-    )
-    .map(({ payload }) => JSON.parse(payload) as z.output<typeof runAdAction.payload>)
 
 /** What an ad can still spend this month. */
 function committedBy(ad: Ad, changes: AdDraft[], spentToday: number, now: Date, zone: string) {
@@ -37,9 +27,9 @@ function committedBy(ad: Ad, changes: AdDraft[], spentToday: number, now: Date, 
   return stillToSpend(Math.max(mostDailyCents(ad), ...budgets), ad.endsAt, spentToday, now, zone)
 }
 
-/** Today counts whole, so what it took already comes off: that is counted as spent. */
+/** Today counts whole, less what it took already. What it took beyond the budget makes no later day cheaper. */
 const stillToSpend = (daily: number, endsAt: string, spentToday: number, now: Date, zone: string) =>
-  Math.max(0, maxSpendThisMonth(daily, now, lastDayOf(endsAt, zone), zone) - spentToday)
+  Math.max(0, maxSpendThisMonth(daily, now, lastDayOf(endsAt, zone), zone) - Math.min(spentToday, daily))
 
 /** `without` leaves out what one ad can still spend, to ask whether that still fits. */
 export function ceilingOf(store: Store, workspaceId: string, without?: string): AdCeiling {

@@ -1,20 +1,33 @@
 // Looks after the ads that were made here, whether or not a screen shows them: they spend money.
+import { runAdAction } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
 import { lookOften } from '../look-often.ts'
 import { Refusal } from '../refusal.ts'
-import { readReport } from './read-report.ts'
+import type { Store } from '../store/store.ts'
+import { askFounder, lookAtAds } from './unconfirmed-changes.ts'
 
 export const keepAdsInLine = (services: Services) =>
   lookOften({ everySeconds: 300, name: 'ads' }, () => followAds(services))
 
 export async function followAds(services: Services) {
-  const workspaces = services.store.all<{ id: string }>(
-    `SELECT DISTINCT p.workspace_id AS id FROM publishing p JOIN ads ON ads.workspace_id = p.workspace_id
-     WHERE ads.status IN ('active', 'mismatch', 'pending_review') AND p.profile_id IS NOT NULL`,
-  )
-  for (const { id } of workspaces)
-    await readReport(services, id).catch(cause => {
+  for (const { id } of whereAdsMayRun(services.store)) {
+    await lookAtAds(services, id).catch(cause => {
       // It is tried again soon, and the screen that shows ads says it too.
       if (!(cause instanceof Refusal)) throw cause
     })
+    askFounder(services, id)
+  }
 }
+
+/** Also where an answer got lost, and then to the ad's last day: the founder may have looked too early. */
+const whereAdsMayRun = (store: Store) =>
+  store.all<{ id: string }>(
+    `SELECT workspace_id AS id FROM ads WHERE status IN ('active', 'mismatch', 'pending_review')
+     UNION
+     SELECT e.workspace_id FROM executions e JOIN actions a ON a.id = e.action_id
+     JOIN ads ON ads.id = json_extract(a.payload, '$.adId')
+     WHERE a.type = ? AND (e.state = 'unconfirmed' OR (e.state = 'failed' AND e.resolved_by = 'founder'
+       AND e.attempts > 0 AND json_extract(ads.document, '$.endsAt') > ?))`,
+    runAdAction.type,
+    store.now().toISOString(),
+  )

@@ -1,4 +1,4 @@
-import { adActionTitle, addDays, dayIn, runAdAction } from '@quorvane/operating-contracts'
+import { adActionTitle, addDays, dayIn } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { timezoneOf } from '../account/clock.ts'
 import type { Services } from '../context.ts'
@@ -7,13 +7,14 @@ import { publishingOf } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { type Ad, adsOf, mostDailyCents } from './ad.ts'
-import type { AdPayload } from './ad-payload.ts'
+import { isOn } from './ad-changes.ts'
 import { ceilingOf } from './ceiling.ts'
 import { type PaidAd, seriesOf, totalsOf } from './figures.ts'
 import { knownAds } from './known-ads.ts'
 import { type Days, paidAds } from './paid-ads.ts'
-import { isOn, ownAdFinder, readReport } from './read-report.ts'
+import { ownAdFinder } from './read-report.ts'
 import type { AdsReport, ListedAd, PendingAd, UnconfirmedAdChange } from './records.ts'
+import { changesToAskAbout, lookAtAds } from './unconfirmed-changes.ts'
 
 const days = z.union([z.literal(7), z.literal(28), z.literal(90)])
 
@@ -57,7 +58,7 @@ export const listAds = inWorkspace
 /** What waits here must be seen and settled also while no network can be read. */
 async function liveAds(services: Services, workspaceId: string, now: Days, before: Days) {
   try {
-    await readReport(services, workspaceId)
+    await lookAtAds(services, workspaceId)
     const found = await paidAds(services, workspaceId, now, before)
     return { found, errors: found.errors }
   } catch (cause) {
@@ -116,14 +117,9 @@ function listedAd(
 }
 
 const unconfirmedOf = (store: Store, workspaceId: string): UnconfirmedAdChange[] =>
-  store
-    .all<{ id: string; summary: string; payload: string }>(
-      `SELECT e.id, e.summary, a.payload FROM executions e JOIN actions a ON a.id = e.action_id
-       WHERE e.workspace_id = ? AND e.state = 'unconfirmed' AND a.type = ? ORDER BY e.rowid`,
-      workspaceId,
-      runAdAction.type,
-    )
-    .map(({ id, summary, payload }) => {
-      const given = JSON.parse(payload) as AdPayload
-      return { executionId: id, title: adActionTitle(given) ?? 'Ad', name: given.labels.name, summary }
-    })
+  changesToAskAbout(store, workspaceId).map(({ id, summary, payload }) => ({
+    executionId: id,
+    title: adActionTitle(payload) ?? 'Ad',
+    name: payload.labels.name,
+    summary,
+  }))

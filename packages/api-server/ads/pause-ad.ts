@@ -6,7 +6,8 @@ import { requirePublishing } from '../social/publishing.ts'
 import { madeId } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import { adsOf } from './ad.ts'
-import { bringInLine, isOn, ownAdFinder } from './read-report.ts'
+import { isOn } from './ad-changes.ts'
+import { bringInLine, ownAdFinder } from './read-report.ts'
 
 /** At once, by the founder's own press: it can only save money. */
 export const pauseAd = inWorkspace

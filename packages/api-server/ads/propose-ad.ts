@@ -29,7 +29,7 @@ import { adOptions } from './ad-options.ts'
 import { publishedAt } from './ad-order.ts'
 import type { AdPayload } from './ad-payload.ts'
 import { beforeChange, requirePossible } from './ad-runner.ts'
-import { readReport } from './read-report.ts'
+import { lookAtAds } from './unconfirmed-changes.ts'
 
 type Described = Pick<AdPayload, 'adId' | 'labels' | 'ad' | 'currency'> & {
   endsAt: string
@@ -47,7 +47,7 @@ export const proposeAd = inWorkspace
     const missionId = draft.op === 'launch' ? draft.missionId : null
     if (missionId) findConversationIn(store, workspace, missionId)
     const creative = creativeOf(store, workspace.id, draft)
-    await readReport(ctx, workspace.id)
+    await lookAtAds(ctx, workspace.id)
     const described = creative
       ? await describeNew(ctx, workspace.id, draft as NewAd, creative)
       : describeKnown(store, workspace.id, draft as AdChange)

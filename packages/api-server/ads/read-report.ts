@@ -8,6 +8,7 @@ import type { Means } from '../means.ts'
 import { type OpenPublishing, requirePublishing } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
 import { type Ad, adsOf, changeAd } from './ad.ts'
+import { approvedDailyCents, changesUnderWay, isOn } from './ad-changes.ts'
 
 /** All ads with their figures of this month, which the ceiling is held against. */
 export async function readReport(services: Means, workspaceId: string) {
@@ -37,8 +38,6 @@ export function ownAdFinder(ads: readonly Ad[]) {
     byNetwork.get(id) ?? own.get(reference ?? '')
 }
 
-export const isOn = ({ status }: Pick<NetworkAd, 'status'>) => status.toLowerCase() === 'active'
-
 const noteDays = (store: Store, { id, workspace_id }: Ad, days: AdDay[]) =>
   store.write(() => {
     for (const { date, spendCents, results } of days)
@@ -64,8 +63,7 @@ export async function bringInLine(
   // What explains a pause stays until the ad runs again.
   let lastError = ad.lastError
   const fault = isOn(there)
-    ? (differenceOf(ad, there, timezoneOf(store, ad.workspace_id)) ??
-      (hasEnded(store, ad) ? 'Its last day has passed.' : null))
+    ? (differenceOf(store, ad, there) ?? (hasEnded(store, ad) ? 'Its last day has passed.' : null))
     : null
   if (isOn(there)) lastError = fault
   if (fault) {
@@ -90,10 +88,11 @@ export async function bringInLine(
  * How an ad runs otherwise than the founder approved; what a network doesn't tell can't be held against it. Networks
  * count in days, and not every one in the founder's.
  */
-function differenceOf(ad: Ad, there: NetworkAd, zone: string): string | null {
+function differenceOf(store: Store, ad: Ad, there: NetworkAd): string | null {
+  const zone = timezoneOf(store, ad.workspace_id)
   const { dailyBudgetCents, endsAt, countries } = there
   const lastDay = (end: string) => dayLabel(lastDayOf(end, zone))
-  if (dailyBudgetCents !== null && dailyBudgetCents !== ad.dailyBudgetCents)
+  if (dailyBudgetCents !== null && !isApproved(store, ad, dailyBudgetCents))
     return `The network spends ${money(dailyBudgetCents, ad.currency)} a day, not ${money(ad.dailyBudgetCents, ad.currency)} as approved.`
   if (endsAt && ad.endsAt && Math.abs(Date.parse(endsAt) - Date.parse(ad.endsAt)) > DAY_MS)
     return `The network would end it after ${lastDay(endsAt)}, not after ${lastDay(ad.endsAt)} as approved.`
@@ -102,6 +101,13 @@ function differenceOf(ad: Ad, there: NetworkAd, zone: string): string | null {
     return `The network shows it in ${countries.join(', ') || 'no country'}, not in ${approved.join(', ')} as approved.`
   return null
 }
+
+/** A budget may be at the network before its change is settled here. */
+const isApproved = (store: Store, ad: Ad, dailyCents: number) =>
+  dailyCents === ad.dailyBudgetCents ||
+  changesUnderWay(store, ad.workspace_id).some(
+    change => change.adId === ad.id && approvedDailyCents(change) === dailyCents,
+  )
 
 /** Not every network takes an end for a daily budget. */
 const hasEnded = (store: Store, { endsAt }: Ad) => endsAt !== null && endsAt <= store.now().toISOString()

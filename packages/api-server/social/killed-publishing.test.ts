@@ -69,7 +69,11 @@ const ad: Change = async (client, own) => {
   }
   await client.proposeAd.mutate({ ...own, input: { draft, requestKey: randomUUID() } })
   await approve(client, own)
-  return async again => (await again.listAds.query({ ...own, input: { days: 28 } })).unconfirmed.length
+  // It is found where it runs, and looked for otherwise.
+  return async again => {
+    const { ads, pending } = await again.listAds.query({ ...own, input: { days: 28 } })
+    return zernio.ads.ads.length ? ads[0]?.quorvane?.status === 'active' : pending[0]?.status === 'creating'
+  }
 }
 
 const answer =
