@@ -129,6 +129,17 @@ describe('a schedule', () => {
     expect((await read(id)).recentRuns).toHaveLength(2)
   })
 
+  it('that came several times while no device was there runs once when one is back', async () => {
+    const { id } = await save(nightly())
+    at('2026-03-04T08:00:01Z')
+    at('2026-03-07T09:00:00Z')
+    const device = await connectDevice(founder.client)
+    await until(() => device.turns.some(turn => turn.messages[0]?.content === 'Write it.'))
+    await finish((await read(id)).latestRun!.id)
+    look()
+    expect(await read(id)).toMatchObject({ recentRuns: [{}], nextRunAt: '2026-03-08T08:00:00.000Z' })
+  })
+
   it('keeps tonight’s run, which waits for last night’s, through a new prompt and another time zone', async () => {
     const { id } = await save(nightly())
     at('2026-03-04T08:00:01Z')

@@ -1,11 +1,15 @@
 // Starts what is due. Whatever came while the server was off or the automation was busy is still due, once.
+import type { ConversationRow } from '../conversations/conversation.ts'
 import { lookOften } from '../look-often.ts'
 import type { Store } from '../store/store.ts'
+import { wasStopped } from '../turns/current-run.ts'
+import { mayBegin, startTurn } from '../turns/speak.ts'
 import { type AutomationRow, IS_AUTOMATION } from './automation.ts'
 import { bringForward, setNextRun } from './schedule.ts'
 import { isAtWork, startRun } from './start-run.ts'
 
 export function beginDueRuns(store: Store) {
+  goOnAfterDecisions(store)
   const now = store.now().toISOString()
   const scheduled = store.all<AutomationRow>(
     `SELECT a.* FROM automations a WHERE a.enabled = 1 AND a.next_run_at IS NOT NULL AND ${IS_AUTOMATION}
@@ -29,6 +33,18 @@ export function beginDueRuns(store: Store) {
       if (!isAtWork(store, automation.id))
         store.write(touch => startRun(store, touch, automation, 'event', { eventId: event_id }))
     })
+}
+
+/** A run that heard of a decision while its automation was at another one. */
+function goOnAfterDecisions(store: Store) {
+  const told = store.all<ConversationRow>(
+    `SELECT c.* FROM conversations c JOIN automations a ON a.id = c.subject_id
+     WHERE c.id IN (SELECT conversation_id FROM messages WHERE queued = 1) AND a.enabled = 1 AND ${IS_AUTOMATION}
+     ORDER BY c.rowid`,
+  )
+  for (const run of told)
+    if (mayBegin(store, run) && !wasStopped(store, run.id))
+      store.write(touch => startTurn(store, touch, run, 'decision'))
 }
 
 /** One automation that can't begin, as with a time zone this system doesn't know, must not keep the others. */

@@ -9,11 +9,14 @@ import { salesContext } from '../sales/sales-context.ts'
 import { saveLeadTool } from '../sales/save-sales-tools.ts'
 import { supportNotes } from '../support-notes/notes-given.ts'
 import { saveSupportNotes } from '../support-notes/save-support-notes-tool.ts'
+import { automationOf } from './automation.ts'
 import { automation } from './instructions.ts'
 import { keepBrief } from './keep-brief.ts'
+import { catchUp } from './schedule.ts'
 import { companySituation } from './situation/company-situation.ts'
 import { previousRun } from './situation/previous-run.ts'
 import { startingEvent } from './situation/starting-event.ts'
+import { isAtWork } from './start-run.ts'
 
 /** One run of an automation, and what the founder says about it afterwards. */
 export const automationRoom: Room = {
@@ -33,8 +36,11 @@ export const automationRoom: Room = {
     metricsContext,
   ],
   tools: [...COMPANY_TOOLS, recordReading, saveLeadTool, saveSupportNotes, reportCase],
-  /** A case shows how far the support agent is with it, but not each of its words. */
+  mayBegin: (store, { subject_id }) => !isAtWork(store, subject_id!),
+  isOff: (store, conversation) => !automationOf(store, conversation)?.enabled,
   turnChanged(store, touch, conversation) {
+    catchUp(store, conversation)
+    // A case shows how far the support agent is with it, but not each of its words.
     const caseId = caseOf(store, conversation)
     if (caseId) touch({ workspaceId: conversation.workspace_id, entity: 'case', id: caseId })
   },

@@ -1,8 +1,10 @@
 // When an automation runs next, by the clock of its founder.
 import type { AutomationConfig } from '@quorvane/operating-contracts'
 import { nextTime, timezoneOf } from '../account/clock.ts'
+import type { ConversationRow } from '../conversations/conversation.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { type AutomationRow, configOf, IS_AUTOMATION } from './automation.ts'
+import { openRun } from '../turns/speak.ts'
+import { type AutomationRow, automationOf, configOf, IS_AUTOMATION } from './automation.ts'
 
 export const nextRun = (config: AutomationConfig, timezone: string, after: Date): string | null =>
   config.kind === 'scheduled' ? nextTime(config.cronExpression, timezone, after) : null
@@ -28,6 +30,13 @@ const nextRunOf = (store: Store, row: AutomationRow) =>
 
 export const setNextRun = (store: Store, row: AutomationRow) =>
   store.run('UPDATE automations SET next_run_at = ? WHERE id = ?', nextRunOf(store, row), row.id)
+
+/** A scheduled run that a device takes up late stands for all the times that came while it waited. */
+export function catchUp(store: Store, conversation: ConversationRow) {
+  if (openRun(store, conversation.id)?.trigger_source !== 'schedule') return
+  const row = automationOf(store, conversation)
+  if (row) setNextRun(store, row)
+}
 
 /** A clock that ran ahead leaves a time that is too late: none lies beyond the next one from now. */
 export function bringForward(store: Store, row: AutomationRow) {

@@ -5,7 +5,7 @@ import { lastReply } from '../turns/last-reply.ts'
 import { tasksToBuild } from '../work/plan.ts'
 import { buildStatus, LATEST_RUN } from './build-status.ts'
 import { planChangeWaits, waitsFor } from './may-begin.ts'
-import { BUILD, BUILDS, type BuildRow } from './own-record.ts'
+import { BUILD, BUILDS, type BuildRow, hasEnded } from './own-record.ts'
 import type { BuildAgent, InitiativeBuild } from './records.ts'
 
 type Row = BuildRow & { run_status: RunStatus | null }
@@ -18,14 +18,13 @@ export function initiativeBuilds(store: Store, missionId: string): InitiativeBui
   const isHeld = planChangeWaits(store, missionId)
   return builds.map(build => {
     const tasks = build.task_id ? tasksToBuild(store, build.task_id) : []
-    const hasEnded = !!(build.completed_at || build.cancelled_at)
     const inStatus = (status: string) => tasks.filter(task => task.status === status)
     return {
       id: build.id,
       title: nameOf(build),
       status: buildStatus(build),
       runStatus: build.run_status,
-      held: isHeld && !hasEnded && !isUnderWay(build.run_status),
+      held: isHeld && !hasEnded(build) && !isUnderWay(build.run_status),
       blocked: inStatus('blocked').map(task => task.title),
       waitsFor: waitsFor(store, build),
       done: inStatus('done').length,

@@ -1,7 +1,7 @@
 // When a Build may take its turn. One that may not keeps what it was told, and begins by itself once it is free.
 import type { ConversationRow } from '../conversations/conversation.ts'
 import type { Store } from '../store/store.ts'
-import { buildById, type OwnRecord } from './own-record.ts'
+import { buildById, hasEnded, type OwnRecord } from './own-record.ts'
 
 /** Nothing is built on a plan that the founder is asked to change. */
 export const planChangeWaits = (store: Store, initiativeId: string) =>
@@ -21,12 +21,9 @@ const unfinishedBefore = (store: Store, taskId: string) =>
   )
 
 /** What a Build that has never begun waits for. */
-export function waitsFor(
-  store: Store,
-  { id, task_id, completed_at, cancelled_at }: OwnRecord & { id: string },
-): string[] {
-  if (!task_id || completed_at || cancelled_at || hasBegun(store, id)) return []
-  return unfinishedBefore(store, task_id).map(task => task.title)
+export function waitsFor(store: Store, build: OwnRecord & { id: string }): string[] {
+  if (!build.task_id || hasEnded(build) || hasBegun(store, build.id)) return []
+  return unfinishedBefore(store, build.task_id).map(task => task.title)
 }
 
 const hasBegun = (store: Store, id: string) => !!store.get('SELECT 1 FROM runs WHERE conversation_id = ?', id)

@@ -19,6 +19,8 @@ export const BUILD = 'b.*, own.task_id, own.completed_at, own.cancelled_at'
 export const buildById = (store: Store, id: string) =>
   store.get<BuildRow>(`SELECT ${BUILD} FROM ${BUILDS} WHERE b.id = ?`, id)!
 
+export const hasEnded = ({ completed_at, cancelled_at }: OwnRecord) => !!(completed_at || cancelled_at)
+
 /** Before anything is said in it: what was said may only begin its work once the task is known. */
 export const openRecord = (store: Store, id: string, workspaceId: string, taskId: string | null) =>
   store.insert('builds', { id, workspace_id: workspaceId, task_id: taskId, diff: '' })

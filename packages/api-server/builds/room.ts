@@ -12,7 +12,7 @@ import { saveTask } from '../work/save-task-tool.ts'
 import { designSituation } from './build-design.ts'
 import { build } from './instructions.ts'
 import { mayBegin } from './may-begin.ts'
-import { endBuild } from './own-record.ts'
+import { buildById, endBuild, hasEnded } from './own-record.ts'
 import { followTurn } from './settle-task.ts'
 import { taskSituation } from './situation.ts'
 import { tellInitiative } from './tell-initiative.ts'
@@ -37,6 +37,7 @@ export const buildRoom: Room = {
     awaitReply,
   ],
   mayBegin,
+  isOff: (store, { id }) => hasEnded(buildById(store, id)),
   reopen: (store, { id }) => endBuild(store, id, null),
   turnChanged: followTurn,
   finished: tellInitiative,

@@ -34,6 +34,8 @@ export interface Room {
 
   /** Whether a turn may begin now. What is said meanwhile waits; whoever lifts the hindrance starts the turn. */
   mayBegin?(store: Store, conversation: ConversationRow): boolean
+  /** The founder ended its work or switched it off: its agent hears of decisions only with its next turn. */
+  isOff?(store: Store, conversation: ConversationRow): boolean
   /** The founder speaks again where the work had ended. */
   reopen?(store: Store, conversation: ConversationRow): void
   /** A device took up a turn, or the turn ended. */

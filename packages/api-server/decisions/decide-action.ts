@@ -74,7 +74,8 @@ export function decide(services: Services, accountId: string, input: Decision): 
         store.now().toISOString(),
         action.id,
       )
-      settle(store, touch, action.workspace_id, action.id)
+      // An agent that waits for a reply has this for one.
+      settle(store, touch, action.workspace_id, action.id, ...(action.mission_id ? [action.mission_id] : []))
       const executor = services.executors.get(action.type)
       const decision = { services, accountId, action, touch }
       if (input.decision !== 'approve') executor?.declined?.(decision, input.decision)

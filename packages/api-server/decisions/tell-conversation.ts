@@ -1,5 +1,5 @@
 import { actionName } from '@quorvane/operating-contracts'
-import { conversationById, isClosed } from '../conversations/conversation.ts'
+import { conversationById } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { roomOf } from '../conversations/room.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -23,13 +23,6 @@ export function tellConversation(store: Store, touch: Touch, action: ActionRow, 
   const conversation = conversationById(store, missionId)
   if (agent === 'hears the outcome')
     addEvent(store, conversation, { type: 'approval', title, description: text })
-  else
-    tellDecision(
-      store,
-      touch,
-      conversation,
-      { title, description: text },
-      agent === 'goes on' && !isClosed(conversation),
-    )
+  else tellDecision(store, touch, missionId, { title, description: text }, agent === 'goes on')
   touch({ workspaceId, entity: roomOf(conversation.kind).entity, id: missionId })
 }

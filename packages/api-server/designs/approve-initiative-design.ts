@@ -32,8 +32,7 @@ export const approveInitiativeDesign = signedIn
       takeUpDesign(store, touch, job.mission_id)
       settle(store, touch, job.workspace_id, job.id)
       touch({ workspaceId: job.workspace_id, entity: 'action', missionId: job.mission_id })
-      const initiative = { id: job.mission_id, workspace_id: job.workspace_id }
-      tellDecision(store, touch, initiative, {
+      tellDecision(store, touch, job.mission_id, {
         title: `Design approved: ${job.title}`,
         resourceType: 'artifact',
         resourceId: result.artifactId,

@@ -14,6 +14,6 @@ export const markInitiativeReleased = signedIn
       if (initiative.stage !== 'Verifying')
         throw new Refusal('CONFLICT', 'This initiative is not waiting for its release.')
       store.run(`UPDATE conversations SET stage = 'RollingOut' WHERE id = ?`, initiative.id)
-      tellDecision(store, touch, initiative, { title: 'Marked released' })
+      tellDecision(store, touch, initiative.id, { title: 'Marked released' })
     }),
   )

@@ -53,6 +53,6 @@ export const failCut = (store: Store, id: string, error: string) =>
 
 /** Its agent goes on from here; while the run is paused, the words wait. */
 export function tellRun(store: Store, touch: Touch, cut: RenderRow, title: string, description: string) {
-  tellDecision(store, touch, { id: cut.run_id, workspace_id: cut.workspace_id }, { title, description })
+  tellDecision(store, touch, cut.run_id, { title, description })
   touchCut(touch, cut)
 }

@@ -81,6 +81,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '634a1f8d8f487b06',
     '1c07783dd60e1bfb',
     '2b323b08cce2c227',
+    '6fc5ee656396f43f',
   ])
 })
 

@@ -775,4 +775,8 @@ export const MIGRATIONS = [
   -- What is under way may still be prepared when the founder takes it back.
   ALTER TABLE executions ADD COLUMN is_unwanted INTEGER NOT NULL DEFAULT 0;
   `,
+  `
+  -- Few words wait for a turn, and the clock asks for them all day.
+  CREATE INDEX waiting_words ON messages (conversation_id) WHERE queued = 1;
+  `,
 ]

@@ -17,3 +17,6 @@ export function currentRun(store: Store, conversationId: string): CurrentRun | n
       }
     : null
 }
+
+export const wasStopped = (store: Store, conversationId: string) =>
+  currentRun(store, conversationId)?.status === 'Stopped'

@@ -90,6 +90,8 @@ export function startTurn(
   trigger: string,
   messageId?: string,
 ) {
+  // Whatever sets it going again, its agent no longer waits for a reply.
+  settle(store, touch, conversation.workspace_id, conversation.id)
   const run = { id: randomUUID(), conversation_id: conversation.id, trigger_source: trigger }
   store.insert('runs', {
     ...run,

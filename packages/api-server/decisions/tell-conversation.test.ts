@@ -1,0 +1,97 @@
+// Whom a decision sets going again, and who only hears of it with a later turn.
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { beginDueRuns } from '../automations/begin-due-runs.ts'
+import { calls } from '../sample/sample-agent.ts'
+import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+
+let at: FounderAtWork
+let own: { workspaceSlug: string }
+beforeEach(async () => {
+  at = await founderAtWork()
+  own = { workspaceSlug: at.workspaceSlug }
+})
+afterEach(() => at.close())
+
+const runOf = async (sessionId: string) => (await at.founder.getMission({ sessionId })).run!
+async function proposes(sessionId: string) {
+  const change = { slug: 'build-rules', archive: true, reason: 'Outdated' }
+  await at.agent.reports(sessionId, calls('propose_rule_change', change))
+  return sessionId
+}
+async function decide(decision: 'approve' | 'reject' = 'approve') {
+  const [action] = await at.founder.listDecisionQueue(own)
+  if (action?.kind !== 'action') throw new Error('Nothing waits.')
+  await at.founder.decideAction({ actionId: action.id, decision, expectedActionHash: action.actionHash })
+}
+
+const initiative = async () => (await at.founder.startMission({ ...own, objective: 'Sell' })).sessionId
+const build = async () => (await at.founder.startBuildSession({ ...own, objective: 'Paint' })).sessionId
+const brief = async () => {
+  const { automations } = await at.founder.listAutomations(own)
+  return automations.find(({ config, status }) => config.kind === 'scheduled' && status === 'Active')!.id
+}
+async function briefRun() {
+  const { runId } = await at.founder.runAutomation({ ...own, id: await brief() })
+  return (await at.founder.getAutomationConversation({ ...own, runId })).conversationId
+}
+
+it.each<[string, () => Promise<string>, (sessionId: string) => Promise<unknown>]>([
+  ['a stopped initiative', initiative, sessionId => at.founder.stopMission({ sessionId })],
+  ['a stopped Build', build, sessionId => at.founder.stopMission({ sessionId })],
+  [
+    'a Build that was marked complete',
+    build,
+    async sessionId => {
+      await at.agent.ends(sessionId)
+      await at.founder.updateBuildSession({ sessionId, completed: true })
+    },
+  ],
+  [
+    'an automation that is switched off',
+    briefRun,
+    async sessionId => {
+      await at.agent.ends(sessionId)
+      await at.founder.setAutomationEnabled({ ...own, id: await brief(), enabled: false })
+    },
+  ],
+])('%s hears of a decision only with its next turn', async (_, begin, end) => {
+  const sessionId = await proposes(await begin())
+  await end(sessionId)
+  const last = await runOf(sessionId)
+  await decide()
+  beginDueRuns(at.services.store)
+  expect(await runOf(sessionId)).toEqual(last)
+
+  await at.founder.steerMission({ sessionId, content: 'Go on' })
+  const executionId = (await runOf(sessionId)).id
+  const { turn } = await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+  expect(turn!.messages.slice(-2)).toMatchObject([
+    { content: expect.stringMatching(/^Approved/) },
+    { content: 'Go on' },
+  ])
+})
+
+it('lets an automation go on from a decision once its other run is over', async () => {
+  const first = await proposes(await briefRun())
+  await at.agent.ends(first)
+  const second = await briefRun()
+  await decide()
+  beginDueRuns(at.services.store)
+  expect(await runOf(first)).toMatchObject({ status: 'Completed' })
+  await at.agent.ends(second)
+  beginDueRuns(at.services.store)
+  expect(await runOf(first)).toMatchObject({ status: 'Queued' })
+})
+
+it.each(['approve', 'reject'] as const)(
+  'takes a decision for the reply that was asked for: %s',
+  async how => {
+    const sessionId = await proposes(await initiative())
+    await at.agent.reports(sessionId, calls('await_reply', {}))
+    await at.agent.ends(sessionId)
+    await decide(how)
+    expect(await at.founder.listNotifications({ workspaceId: at.workspace.id })).toMatchObject({
+      unreadCount: 0,
+    })
+  },
+)
