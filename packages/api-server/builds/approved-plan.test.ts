@@ -1,9 +1,11 @@
 // What an approved plan lets be built, and what becomes of its Builds.
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { emptyWorkDocument } from '@quorvane/operating-contracts'
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { approvedDesign } from '../sample/approved-design.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { measureOf, observationOfMeasures } from '../testing/observation-config.ts'
+import type { InitiativeBuild } from './records.ts'
 
 let at: FounderAtWork
 let missionId: string
@@ -22,9 +24,20 @@ const waiting = async () => {
   const queue = await at.founder.listDecisionQueue({ workspaceSlug: at.workspaceSlug })
   return queue.flatMap(row => (row.kind === 'action' ? [row] : []))
 }
-async function approve(type: string) {
+async function decide(type: string, decision: 'approve' | 'revise' | 'reject', reason?: string) {
   const { id, actionHash } = (await waiting()).find(row => row.type === type)!
-  await at.founder.decideAction({ actionId: id, decision: 'approve', expectedActionHash: actionHash })
+  await at.founder.decideAction({ actionId: id, decision, reason, expectedActionHash: actionHash })
+}
+const approve = (type: string) => decide(type, 'approve')
+async function changePlan(...edits: object[]) {
+  await use('propose_plan_change', { summary: 'Otherwise', edits })
+  await approve('change_initiative_plan')
+}
+async function setStatus(recordId: string, status: 'done' | 'cancelled') {
+  const { workspaceSlug } = at
+  const { document } = (await at.founder.getWorkItem({ workspaceSlug, recordId }))!
+  const saved = { recordId, expectedRevision: document.revision, document: { ...document, status } }
+  await at.founder.saveWorkItem({ workspaceSlug, ...saved })
 }
 const build = async (taskId: string) => {
   const { workspaceSlug } = at
@@ -32,10 +45,12 @@ const build = async (taskId: string) => {
 }
 const inMission = async (sessionId: string) => (await mission()).builds.find(one => one.id === sessionId)!
 /** What the agent of the conversation is told with its open turn. */
-async function situation(sessionId: string) {
+async function turnOf(sessionId: string) {
   const { run } = await mission(sessionId)
-  return (await at.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })).turn!.situation
+  return (await at.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })).turn!
 }
+const situation = async (sessionId: string) => (await turnOf(sessionId)).situation
+const heardBy = async (sessionId: string) => (await turnOf(sessionId)).messages.map(({ content }) => content)
 
 /** An approved plan of two tasks, the second after the first; one subtask was put away before. */
 beforeEach(async () => {
@@ -88,6 +103,7 @@ it('builds against the approved design, and keeps the one that it began with', a
   expect([await against(begun), await against(waiting)]).toEqual(['Sign', 'Letter'])
   expect(await situation(missionId)).toContain(`Sign (${sign.jobId}): approved`)
   const { workspaceSlug } = at
+  await at.founder.updateBuildSession({ sessionId: begun, completed: true })
   const named = { workspaceSlug, objective: `Build ${sign.jobId}`, missionId, taskId: prices }
   expect(await against((await at.founder.startBuildSession(named)).sessionId)).toBe('Sign')
 })
@@ -225,4 +241,113 @@ it('lets a measure report on what was promised, and tells the check so', async (
   const { currentRun } = await founder.getObservation({ workspaceSlug, id })
   const { turn } = await founder.claimRunnerWork({ executionId: currentRun!.id, deviceId: 'sample' })
   expect(turn!.situation).toContain('"reportsOn":"Ten bookings"')
+})
+
+describe('a Build that waits', () => {
+  const archive = (taskId: string) => ({ op: 'archive', taskId })
+  const update = (taskId: string, fields: object) => ({ op: 'update', taskId, fields })
+
+  it.each<[string, () => Promise<void>, string]>([
+    ['dropped with the one before it', () => changePlan(archive(prices), archive(letters)), 'was dropped'],
+    ['cancelled', () => setStatus(letters, 'cancelled'), 'was dropped'],
+    ['done', () => setStatus(letters, 'done'), 'is done'],
+    ['given to the founder', () => changePlan(update(letters, { executor: 'founder' })), 'to you'],
+  ])('ends when its task is %s, says why, and begins only on the founder’s word', async (_, change, why) => {
+    const sessionId = await build(letters)
+    await change()
+    await setStatus(prices, 'done')
+    expect(await at.founder.getBuildSession({ sessionId })).toMatchObject({
+      status: 'CANCELLED',
+      runStatus: null,
+      events: [{ title: expect.stringContaining(why) }],
+    })
+    await at.founder.steerMission({ sessionId, content: 'All the same' })
+    expect(await inMission(sessionId)).toMatchObject({ status: 'BUILDING' })
+  })
+
+  it('to be tried again ends with its task too, while one that has delivered stays', async () => {
+    const delivered = await build(prices)
+    await at.agent.ends(delivered)
+    await setStatus(prices, 'done')
+    const failed = await build(letters)
+    await at.agent.ends(failed, 'The network is gone.')
+    await use('propose_plan_change', { summary: 'Neither', edits: [archive(prices), archive(letters)] })
+    await at.founder.steerMission({ sessionId: failed, content: 'Again' })
+    await approve('change_initiative_plan')
+    expect((await mission()).builds).toMatchObject([
+      { status: 'READY_FOR_REVIEW' },
+      { status: 'CANCELLED', runStatus: 'Failed' },
+    ])
+  })
+
+  it('begins with the words that its task has by then', async () => {
+    await use('propose_build', { taskId: letters })
+    await approve('start_build')
+    await changePlan(update(letters, { description: 'Long ones' }))
+    await changePlan(update(letters, { title: 'Cards', description: 'Short ones' }))
+    await setStatus(prices, 'done')
+    const [{ id, title }] = (await mission()).builds as [InitiativeBuild]
+    expect([title, ...(await heardBy(id))]).toEqual(['Cards', 'Short ones'])
+  })
+
+  it('for work outside its initiative begins when that is done', async () => {
+    const document = emptyWorkDocument('task', 'Buy stamps')
+    const stamps = await at.founder.saveWorkItem({ workspaceSlug: at.workspaceSlug, document })
+    await changePlan(update(letters, { dependencyIds: [stamps.id] }))
+    const sessionId = await build(letters)
+    expect(await inMission(sessionId)).toMatchObject({ waitsFor: ['Buy stamps'] })
+    await setStatus(stamps.id, 'done')
+    expect(await inMission(sessionId)).toMatchObject({ status: 'BUILDING' })
+  })
+
+  it.each([
+    ['approve', 'Approved'],
+    ['revise', 'Changes asked'],
+    ['reject', 'Rejected'],
+  ] as const)('for its own plan change is not finished, and hears the answer: %s', async (how, word) => {
+    const finished = async () => (await mission()).events.filter(({ type }) => type === 'build_finished')
+    const sessionId = await build(prices)
+    const edits = [update(prices, { description: 'In euros' })]
+    await use('propose_plan_change', { summary: 'Euros', edits }, sessionId)
+    await at.agent.ends(sessionId)
+    expect(await finished()).toEqual([])
+    expect(await inMission(sessionId)).toMatchObject({ held: true, currentTask: 'Prices' })
+    await decide('change_initiative_plan', how, 'Think of July')
+    expect(await heardBy(sessionId)).toEqual([`${word}: a plan change. Think of July`])
+    await at.agent.ends(sessionId)
+    expect(await finished()).toHaveLength(1)
+  })
+
+  it('for a reply stands on the board until it has one', async () => {
+    const asking = async () =>
+      (await at.founder.listMissionBoard({ workspaceSlug: at.workspaceSlug }))[0]!.buildsAwaitingReply
+    const sessionId = await build(prices)
+    await use('await_reply', {}, sessionId)
+    await at.agent.ends(sessionId)
+    expect(await asking()).toEqual([{ id: sessionId, title: 'Prices' }])
+    await at.founder.steerMission({ sessionId, content: 'Forty' })
+    expect(await asking()).toEqual([])
+  })
+})
+
+it('keeps a Build stopped that had not heard of a decision yet', async () => {
+  const sessionId = await build(prices)
+  await use('propose_rule_change', { slug: 'build-rules', archive: true, reason: 'Outdated' }, sessionId)
+  await approve('update_operating_document')
+  await at.founder.stopMission({ sessionId })
+  await setStatus(winter, 'done')
+  expect(await inMission(sessionId)).toMatchObject({ status: 'STOPPED' })
+})
+
+it('has one open Build for a task, whoever asks for another', async () => {
+  await use('propose_build', { taskId: prices })
+  const sessionId = await build(prices)
+  expect(await waiting()).toEqual([])
+  expect(await build(prices)).toBe(sessionId)
+  await expect(use('propose_build', { taskId: prices })).rejects.toThrow('Another Build is open')
+  await at.founder.updateBuildSession({ sessionId, completed: true })
+  expect(await build(prices)).not.toBe(sessionId)
+  await expect(at.founder.steerMission({ sessionId, content: 'More' })).rejects.toThrow(
+    'Another Build is open',
+  )
 })

@@ -13,6 +13,7 @@ import { stopTurns } from '../turns/stop-turns.ts'
 import { lockedTask } from '../work/plan.ts'
 import { beginFreeBuilds } from './begin-free-builds.ts'
 import { buildRecord, listBuilds } from './build-record.ts'
+import { openBuildOf, reopenBuild } from './one-at-a-time.ts'
 import { buildById, endBuild } from './own-record.ts'
 import { finishTask, reopenTask } from './settle-task.ts'
 import { startBuild } from './start-build.ts'
@@ -51,6 +52,9 @@ export const startBuildSession = inWorkspace
       once(store, workspace.id, 'startBuildSession', input, () => {
         requireMedia(store, workspace.id, input.mediaIds)
         const task = initiative && lockedTask(store, initiative.id, taskId!)
+        // "Start build" leads to the one that the task has.
+        const open = taskId && openBuildOf(store, taskId)
+        if (open) return { sessionId: open }
         const sessionId = startBuild(ctx, touch, {
           ...options,
           workspaceId: workspace.id,
@@ -70,16 +74,15 @@ export const updateBuildSession = inBuild
     const stopped = store.write(touch => {
       // It may wait for an answer, or another window has just sent it on.
       const stopped = input.completed ? stopTurns(store, touch, conversation.id, 'close') : []
-      if (input.completed !== undefined)
-        endBuild(store, conversation.id, input.completed ? 'completed' : null)
+      if (input.completed) endBuild(store, conversation.id, 'completed')
+      else if (input.completed === false) reopenBuild(store, touch, conversation)
       changeConversation(store, conversation, {
         ...(input.model && { model: chooseModel(conversation.engine, input.model).model }),
         ...(input.effort !== undefined && { effort: input.effort }),
       })
       if (input.completed !== undefined)
         (input.completed ? finishTask : reopenTask)(store, touch, buildById(store, conversation.id))
-      if (input.completed !== undefined && conversation.initiative_id)
-        beginFreeBuilds(store, touch, conversation.initiative_id)
+      if (input.completed !== undefined) beginFreeBuilds(store, touch, conversation.workspace_id)
       return stopped
     })
     runners.cancel(account.id, stopped)

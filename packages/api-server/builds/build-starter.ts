@@ -4,6 +4,7 @@ import { executor } from '../decisions/executor.ts'
 import { Refusal } from '../refusal.ts'
 import { requireWanted } from '../work/plan.ts'
 import { documentOf, findWorkRow } from '../work/work-rows.ts'
+import { briefOf } from './brief.ts'
 import { mayBegin, waitsFor } from './may-begin.ts'
 import { buildById } from './own-record.ts'
 import { startBuild } from './start-build.ts'
@@ -21,13 +22,7 @@ export const buildStarter = executor(startBuildAction, {
       workspaceId: action.workspace_id,
       accountId,
       title,
-      objective: [
-        brief.description || title,
-        brief.outcome && `## Outcome\n${brief.outcome}`,
-        brief.acceptanceCriteria && `## Acceptance criteria\n${brief.acceptanceCriteria}`,
-      ]
-        .filter(Boolean)
-        .join('\n\n'),
+      objective: briefOf(task),
       initiative: action.mission_id ? conversationById(services.store, action.mission_id) : null,
       taskId: workItemId,
       workingDirectory: workingDirectory ?? undefined,

@@ -13,7 +13,7 @@ const STATUS: Record<RunStatus, BuildStatus> = {
 
 type Build = Pick<OwnRecord, 'completed_at' | 'cancelled_at'> & { run_status: RunStatus | null }
 
-/** A Build stands where its latest turn left it, until the founder marks it complete or closes its initiative. */
+/** A Build stands where its latest turn left it, until the founder marks it complete or it is cancelled. */
 export const buildStatus = ({ completed_at, cancelled_at, run_status }: Build): BuildStatus =>
   completed_at ? 'COMPLETED' : cancelled_at ? 'CANCELLED' : run_status ? STATUS[run_status] : 'WAITING'
 

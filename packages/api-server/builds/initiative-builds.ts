@@ -2,8 +2,9 @@ import { nameOf } from '../conversations/conversation.ts'
 import type { RunStatus } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import { lastReply } from '../turns/last-reply.ts'
+import { openRun } from '../turns/speak.ts'
 import { tasksToBuild } from '../work/plan.ts'
-import { buildStatus, LATEST_RUN } from './build-status.ts'
+import { buildStatus, IS_OPEN, LATEST_RUN, LATEST_STATUS } from './build-status.ts'
 import { planChangeWaits, waitsFor } from './may-begin.ts'
 import { BUILD, BUILDS, type BuildRow, hasEnded } from './own-record.ts'
 import type { BuildAgent, InitiativeBuild } from './records.ts'
@@ -24,7 +25,7 @@ export function initiativeBuilds(store: Store, missionId: string): InitiativeBui
       title: nameOf(build),
       status: buildStatus(build),
       runStatus: build.run_status,
-      held: isHeld && !hasEnded(build) && !isUnderWay(build.run_status),
+      held: isHeld && !hasEnded(build) && !openRun(store, build.id),
       blocked: inStatus('blocked').map(task => task.title),
       waitsFor: waitsFor(store, build),
       done: inStatus('done').length,
@@ -36,4 +37,12 @@ export function initiativeBuilds(store: Store, missionId: string): InitiativeBui
   })
 }
 
-const isUnderWay = (status: RunStatus | null) => ['Queued', 'Running', 'AwaitingInput'].includes(status ?? '')
+/** Without those whose prompt or plan change the decision queue shows. */
+export const buildsAwaitingReply = (store: Store, workspaceId: string) =>
+  store
+    .all<Pick<BuildRow, 'id' | 'title' | 'objective'> & { initiative_id: string }>(
+      `SELECT b.id, b.title, b.objective, b.initiative_id FROM ${BUILDS} WHERE own.workspace_id = ?
+         AND b.initiative_id IS NOT NULL AND ${IS_OPEN} AND ${LATEST_STATUS} = 'AwaitingInput' ORDER BY b.rowid`,
+      workspaceId,
+    )
+    .filter(build => !openRun(store, build.id) && !planChangeWaits(store, build.initiative_id))

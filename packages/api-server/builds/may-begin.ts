@@ -26,9 +26,21 @@ export function waitsFor(store: Store, build: OwnRecord & { id: string }): strin
   return unfinishedBefore(store, build.task_id).map(task => task.title)
 }
 
-const hasBegun = (store: Store, id: string) => !!store.get('SELECT 1 FROM runs WHERE conversation_id = ?', id)
+export const hasBegun = (store: Store, id: string) =>
+  !!store.get('SELECT 1 FROM runs WHERE conversation_id = ?', id)
 
 type Talk = Pick<ConversationRow, 'id' | 'initiative_id'>
+
+/** It asked for a change of the plan, and has no answer yet or is held before it could hear it. */
+export const awaitsPlanChange = (store: Store, { id, initiative_id }: Talk) =>
+  !!initiative_id &&
+  planChangeWaits(store, initiative_id) &&
+  !!store.get(
+    `SELECT 1 FROM actions a WHERE mission_id = ? AND proposer_id = ? AND (status = 'Pending' OR EXISTS
+       (SELECT 1 FROM messages WHERE conversation_id = a.proposer_id AND queued = 1 AND user_id IS NULL))`,
+    initiative_id,
+    id,
+  )
 
 export function mayBegin(store: Store, { id, initiative_id }: Talk): boolean {
   if (!initiative_id) return true

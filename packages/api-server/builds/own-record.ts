@@ -7,7 +7,7 @@ export interface OwnRecord {
   task_id: string | null
   /** The founder accepted it. */
   completed_at: string | null
-  /** It ended with its initiative. */
+  /** It ended with its initiative, or with the task that it waited to build. */
   cancelled_at: string | null
 }
 export type BuildRow = ConversationRow & OwnRecord

@@ -5,6 +5,7 @@ import { agentTool } from '../host-tools/agent-tool.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { lockedTask } from '../work/plan.ts'
+import { requireNoOpenBuild } from './one-at-a-time.ts'
 
 export const proposeBuild = agentTool({
   name: 'propose_build',
@@ -21,6 +22,7 @@ export const proposeBuild = agentTool({
         'PRECONDITION_FAILED',
         'The plan gives this task to the founder. Propose a change of the plan if an agent should do it.',
       )
+    requireNoOpenBuild(services.store, taskId)
     const place = { workspaceId: conversation.workspace_id, missionId: conversation.id }
     const proposed = propose(services, touch, place, startBuildAction, {
       workItemId: taskId,

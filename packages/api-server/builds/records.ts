@@ -12,7 +12,7 @@ export type BuildStatus =
   | 'FAILED'
   /** The founder is done with it. */
   | 'COMPLETED'
-  /** It ended unfinished, with its initiative. */
+  /** It ended unfinished, with its initiative or its task. */
   | 'CANCELLED'
 
 export interface BuildSessionSummary {

@@ -11,8 +11,9 @@ import { saveGoal } from '../work/save-goal-tool.ts'
 import { saveTask } from '../work/save-task-tool.ts'
 import { designSituation } from './build-design.ts'
 import { build } from './instructions.ts'
-import { mayBegin } from './may-begin.ts'
-import { buildById, endBuild, hasEnded } from './own-record.ts'
+import { awaitsPlanChange, mayBegin } from './may-begin.ts'
+import { reopenBuild } from './one-at-a-time.ts'
+import { buildById, hasEnded } from './own-record.ts'
 import { followTurn } from './settle-task.ts'
 import { taskSituation } from './situation.ts'
 import { tellInitiative } from './tell-initiative.ts'
@@ -38,7 +39,8 @@ export const buildRoom: Room = {
   ],
   mayBegin,
   isOff: (store, { id }) => hasEnded(buildById(store, id)),
-  reopen: (store, { id }) => endBuild(store, id, null),
+  reopen: reopenBuild,
+  awaitsFounder: awaitsPlanChange,
   turnChanged: followTurn,
   finished: tellInitiative,
 }

@@ -10,6 +10,7 @@ import { hindrance } from '../runner/hindrance.ts'
 import type { Touch } from '../store/store.ts'
 import { chooseDesign } from './build-design.ts'
 import { mayBegin } from './may-begin.ts'
+import { takeTask } from './one-at-a-time.ts'
 import { openRecord } from './own-record.ts'
 
 export interface NewBuild {
@@ -36,6 +37,7 @@ export function startBuild({ store, runners }: Means, touch: Touch, build: NewBu
   )
   const why = build.mustRun && hindrance(runners.deviceOf(build.accountId))
   if (why) throw new Refusal('PRECONDITION_FAILED', why)
+  if (build.taskId) takeTask(store, touch, build.workspaceId, build.taskId)
   const folder = build.workingDirectory || initiative?.working_directory || null
   const id = openConversation(store, touch, {
     ...build,

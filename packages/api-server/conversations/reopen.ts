@@ -1,10 +1,10 @@
-import type { Store } from '../store/store.ts'
+import type { Store, Touch } from '../store/store.ts'
 import { type ConversationRow, isClosed } from './conversation.ts'
 import { roomOf } from './room.ts'
 
 /** Whoever speaks where the work had ended takes it up again. */
-export function reopen(store: Store, conversation: ConversationRow) {
-  roomOf(conversation.kind).reopen?.(store, conversation)
+export function reopen(store: Store, touch: Touch, conversation: ConversationRow) {
+  roomOf(conversation.kind).reopen?.(store, touch, conversation)
   if (isClosed(conversation))
     store.run(`UPDATE conversations SET stage = 'Reopened' WHERE id = ?`, conversation.id)
 }

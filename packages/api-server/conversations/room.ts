@@ -37,7 +37,9 @@ export interface Room {
   /** The founder ended its work or switched it off: its agent hears of decisions only with its next turn. */
   isOff?(store: Store, conversation: ConversationRow): boolean
   /** The founder speaks again where the work had ended. */
-  reopen?(store: Store, conversation: ConversationRow): void
+  reopen?(store: Store, touch: Touch, conversation: ConversationRow): void
+  /** Its agent can't go on without the founder, though it didn't say so: a turn that ends now leaves work undone. */
+  awaitsFounder?(store: Store, conversation: ConversationRow): boolean
   /** A device took up a turn, or the turn ended. */
   turnChanged?(store: Store, touch: Touch, conversation: ConversationRow): void
   /** Whether the turn came to the end that its agent reports. */

@@ -18,7 +18,7 @@ export const steerMission = inConversation
       once(store, conversation.workspace_id, 'steerMission', input, () => {
         requireSameDevice(runners, account.id, conversation)
         requireMedia(store, conversation.workspace_id, input.mediaIds)
-        reopen(store, conversation)
+        reopen(store, touch, conversation)
         const { content, mediaIds } = input
         speak(store, touch, conversation.id, { userId: account.id, content, mediaIds })
       }),

@@ -4,6 +4,8 @@ export interface ActionRow {
   id: string
   workspace_id: string
   mission_id: string | null
+  /** The Build that asked for it in its initiative's name. */
+  proposer_id: string | null
   case_id: string | null
   type: ActionType
   risk: Risk

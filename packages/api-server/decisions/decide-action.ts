@@ -74,21 +74,20 @@ export function decide(services: Services, accountId: string, input: Decision): 
         store.now().toISOString(),
         action.id,
       )
+      settle(store, touch, action.workspace_id, action.id)
       // An agent that waits for a reply has this for one.
-      settle(store, touch, action.workspace_id, action.id, ...(action.mission_id ? [action.mission_id] : []))
+      const asker = action.proposer_id ?? action.mission_id
+      if (asker) settle(store, touch, action.workspace_id, asker)
       const executor = services.executors.get(action.type)
       const decision = { services, accountId, action, touch }
       if (input.decision !== 'approve') executor?.declined?.(decision, input.decision)
       else if (executor && 'local' in executor) executor.done?.(decision)
+      // What a Build proposed is the Build's to revise, not its initiative's.
+      const hearsLater = input.decision === 'reject' || (input.decision === 'revise' && action.proposer_id)
       tellConversation(store, touch, action, {
         what: { approve: 'Approved', revise: 'Changes asked', reject: 'Rejected' }[input.decision],
         text: input.reason || decided.result,
-        agent:
-          input.decision === 'reject'
-            ? 'hears later'
-            : 'executionId' in decided
-              ? 'hears the outcome'
-              : 'goes on',
+        agent: hearsLater ? 'hears later' : 'executionId' in decided ? 'hears the outcome' : 'goes on',
       })
       return decided
     })

@@ -15,6 +15,8 @@ const UNSEEN = /[\u202d\u202e]|[\u{e0020}-\u{e007f}]{8,}/u
 interface Place {
   workspaceId: string
   missionId: string | null
+  /** The Build that asks in its initiative's name, and is to hear the answer. */
+  proposerId?: string
   /** The customer's case in which the founder asks for it. */
   caseId?: string
   /** The founder asked for it by a press that decides it too: nothing waits for them. */
@@ -28,7 +30,7 @@ interface Place {
 export function propose<Payload extends z.ZodType>(
   { store, executors }: Pick<Services, 'store' | 'executors'>,
   touch: Touch,
-  { workspaceId, missionId, caseId, atOnce }: Place,
+  { workspaceId, missionId, proposerId, caseId, atOnce }: Place,
   definition: ActionDefinition<Payload>,
   given: z.input<Payload>,
 ): { id: string; actionHash: string } {
@@ -47,6 +49,7 @@ export function propose<Payload extends z.ZodType>(
     id,
     workspace_id: workspaceId,
     mission_id: missionId,
+    proposer_id: proposerId,
     case_id: caseId,
     type,
     risk,

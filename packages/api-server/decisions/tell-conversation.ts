@@ -1,5 +1,5 @@
 import { actionName } from '@quorvane/operating-contracts'
-import { conversationById } from '../conversations/conversation.ts'
+import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { roomOf } from '../conversations/room.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -19,10 +19,14 @@ export function tellConversation(store: Store, touch: Touch, action: ActionRow, 
   const { id, workspace_id: workspaceId, mission_id: missionId } = action
   touch({ workspaceId, entity: 'action', id, missionId })
   if (!missionId) return
-  const title = `${what}: ${actionName(action.type)}`
   const conversation = conversationById(store, missionId)
-  if (agent === 'hears the outcome')
-    addEvent(store, conversation, { type: 'approval', title, description: text })
-  else tellDecision(store, touch, missionId, { title, description: text }, agent === 'goes on')
+  const event = { title: `${what}: ${actionName(action.type)}`, description: text }
+  if (action.proposer_id) {
+    // A Build goes on from the answer, whichever it is: its task is still to be built.
+    tellDecision(store, touch, action.proposer_id, event)
+    event.title += ` from the Build “${nameOf(conversationById(store, action.proposer_id))}”`
+  }
+  if (agent === 'hears the outcome') addEvent(store, conversation, { ...event, type: 'approval' })
+  else tellDecision(store, touch, missionId, event, agent === 'goes on')
   touch({ workspaceId, entity: roomOf(conversation.kind).entity, id: missionId })
 }

@@ -1,3 +1,5 @@
+import { buildsAwaitingReply } from '../builds/initiative-builds.ts'
+import { nameOf } from '../conversations/conversation.ts'
 import { linksByConversation } from '../conversations/links.ts'
 import type { MissionLink } from '../conversations/records.ts'
 import { surfaceOf } from '../conversations/room.ts'
@@ -46,6 +48,7 @@ export function missionBoard(store: Store, workspaceId: string): MissionSummary[
      WHERE workspace_id = ? AND status = 'Pending' GROUP BY 1`,
     workspaceId,
   )
+  const asking = buildsAwaitingReply(store, workspaceId)
   const tasks = taskProgress(store, workspaceId)
   const links = linksByConversation(store, workspaceId)
   return rows.map(row => ({
@@ -61,6 +64,9 @@ export function missionBoard(store: Store, workspaceId: string): MissionSummary[
     intakeCompletedAt: row.intakeCompletedAt,
     latestRun: row.runStatus && { status: row.runStatus, errorMessage: row.runError },
     runningBuilds: builds.get(row.id) ?? 0,
+    buildsAwaitingReply: asking
+      .filter(build => build.initiative_id === row.id)
+      .map(build => ({ id: build.id, title: nameOf(build) })),
     tasks: tasks.get(row.id) ?? null,
     pendingPrompts: prompts.get(row.id) ?? 0,
     pendingDecisions: decisions.get(row.id) ?? 0,

@@ -45,6 +45,8 @@ export interface MissionSummary extends MissionIdentity {
   intakeCompletedAt: string | null
   latestRun: { status: RunStatus; errorMessage: string | null } | null
   runningBuilds: number
+  /** Those that ended their turn with a question, and that no plan change holds. */
+  buildsAwaitingReply: { id: string; title: string }[]
   tasks: TaskProgress | null
   pendingPrompts: number
   pendingDecisions: number

@@ -101,7 +101,7 @@ function runCommand(
       { ...request, sessionId: conversation.id },
       () => {
         requireIdle(store, conversation)
-        reopen(store, conversation)
+        reopen(store, touch, conversation)
         if (!mayBegin(store, conversation))
           throw new Refusal('CONFLICT', 'This Build still waits, so it can run no command yet.')
         speak(store, touch, conversation.id, { userId, content: request.command }, COMMAND)

@@ -3,7 +3,7 @@ import { roomOf } from '../conversations/room.ts'
 import type { Store } from '../store/store.ts'
 import { endTurn } from '../turns/end-turn.ts'
 import type { RunRow, TurnEnd } from '../turns/run.ts'
-import { takeWords } from '../turns/speak.ts'
+import { hasWaitingWords, takeWords } from '../turns/speak.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 import type { DeviceWork } from './device-work.ts'
 import { hindrance } from './hindrance.ts'
@@ -53,6 +53,5 @@ export const turnWork: DeviceWork<'turn', RunRow, TurnRequest> = {
     if (why && !roomOf(conversationById(store, run.conversation_id).kind).waits)
       end(store, run.id, { status: 'Failed', error: why })
   },
-  hasWords: (store, run) =>
-    !!store.get('SELECT 1 FROM messages WHERE conversation_id = ? AND queued = 1', run.conversation_id),
+  hasWords: (store, run) => hasWaitingWords(store, run.conversation_id),
 }

@@ -82,6 +82,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '1c07783dd60e1bfb',
     '2b323b08cce2c227',
     '6fc5ee656396f43f',
+    '6a8bbf3cdfa280a8',
   ])
 })
 
@@ -281,4 +282,23 @@ it('leaves the folder of a newer version alone', () => {
   db.pragma('user_version = 999')
   db.close()
   expect(() => new Store(folder, () => new Date())).toThrow('They were written by a newer Quorvane.')
+})
+
+it('ends the Builds that still wait to build what is no longer wanted', () => {
+  const waiting = (id: string, status: string) =>
+    `INSERT INTO conversations (id, workspace_id, kind, objective, engine, model, created_at, updated_at)
+     VALUES ('${id}', 'w', 'build', 'x', 'claude', 'm', '', '');
+     INSERT INTO work_items (id, workspace_id, status, document, created_at, updated_at)
+     VALUES ('${id}', 'w', '${status}', '{}', '', '');
+     INSERT INTO builds (id, workspace_id, task_id) VALUES ('${id}', 'w', '${id}');`
+  writtenBy(
+    51,
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
+     ${waiting('wanted', 'ready')} ${waiting('dropped', 'cancelled')}`,
+  )
+  const store = new Store(folder, () => new Date())
+  expect(store.all('SELECT id FROM builds WHERE cancelled_at IS NOT NULL')).toEqual([{ id: 'dropped' }])
+  expect(store.all('SELECT conversation_id AS id FROM conversation_events')).toEqual([{ id: 'dropped' }])
+  store.close()
 })

@@ -779,4 +779,19 @@ export const MIGRATIONS = [
   -- Few words wait for a turn, and the clock asks for them all day.
   CREATE INDEX waiting_words ON messages (conversation_id) WHERE queued = 1;
   `,
+  `
+  -- A Build hears the answer to a change of the plan that it proposed.
+  ALTER TABLE actions ADD COLUMN proposer_id TEXT;
+  -- Builds went on waiting for their turn after their task was dropped, done or given to the founder.
+  CREATE TEMP TABLE unwanted AS SELECT own.id, own.workspace_id, strftime('%Y-%m-%dT%H:%M:%fZ') AS at
+    FROM builds own JOIN work_items t ON t.id = own.task_id
+    WHERE own.completed_at IS NULL AND own.cancelled_at IS NULL
+      AND NOT EXISTS (SELECT 1 FROM runs WHERE conversation_id = own.id)
+      AND (NOT t.is_task OR t.status IN ('done', 'cancelled') OR t.document ->> 'executor' = 'founder');
+  UPDATE builds SET cancelled_at = unwanted.at FROM unwanted WHERE unwanted.id = builds.id;
+  INSERT INTO conversation_events (id, workspace_id, conversation_id, type, title, created_at)
+    SELECT 'cancelled-' || id, workspace_id, id, 'build', 'Cancelled. Its task is no longer to be built.', at
+    FROM unwanted;
+  DROP TABLE unwanted;
+  `,
 ]

@@ -4,7 +4,7 @@ import { notify, settle } from '../notifications/notify.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { firstLine, replyOfTurn } from './last-reply.ts'
 import type { RunRow, TurnEnd } from './run.ts'
-import { COMMAND, mayBegin, startTurn } from './speak.ts'
+import { COMMAND, hasWaitingWords, mayBegin, startTurn } from './speak.ts'
 import { touchConversation } from './touch-conversation.ts'
 
 const KIND = {
@@ -22,7 +22,8 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
   const conversation = conversationById(store, run.conversation_id)
   const room = roomOf(conversation.kind)
   const end = room.endOf?.(store, runId, told) ?? told
-  const status = end.status === 'Completed' && run.waits_for_reply ? 'AwaitingInput' : end.status
+  const awaits = run.waits_for_reply || room.awaitsFounder?.(store, conversation)
+  const status = end.status === 'Completed' && awaits ? 'AwaitingInput' : end.status
   const at = store.now().toISOString()
   const error = end.status === 'Failed' ? end.error : null
   const reason =
@@ -54,11 +55,7 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
       route: route ?? routeOf(conversation),
       ...(status === 'AwaitingInput' && { waitsFor: conversation.id }),
     })
-  const waiting = store.get(
-    'SELECT 1 FROM messages WHERE conversation_id = ? AND queued = 1',
-    conversation.id,
-  )
-  if (waiting && end.status !== 'Stopped' && mayBegin(store, conversation))
+  if (hasWaitingWords(store, conversation.id) && end.status !== 'Stopped' && mayBegin(store, conversation))
     startTurn(store, touch, conversation, 'queued message')
   else {
     touchConversation(store, touch, conversation)

@@ -80,6 +80,9 @@ function unheardBefore(store: Store, conversationId: string, { userId, content, 
 export const openRun = (store: Store, conversationId: string) =>
   store.get<RunRow>('SELECT * FROM runs WHERE conversation_id = ? AND finished_at IS NULL', conversationId)
 
+export const hasWaitingWords = (store: Store, conversationId: string) =>
+  !!store.get('SELECT 1 FROM messages WHERE conversation_id = ? AND queued = 1', conversationId)
+
 /** A command of the agent tool must be all that is said in its turn. */
 export const COMMAND = 'command'
 

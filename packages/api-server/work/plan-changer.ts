@@ -10,7 +10,7 @@ import { documentOf, findWorkRow } from './work-rows.ts'
 
 /** Nothing was begun while the change waited. */
 const goOn = ({ services: { store }, touch, action }: Approved & { touch: Touch }) =>
-  beginFreeBuilds(store, touch, action.mission_id!)
+  beginFreeBuilds(store, touch, action.workspace_id)
 
 const same = (a: unknown, b: unknown) => canonicalJson(a ?? null) === canonicalJson(b ?? null)
 

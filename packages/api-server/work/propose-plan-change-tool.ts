@@ -44,7 +44,12 @@ export const proposePlanChange = agentTool({
       Object.fromEntries(
         Object.entries(fields).map(([field, after]) => [field, { before: before[field] ?? null, after }]),
       )
-    const proposed = propose(services, touch, { workspaceId, missionId: initiative.id }, changePlanAction, {
+    const place = {
+      workspaceId,
+      missionId: initiative.id,
+      ...(conversation.initiative_id && { proposerId: conversation.id }),
+    }
+    const proposed = propose(services, touch, place, changePlanAction, {
       summary,
       initiativeTitle: nameOf(initiative),
       edits: edits.map(edit => {

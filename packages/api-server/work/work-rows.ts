@@ -1,5 +1,6 @@
 import { type WorkDocument, workDocument } from '@quorvane/operating-contracts'
 import { beginFreeBuilds } from '../builds/begin-free-builds.ts'
+import { followTask } from '../builds/follow-task.ts'
 import { IS_DISCUSSION } from '../discussions/discussion.ts'
 import type { Store, Touch } from '../store/store.ts'
 import type { WorkItem } from './records.ts'
@@ -55,15 +56,16 @@ export function writeWorkRow(
     is_task: document.goal || document.archived ? 0 : 1,
     document: JSON.stringify(document),
   }
-  const changed = store.run(
-    `UPDATE work_items SET mission_id = ?, parent_id = ?, status = ?, is_task = ?, document = ?, updated_at = ?
-     WHERE id = ? AND workspace_id = ?`,
-    ...Object.values(columns),
-    at,
-    id,
-    workspaceId,
-  )
-  if (!changed)
+  const earlier = findWorkRow(store, workspaceId, id)
+  if (earlier)
+    store.run(
+      `UPDATE work_items SET mission_id = ?, parent_id = ?, status = ?, is_task = ?, document = ?, updated_at = ?
+       WHERE id = ?`,
+      ...Object.values(columns),
+      at,
+      id,
+    )
+  else
     store.insert('work_items', {
       id,
       workspace_id: workspaceId,
@@ -73,6 +75,6 @@ export function writeWorkRow(
       updated_at: at,
     })
   touch({ workspaceId, entity: 'work_item', id, missionId: document.missionId })
-  if (document.missionId && ['done', 'cancelled'].includes(document.status))
-    beginFreeBuilds(store, touch, document.missionId)
+  if (earlier) followTask(store, touch, { id, before: documentOf(earlier), after: document })
+  if (['done', 'cancelled'].includes(document.status)) beginFreeBuilds(store, touch, workspaceId)
 }

@@ -100,7 +100,8 @@ export function mapBoardMission(row: MissionSummary): BoardMission {
     working,
     taskProgress: row.tasks,
     runningBuilds: row.runningBuilds,
-    pendingPromptCount: row.pendingPrompts || Number(turn === 'AwaitingInput' && !designing),
+    pendingPromptCount:
+      (row.pendingPrompts || Number(turn === 'AwaitingInput' && !designing)) + row.buildsAwaitingReply.length,
     lastReply: row.lastReply,
     artifacts: row.links.map(cardArtifact),
     pendingApprovals: row.pendingDecisions,

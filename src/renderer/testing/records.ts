@@ -55,6 +55,7 @@ export const missionSummary = maker<MissionSummary>({
   intakeCompletedAt: null,
   latestRun: null,
   runningBuilds: 0,
+  buildsAwaitingReply: [],
   tasks: null,
   pendingPrompts: 0,
   pendingDecisions: 0,

@@ -15,6 +15,11 @@ const tasks = { total: 4, done: 0, waiting: 1, blocked: 2 }
 it.each<[string, Parameters<typeof missionSummary>[0], string[]]>([
   ['a design', { designJobs: [design] }, ['Review design: Your design is ready']],
   ['a reply', awaits, ['Reply: Quorvane is waiting']],
+  [
+    'a reply to a Build',
+    { buildsAwaitingReply: [{ id: 'b1', title: 'Prices' }], runningBuilds: 1 },
+    ['Reply: This Build is waiting'],
+  ],
   ['a prompt, which the queue shows', { ...awaits, pendingPrompts: 1 }, []],
   ['an action, which the queue shows', { ...awaits, id: 'decides' }, []],
   ['a design under way', { ...awaits, designJobs: [{ ...design, status: 'running' }] }, []],
@@ -90,6 +95,23 @@ it('does not say that nothing waits above a task that does', async () => {
   expect(await screen.findByText('A task is in review and waits on you.')).toBeVisible()
   await waitFor(() => expect(screen.queryByText('Loading decisions…')).toBeNull())
   expect(screen.queryByText('Nothing waiting on you.')).toBeNull()
+})
+
+it('leads to a Build without an initiative that waits for a reply', async () => {
+  const build = {
+    workingDirectory: null,
+    engine: 'claude',
+    updatedAt: '2026-03-02',
+    initiative: null,
+  } as const
+  home({
+    listBuildSessions: [
+      { ...build, id: 'b1', title: 'Prices', status: 'AWAITING_INPUT' },
+      { ...build, id: 'b2', title: 'Letters', status: 'BUILDING' },
+    ],
+  })
+  expect(await screen.findByRole('link', { name: /^Reply/ })).toHaveAttribute('href', '/build/b1')
+  expect(screen.getByRole('button', { name: '1 thing for you to decide' })).toBeVisible()
 })
 
 it('reads everything again after a failure', async () => {

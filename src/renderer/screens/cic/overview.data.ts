@@ -1,5 +1,6 @@
 import { skipToken, useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
+import { useBuildSessions } from '../../data/builds.data.ts'
 import { usePutOff } from '../../data/put-off.ts'
 import { useTRPC } from '../../lib/api.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
@@ -13,6 +14,7 @@ export function useCicOverview() {
   const board = useQuery(trpc.listMissionBoard.queryOptions(input))
   const queue = useQuery(trpc.listDecisionQueue.queryOptions(input))
   const documents = useQuery(trpc.getCompanyContext.queryOptions(input))
+  const builds = useBuildSessions()
   const workspaceId = useWorkspace()?.workspaceId
   const news = useQuery(
     trpc.listNotifications.queryOptions(workspaceId ? { workspaceId } : skipToken, {
@@ -23,8 +25,8 @@ export function useCicOverview() {
     const company = documents.data && {
       hasProfile: documents.data.artifacts.some(({ type }) => type === 'company_profile'),
     }
-    return buildCicOverview(board.data ?? [], queue.data ?? [], company ?? null)
-  }, [board.data, queue.data, documents.data])
+    return buildCicOverview(board.data ?? [], queue.data ?? [], company ?? null, builds)
+  }, [board.data, queue.data, documents.data, builds])
   const later = usePutOff()
   const decisions = queue.data ?? []
   const putOff = decisions.filter(row => row.kind === 'action' && later.includes(row.id)).length

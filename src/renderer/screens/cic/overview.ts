@@ -1,6 +1,6 @@
 // What the home screen makes of the board, the queue and the company's documents. The decision queue stands above
 // it, so what can be decided there is not repeated here.
-import type { ActionRecord, MissionSummary, QueueRow } from '@quorvane/api-server'
+import type { ActionRecord, BuildSessionSummary, MissionSummary, QueueRow } from '@quorvane/api-server'
 import { payloadOf, readAction } from '@quorvane/operating-contracts'
 import { reviewWords } from '../../data/initiative-links.model.ts'
 import { type BoardMission, isClosed, isDiscussion, mapBoardMission } from '../../data/initiatives.model.ts'
@@ -29,16 +29,23 @@ export function buildCicOverview(
   missions: readonly MissionSummary[],
   queue: readonly QueueRow[],
   company: { hasProfile: boolean } | null,
+  builds: readonly BuildSessionSummary[] = [],
 ): CicOverview {
   const open = missions.filter(row => !isClosed(row.stage) && !isDiscussion(row.surface))
   const decides = new Set(queue.flatMap(row => (row.kind === 'action' && row.missionId) || []))
   // The queue shows them itself.
   const designs = new Set(queue.flatMap(row => (row.kind === 'design' ? `design-${row.jobId}` : [])))
+  const prompting = new Set(queue.flatMap(row => (row.kind === 'prompt' && row.prompt.build?.id) || []))
+  // The board knows only the Builds of initiatives.
+  const alone = builds.filter(
+    ({ id, status, initiative }) => !initiative && status === 'AWAITING_INPUT' && !prompting.has(id),
+  )
   return {
     attention: [
       ...setup(missions, company),
       ...support(queue),
       ...open.flatMap(row => attentionOf(row, decides.has(row.id))).filter(({ id }) => !designs.has(id)),
+      ...alone.map(replyToBuild),
     ],
     inProgress: open.filter(row => row.latestRun?.status !== 'Failed').map(mapBoardMission),
   }
@@ -92,6 +99,16 @@ function support(queue: readonly QueueRow[]): AttentionItem[] {
   ]
 }
 
+const replyToBuild = ({ id, title }: { id: string; title: string }): AttentionItem => ({
+  id: `reply-${id}`,
+  kind: 'reply',
+  title,
+  detail: 'This Build is waiting for your reply to continue.',
+  href: `/build/${id}`,
+  actionLabel: 'Reply',
+  tone: 'amb',
+})
+
 const DESIGNING = ['queued', 'running', 'review']
 
 function attentionOf(row: MissionSummary, hasDecision: boolean): AttentionItem[] {
@@ -128,6 +145,7 @@ function attentionOf(row: MissionSummary, hasDecision: boolean): AttentionItem[]
       actionLabel: 'Reply',
       tone: 'amb',
     })
+  items.push(...row.buildsAwaitingReply.map(build => ({ ...replyToBuild(build), context: title })))
   if (waiting)
     items.push({
       id: `review-${row.id}`,

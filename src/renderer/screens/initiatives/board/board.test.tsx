@@ -51,11 +51,13 @@ it('shows broken turns, waiting designs, agents that wait for a reply and how an
   const first = board([
     { id: 'a', title: 'Broken', latestRun: { status: 'Failed', errorMessage: null } as never },
     { id: 'c', title: 'Asks', latestRun: { status: 'AwaitingInput', errorMessage: null } as never },
+    { id: 'q', title: 'Builds', buildsAwaitingReply: [{ id: 'b1', title: 'Prices' }] },
     { id: 'b', title: 'Drawn', designJobs: [{ jobId: 'j', status: 'review', title: 'Map' }] as never },
   ])
   expect(await screen.findByRole('link', { name: /Broken.*Failed/ })).toBeVisible()
   expect(screen.getByRole('link', { name: /Drawn.*1 to review/ })).toBeVisible()
   expect(screen.getByRole('link', { name: /Asks.*1 to answer/ })).toBeVisible()
+  expect(screen.getByRole('link', { name: /Builds.*1 to answer/ })).toBeVisible()
   first.unmount()
   board([{ title: 'Given up', stage: 'Abandoned' }], '/initiatives?view=closed')
   expect(await screen.findByRole('link', { name: /Given up.*Abandoned/ })).toBeVisible()

@@ -1,0 +1,35 @@
+// A task has one open Build: two would change the same files in the same folder.
+import { startBuildAction } from '@quorvane/operating-contracts'
+import { replace } from '../decisions/propose.ts'
+import { Refusal } from '../refusal.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { IS_OPEN } from './build-status.ts'
+import { buildById, endBuild, hasEnded } from './own-record.ts'
+
+export const openBuildOf = (store: Store, taskId: string) =>
+  store.get<{ id: string }>(`SELECT id FROM builds own WHERE task_id = ? AND ${IS_OPEN}`, taskId)?.id
+
+export function requireNoOpenBuild(store: Store, taskId: string) {
+  if (openBuildOf(store, taskId))
+    throw new Refusal('CONFLICT', 'Another Build is open for this task. The work goes on there.')
+}
+
+/** For a Build that begins or is reopened; proposals to build its task have nothing left to ask. */
+export function takeTask(store: Store, touch: Touch, workspaceId: string, taskId: string) {
+  requireNoOpenBuild(store, taskId)
+  const proposals = store.all<{ id: string; mission_id: string | null }>(
+    `SELECT id, mission_id FROM actions
+     WHERE workspace_id = ? AND status = 'Pending' AND type = ? AND payload ->> 'workItemId' = ?`,
+    workspaceId,
+    startBuildAction.type,
+    taskId,
+  )
+  replace(store, touch, workspaceId, proposals)
+}
+
+export function reopenBuild(store: Store, touch: Touch, { id }: { id: string }) {
+  const build = buildById(store, id)
+  if (!hasEnded(build)) return
+  if (build.task_id) takeTask(store, touch, build.workspace_id, build.task_id)
+  endBuild(store, id, null)
+}
