@@ -219,6 +219,32 @@ it('misses no letter where the mailbox numbered all of them anew', async () => {
   expect(await listed()).toHaveLength(4)
 })
 
+const refused = () => ['TAG NO [UNAVAILABLE] Temporary System Error']
+const leftOut = () => ['TAG NO Some of the requested messages no longer exist']
+
+it.each([
+  ['refuses the search for new letters', /SEARCH SINCE/, refused],
+  ['refuses the search for a thread', /SEARCH X-GM-THRID/, refused],
+  ['leaves out the head of a letter', /ENVELOPE/, leftOut],
+  ['leaves out the words of a letter', /BODY.PEEK\[\]/, leftOut],
+])('fails, and loses nothing, where the mailbox once %s', async (_, on, says) => {
+  await use()
+  comes('1', 'ann@example.com', 'Is a berth free?')
+  inbox.faults.push({ on, says })
+  await expect(sync()).rejects.toThrow('Gmail could not be read')
+  await sync()
+  expect(await listed()).toMatchObject([{ sources: [{ messages: [{ content: 'Is a berth free?' }] }] }])
+})
+
+it('reads a letter whole that the founder opens in the same moment', async () => {
+  await use()
+  comes('1', 'ann@example.com', 'Is a berth free?')
+  const says = (answer: string[]) => answer.toSpliced(-1, 0, '* 1 FETCH (UID 1 FLAGS (\\Seen))')
+  inbox.faults.push(...[/ENVELOPE/, /ENVELOPE/, /BODY.PEEK\[\]/].map(on => ({ on, says })))
+  await sync()
+  expect(await listed()).toMatchObject([{ sources: [{ messages: [{ content: 'Is a berth free?' }] }] }])
+})
+
 const nested = (depth: number): string =>
   depth
     ? `Content-Type: multipart/mixed; boundary=b${depth}\r\n\r\n--b${depth}\r\n${nested(depth - 1)}`

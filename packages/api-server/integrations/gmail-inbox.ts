@@ -6,6 +6,8 @@ import PostalMime from 'postal-mime'
 import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import { mailboxAccess } from './gmail-connection.ts'
+import { fetchLetters, findLetters } from './gmail-lookups.ts'
+import { withoutQuote } from './letter-quote.ts'
 import { letterText } from './letter-text.ts'
 
 export interface Correspondent {
@@ -25,7 +27,7 @@ export interface ReceivedLetter {
 }
 
 /** Attachments come after the words, and nobody reads longer ones. */
-export const LONGEST = 300_000
+export const WHOLE = { source: { maxLength: 300_000 } }
 const MOST_AT_ONCE = 20
 
 export interface Mailbox {
@@ -89,25 +91,19 @@ export const readLetters = (
 
 async function lettersOf(client: ImapFlow, { address, since, known }: Correspondent) {
   const dayBefore = new Date(Date.parse(since) - DAY_MS)
-  const found = (await client.search({ from: address, since: dayBefore }, { uid: true })) || []
-  if (!found.length) return []
+  const found = await findLetters(client, { from: address, since: dayBefore })
   // The server finds the address also within longer ones, and knows days only, in a time zone of its own.
-  const heads = await client.fetchAll(
-    found.slice(-MOST_AT_ONCE),
-    { envelope: true, internalDate: true },
-    { uid: true },
-  )
+  const heads = await fetchLetters(client, found.slice(-MOST_AT_ONCE), { envelope: true, internalDate: true })
   const letters: ReceivedLetter[] = []
   for (const { uid, envelope, internalDate } of heads) {
     const at = new Date(internalDate ?? '').toISOString()
     const isTheirs = envelope?.from?.some(from => from.address?.toLowerCase() === address.toLowerCase())
     if (!isTheirs || !envelope?.messageId || known.has(envelope.messageId) || at <= since) continue
-    const whole =
-      (await client.fetchOne(String(uid), { source: { maxLength: LONGEST } }, { uid: true })) || null
+    const [whole] = await fetchLetters(client, [uid], WHOLE)
     letters.push({
       messageId: envelope.messageId,
       subject: (envelope.subject ?? '').slice(0, 300),
-      text: (await wordsOf(whole?.source)) || UNREADABLE,
+      text: (await wordsOf(whole!.source)) || UNREADABLE,
       at,
     })
   }
@@ -124,21 +120,4 @@ export async function wordsOf(source: Buffer | undefined): Promise<string> {
   const letter = await PostalMime.parse(source ?? '').catch(() => null)
   const text = letter?.text?.trim() || letterText(letter?.html ?? '')
   return withoutQuote(text)
-}
-
-/**
- * Leaves out the letter that is quoted at the end; an answer may also stand between quoted lines. In any language, a
- * line that ends with a colon leads to the quote, and some programs break it in two after the date.
- */
-function withoutQuote(text: string): string {
-  const lines = text.replaceAll('\r', '').slice(0, 50_000).trim().split('\n')
-  const lead = lines.findLastIndex(line => line.trim() && !line.startsWith('>'))
-  const hasQuote = lead >= 0 && lead < lines.length - 1
-  if (!hasQuote || !lines[lead]!.trimEnd().endsWith(':')) return lines.join('\n')
-  const hasDate = (line = '') => /\d/.test(line.replace(/<[^<>]*>/, ''))
-  const isBroken = !hasDate(lines[lead]) && hasDate(lines[lead - 1])
-  return lines
-    .slice(0, isBroken ? lead - 1 : lead)
-    .join('\n')
-    .trim()
 }

@@ -122,6 +122,13 @@ it('reads on after a letter that is no plain text, or that nobody can read', asy
   expect(replies.map(({ text }) => text)).toEqual([unread, 'Yes & soon.\nDi', unread])
 })
 
+it('does not take a search that was refused for no answers', async () => {
+  await connect('abcd')
+  const { id: recordId } = await leadWrittenTo('Fay', 'fay@example.com')
+  inbox.faults.push({ on: /SEARCH/, says: () => ['TAG NO Temporary System Error'] })
+  await expect(at.founder.syncSalesReplies({ ...own, recordId })).rejects.toThrow('Gmail could not be read')
+})
+
 it('says that the mailbox must be connected again when the password is no longer taken', async () => {
   await connect('withdrawn')
   await expect(at.founder.syncSalesReplies(own)).rejects.toMatchObject({

@@ -20,6 +20,8 @@ export async function startInbox(password: string) {
   /** Another one says that all letters have new numbers. */
   const numbering = { current: 1 }
   const commands: string[] = []
+  /** What it says, once, to the next command that matches, in place of its true answer or besides. */
+  const faults: { on: RegExp; says(answer: string[]): string[] }[] = []
   const sockets = new Set<Socket>()
   const server = createServer(socket => {
     sockets.add(socket)
@@ -31,8 +33,11 @@ export async function startInbox(password: string) {
       rest = lines.pop()!
       for (const line of lines) {
         const [tag = '', ...words] = line.split(' ')
-        commands.push(words.join(' '))
-        socket.write(`${answer(words.join(' ')).join('\r\n')}\r\n`.replace('TAG', tag))
+        const command = words.join(' ')
+        commands.push(command)
+        const at = faults.findIndex(({ on }) => on.test(command))
+        const said = at < 0 ? answer(command) : faults.splice(at, 1)[0]!.says(answer(command))
+        socket.write(`${said.join('\r\n')}\r\n`.replace('TAG', tag))
       }
     })
   })
@@ -80,6 +85,7 @@ export async function startInbox(password: string) {
   return {
     letters,
     commands,
+    faults,
     numbering,
     address: `imap://127.0.0.1:${(server.address() as AddressInfo).port}`,
     async close() {
