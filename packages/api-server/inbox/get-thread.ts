@@ -52,9 +52,13 @@ export const getInboxThread = inWorkspace
     const { store, workspace } = ctx
     const connected = publishingOf(store, workspace.id) !== null
     const row = await find(ctx, workspace.id, input.thread)
-    const fault = connected ? await readAgain(ctx, row).catch(sentenceOf) : null
+    const fault = await refreshThread(ctx, row)
     return { ...viewOf(ctx, findThread(store, workspace.id, row.id)), connected, fault }
   })
+
+/** A list tells no more of a conversation than its last line. Answers why its network could not be asked. */
+export const refreshThread = async (services: Services, row: ThreadRow): Promise<string | null> =>
+  publishingOf(services.store, row.workspace_id) && readAgain(services, row).catch(sentenceOf)
 
 async function find(services: Services, workspaceId: string, reference: Reference): Promise<ThreadRow> {
   const { store } = services

@@ -252,6 +252,20 @@ it('keeps the founder’s draft from agents, and from an older window', async ()
   expect((await read()).thread.draft).toEqual({ text: 'Mine ', target: null })
 })
 
+it.each([
+  ['read_social_inbox', { said: [{ text: expect.stringContaining('14 metre') }], cannotAnswer: null }],
+  ['draft_inbox_reply', {}],
+])('lets an agent use %s on a message that the founder has not opened', async (tool, answer) => {
+  const { threadId } = await itemOf('conversation')
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Answer' })
+  const use = (name: string) => at.agent.reports(sessionId, calls(name, { threadId, text: 'There is room.' }))
+  zernio.faults.push({ on: 'GET /v1/inbox/conversations/', does: 500, times: 1 })
+  await expect(use('draft_inbox_reply')).rejects.toThrow('Zernio has trouble')
+  expect(await use(tool)).toMatchObject([answer])
+  clock += 24 * HOUR
+  await expect(use('draft_inbox_reply')).rejects.toThrow('only within a day')
+})
+
 it('answers from no account that the founder left out, and nothing that an older window shows', async () => {
   const { threadId, read } = await open('conversation')
   const { draftRevision } = (await read()).thread
