@@ -19,6 +19,9 @@ import { inWorkspace } from '../trpc.ts'
 import { costsOf, paidAttempts } from './costs.ts'
 import { briefOf, briefVersion, type CreativeRunRow, changeRun, findRun } from './run.ts'
 
+export const hasExpired = (store: Store, { expiresAt }: CreativeAllowance) =>
+  Date.parse(expiresAt) <= store.now().getTime()
+
 /** Refuses what the founder's settings don't allow now; asked when it is proposed and when it is approved. */
 function requireFit(store: Store, run: CreativeRunRow, allowance: CreativeAllowance) {
   const { mode, paused, defaultTaskLimitCents, maxAttempts } = policyOf(store, run.workspace_id)
@@ -30,7 +33,7 @@ function requireFit(store: Store, run: CreativeRunRow, allowance: CreativeAllowa
   if (allowance.subjectVersionId !== briefVersion(run)) refuse('This allowance is for another brief.')
   if (allowance.maxCostCents > defaultTaskLimitCents || allowance.maxAttempts > maxAttempts)
     refuse('This goes beyond the limits in Settings.')
-  if (Date.parse(allowance.expiresAt) <= store.now().getTime()) refuse('This allowance has expired.')
+  if (hasExpired(store, allowance)) refuse('This allowance has expired.')
   const known = briefOf(run).referenceMediaIds
   if (allowance.referenceMediaIds.some(id => !known.includes(id)))
     refuse('An allowance covers the references of its brief alone.')

@@ -14,10 +14,12 @@ import { type RunFacts, runState } from './run-state.ts'
 
 let fal: Awaited<ReturnType<typeof startFal>>
 let work: FounderAtWork
+let ahead = 0
+const now = () => new Date(Date.now() + ahead)
 beforeAll(async () => {
   const [clip] = await harbourMedia()
   fal = await startFal({ film: clip!.bytes })
-  work = await founderAtWork({ fal: fal.settings })
+  work = await founderAtWork({ now, fal: fal.settings })
   await work.founder.saveFalConnection({ workspaceId: work.workspace.id, key: fal.state.key })
 })
 afterAll(async () => {
@@ -187,7 +189,7 @@ async function allow(runId: string, run: () => Promise<CreativeRun>) {
     referenceMediaIds: [],
     referenceHashes: {},
     formatVersionIds: [],
-    expiresAt: new Date(Date.now() + 604_800_000).toISOString(),
+    expiresAt: new Date(now().getTime() + 604_800_000).toISOString(),
   }
   const propose = (given: object) =>
     founder.proposeCreativeAllowance({ workspaceSlug, allowance: { ...allowance, ...given } })
@@ -402,6 +404,13 @@ it('tells its agent once that a take failed, however often the founder looks aga
   await agent.ends(runId)
   await founder.refreshMediaGeneration({ workspaceSlug, actionId: id })
   expect((await run()).state).toBe('needs_attention')
+})
+
+it('no longer shows an allowance as approved once it has expired, and takes a new one', async () => {
+  const { runId, run } = await allowed()
+  ahead += 604_800_000
+  expect(await run()).toMatchObject({ authorization: { status: 'Superseded' }, authorizationActionId: null })
+  await allow(runId, run)
 })
 
 const nothing: RunFacts = {

@@ -4,6 +4,7 @@ import type { ActionRow } from '../decisions/action-row.ts'
 import type { Store } from '../store/store.ts'
 import { lastReply } from '../turns/last-reply.ts'
 import { openRun } from '../turns/speak.ts'
+import { hasExpired } from './allowance.ts'
 import { candidatesOf, hasFootage } from './candidates.ts'
 import { costsOf } from './costs.ts'
 import type { CreativeRender, CreativeRun, CreativeRunSummary } from './records.ts'
@@ -35,7 +36,8 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
     'SELECT status, error FROM runs WHERE conversation_id = ? ORDER BY rowid DESC LIMIT 1',
     id,
   )
-  const authorization = actions.find(action => action.id === row.authorization_action_id)
+  const allowing = actions.find(action => action.id === row.authorization_action_id)
+  const authorization = allowing ? authorizationOf(store, allowing) : null
   const isCurrent = (versionId: string) => candidates.some(candidate => candidate.versionId === versionId)
   const state = runState({
     isPaused: row.paused === 1,
@@ -73,13 +75,7 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
       ...action,
       allowance,
     })),
-    authorization: authorization
-      ? {
-          id: authorization.id,
-          status: authorization.status,
-          allowance: (JSON.parse(authorization.payload) as PayloadOf<'allow_creative_run'>).allowance,
-        }
-      : null,
+    authorization,
     authorizationActionId: authorization?.status === 'Executed' ? authorization.id : null,
     programId: row.program_id,
     missionId: row.mission_id,
@@ -89,6 +85,12 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
       executionId ? [{ executionId, title: request.title, error }] : [],
     ),
   }
+}
+
+/** One whose time has run out has ended like one that was revoked. */
+function authorizationOf(store: Store, { id, status, payload }: ActionRow): CreativeRun['authorization'] {
+  const { allowance } = JSON.parse(payload) as PayloadOf<typeof allowRunAction.type>
+  return { id, status: hasExpired(store, allowance) ? 'Superseded' : status, allowance }
 }
 
 function nextAction(state: CreativeRun['state'], open: SavedReview | undefined, renders: CreativeRender[]) {

@@ -65,7 +65,7 @@ async function documentOf(accountIds: string[] = ['li']): Promise<Saved['documen
     destinations: accountIds.map(accountId => ({
       connectionId: connectionId!,
       accountId,
-      platform: 'linkedin',
+      platform: accountId === 'ig' ? 'instagram' : 'linkedin',
     })),
     cronExpression: '0 9 * * 1',
     measurementQuestion: 'Do they watch?',
@@ -218,6 +218,43 @@ it('posts what the agent wrote for the film, and orders no cut without it', asyn
   await agent.ends(runId)
   await proposeCuts(at.services)
   expect((await posts())[0]!.intent.text).toBe('Your draught is known before you moor.')
+})
+
+it('tells the networks that a cut is generated where an earlier generated film is in it', async () => {
+  const { store } = at.services
+  const request = {
+    title: 'Pier',
+    prompt: 'A pier.',
+    model: 'seedance-2.5',
+    mode: 'text-to-video' as const,
+    durationSeconds: 5,
+    resolution: '720p' as const,
+    aspectRatio: '9:16' as const,
+    referenceMediaIds: [],
+    generateAudio: true,
+  }
+  const { id: action_id } = await at.founder.proposeMediaGeneration({ ...own, request })
+  const generated = await film()
+  const made = { state: 'succeeded', media_id: generated, submitted_at: now().toISOString() }
+  store.write(() => store.insert('generations', { ...made, action_id, workspace_id: workspaceId }))
+  const { id } = await activated(['ig'])
+  const cuts = [await film(), await film(), await film()]
+  // The second is made of the first one's cut, the third of the founder's own film.
+  for (const [nth, footage] of [generated, cuts[0]!, await film()].entries()) {
+    await pass(7 * DAY)
+    const run = (await runsOf(id)).at(-1)!
+    await at.agent.ends(run.id)
+    finishProduction(store, workspaceId, run.id, footage)
+    store.write(() =>
+      store.run('UPDATE creative_renders SET media_id = ? WHERE run_id = ?', cuts[nth]!, run.id),
+    )
+    await proposeCuts(at.services)
+  }
+  const intents = (await posts()).map(({ intent }) => intent)
+  const told = cuts.map(
+    cut => intents.find(({ media }) => media[0]!.mediaId === cut)!.destinations[0]!.settings,
+  )
+  expect(told.map(({ isAiGenerated }) => isAiGenerated)).toEqual([true, true, false])
 })
 
 it('proposes no second post of a film that the founder took first', async () => {

@@ -2,6 +2,7 @@
 import { defaultPostSettings } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
 import { notify } from '../notifications/notify.ts'
+import { isGeneratedFilm } from '../productions/generated-film.ts'
 import type { CreativeRun } from '../productions/records.ts'
 import { findRun } from '../productions/run.ts'
 import { runRecord } from '../productions/run-record.ts'
@@ -75,6 +76,8 @@ const isNo = (cause: unknown, isChecked: boolean): cause is Error =>
 function draftOf(store: Store, row: ProgramRow, run: CreativeRun, mediaId: string): PostDraft {
   const { title, destinations } = editedOf(row)
   const { accounts, connectionId } = accountsState(store, row.workspace_id)
+  // The networks that ask for it are told. A take of its own may have been fetched from fal by hand.
+  const isGenerated = run.attempts.length > 0 || isGeneratedFilm(store, row.workspace_id, mediaId)
   return {
     connectionId: connectionId ?? '',
     text: run.postText ?? run.brief.message,
@@ -82,12 +85,10 @@ function draftOf(store: Store, row: ProgramRow, run: CreativeRun, mediaId: strin
     destinations: destinations.map(({ accountId }) => {
       const account = accounts.find(({ id }) => id === accountId)
       const settings = account ? defaultPostSettings(account) : {}
-      // Its takes came from a model, which the networks that ask for it are told.
-      const isGenerated = 'isAiGenerated' in settings && run.attempts.length > 0
       return {
         accountId,
         caption: null,
-        settings: { ...settings, ...(isGenerated && { isAiGenerated: true }) },
+        settings: { ...settings, ...(isGenerated && 'isAiGenerated' in settings && { isAiGenerated: true }) },
       }
     }),
     time: { kind: 'on_approval' },
