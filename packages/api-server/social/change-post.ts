@@ -103,6 +103,14 @@ export const retrySocialPost = ofPost.mutation(async ({ ctx, input }): Promise<v
       throw new Refusal('CONFLICT', 'This post can’t be published again. Propose it anew.')
     const action = actionOfPost(store, row)
     requirePublishing(ctx, workspace.id)
+    // No account is in doubt, so the last try leaves no question behind.
+    settle(
+      ctx,
+      touch,
+      executionOfPost(store, row)!.id,
+      { state: 'failed', summary: 'Tried again.' },
+      'founder',
+    )
     changeDeliveries(store, touch, row.id, delivery =>
       isMissing(delivery) ? { status: 'pending', error: null } : undefined,
     )

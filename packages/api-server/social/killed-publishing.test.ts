@@ -164,3 +164,28 @@ it.each(
   expect(zernio.requests.filter(({ method, path }) => `${method} ${path}` === on)).toHaveLength(1)
   expect(made()).toHaveLength(times)
 })
+
+it('knows that a post was not sent whose picture was still on its way, and asks nothing', async () => {
+  let client = await server.start()
+  const { id: workspaceId, slug } = await client.createWorkspace.mutate({ name: 'Harbour', timezone: 'UTC' })
+  const own = { workspaceSlug: slug }
+  await client.saveZernioConnection.mutate({ workspaceId, key: zernio.key })
+  const killed = new Promise<void>(done => {
+    zernio.ears.hear = async asked => {
+      if (asked.startsWith('PUT')) done(await server.kill())
+    }
+  })
+  await post(client, own)
+  await killed
+  zernio.ears.hear = async () => {}
+
+  client = await server.start()
+  const [seen] = (await client.listSocialPosts.query(own)).posts
+  expect(seen).toMatchObject({
+    status: 'failed',
+    lastError: 'Quorvane was interrupted before this post was sent.',
+    destinations: [{ status: 'failed', error: 'It was not sent.' }],
+  })
+  await client.retrySocialPost.mutate({ ...own, postId: seen!.id, expectedRevision: seen!.revision })
+  await until(async () => zernio.posts.posts.length === 1, 'the post')
+})

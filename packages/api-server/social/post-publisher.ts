@@ -53,24 +53,37 @@ export const postPublisher = executor(publishPostAction, {
     } catch (cause) {
       // No network was asked for these.
       if (cause instanceof Refusal) fail(approved, payload, 'pending', cause.message)
-      throw cause
+      const known = cause instanceof Refusal ? null : onRecord(approved)
+      if (!known) throw cause
+      console.error('[social]', cause)
+      return known
     }
   },
 
+  known: onRecord,
+
   settled({ services: { store }, touch }, { postId }, state) {
     changeDeliveries(store, touch, postId, ({ status }) => {
-      if (state === 'unconfirmed') {
-        if (status === 'submitting') return { status: 'uncertain' }
-        return status === 'pending' ? { status: 'failed', error: 'It was not sent.' } : undefined
-      }
-      if (status !== 'uncertain') return undefined
-      return foundOut(state === 'succeeded')
+      if (status === 'pending' && state !== 'succeeded')
+        return { status: 'failed', error: 'It was not sent.' }
+      if (state === 'unconfirmed') return status === 'submitting' ? { status: 'uncertain' } : undefined
+      return status === 'uncertain' ? foundOut(state === 'succeeded') : undefined
     })
     // The service may know of it although its answer got lost.
     if (state === 'unconfirmed')
       store.run('UPDATE social_posts SET look_at = ? WHERE id = ?', fromNow(store, AHEAD_MS), postId)
   },
 })
+
+/** What came of a try that broke off. Only while an account is being sent to does nobody know. */
+function onRecord({ services: { store }, action }: Approved): Settlement | null {
+  const payload = JSON.parse(action.payload) as PostPayload
+  const deliveries = deliveriesOf(findPost(store, action.workspace_id, payload.postId))
+  if (deliveries.some(({ status }) => status === 'submitting')) return null
+  return deliveries.some(({ status }) => status === 'pending')
+    ? { state: 'failed', summary: 'Quorvane was interrupted before this post was sent.' }
+    : settlementOf(payload, deliveries)
+}
 
 /** What the founder found on an account whose answer got lost. */
 export const foundOut = (published: boolean): Partial<Delivery> =>
@@ -204,7 +217,10 @@ function noted(
 ): Settlement {
   const row = findPost(store, action.workspace_id, payload.postId)
   store.write(touch => noteNetworkPost(store, touch, row, payload, found))
-  const deliveries = deliveriesOf(findPost(store, action.workspace_id, payload.postId))
+  return settlementOf(payload, deliveriesOf(findPost(store, action.workspace_id, payload.postId)))
+}
+
+function settlementOf(payload: PostPayload, deliveries: Delivery[]): Settlement {
   if (deliveries.some(({ status }) => status === 'scheduled'))
     return { state: 'succeeded', summary: 'Scheduled at its networks.' }
   if (deliveries.some(isOpen)) return { state: 'succeeded', summary: 'On its way to its networks.' }
