@@ -24,7 +24,7 @@ import {
   postRecord,
 } from './post.ts'
 import { type OpenPublishing, requirePublishing } from './publishing.ts'
-import { readNumbers } from './read-numbers.ts'
+import { NUMBERS_AGAIN_MS, readNumbers } from './read-numbers.ts'
 
 export const keepPostsCurrent = (services: Services) =>
   lookOften({ everySeconds: 5, name: 'social' }, () => followPosts(services))
@@ -40,7 +40,8 @@ export async function followPosts(services: Services) {
       await follow(services, row).catch(cause => {
         // Not connected, or not reached: there is nothing wrong with the post.
         if (!(cause instanceof Refusal)) console.error('[social]', cause)
-        lookAgain(services, row, HOLD_OFF_MS)
+        const waitsForNumbers = row.network_post_id && !deliveriesOf(row).some(isFollowed)
+        lookAgain(services, row, waitsForNumbers ? NUMBERS_AGAIN_MS : HOLD_OFF_MS)
       })
       askFounder(services, row)
     }),

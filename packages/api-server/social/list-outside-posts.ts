@@ -4,6 +4,7 @@ import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import { keepAnswer, lastAnswer } from '../store/last-answer.ts'
 import { inWorkspace } from '../trpc.ts'
+import { noteAnalytics } from './analytics-plan.ts'
 import { publishingOf, requirePublishing } from './publishing.ts'
 import type { OutsidePost } from './records.ts'
 
@@ -17,7 +18,10 @@ export const listOutsidePosts = inWorkspace.query(
     if (publishingOf(store, workspace.id))
       try {
         const outside = await read(ctx, workspace.id)
-        store.write(() => keepAnswer(store, workspace.id, 'outside posts', outside))
+        store.write(touch => {
+          keepAnswer(store, workspace.id, 'outside posts', outside)
+          noteAnalytics(store, touch, workspace.id, { isLacking: false })
+        })
       } catch (cause) {
         if (!(cause instanceof Refusal)) throw cause
         outsideError = cause.message

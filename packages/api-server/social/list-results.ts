@@ -1,4 +1,5 @@
 import { inWorkspace } from '../trpc.ts'
+import { whyNoNumbers } from './analytics-plan.ts'
 import { ageInDays } from './network-post.ts'
 import { deliveriesOf, type PostPayload, postsOf } from './post.ts'
 import type { PostMetric, SocialResultRow } from './records.ts'
@@ -12,7 +13,7 @@ interface ReadingRow {
 
 /** What each published post earned on each account, the newest first. */
 export const listSocialResults = inWorkspace.query(
-  ({ ctx: { store, workspace } }): { rows: SocialResultRow[] } => {
+  ({ ctx: { store, workspace } }): { rows: SocialResultRow[]; note: string | null } => {
     const readings = new Map<string, ReadingRow[]>()
     for (const reading of store.all<ReadingRow>(
       'SELECT * FROM post_readings WHERE workspace_id = ? ORDER BY day',
@@ -63,6 +64,7 @@ export const listSocialResults = inWorkspace.query(
       rows: rows
         .map(row => ({ ...row, versusPool: versusPool(row, pools.get(poolOf(row))!) }))
         .sort((one, other) => publishedTime(other) - publishedTime(one)),
+      note: whyNoNumbers(store, workspace.id),
     }
   },
 )

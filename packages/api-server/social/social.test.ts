@@ -516,6 +516,27 @@ it('reads numbers a day and a week after publishing, and holds them against thos
   })
 })
 
+it.each([
+  [402, expect.stringContaining('plan has no analytics')],
+  [424, null],
+])('does not ask for numbers for ever that are refused with %i', async (status, note) => {
+  await approve(await proposed())
+  await pass(2 * MINUTE)
+  zernio.faults.push({ on: 'GET /v1/analytics', does: status })
+  const askedWithin = async (ms: number) => {
+    zernio.requests.length = 0
+    await pass(ms)
+    return zernio.requests.filter(({ path }) => path === '/v1/analytics').length
+  }
+  const asked = [await askedWithin(25 * HOUR), await askedWithin(10 * 24 * HOUR)]
+  expect([...asked, await askedWithin(30 * 24 * HOUR)]).toEqual([1, 1, 0])
+  expect((await at.founder.listSocialResults(own)).note).toEqual(note)
+  // Results asks for other posts too, and so hears of a better plan.
+  zernio.faults.length = 0
+  await at.founder.listOutsidePosts(own)
+  expect((await at.founder.listSocialResults(own)).note).toBeNull()
+})
+
 it('counts the days of each account from its own publication', async () => {
   zernio.posts.refusals.set('x', 'Too fast')
   for (const account of ['li', 'x']) zernio.posts.numbers.set(account, { views: 9 })

@@ -1,7 +1,7 @@
 // What others last told, for when they can't be asked.
 import type { Store } from './store.ts'
 
-type Subject = 'outside posts' | 'channels'
+type Subject = 'outside posts' | 'channels' | 'lacks analytics'
 
 export const lastAnswer = <Answer>(store: Store, workspaceId: string, subject: Subject): Answer | null => {
   const row = store.get<{ answer: string }>(

@@ -99,7 +99,7 @@ export function useSocialPost(postId: string) {
 /** What each published post earned on each account. */
 export function useSocialResults() {
   const read = useQuery(useTRPC().listSocialResults.queryOptions(useOwnWorkspace()))
-  return { rows: read.data?.rows ?? NO_RESULTS, ...loadState(read) }
+  return { rows: read.data?.rows ?? NO_RESULTS, note: read.data?.note ?? null, ...loadState(read) }
 }
 
 /** The networks themselves are asked, so an answer is good for a while. */

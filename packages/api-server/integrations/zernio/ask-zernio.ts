@@ -145,6 +145,16 @@ const SENTENCES: Record<string, string> = {
   PARTICIPANT_NOT_FOUND: 'Nobody has this name on the network.',
 }
 
+/** A no in the service's own words; what its status means depends on what was asked. */
+export class ZernioRefusal extends Refusal {
+  constructor(
+    readonly status: number,
+    said: string,
+  ) {
+    super(status === 404 ? 'NOT_FOUND' : 'BAD_REQUEST', `Zernio refused: ${said}`)
+  }
+}
+
 function refusalOf(cause: unknown): Refusal {
   if (cause instanceof NoAnswer) return noAnswerFrom('Zernio', cause)
   if (!(cause instanceof sdk.ZernioApiError)) throw cause
@@ -154,6 +164,5 @@ function refusalOf(cause: unknown): Refusal {
   if (statusCode === 401) return new Refusal('PRECONDITION_FAILED', 'Zernio does not accept this API key.')
   if (cause instanceof sdk.RateLimitError && !cause.details?.quotaExhausted)
     return new Refusal('TOO_MANY_REQUESTS', 'Zernio was asked too often. Try again in a minute.')
-  const said = plainText(cause.message, 500)
-  return new Refusal(statusCode === 404 ? 'NOT_FOUND' : 'BAD_REQUEST', `Zernio refused: ${said}`)
+  return new ZernioRefusal(statusCode, plainText(cause.message, 500))
 }

@@ -1,7 +1,7 @@
 import type { AnalyticsListResponse } from '@zernio/node'
 import { readPages } from '../outside/read-pages.ts'
 import { plainText } from '../plain-text.ts'
-import { readZernio, type ZernioAccess } from './ask-zernio.ts'
+import { readZernio, type ZernioAccess, ZernioRefusal } from './ask-zernio.ts'
 import { idOfRecord, ourPlatform, required } from './words.ts'
 
 export interface MetricReading {
@@ -22,18 +22,29 @@ const KEPT_AT_ZERO: readonly string[] = ['likes', 'comments', 'shares']
 type Numbers = Partial<Record<(typeof METRICS)[number], number>>
 
 /** "later" while the numbers are still being fetched. */
-export const readPostNumbers = (access: ZernioAccess, postId: string): Promise<AccountNumbers[] | 'later'> =>
-  readZernio(
-    access,
-    (zernio, attempt) => zernio.analytics.getAnalytics({ ...attempt, query: { postId } }),
-    answer => {
-      if (!('platformAnalytics' in answer) || answer.syncStatus === 'pending') return 'later'
-      return (answer.platformAnalytics ?? []).map(one => ({
-        accountId: idOfRecord(one.accountId),
-        metrics: one.syncStatus === 'unavailable' ? [] : metricsOf(one.analytics),
-      }))
-    },
-  )
+type PostNumbers = AccountNumbers[] | 'later' | 'not in plan'
+
+export async function readPostNumbers(access: ZernioAccess, postId: string): Promise<PostNumbers> {
+  try {
+    return await readZernio(
+      access,
+      (zernio, attempt) => zernio.analytics.getAnalytics({ ...attempt, query: { postId } }),
+      answer => {
+        if (!('platformAnalytics' in answer) || answer.syncStatus === 'pending') return 'later'
+        return (answer.platformAnalytics ?? []).map(one => ({
+          accountId: idOfRecord(one.accountId),
+          metrics: one.syncStatus === 'unavailable' ? [] : metricsOf(one.analytics),
+        }))
+      },
+    )
+  } catch (cause) {
+    const status = cause instanceof ZernioRefusal && cause.status
+    if (status === 402 || status === 403) return 'not in plan'
+    // The post is gone, or every network failed to tell.
+    if (status === 404 || status === 424) return []
+    throw cause
+  }
+}
 
 export interface OutsideNumbers {
   id: string

@@ -163,7 +163,7 @@ test('a refusal that comes late doesn’t show over the next post, but at its ow
       <PostRoom />
     </>,
     {
-      listSocialResults: { rows: [] },
+      listSocialResults: { rows: [], note: null },
       getSocialPost: ({ postId }) =>
         socialPost({ id: postId, intent: { ...socialPost().intent, text: postId } }),
       cancelSocialPost: () =>
@@ -207,6 +207,7 @@ test('tells of each account how the post was delivered, and what it earned', asy
         ],
       }),
       listSocialResults: {
+        note: null,
         rows: [
           {
             postId: 'post-1',
@@ -262,7 +263,7 @@ test.each<[string, Partial<SocialPost>, string[]]>([
 ])('offers what can be decided of a post that is %s', async (_what, given, buttons) => {
   renderScreen(
     <PostRoom />,
-    { getSocialPost: socialPost(given), listSocialResults: { rows: [] } },
+    { getSocialPost: socialPost(given), listSocialResults: { rows: [], note: null } },
     { route: '/growth/posts/post-1', path: '/growth/posts/:postId' },
   )
   await screen.findByRole('heading', { level: 1, name: 'The season opens.' })
@@ -275,7 +276,7 @@ test('a refused cancelling is told until the post stands elsewhere', async () =>
     <PostRoom />,
     {
       getSocialPost: () => post,
-      listSocialResults: { rows: [] },
+      listSocialResults: { rows: [], note: null },
       cancelSocialPost: () => {
         throw refusal('BAD_REQUEST', 'The post may still go out.')
       },

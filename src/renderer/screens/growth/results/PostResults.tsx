@@ -3,6 +3,7 @@ import { Link } from 'react-router'
 import { LinkButton } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
 import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
+import { Notice } from '../../../components/Notice.tsx'
 import { Empty, Failed } from '../../../components/ReadState.tsx'
 import type { TableColumn } from '../../../components/table/column.ts'
 import type { Sort } from '../../../components/table/sort.ts'
@@ -17,6 +18,8 @@ import styles from './results.module.css'
 
 interface PostResultsProps extends LoadState {
   rows: readonly SocialResultRow[]
+  /** Why no numbers come in. */
+  note: string | null
   /** Unknown until it was read. */
   isConnected: boolean | undefined
 }
@@ -24,7 +27,7 @@ interface PostResultsProps extends LoadState {
 /** The newest first, until a heading is pressed. */
 const AS_LISTED: Sort = { key: '', direction: 1 }
 
-export function PostResults({ rows, loading, error, retry, isConnected }: PostResultsProps) {
+export function PostResults({ rows, note, loading, error, retry, isConnected }: PostResultsProps) {
   const [sort, setSort] = useVisitState('results sort', AS_LISTED)
   if (loading) return <LoadingIndicator label="Loading results…" />
   if (!rows.length && error) return <Failed error={error} retry={retry} />
@@ -40,6 +43,7 @@ export function PostResults({ rows, loading, error, retry, isConnected }: PostRe
   return (
     <>
       {error && <Failed error={error} retry={retry} />}
+      {note && <Notice>{note}</Notice>}
       <Table
         label="Results"
         columns={COLUMNS}
