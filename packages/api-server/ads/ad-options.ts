@@ -21,9 +21,11 @@ export async function adOptions(
   const { access } = requirePublishing(services, workspaceId)
   const { currency: ofCeiling, ceilingCents } = ceilingOf(services.store, workspaceId)
   const payers = await readAdPayers(access, accountId)
-  const usable = payers.filter(one => one.usable)
+  const known = payers.filter(one => one.currency)
   // One amount is held against the ceiling, so all of them are in its currency.
-  const currency = ceilingCents ? ofCeiling : ((usable[0] ?? payers[0])?.currency ?? ofCeiling)
+  const currency = ceilingCents
+    ? ofCeiling
+    : ((known.find(one => one.usable) ?? known[0])?.currency ?? ofCeiling)
   const adAccounts = await Promise.all(
     payers.map(async payer => {
       const { usable, reason } = usability(payer, currency)
@@ -39,6 +41,8 @@ function usability(payer: AdPayer, currency: string): Pick<AdPayer, 'usable' | '
   if (!payer.usable || payer.currency === currency) return payer
   return {
     usable: false,
-    reason: `This ad account pays in ${payer.currency}, and your monthly ceiling is in ${currency}.`,
+    reason: payer.currency
+      ? `This ad account pays in ${payer.currency}, and your monthly ceiling is in ${currency}.`
+      : 'The network does not say in which currency this ad account pays.',
   }
 }

@@ -213,6 +213,12 @@ it('refuses what the network would not take, before the founder approves it', as
   )
 })
 
+it('lets an ad account that names no currency pay for nothing, and stand in the way of no other', async () => {
+  zernio.ads.payers.unshift({ id: 'vague' }, { name: 'Nameless' })
+  await expect(propose(launch({ adAccountId: 'vague' }))).rejects.toThrow('does not say in which currency')
+  expect((await run(launch())).dispatch).toMatchObject({ status: 'Executed' })
+})
+
 it('changes, pauses and resumes an ad; spending less is always possible', async () => {
   const { adId } = await run(launch())
   await ceiling(100)

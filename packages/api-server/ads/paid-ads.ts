@@ -25,7 +25,7 @@ export async function paidAds(services: Services, workspaceId: string, now: Days
         return []
       })
       for (const { id: adAccountId, currency } of found)
-        payers.set(adAccountId, { accountId, adAccountId, currency })
+        if (currency) payers.set(adAccountId, { accountId, adAccountId, currency })
     }),
   )
   const [current, previous] = await Promise.all(

@@ -95,6 +95,7 @@ describe('a paid video', () => {
     [{ does: 'page' }, 'uncertain', null, 0],
     [{ does: 503 }, 'uncertain', null, 0],
     [{ does: 422, body: REFUSED }, 'failed', 'fal refused: The prompt names a person.', 0],
+    [{ does: 401, body: { detail: null } }, 'failed', 'fal does not accept this key.', 0],
   ])('is never asked for again after %j', async (fault, state, error, jobs) => {
     vi.spyOn(console, 'error').mockImplementation(() => {})
     fal.faults.push({ on: 'POST /bytedance', ...fault })

@@ -1,7 +1,7 @@
 // One paid job at fal: its references go up, it is submitted once, then asked for until its film is there.
 import { z } from 'zod'
 import { Refusal } from '../../refusal.ts'
-import type { Outcome } from '../outside/ask.ts'
+import { noAnswerFrom, type Outcome } from '../outside/ask.ts'
 import { sendFile } from '../outside/send-file.ts'
 import { plainText } from '../plain-text.ts'
 import { askFal, type FalAccess, type FalRefusal, readFal, refusedByFal } from './ask-fal.ts'
@@ -28,6 +28,7 @@ export async function submitJob(access: FalAccess, endpoint: string, input: obje
   const outcome = await askFal(access, address, submitted, { body: input, ms: 60_000 })
   if (outcome.kind === 'answered') return outcome.answer
   if (outcome.kind === 'refused') throw refusedByFal(outcome)
+  if (outcome.why === 'denied') throw noAnswerFrom('fal', outcome)
   if (outcome.why === 'unsent')
     throw new Refusal('BAD_REQUEST', 'fal could not be reached, so nothing was asked for. Try again.')
   throw new Error(`Nobody knows whether fal took a submission on: ${outcome.why}.`)

@@ -34,6 +34,7 @@ it.each<[string, typeof answer, object]>([
   ],
   ['a page with status 200', says(200, PAGE), { kind: 'unknown', why: 'unreadable' }],
   ['a page with status 404', says(404, PAGE), { kind: 'unknown', why: 'unreadable' }],
+  ['a 401 in other words', says(401, {}), { kind: 'unknown', why: 'denied' }],
   ['nothing with status 200', says(200, ''), { kind: 'unknown', why: 'unreadable' }],
   ['another object', says(200, { ok: true }), { kind: 'unknown', why: 'unreadable' }],
   [

@@ -1,8 +1,8 @@
 // The one door for what outside services answer over HTTP. Its rules:
 // - An answer counts only in the form that its service documents. One that is late, cut short, too long, or a proxy's
 //   page is *unknown*: never "done", and never "failed".
-// - "Refused" is only what the service itself words, with a status of 4xx. That, and what never left this machine
-//   ("unsent"), surely had no effect; anything else may have had one.
+// - "Refused" is only what the service itself words, with a status of 4xx. That, what never left this machine
+//   ("unsent") and what wasn't let in ("denied") surely had no effect; anything else may have had one.
 // - A key goes to its own address alone, and is taken out of whatever comes back.
 // - Nothing is asked twice in here: only the caller knows what may be repeated.
 // Lists are read by `readPages`, files are sent by `sendFile`.
@@ -18,6 +18,8 @@ export type Outcome<Answer, No> =
 export interface Unknown<No = unknown> {
   why: /** No connection was made. */
     | 'unsent'
+    /** A status of 401, in other words than the documented ones. */
+    | 'denied'
     /** The connection broke off, or led elsewhere. */
     | 'lost'
     | 'late'
@@ -97,6 +99,7 @@ export class NoAnswer<No = unknown> extends Error implements Unknown<No> {
 
 /** For reads, which may be repeated: a sentence for the founder. */
 export function noAnswerFrom(service: string, { why }: Unknown): Refusal {
+  if (why === 'denied') return new Refusal('PRECONDITION_FAILED', `${service} does not accept this key.`)
   if (why === 'trouble')
     return new Refusal('BAD_REQUEST', `${service} has trouble at the moment. Try again later.`)
   if (why === 'unreadable' || why === 'too long')
@@ -132,7 +135,7 @@ async function receive<No>(
   }
   const no = refusal.safeParse(body).data ?? null
   if (status >= 500) throw new NoAnswer('trouble', status, no)
-  if (!no) throw new NoAnswer('unreadable', status)
+  if (!no) throw new NoAnswer(status === 401 ? 'denied' : 'unreadable', status)
   return { status, headers, body, no }
 }
 

@@ -70,6 +70,7 @@ async function ask({ host, projectId, key }: PosthogAccess, query: object): Prom
   })
   if (outcome.kind === 'answered') return outcome.answer
   if (outcome.kind === 'refused') throw refuse(...failureOf(outcome))
+  if (outcome.why === 'denied') throw refuse('denied')
   if (outcome.why === 'too long')
     throw new Refusal('BAD_REQUEST', 'PostHog’s answer is too long to read. Ask for fewer rows or columns.')
   throw outcome.why === 'unreadable' ? noAnswerFrom('PostHog', outcome) : refuse('unavailable')

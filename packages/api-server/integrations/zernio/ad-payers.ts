@@ -2,12 +2,13 @@
 import { plainText } from '../plain-text.ts'
 import { readZernio, type ZernioAccess } from './ask-zernio.ts'
 import { toCents } from './money.ts'
-import { required } from './words.ts'
+import { having } from './words.ts'
 
 export interface AdPayer {
   id: string
   name: string
-  currency: string
+  /** Null where the network doesn't tell it. */
+  currency: string | null
   usable: boolean
   reason: string | null
   minimumDailyCents: number
@@ -19,10 +20,10 @@ export const readAdPayers = (access: ZernioAccess, accountId: string): Promise<A
     access,
     (zernio, attempt) => zernio.adaccounts.listAdAccounts({ ...attempt, query: { accountId } }),
     ({ accounts = [] }) =>
-      accounts.map(one => ({
-        id: required(one.id),
-        name: plainText(one.name || required(one.id), 200),
-        currency: required(one.currency),
+      accounts.filter(having('id')).map(one => ({
+        id: one.id,
+        name: plainText(one.name || one.id, 200),
+        currency: one.currency || null,
         usable: one.selectable !== false,
         reason: one.unusableReason ? plainText(one.unusableReason, 300) : null,
         minimumDailyCents: toCents(one.minimumDailyBudget ?? 0),

@@ -4,7 +4,7 @@ import { readPages } from '../outside/read-pages.ts'
 import { plainText } from '../plain-text.ts'
 import { readZernio, type ZernioAccess } from './ask-zernio.ts'
 import { toCents } from './money.ts'
-import { ourPlatform, required } from './words.ts'
+import { having, ourPlatform, required } from './words.ts'
 
 export interface NetworkAd {
   id: string
@@ -58,7 +58,10 @@ export async function readAds(
         }),
       ({ ads, pagination, backfillPending }) => {
         isPending ||= backfillPending === true
-        return { rows: z.array(adSchema).parse(ads), next: page < (pagination?.pages ?? 1) ? page + 1 : null }
+        return {
+          rows: z.array(adSchema).parse(ads?.filter(having('_id'))),
+          next: page < (pagination?.pages ?? 1) ? page + 1 : null,
+        }
       },
     ),
   )
@@ -99,7 +102,7 @@ export const readSpendDays = (
     access,
     (zernio, attempt) =>
       zernio.adcampaigns.getAdsTimeline({ ...attempt, query: { ...account, fromDate: from, toDate: to } }),
-    ({ rows = [] }) => rows.map(spentOn),
+    ({ rows = [] }) => rows.filter(having('date')).map(spentOn),
   )
 
 const spentOn = ({ date, spend = 0 }: { date?: string; spend?: number }) => ({

@@ -34,8 +34,8 @@ const ATTEMPTS = 3
 /** Waiting longer than this for a turn is no longer an answer to somebody who looks at the screen. */
 const LONGEST_WAIT_MS = 10_000
 
-/** The form in which the service says no. */
-const refusal = z.object({ error: z.string().min(1) })
+/** The form in which the service says no: any of these may be missing. */
+const refusal = z.union(['error', 'code', 'type'].map(field => z.object({ [field]: z.string().min(1) })))
 
 const attemptWithin = ({ key }: ZernioAccess, ms: number): Attempt => ({
   fetch: fetchThroughDoor({ key, refusal, ms }),
@@ -108,9 +108,9 @@ async function open({ address, key }: ZernioAccess) {
 }
 
 /** Certainly without effect: it said no, or was never reached. */
-const isRefusal = (cause: unknown) => cause instanceof sdk.ZernioApiError || isUnsent(cause)
-
-const isUnsent = (cause: unknown) => cause instanceof NoAnswer && cause.why === 'unsent'
+const isRefusal = (cause: unknown) =>
+  cause instanceof sdk.ZernioApiError ||
+  (cause instanceof NoAnswer && ['unsent', 'denied'].includes(cause.why))
 
 /** Also where only its status arrived. */
 const isTrouble = (cause: unknown) => cause instanceof NoAnswer && (cause.status ?? 0) >= 500

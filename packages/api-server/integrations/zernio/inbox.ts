@@ -2,7 +2,7 @@
 import { readPages } from '../outside/read-pages.ts'
 import { plainText } from '../plain-text.ts'
 import { readZernio, type ZernioAccess } from './ask-zernio.ts'
-import { instantOf, ourPlatform, required } from './words.ts'
+import { having, instantOf, ourPlatform, required } from './words.ts'
 
 /** What came, and which accounts could not be read: one that fails hides no other. */
 export interface Gathered<Row> {
@@ -177,7 +177,7 @@ export const readMessages = (
         messages
           .map(
             (one, index): DirectMessage => ({
-              id: required(one.id),
+              id: one.id || `${one.direction} ${one.createdAt}`,
               direction: one.direction === 'outgoing' ? 'out' : 'in',
               senderName: plainText(one.senderName ?? '', 200),
               // Without a time of its own, a message stands where its neighbour does.
@@ -231,7 +231,7 @@ interface Comment {
   message?: string
   createdTime?: string
   from?: { name?: string; username?: string; isOwner?: boolean }
-  replies?: object[]
+  replies?: { id?: string }[]
   canReply?: boolean
   canHide?: boolean
   isHidden?: boolean
@@ -247,5 +247,5 @@ const commentOf = (comment: Comment): NetworkComment => ({
   text: plainText(comment.message ?? '', 10_000),
   canReply: comment.canReply !== false,
   canHide: comment.canHide === true,
-  replies: (comment.replies ?? []).map(commentOf),
+  replies: (comment.replies ?? []).filter(having('id')).map(commentOf),
 })

@@ -46,7 +46,7 @@ const postSchema = z
     metadata: z.record(z.string(), z.unknown()).nullish(),
     platforms: z.array(
       z.object({
-        accountId: z.union([z.string(), z.object({ _id: z.string() })]),
+        accountId: z.union([z.string(), z.object({ _id: z.string() })]).nullish(),
         status: z.string().nullish(),
         publishedAt: z.string().nullish(),
         platformPostUrl: z.string().nullish(),
@@ -157,10 +157,10 @@ export async function findPost(
           query: { fromDate, limit: PAGE, page },
         }),
       ({ posts, pagination }) => {
+        // Whatever the posts of others lack is no matter. Without its list an answer doesn't say that there are none.
         const found = z
           .array(postSchema)
-          .parse(posts)
-          .filter(post => post.reference === reference)
+          .parse(posts!.filter(post => post.metadata?.[REFERENCE] === reference))
         return { rows: found, next: !found.length && page < (pagination?.pages ?? 1) ? page + 1 : null }
       },
     ),

@@ -79,7 +79,9 @@ export async function readOutsidePosts(
         answer => {
           const { posts = [], pagination } = 'posts' in answer ? answer : {}
           return {
-            rows: posts.filter(post => !post.isAd).map(post => outsideNumbers(post, now)),
+            rows: posts
+              .filter(post => post._id && post.publishedAt && !post.isAd)
+              .map(post => outsideNumbers(post, now)),
             next: page < (pagination?.pages ?? 1) ? page + 1 : null,
           }
         },

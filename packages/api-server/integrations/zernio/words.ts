@@ -27,3 +27,9 @@ export function required(id: string | null | undefined): string {
   if (!id) throw new Error('The answer lacks an id.')
   return id
 }
+
+/** For lists in which a row that lacks what it needs must hide no other. */
+export const having =
+  <Field extends string>(field: Field) =>
+  <Row extends { [Key in Field]?: string | null }>(row: Row): row is Row & Record<Field, string> =>
+    Boolean(row[field])

@@ -153,6 +153,17 @@ it('knows its own post among others, also where no answer ever came', async () =
   expect(again).toMatchObject({ state: 'refused', reason: expect.stringContaining('same text') })
 })
 
+it('lets no row that lacks something hide the others', async () => {
+  await post()
+  await ad()
+  const bare = { metadata: {}, platforms: [{ platform: 'twitter' }] }
+  zernio.posts.posts.unshift({ ...zernio.posts.posts[0]!, ...(bare as object), _id: 'theirs' })
+  expect(await findPost(access, { reference: 'ours', since: '2026-01-01' })).toMatchObject({ id: 'post-1' })
+  zernio.ads.ads.push({ ...zernio.ads.ads[0]!, _id: '' })
+  const { ads } = await readAds(access, { profileId: 'harbour', from: '2026-03-01', to: '2026-03-31' })
+  expect(ads).toMatchObject([{ id: 'ad-1' }])
+})
+
 it('follows a post that one network refuses, and publishes there again alone', async () => {
   zernio.posts.refusals.set('x', 'Too long')
   await post()
@@ -218,6 +229,12 @@ it('reads again where the service was only busy, and hides no account behind one
 
 it.each<[string, Fault, string]>([
   ['a wrong key', { on: '', does: 401 }, 'does not accept this API key'],
+  ['a wrong key without words', { on: '', does: 401, body: { error: null } }, 'does not accept this key'],
+  [
+    'a no by its code alone',
+    { on: '', does: 403, body: { error: null, code: 'ADS_ADDON_REQUIRED' } },
+    'has no ads',
+  ],
   ['its own trouble', { on: '', does: 500 }, 'has trouble'],
   ['an answer without its list', { on: '', does: { without: ['profiles'] } }, 'can’t read'],
   ['an answer of another kind', { on: '', does: 200, body: { profiles: 7 } }, 'can’t read'],
