@@ -10,7 +10,7 @@ import type { Store } from '../store/store.ts'
 import { cut } from '../text.ts'
 import { signedIn } from '../trpc.ts'
 import { approvedDocuments } from '../work/approved-plan.ts'
-import { type DesignJobRow, handoffOf } from './design-job.ts'
+import { type DesignJobRow, handoffOf, jobById } from './design-job.ts'
 import type { DesignJobContext, InitiativeToDesign } from './records.ts'
 
 export const inDesignWork = signedIn.input(
@@ -31,14 +31,16 @@ export const getRunnerDesignJob = inDesignWork.query(
     )!
     const company = companyContext(store, job.workspace_id, slug)
     const design = companyDesign(store, job.workspace_id, slug)
+    const before = jobBefore(store, job)
     return {
       job: {
         title: job.title,
         prompt: job.prompt,
         ...(job.reference_context && { referenceContext: job.reference_context }),
       },
-      previous: previousHandoff(store, job),
+      previous: nearestHandoff(store, before),
       previousJobId: job.previous_job_id,
+      previousFailed: before?.status === 'failed',
       initiativeContext: initiativeContext(store, job.mission_id),
       ...(design && { companyDesign: design }),
       ...(company && { companyContext: company }),
@@ -47,11 +49,11 @@ export const getRunnerDesignJob = inDesignWork.query(
   },
 )
 
-function previousHandoff(store: Store, job: DesignJobRow): JsonObject | null {
-  if (!job.previous_job_id) return null
-  const previous = store.get<DesignJobRow>('SELECT * FROM design_jobs WHERE id = ?', job.previous_job_id)
-  return previous ? handoffOf(store, previous) : null
-}
+const jobBefore = (store: Store, { previous_job_id: id }: DesignJobRow) => (id ? jobById(store, id) : null)
+
+/** A request that brought nothing passes on what it was to go on from. */
+const nearestHandoff = (store: Store, job: DesignJobRow | null): JsonObject | null =>
+  job && (handoffOf(store, job) ?? nearestHandoff(store, jobBefore(store, job)))
 
 /** The initiative as it stands. The code in its working folder stays on the founder's device, which adds it there. */
 function initiativeContext(store: Store, missionId: string): InitiativeToDesign {

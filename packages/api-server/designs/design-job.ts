@@ -31,6 +31,9 @@ export interface DesignJobRow {
   updated_at: string
 }
 
+export const jobById = (store: Store, id: string) =>
+  store.get<DesignJobRow>('SELECT * FROM design_jobs WHERE id = ?', id)!
+
 export function touchDesign(store: Store, touch: Touch, job: DesignJobRow) {
   store.run('UPDATE design_jobs SET updated_at = ? WHERE id = ?', store.now().toISOString(), job.id)
   touchConversation(store, touch, conversationById(store, job.mission_id))

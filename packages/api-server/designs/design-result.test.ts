@@ -121,3 +121,55 @@ it('serves agents no secret that an older hand-off brought along', async () => {
   await expect(read(files[0]!)).rejects.toThrow('stays closed')
   expect(JSON.stringify(await read(files[1]!))).toContain('sk_live')
 })
+
+/** Asks for a design in a turn that is under way, and takes it up as a device does. */
+async function begun(sessionId: string, title: string, previousJobId?: string) {
+  const [asked] = await at.agent.reports(
+    sessionId,
+    calls('request_design', { title, prompt: 'x', previousJobId }),
+  )
+  const { jobId } = asked as { jobId: string }
+  await at.agent.begins(jobId)
+  return jobId
+}
+const fail = (executionId: string) =>
+  at.founder.answerRunnerWork({ executionId, outcome: { kind: 'failed', message: 'Ask for it again.' } })
+
+it('gives a follow-up the nearest hand-off, however many requests failed since', async () => {
+  const { sessionId } = await at.founder.startMission({ workspaceSlug: at.workspaceSlug, objective: 'x' })
+  let jobId: string | undefined
+  for (const projectId of ['older', 'nearest', null, null]) {
+    jobId = await begun(sessionId, 'Board', jobId)
+    if (!projectId) await fail(jobId)
+    else {
+      const result = {
+        success: true as const,
+        projectId,
+        summary: 'x',
+        handoff: { checkpoint: 1, projectId },
+      }
+      await at.founder.deliverRunnerDesign({ jobId, executionId: jobId, result })
+    }
+  }
+  const last = await begun(sessionId, 'Board', jobId)
+  expect(await at.founder.getRunnerDesignJob({ jobId: last, executionId: last })).toMatchObject({
+    previous: { projectId: 'nearest' },
+    previousJobId: jobId,
+    previousFailed: true,
+  })
+})
+
+it('spares the agent the failure of a design that the founder tried again', async () => {
+  const { sessionId } = await at.founder.startMission({ workspaceSlug: at.workspaceSlug, objective: 'x' })
+  const jobs = [await begun(sessionId, 'Board'), await begun(sessionId, 'Map')]
+  await at.agent.ends(sessionId)
+  for (const jobId of jobs) await fail(jobId)
+  await at.founder.retryInitiativeDesign({ jobId: jobs[0]! })
+  await at.founder.steerMission({ sessionId, content: 'And now?' })
+  const { run } = await at.founder.getMission({ sessionId })
+  const { turn } = await at.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
+  expect(turn!.messages.map(({ content }) => content)).toEqual([
+    'Design failed: Map. Ask for it again.',
+    'And now?',
+  ])
+})

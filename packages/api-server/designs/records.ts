@@ -31,10 +31,12 @@ export interface InitiativeToDesign {
 /** What a device needs to know to design. */
 export interface DesignJobContext {
   job: { title: string; prompt: string; referenceContext?: string }
-  /** The hand-off that this job goes on from; none for a first design. */
+  /** The nearest hand-off of the requests that this one goes on from; none for a first design. */
   previous: JsonObject | null
-  /** The request that it goes on from, which may have failed before its hand-off. */
+  /** The request that it goes on from. */
   previousJobId: string | null
+  /** What that one drew is then in no hand-off, but may be on the device. */
+  previousFailed: boolean
   initiativeContext: InitiativeToDesign
   companyDesign?: { workspaceSlug: string; markdown: string; documentId: string; revision: string }
   companyContext?: { workspaceSlug: string; markdown: string }

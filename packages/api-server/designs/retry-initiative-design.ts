@@ -5,6 +5,7 @@ import { owned } from '../store/owned.ts'
 import { idOf } from '../store/record-id.ts'
 import { signedIn } from '../trpc.ts'
 import { type DesignJobRow, touchDesign } from './design-job.ts'
+import { takeBackFailure } from './design-work.ts'
 
 /** A design that failed waits for a device again, with the words that it was asked for. */
 export const retryInitiativeDesign = signedIn
@@ -15,6 +16,7 @@ export const retryInitiativeDesign = signedIn
       if (job.status !== 'failed') throw new Refusal('CONFLICT', 'This design was taken up again already.')
       if (isClosed(conversationById(store, job.mission_id)))
         throw new Refusal('CONFLICT', 'This initiative is closed.')
+      takeBackFailure(store, job)
       store.run(
         `UPDATE design_jobs SET status = 'queued', failure = NULL, summary = NULL, device_id = NULL WHERE id = ?`,
         job.id,

@@ -107,6 +107,32 @@ test.each([
   expect(project!.screens.map(screen => screen.name).toSorted()).toEqual(['Cup', 'Tea'])
 })
 
+test.each([
+  ['what the failed one drew', true, ['Cup', 'Pot', 'Tea']],
+  ['the hand-off, where the failed one began without it', false, ['Pot', 'Tea']],
+])('a follow-up to a failed follow-up goes on from %s', async (_, hadHandoff, screens) => {
+  const stopped = new AbortController()
+  const drawn = (name: string) => ({
+    files: { [`screens/${name}.tsx`]: `export default () => <h1>${name}</h1>` },
+  })
+  const cup = { ...drawn('Cup'), during: () => setTimeout(() => stopped.abort()) }
+  const studio = studioWithAuthor(TEA, cup, drawn('Pot'))
+  const initiativeContext = packet({})
+  const [first] = (await run(studio, { initiativeContext }, undefined, undefined, 'tea')).delivered
+  if (!first?.success) throw new Error('Not delivered')
+  const previous = first.handoff
+  await run(
+    studio,
+    { initiativeContext, previous: hadHandoff ? previous : null },
+    undefined,
+    stopped.signal,
+    'cup',
+  )
+  const following = { initiativeContext, previous, previousJobId: 'cup', previousFailed: true }
+  const [last] = (await run(studio, following, undefined, undefined, 'pot')).delivered
+  expect(last?.success && last.handoff.screens.map(screen => screen.name).toSorted()).toEqual(screens)
+})
+
 test('questions that nobody can answer are a failure', async () => {
   const asking = studioWithAuthor({
     questions: { title: 'Tea', questions: [{ id: 'a', label: 'Which?', kind: 'text' }] },

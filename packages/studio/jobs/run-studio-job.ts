@@ -27,6 +27,7 @@ export interface StudioJobContext {
   previous: PreviousHandoff | null
   /** The request that it goes on from, whatever came of that. */
   previousJobId?: string | null
+  previousFailed?: boolean
   initiativeContext?: unknown
   companyDesign?: GenerationRequest['companyDesignContext']
   companyContext?: GenerationRequest['companyContext']
@@ -66,11 +67,12 @@ export async function runStudioJob(
   let projectId: string | undefined
   let saved: number | undefined
   try {
-    const { job, previous, previousJobId, ...context } = await api.context()
+    const { job, previous, previousJobId, previousFailed, ...context } = await api.context()
     signal.throwIfAborted()
     projectId = await projectForJob(store, {
       jobId,
-      previousJobId,
+      // Of one that delivered, the hand-off counts, whatever was done in its project since.
+      unfinishedJobId: previousFailed || !previous ? previousJobId : null,
       workspaceSlug,
       title: job.title,
       previous,

@@ -65,13 +65,19 @@ interface WantedCopy {
   previous: PreviousHandoff | null
 }
 
-/** The project for an initiative's request. What a failed try left there, this one's or the former one's, goes on. */
+/**
+ * The project for an initiative's request. What a failed try left there, this one's or the former one's, goes on,
+ * unless it lacks screens that were handed off.
+ */
 export async function projectForJob(
   store: WorkspaceStore,
-  { jobId, previousJobId, ...wanted }: WantedCopy & { jobId: string; previousJobId?: string | null },
+  { jobId, unfinishedJobId, ...wanted }: WantedCopy & { jobId: string; unfinishedJobId?: string | null },
 ): Promise<string> {
-  const projects = store.listSets(wanted.workspaceSlug)
-  const tries = wanted.previous ? [jobId] : [jobId, previousJobId]
+  const handedOff = wanted.previous?.screens ?? []
+  const projects = store
+    .listSets(wanted.workspaceSlug)
+    .filter(({ screens }) => handedOff.every(({ id }) => screens.some(screen => screen.id === id)))
+  const tries = [jobId, unfinishedJobId]
   const [begun] = tries.flatMap(one => projects.filter(({ designJob }) => one && designJob === one))
   const id = begun?.id ?? (await ensureWorkingCopy(store, wanted))
   store.writeSet({ ...store.requireSet(id), designJob: jobId })
