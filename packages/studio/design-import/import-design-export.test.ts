@@ -1,9 +1,11 @@
-import { mkdirSync, readdirSync, symlinkSync, truncateSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, truncateSync } from 'node:fs'
 import { join } from 'node:path'
 import type { CanvasSection } from '@shared/studio/canvas.ts'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
+import { commitWorkspace } from '../workspace/checkpoints/commit.ts'
 import { listWorkspaceCheckpoints, readAcceptedWorkspaceProjections } from '../workspace/checkpoints/reads.ts'
+import { restoreWorkspaceCheckpoint } from '../workspace/checkpoints/restore.ts'
 import { WorkspaceStore } from '../workspace/store/workspace-store.ts'
 import { temporaryFolder, writeFiles } from '../workspace/testing/project.ts'
 import { type DesignImport, importDesignExport } from './import-design-export.ts'
@@ -293,10 +295,10 @@ test.each<[string, () => string, Partial<DesignImport>, string]>([
 test('a page is added and deleted, each as one checkpoint', async () => {
   const { store, id } = await imported(
     exported({
-      'home.html': '<p>',
+      'home.html': '<link rel="stylesheet" href="home.css">',
       'home.css': '',
       'styles.css': 'p{}',
-      'b.html': '"styles.css" "home.css"',
+      'b.html': '"styles.css"',
     }),
   )
   const first = await addImportedPage(store, id, ' Pricing / "Plans" ')
@@ -327,6 +329,46 @@ test('a page is added and deleted, each as one checkpoint', async () => {
     kind: 'delete-page',
     sourcePath: 'home.html',
   })
+})
+
+test.each([
+  ['links', '<link rel="stylesheet" href="./index.css?v=2">'],
+  ['reaches through another stylesheet', '<link rel="stylesheet" href="css/about.css">'],
+])('a deleted page leaves its stylesheet to a page that %s it', async (_, about) => {
+  const { store, id } = await imported(
+    exported({
+      'index.html': '<link rel="stylesheet" href="index.css">',
+      'index.css': 'p{}',
+      'about.html': about,
+      'css/about.css': '@import url(../index.css);',
+    }),
+  )
+  await deleteImportedPage(store, id, 'screen-index')
+  const left = readdirSync(store.workspacePath(id)).filter(name => name.startsWith('index'))
+  expect(left).toEqual(['index.css'])
+})
+
+test('a version holds what the import brought, whatever its folders are called', async () => {
+  const brought = { 'node_modules/kit/kit.css': 'p{}', 'projections/2030.svg': '<svg/>' }
+  const page = '<link rel="stylesheet" href="node_modules/kit/kit.css"><img src="projections/2030.svg">'
+  const { store, id } = await imported(exported({ 'index.html': page, ...brought }))
+  const now = () => Object.keys(brought).map(path => readFileSync(store.workspacePath(id, path), 'utf8'))
+  writeFiles(store.workspacePath(id), { 'node_modules/kit/kit.css': 'p{color:red}' })
+  await addImportedPage(store, id, 'Pricing')
+  restoreWorkspaceCheckpoint(store, id, 1)
+  expect(now()).toEqual(['p{}', '<svg/>'])
+
+  // As an earlier release recorded it.
+  const older = commitWorkspace(store, id, {
+    instruction: 'Older',
+    receipt: '',
+    reviewStatus: 'unreviewed',
+    screens: [],
+    projectionDocuments: {},
+    sourceDocuments: { 'projections/2030.svg': Buffer.from('<svg/>') },
+  })
+  restoreWorkspaceCheckpoint(store, id, older.n)
+  expect(now()).toEqual(['p{}', '<svg/>'])
 })
 
 test('an open draft keeps its pages, and a page that can not be committed changes nothing', async () => {

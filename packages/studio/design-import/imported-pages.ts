@@ -8,6 +8,8 @@ import { escapeHtml } from '../html/escape.ts'
 import { checkpointDocumentsForScreens } from '../page-document/checkpoint-documents.ts'
 import { registriesWithout } from '../workspace/canvases/removed-artboards.ts'
 import { commitWorkspaceUnlocked, type TreeChanges } from '../workspace/checkpoints/commit.ts'
+import { headCheckpointOf } from '../workspace/checkpoints/reads.ts'
+import { ScreenContents } from '../workspace/pages/screen-content.ts'
 import { discoverImportedScreens } from '../workspace/screens/discover.ts'
 import { withCopyOfTree } from '../workspace/store/project-folders.ts'
 import type { WorkspaceSet } from '../workspace/store/records.ts'
@@ -114,10 +116,19 @@ export async function deleteImportedPage(
   const { name, sourcePath } = screen
   const shown = set.screens.filter(screen => screen.sourcePath === sourcePath)
   const registries = registriesWithout(store.workspacePath(setId), shown, new Set([sourcePath]))
-  const stylesheet = sourcePath.replace(/\.(?:jsx|tsx|html?)$/i, '.css')
-  const removed = [sourcePath, stylesheet, ...registries.keys()]
+  const removed = [sourcePath, ...ownStylesheet(store, set, sourcePath), ...registries.keys()]
   await commitPages(store, setId, new Map(removed.map(path => [path, null])), `Delete page "${name}"`, {
     kind: 'delete-page',
     sourcePath,
   })
+}
+
+/** The stylesheet that is named after a page, unless another page uses it, also on a disk that ignores case. */
+function ownStylesheet(store: WorkspaceStore, set: WorkspaceSet, sourcePath: string): string[] {
+  const stylesheet = sourcePath.replace(/\.(?:jsx|tsx|html?)$/i, '.css')
+  const head = headCheckpointOf(store, set)
+  const contents = new ScreenContents(store, set.id)
+  const others = new Set(set.screens.map(screen => screen.sourcePath).filter(path => path !== sourcePath))
+  const used = head ? [...others].flatMap(page => contents.partsOf(head, page)) : []
+  return used.some(part => part.toLowerCase() === stylesheet.toLowerCase()) ? [] : [stylesheet]
 }

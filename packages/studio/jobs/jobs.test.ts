@@ -89,6 +89,29 @@ test('a hand-off opens whole and once, whatever an earlier opening left behind',
 })
 
 test.each([
+  ['now', false],
+  ['by an earlier release', true],
+])('the named pages of a hand-off that was opened %s are renamed and deleted', async (_, isOlder) => {
+  const viewport = { platform: 'web', width: 1440, height: 900 }
+  const pages = [{ id: 'shop', name: 'Shop', screens: ['screens/Tea.tsx'], viewport }]
+  const maker = studioWithAuthor({ files: { ...TEA.files, 'pages.json': JSON.stringify({ pages }) } })
+  const [delivery] = (await run(maker, { initiativeContext: packet({}) })).delivered
+  if (!delivery?.success) throw new Error('Not delivered')
+  const screens = delivery.handoff.screens.map(screen => ({ ...screen, height: 2000 }))
+  const { store, studio } = openStudio()
+  const previous = { ...delivery.handoff, screens }
+  const id = await openHandoff(store, { workspaceSlug: 'acme', title: 'Tea shop', previous })
+  const set = store.requireSet(id)
+  expect(set.screens).toMatchObject([{ page: { id: 'shop' }, viewport, height: 2000 }])
+  if (isOlder) store.writeSet({ ...set, screens: screens.map(screen => ({ ...screen, x: 0, y: 0 })) })
+
+  expect(studio.renamePage(id, 'screen-tea', 'Store')).toBe(true)
+  expect((await studio.snapshot()).pages[id]).toMatchObject([{ name: 'Tea', page: { name: 'Store' } }])
+  expect(await studio.deletePage(id, 'screen-tea')).toEqual({ ok: true })
+  expect((await studio.snapshot()).pages[id]).toEqual([])
+})
+
+test.each([
   ['is tried again', 'tea', null],
   ['is asked for anew', 'more tea', 'tea'],
 ])('a failed design that %s goes on in its project, with what was drawn', async (_, jobId, previousJobId) => {

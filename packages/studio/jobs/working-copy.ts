@@ -2,11 +2,14 @@
 // is rebuilt from the hand-off.
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
+import type { WorkspacePage } from '@shared/studio/page.ts'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { checkpointDocumentsForScreens } from '../page-document/checkpoint-documents.ts'
 import { commitWorkspace } from '../workspace/checkpoints/commit.ts'
 import { readAcceptedWorkspaceFiles } from '../workspace/checkpoints/reads.ts'
 import { sha256 } from '../workspace/files/hashed.ts'
+import { applyWorkspacePages } from '../workspace/pages/apply-pages.ts'
+import { readWorkspacePages } from '../workspace/pages/page-manifest.ts'
 import { isPlainPath } from '../workspace/store/contained-path.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
 
@@ -115,6 +118,22 @@ function bundledFiles(sourceBundle: string): [path: string, bytes: Buffer][] {
   return files.map(([path, content]) => [path, Buffer.from(content, 'base64')])
 }
 
+/** In a row, and on the named pages that the design's own files give them. */
+function placeScreens(
+  screens: PreviousHandoff['screens'],
+  pages: readonly WorkspacePage[],
+): WorkspaceScreen[] {
+  let x = 0
+  const row = screens.map((screen): WorkspaceScreen => {
+    const left = x
+    x += screen.width + SCREEN_GAP
+    return { ...screen, x: left, y: 0 }
+  })
+  // A page knows a screen's window, not how tall the screen was measured.
+  const heights = new Map(screens.map(({ id, height }) => [id, height]))
+  return applyWorkspacePages(row, pages).map(screen => ({ ...screen, height: heights.get(screen.id)! }))
+}
+
 async function rebuild(
   store: WorkspaceStore,
   workspaceSlug: string,
@@ -128,12 +147,7 @@ async function rebuild(
       mkdirSync(dirname(file), { recursive: true })
       writeFileSync(file, bytes, { flag: 'wx' })
     }
-    let x = 0
-    const placed = screens.map((screen): WorkspaceScreen => {
-      const left = x
-      x += screen.width + SCREEN_GAP
-      return { ...screen, x: left, y: 0 }
-    })
+    const placed = placeScreens(screens, readWorkspacePages(store.workspacePath(id)))
     const documents = await checkpointDocumentsForScreens({
       workspaceRoot: store.workspacePath(id),
       projectId: id,

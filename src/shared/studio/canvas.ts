@@ -23,6 +23,8 @@ export interface CanvasRegistry {
   failed?: string
   /** Artboards that the founder removed, as "section/artboard"; the page still draws them. */
   removed?: string[]
+  /** What the founder called the page, instead of its file's name. */
+  name?: string
 }
 
 export interface CanvasHost {

@@ -1,11 +1,16 @@
 // The founder's own changes to a project's pages. Each is a checkpoint, without anything rendered again.
 import type { Done, Refused } from '@shared/studio/generation.ts'
 import type { WorkspacePage } from '@shared/studio/page.ts'
-import { emptyPageId, isEmptyPageId, pageIdFromEmptyPageId } from '@shared/studio/screen.ts'
+import {
+  emptyPageId,
+  isEmptyPageId,
+  pageIdFromEmptyPageId,
+  type WorkspaceScreen,
+} from '@shared/studio/screen.ts'
 import { addImportedPage, deleteImportedPage } from '../../design-import/imported-pages.ts'
 import { headCheckpointOf, readWorkspaceCheckpointFile } from '../../workspace/checkpoints/reads.ts'
 import { PAGES_FILE, parseWorkspacePages, uniquePageId } from '../../workspace/pages/page-manifest.ts'
-import { saveWorkspacePages } from '../../workspace/pages/save-pages.ts'
+import { renameCanvasPage, saveWorkspacePages } from '../../workspace/pages/save-pages.ts'
 import { requireProject } from '../../workspace/store/require-project.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { NO_SCREEN } from '../live/live-documents.ts'
@@ -21,10 +26,19 @@ export function acceptedPages(store: WorkspaceStore, projectId: string): Workspa
   return parseWorkspacePages(readWorkspaceCheckpointFile(store, projectId, head, PAGES_FILE).toString('utf8'))
 }
 
-/** The named page behind an entry of the canvas list: an empty page, or the page of a screen. */
-function namedPageOf(store: WorkspaceStore, projectId: string, entryId: string): string | undefined {
-  if (isEmptyPageId(entryId)) return pageIdFromEmptyPageId(entryId)
-  return requireProject(store, projectId).screens.find(({ id }) => id === entryId)?.page?.id
+/** Older copies of a hand-off noted no page on their screens: there the list of pages tells. */
+const pageIdOf = (screen: WorkspaceScreen, pages: readonly WorkspacePage[]): string | undefined =>
+  screen.page?.id ?? pages.find(page => page.screens.includes(screen.sourcePath))?.id
+
+/** The named page behind an entry of the canvas list, with its screens: an empty page, or the page of a screen. */
+function namedPageOf(store: WorkspaceStore, projectId: string, entryId: string) {
+  const { screens } = requireProject(store, projectId)
+  const pages = acceptedPages(store, projectId)
+  const screen = screens.find(({ id }) => id === entryId)
+  const id = isEmptyPageId(entryId) ? pageIdFromEmptyPageId(entryId) : screen && pageIdOf(screen, pages)
+  if (id === undefined) return undefined
+  const canvas = screen?.artboard && screen.sourcePath
+  return { id, canvas, screens: screens.filter(screen => pageIdOf(screen, pages) === id) }
 }
 
 export function createPageOrganisation(store: WorkspaceStore) {
@@ -64,13 +78,12 @@ export function createPageOrganisation(store: WorkspaceStore) {
           await alone(projectId, () => deleteImportedPage(store, projectId, entryId))
           return { ok: true }
         }
-        const pages = acceptedPages(store, projectId).filter(page => page.id !== named)
-        const removed = requireProject(store, projectId).screens.filter(screen => screen.page?.id === named)
+        const pages = acceptedPages(store, projectId).filter(page => page.id !== named.id)
         saveWorkspacePages(
           store,
           projectId,
           pages,
-          removed.map(screen => screen.id),
+          named.screens.map(screen => screen.id),
         )
         return { ok: true }
       } catch (error) {
@@ -81,9 +94,10 @@ export function createPageOrganisation(store: WorkspaceStore) {
     renamePage(projectId: string, entryId: string, name: string): boolean {
       try {
         const named = namedPageOf(store, projectId, entryId)
-        if (named) {
+        if (named?.canvas) renameCanvasPage(store, projectId, named.canvas, name)
+        else if (named) {
           const pages = acceptedPages(store, projectId)
-          const renamed = pages.map(page => (page.id === named ? { ...page, name } : page))
+          const renamed = pages.map(page => (page.id === named.id ? { ...page, name } : page))
           saveWorkspacePages(store, projectId, renamed)
         } else store.patchScreenMetadata(projectId, entryId, { name })
         return true

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { appendFileSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { CanvasSection } from '@shared/studio/canvas.ts'
 import type { StudioStreamEvent } from '@shared/studio/generation.ts'
@@ -77,6 +77,26 @@ test('an imported canvas is split into its artboards once, and never under a tur
   expect(headCheckpoint).toBe(2)
   expect(screens.map(screen => screen.artboard?.id)).toContain('one')
   expect((await studio.snapshot()).projects[0]?.canvasesPending).toBe(0)
+})
+
+test('an imported canvas keeps the name that the founder gave it, also when it is read again', async () => {
+  const { runAuthor } = scriptedAuthor({
+    during: () => appendFileSync(store.workspacePath(id, 'Board.html'), '<!-- edited -->'),
+  })
+  const { importDesign, store, studio } = openImport(
+    { 'Board.html': '<script type="text/babel" src="canvas.js"></script>', 'canvas.js': HARNESS },
+    { runAuthor, execute: ({ probe }) => (probe ? { probeResult: { sections: SECTIONS } } : {}) },
+  )
+  await importDesign()
+  const { id, screens } = store.listSets()[0]!
+  const names = async () => (await studio.snapshot()).pages[id]!.map(entry => entry.page?.name)
+  expect(studio.renamePage(id, screens[0]!.id, ' ')).toBe(false)
+  expect(studio.renamePage(id, screens[0]!.id, 'Onboarding')).toBe(true)
+  expect(await names()).toEqual(['Onboarding'])
+  expect(await studio.generate({ requestId: 'a', projectId: id, instruction: 'Edit' })).toEqual({ ok: true })
+  expect([store.requireSet(id).headCheckpoint, await names()]).toEqual([3, ['Onboarding']])
+  studio.restoreProject(id, 1)
+  expect(await names()).toEqual(['Board'])
 })
 
 test('a turn on an import shows the author its pages, and renders only what the turn touched', async () => {

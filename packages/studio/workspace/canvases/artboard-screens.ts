@@ -49,6 +49,7 @@ export function canvasScreens(
     })),
     ...(notes.length > 0 && { notes }),
   }
-  const page = { id: claim(`canvas-${stem}`), name: posix.parse(fileName).name.trim() || 'Canvas', board }
+  const name = registry.name ?? (posix.parse(fileName).name.trim() || 'Canvas')
+  const page = { id: claim(`canvas-${stem}`), name, board }
   return sections.flatMap(({ screens }) => screens.map(screen => ({ ...screen, page })))
 }

@@ -29,6 +29,7 @@ const registry = z.looseObject({
   sources: z.record(z.string(), z.string()),
   failed: z.string().optional(),
   removed: z.array(z.string()).optional(),
+  name: z.string().optional(),
 })
 
 export const isCanvasRegistrySections = (value: unknown): value is CanvasSection[] =>
@@ -51,6 +52,10 @@ export function registryPath(workspaceRoot: string, fileName: string): string {
   const isHeld = holder !== undefined && holder !== fileName && entryAt(join(workspaceRoot, holder))
   return pathFor(isHeld ? `${stem}-${sha256(fileName).slice(0, 8)}` : stem)
 }
+
+/** As a checkpoint names it. */
+export const registryPlace = (workspaceRoot: string, fileName: string): string =>
+  `${CANVASES_DIR}/${basename(registryPath(workspaceRoot, fileName))}`
 
 /** What the registry was read from. The shipped harness is the studio's, not the design's. */
 export function canvasSourceHashes(workspaceRoot: string, fileName: string): Record<string, string> {
@@ -112,12 +117,13 @@ export async function probeCanvas(
     reason = error instanceof Error ? error.message : 'unknown error'
   }
   const sources = canvasSourceHashes(workspaceRoot, fileName)
-  const removed = readCanvasRegistryEntry(workspaceRoot, fileName)?.registry.removed
+  const { removed, name } = readCanvasRegistryEntry(workspaceRoot, fileName)?.registry ?? {}
   const found: CanvasRegistry = {
     ...(reported && registryHasArtboards({ sections: reported })
       ? { sections: reported, sources }
       : { sections: [], sources, failed: reason }),
     ...(removed && { removed }),
+    ...(name && { name }),
   }
   if (found.failed !== undefined)
     warnings.push(`${fileName}: the canvas could not be read (${reason}); it stays one page.`)

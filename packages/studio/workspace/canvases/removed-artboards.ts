@@ -1,9 +1,8 @@
 // A canvas page goes on drawing the artboards that the founder removed, and its registry would bring them back.
-import { relative, sep } from 'node:path'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { jsonText } from '../files/json.ts'
 import { artboardKey } from './artboard-screens.ts'
-import { readCanvasRegistryEntry, registryPath } from './registry.ts'
+import { readCanvasRegistryEntry, registryPlace } from './registry.ts'
 
 /** Working-tree paths of the registries that change, with their new texts; null for one that goes with its page. */
 export function registriesWithout(
@@ -16,7 +15,7 @@ export function registriesWithout(
   for (const fileName of new Set(artboards.map(screen => screen.sourcePath))) {
     const registry = readCanvasRegistryEntry(workspaceRoot, fileName)?.registry
     if (!registry) continue
-    const path = relative(workspaceRoot, registryPath(workspaceRoot, fileName)).split(sep).join('/')
+    const path = registryPlace(workspaceRoot, fileName)
     const keys = artboards
       .filter(screen => screen.sourcePath === fileName)
       .map(({ artboard }) => artboardKey(artboard!))

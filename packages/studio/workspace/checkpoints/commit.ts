@@ -61,7 +61,7 @@ export function commitWorkspaceUnlocked(
   settleProject(store.setPath(setId))
   const files = input.sourceDocuments
     ? checkpointFilesFromDocuments(input.sourceDocuments)
-    : scanWorkspace(store.workspacePath(setId))
+    : scanWorkspace(store.workspacePath(setId), set.origin)
   return publishCheckpoint(store, set, files, input, treeChanges)
 }
 
@@ -198,7 +198,7 @@ export function workspaceChangesSinceHead(store: WorkspaceStore, setId: string):
   const set = store.requireSet(setId)
   const head = set.headCheckpoint === null ? undefined : findCheckpoint(store, setId, set.headCheckpoint)
   const accepted = new Map(Object.entries(head?.files ?? {}))
-  const changed = scanWorkspace(store.workspacePath(setId))
+  const changed = scanWorkspace(store.workspacePath(setId), set.origin)
     .filter(file => {
       const before = accepted.get(file.path)?.sha256
       accepted.delete(file.path)

@@ -41,9 +41,9 @@ export function restoreWorkspaceCheckpointUnlocked(
 
   try {
     const publication = new Publication(project)
-    stageWorkspace(publication, workspace, blobs, files)
-    stageProjections(publication, store.setPath(setId, 'projections'), recordedFiles(blobs, projections))
     const set = store.readSet(setId)
+    stageWorkspace(publication, workspace, blobs, files, set?.origin)
+    stageProjections(publication, store.setPath(setId, 'projections'), recordedFiles(blobs, projections))
     const next = withHead(set ?? manifestFromRemains(store, setId, checkpoint), n, checkpoint.setManifest)
     if (!set) keepUnreadable(store.setPath(setId, 'set.json'))
     publication.publish(next)

@@ -1,9 +1,10 @@
 import { mkdirSync, readdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { CANVAS_STATE_FILE } from '../canvases/canvas-state.ts'
 import { entryAt, writeFlushed } from '../files/durable.ts'
 import { knownHash, readHashed } from '../files/hashed.ts'
 import { makeWritable, removeTree } from '../files/remove-tree.ts'
+import type { WorkspaceSet } from '../store/records.ts'
 import { readBlob } from './blobs.ts'
 import type { Publication } from './publication.ts'
 import { assertRelativePath, type BlobReference, type BlobReferences } from './record.ts'
@@ -17,12 +18,16 @@ export function stageWorkspace(
   workspace: string,
   blobs: string,
   files: BlobReferences,
+  origin: WorkspaceSet['origin'],
 ): void {
   // Through a link the restore would reach somebody else's files.
   if (!entryAt(workspace)?.isDirectory()) removeTree(workspace)
   mkdirSync(workspace, { recursive: true })
   const { unwanted, missing } = compareFolder(workspace, folderOf(files))
-  for (const path of unwanted) publication.remove(`workspace/${path}`)
+  // Older checkpoints of an import don't record the packages that it brought, which its pages need all the same.
+  const stays = (path: string) =>
+    origin === 'import' && basename(path) === 'node_modules' && !missing.some(([wanted]) => wanted === path)
+  for (const path of unwanted) if (!stays(path)) publication.remove(`workspace/${path}`)
   writeFlushed(add => {
     const build = (target: string, wanted: Wanted) => {
       if (!(wanted instanceof Map)) return add(target, readBlob(blobs, wanted))

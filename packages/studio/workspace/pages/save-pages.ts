@@ -1,7 +1,9 @@
 import type { WorkspacePage } from '@shared/studio/page.ts'
+import type { WorkspaceScreen } from '@shared/studio/screen.ts'
+import { readCanvasRegistryEntry, registryPlace } from '../canvases/registry.ts'
 import { registriesWithout } from '../canvases/removed-artboards.ts'
 import { blobFolder, recordedFiles } from '../checkpoints/blobs.ts'
-import { publishCheckpoint } from '../checkpoints/commit.ts'
+import { publishCheckpoint, type TreeChanges } from '../checkpoints/commit.ts'
 import { settleProject } from '../checkpoints/publication.ts'
 import { headCheckpointOf, readAcceptedWorkspaceProjections } from '../checkpoints/reads.ts'
 import { entryAt } from '../files/durable.ts'
@@ -22,8 +24,46 @@ export function saveWorkspacePages(
   pages: readonly WorkspacePage[],
   removedScreenIds: readonly string[] = [],
 ): void {
-  requireFinishedSet(store, setId)
-  store.withProjectManifestLock(setId, () => savePagesUnlocked(store, setId, pages, removedScreenIds))
+  reorganise(store, setId, set => {
+    const manifest = jsonText({ pages })
+    const isRemoved = ({ id }: WorkspaceScreen) => removedScreenIds.includes(id)
+    const remaining = set.screens.filter(screen => !isRemoved(screen))
+    const screens = applyWorkspacePages(remaining, parseWorkspacePages(manifest))
+
+    // Artboards share their canvas page, which stays while any of them does.
+    const inUse = new Set(remaining.map(screen => screen.sourcePath))
+    const removed = set.screens.filter(isRemoved)
+    const removedSources = new Set(removed.map(screen => screen.sourcePath).filter(path => !inUse.has(path)))
+    const files = new Map<string, string | null>([[PAGES_FILE, manifest]])
+    for (const source of removedSources) files.set(source, null)
+    return {
+      screens,
+      files,
+      registries: registriesWithout(store.workspacePath(setId), removed, removedSources),
+    }
+  })
+}
+
+/** The page of an imported canvas is in no list of pages: its registry keeps the name. */
+export function renameCanvasPage(store: WorkspaceStore, setId: string, fileName: string, name: string): void {
+  if (!name.trim()) throw new Error('A page needs a name')
+  reorganise(store, setId, set => {
+    const root = store.workspacePath(setId)
+    const registry = readCanvasRegistryEntry(root, fileName)?.registry
+    if (!registry) throw new Error('Page not found')
+    const screens = set.screens.map(screen =>
+      screen.page && screen.sourcePath === fileName ? { ...screen, page: { ...screen.page, name } } : screen,
+    )
+    const registries = new Map([[registryPlace(root, fileName), jsonText({ ...registry, name })]])
+    return { screens, files: new Map(), registries }
+  })
+}
+
+interface Organisation {
+  screens: WorkspaceScreen[]
+  /** The design's own files, which have to be as they were accepted. */
+  files: TreeChanges
+  registries: TreeChanges
 }
 
 function requireFinishedSet(store: WorkspaceStore, setId: string): WorkspaceSet {
@@ -32,48 +72,30 @@ function requireFinishedSet(store: WorkspaceStore, setId: string): WorkspaceSet 
   return set
 }
 
-function savePagesUnlocked(
-  store: WorkspaceStore,
-  setId: string,
-  pages: readonly WorkspacePage[],
-  removedScreenIds: readonly string[],
-): void {
-  settleProject(store.setPath(setId))
-  const set = requireFinishedSet(store, setId)
-  const manifest = jsonText({ pages })
-  const parsed = parseWorkspacePages(manifest)
-  const isRemoved = (id: string) => removedScreenIds.includes(id)
-  const remaining = set.screens.filter(screen => !isRemoved(screen.id))
-  const screens = applyWorkspacePages(remaining, parsed)
+function reorganise(store: WorkspaceStore, setId: string, plan: (set: WorkspaceSet) => Organisation): void {
+  requireFinishedSet(store, setId)
+  store.withProjectManifestLock(setId, () => {
+    settleProject(store.setPath(setId))
+    const set = requireFinishedSet(store, setId)
+    const { screens, files, registries } = plan(set)
 
-  const projectionDocuments = readAcceptedWorkspaceProjections(store, setId)
-  for (const id of removedScreenIds) projectionDocuments.delete(id)
+    const projectionDocuments = readAcceptedWorkspaceProjections(store, setId)
+    const kept = new Set(screens.map(screen => screen.id))
+    for (const { id } of set.screens) if (!kept.has(id)) projectionDocuments.delete(id)
 
-  // Artboards share their canvas page, which stays while any of them does.
-  const inUse = new Set(remaining.map(screen => screen.sourcePath))
-  const removedSources = new Set(
-    set.screens
-      .filter(screen => isRemoved(screen.id) && !inUse.has(screen.sourcePath))
-      .map(screen => screen.sourcePath),
-  )
-  const treeChanges = new Map<string, string | null>([[PAGES_FILE, manifest]])
-  for (const source of removedSources) treeChanges.set(source, null)
-  const ownFiles = [...treeChanges.keys()]
-  const removed = set.screens.filter(screen => isRemoved(screen.id))
-  for (const [path, registry] of registriesWithout(store.workspacePath(setId), removed, removedSources))
-    treeChanges.set(path, registry)
-  const recorded = recordedFiles(blobFolder(store, setId), headCheckpointOf(store, set)?.files ?? {})
-  for (const path of ownFiles)
-    assertUnchanged(store.workspacePath(setId, path), recorded.find(file => file.path === path)?.sha256)
+    const recorded = recordedFiles(blobFolder(store, setId), headCheckpointOf(store, set)?.files ?? {})
+    for (const path of files.keys())
+      assertUnchanged(store.workspacePath(setId, path), recorded.find(file => file.path === path)?.sha256)
 
-  const input = {
-    instruction: 'Update design page organization',
-    receipt: 'Updated named pages and their screens; retained existing screen renders.',
-    reviewStatus: set.reviewStatus,
-    screens,
-    projectionDocuments,
-  }
-  publishCheckpoint(store, set, recorded, input, treeChanges)
+    const input = {
+      instruction: 'Update design page organization',
+      receipt: 'Updated named pages and their screens; retained existing screen renders.',
+      reviewStatus: set.reviewStatus,
+      screens,
+      projectionDocuments,
+    }
+    publishCheckpoint(store, set, recorded, input, new Map([...files, ...registries]))
+  })
 }
 
 /** What the head checkpoint doesn't hold would be lost or taken into the history. */

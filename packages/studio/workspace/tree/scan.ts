@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { CheckpointFile } from '../checkpoints/blobs.ts'
 import { assertRelativePath, byteLimit } from '../checkpoints/record.ts'
 import { knownHash, readHashed } from '../files/hashed.ts'
+import type { WorkspaceSet } from '../store/records.ts'
 
 const EXCLUDED_DIRECTORIES = new Set(['.git', 'node_modules', 'projections'])
 /** Host-written; a turn writes it again. */
@@ -14,8 +15,12 @@ const isTemporaryName = (name: string): boolean =>
 /** Collation order, the same from one listing to the next. */
 export const byName = new Intl.Collator().compare
 
-/** The files that a checkpoint records from a working tree; fails on what a checkpoint refuses. */
-export function scanWorkspace(root: string): CheckpointFile[] {
+/**
+ * The files that a checkpoint records from a working tree; fails on what a checkpoint refuses. An import brought only
+ * what its pages need, whatever its folders are called.
+ */
+export function scanWorkspace(root: string, origin?: WorkspaceSet['origin']): CheckpointFile[] {
+  const isExcluded = (name: string) => origin !== 'import' && EXCLUDED_DIRECTORIES.has(name)
   const files: CheckpointFile[] = []
   const walk = (folder: string) => {
     const entries = fs.readdirSync(join(root, folder), { withFileTypes: true })
@@ -25,7 +30,7 @@ export function scanWorkspace(root: string): CheckpointFile[] {
       if (entry.name.startsWith('.') && path !== '.quorvane') continue
       if (isTemporaryName(entry.name) && (entry.isDirectory() || entry.isFile())) continue
       if (entry.isDirectory()) {
-        if (!EXCLUDED_DIRECTORIES.has(entry.name) && !UNRECORDED_CONTEXT.has(path)) walk(path)
+        if (!isExcluded(entry.name) && !UNRECORDED_CONTEXT.has(path)) walk(path)
       } else if (entry.isFile()) files.push(scannedFile(join(root, path), path))
       else throw new Error(`Workspace contains an unsupported file: ${path}`)
     }
