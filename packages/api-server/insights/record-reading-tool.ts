@@ -16,7 +16,7 @@ const newMetric = metricDefinition
     format: z.enum(['count', 'currency', 'percentage', 'duration']),
     aggregation: z
       .enum(['snapshot', 'total', 'average'])
-      .describe('How the readings of a period come together: the last one, their sum, or their average.'),
+      .describe('How the days of a period come together: the last one, their sum, or their average.'),
   })
 
 const reading = z.object({
@@ -48,7 +48,7 @@ const reading = z.object({
 export const recordReading = agentTool({
   name: 'record_reading',
   description:
-    'Put a business number that you found on record, with where it is from. The founder sees the latest reading of each metric, and observations judge by them. Record only what you read yourself, never an estimate. Recorded again for the same moment from the same source, a number replaces the earlier one. Of a total, record 0 for a day without any: a day that isn’t on record counts as unknown, and periods with gaps aren’t compared.',
+    'Put a business number that you found on record, with where it is from. The founder sees the latest reading of each metric, and observations judge by them. Record only what you read yourself, never an estimate. A total or an average covers its whole day so far, not what came since you last looked: of one source and one day, only the latest number counts. Of a total, record 0 for a day without any: a day that isn’t on record counts as unknown, and periods with gaps aren’t compared.',
   input: reading,
   run({ services: { store }, touch, run }, { metricId, metric, evidenceId, ...read }) {
     const workspaceId = run.workspace_id

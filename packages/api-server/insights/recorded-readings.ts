@@ -37,41 +37,38 @@ export function daysOf({ observed_at, days }: ReadingRow, timezone: string) {
   return { from: addDays(to, 1 - days), to }
 }
 
-/** What covers days before the period says nothing of it, and no day of a source counts twice. */
+/**
+ * What covers days before the period says nothing of it, and no day of a source counts twice: a number covers its whole
+ * days so far, so one that is read again replaces the earlier one.
+ */
 export function readingsWithin(store: Store, metric: MetricDefinition, period: InsightPeriod): ReadingRow[] {
   const rows = recordedWithin(store, metric.id, period)
-  if (isPointInTime(metric) || rows.every(({ days }) => days === 1)) return rows
+  if (isPointInTime(metric)) return rows
   const { from } = insightPeriodDates(period)
-  const kept: ReadingRow[] = []
-  // The longest first, and of two alike the later one: it may correct the other.
+  const kept = new Set<ReadingRow>()
+  const sourcesOfDay = new Map<number, string[]>()
+  // The longest first, and of two alike the later one.
   for (const row of rows.toReversed().sort((one, other) => other.days - one.days)) {
-    const own = daysOf(row, period.timezone)
-    const isTold = kept.some(other => {
-      const told = daysOf(other, period.timezone)
-      return (
-        other.days > 1 && isSameSource(row.source, other.source) && own.from <= told.to && told.from <= own.to
-      )
-    })
-    if (own.from >= from && !isTold) kept.push(row)
+    const first = daysBetween(from, daysOf(row, period.timezone).from)
+    const days = Array.from({ length: row.days }, (_, n) => first + n)
+    const isTold = days.some(day => sourcesOfDay.get(day)?.some(source => isSameSource(source, row.source)))
+    if (first < 0 || isTold) continue
+    kept.add(row)
+    for (const day of days) sourcesOfDay.set(day, [...(sourcesOfDay.get(day) ?? []), row.source])
   }
-  return rows.filter(row => kept.includes(row))
+  return rows.filter(row => kept.has(row))
 }
 
-/** The same source speaks again of the same moment and days only to correct itself. */
+/** Oldest first. */
 function recordedWithin(store: Store, metricId: string, { start, end }: InsightPeriod): ReadingRow[] {
   // Instants are on record in this one form, and compared as text.
   const instant = (at: string) => new Date(at).toISOString()
-  const rows = store.all<ReadingRow>(
+  return store.all<ReadingRow>(
     'SELECT * FROM readings WHERE metric_id = ? AND observed_at >= ? AND observed_at < ? ORDER BY observed_at, rowid',
     metricId,
     instant(start),
     instant(end),
   )
-  return rows.filter((row, at) => {
-    for (let next = at + 1; rows[next]?.observed_at === row.observed_at; next++)
-      if (row.days === rows[next]!.days && isSameSource(row.source, rows[next]!.source)) return false
-    return true
-  })
 }
 
 const wordsOf = (source: string) => new Set(source.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [source])

@@ -91,6 +91,7 @@ it.each([
     const last = Date.parse(end)
     expect(last - first).toBe(hours.reduce((sum, length) => sum + length, 0) * HOUR)
     // One each half hour, also before and after; each in whole smallest units, so that the sum here is exact.
+    // Only the last of a day counts.
     const said = Array.from({ length: (last - first) / HOUR + 8 }, (_, n) => ({
       at: first + (n - 4) * HOUR + HOUR / 2,
       amount: 100 + 7 * n,
@@ -103,15 +104,16 @@ it.each([
         source: 'Till',
       })),
     )
-    const sumOf = (from: number, to: number) =>
-      said.filter(({ at }) => at >= from && at < to).reduce((sum, { amount }) => sum + amount, 0)
     const query = insightQuery.parse({ metricIds: [metricId], period: periodOf({ from, to }, zone) })
     const { id, result } = await at.founder.refreshInsights({ ...own, query, group: 'All' })
     const begins = hours.map((_, at) => first + hours.slice(0, at).reduce((sum, one) => sum + one, 0) * HOUR)
-    const days = begins.map((begin, at) => sumOf(begin, begin + hours[at]! * HOUR))
+    const days = begins.map(
+      (begin, day) => said.findLast(({ at }) => at < begin + hours[day]! * HOUR)!.amount,
+    )
+    const sum = days.reduce((sum, amount) => sum + amount)
     expect(result.readings).toMatchObject([
       {
-        value: sumOf(first, last),
+        value: sum,
         status: 'complete',
         series: days.map(value => ({ value, complete: true })),
       },
@@ -123,7 +125,7 @@ it.each([
       calls('read_document', { artifactId: id }),
     )
     const told = {
-      value: sumOf(first, last) / unit,
+      value: sum / unit,
       series: days.map((value, at) => [
         `${from.slice(0, 8)}${String(+from.slice(8) + at).padStart(2, '0')}`,
         value / unit,
@@ -167,6 +169,32 @@ it('says of today’s number that the day isn’t over', async () => {
     { metric: metric('EUR', 'Today'), value: 4, source: 'Till', observedAt: '2026-04-01T09:00:00Z' },
   ])
   expect(await at.founder.listLatestReadings(own)).toContainEqual(
-    expect.objectContaining({ metric: 'Today', value: 7, days: 1, isPartial: true }),
+    expect.objectContaining({ metric: 'Today', value: 4, days: 1, isPartial: true }),
   )
 })
+
+it.each([
+  ['total', 55],
+  ['average', 27.5],
+])(
+  'counts of one source and one day the latest %s, in whatever order it was told',
+  async (aggregation, value) => {
+    const said = [
+      [50, 'Bookings, front desk', '17:00'],
+      [5, 'Phone', '09:00'],
+      [48, 'Bookings', '10:00'],
+    ] as const
+    const label = `Bookings ${aggregation}`
+    await record(
+      said.map(([value, source, time]) => ({
+        metric: { ...metric('EUR', label), aggregation },
+        value,
+        source,
+        observedAt: `2026-03-20T${time}:00Z`,
+      })),
+    )
+    expect(await at.founder.listLatestReadings(own)).toContainEqual(
+      expect.objectContaining({ metric: label, value }),
+    )
+  },
+)
