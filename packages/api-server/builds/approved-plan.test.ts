@@ -1,6 +1,7 @@
 // What an approved plan lets be built, and what becomes of its Builds.
 import { emptyWorkDocument } from '@quorvane/operating-contracts'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { addLink } from '../conversations/links.ts'
 import { approvedDesign } from '../sample/approved-design.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
@@ -92,20 +93,57 @@ it('hands out the plan’s documents as they were approved, whatever is written 
   expect(initiativeContext?.workspaceContext).not.toContain('Rewritten')
 })
 
+const against = async (sessionId: string) => (await at.founder.getBuildSession({ sessionId }))?.design?.title
+
 it('builds against the approved design, and keeps the one that it began with', async () => {
-  const against = async (sessionId: string) =>
-    (await at.founder.getBuildSession({ sessionId }))?.design?.title
   const [begun, waiting] = [await build(prices), await build(letters)]
   const sign = await approvedDesign(at, missionId, 'Sign')
   expect([await against(begun), await against(waiting)]).toEqual(['Sign', 'Sign'])
   expect(await situation(begun)).toContain(`“Sign” (design ${sign.jobId})`)
   await approvedDesign(at, missionId, 'Letter')
-  expect([await against(begun), await against(waiting)]).toEqual(['Sign', 'Letter'])
+  expect([await against(begun), await against(waiting)]).toEqual(['Sign', undefined])
   expect(await situation(missionId)).toContain(`Sign (${sign.jobId}): approved`)
   const { workspaceSlug } = at
   await at.founder.updateBuildSession({ sessionId: begun, completed: true })
   const named = { workspaceSlug, objective: `Build ${sign.jobId}`, missionId, taskId: prices }
   expect(await against((await at.founder.startBuildSession(named)).sessionId)).toBe('Sign')
+})
+
+it('builds against the design that its proposal names, whatever is approved before it begins', async () => {
+  const { jobId: unseen } = await use<{ jobId: string }>('request_design', { title: 'Draft', prompt: 'x' })
+  await expect(use('propose_build', { taskId: letters, designId: unseen })).rejects.toThrow('has approved')
+  const letter = await approvedDesign(at, missionId, 'Letter')
+  const sign = await approvedDesign(at, missionId, 'Sign')
+  await use('propose_build', { taskId: letters, designId: letter.jobId })
+  await approve('start_build')
+  await approvedDesign(at, missionId, 'Map')
+  await setStatus(prices, 'done')
+  const { id } = (await mission()).builds[0]!
+  expect(await against(id)).toBe('Letter')
+  const told = await situation(id)
+  expect(told).toContain(`The founder approved “Letter” (design ${letter.jobId})`)
+  expect(told).toContain(`- “Sign” (design ${sign.jobId})`)
+})
+
+it.each([
+  ['that names none of several designs', false],
+  ['that was once given the newest design on a guess', true],
+])('tells a Build %s of all, and calls none its own', async (_, wasGuessed) => {
+  const sign = await approvedDesign(at, missionId, 'Sign')
+  const letter = await approvedDesign(at, missionId, 'Letter')
+  const id = await build(prices)
+  const { store } = at.services
+  const guess = {
+    kind: 'design' as const,
+    ref: 'document',
+    title: 'Letter',
+    metadata: { designId: letter.jobId },
+  }
+  if (wasGuessed) store.write(() => addLink(store, { id, workspace_id: at.workspace.id }, guess))
+  expect(await against(id)).toBeUndefined()
+  const told = await situation(id)
+  expect(told).toContain(`- “Letter” (design ${letter.jobId})\n- “Sign” (design ${sign.jobId})`)
+  expect(told).not.toContain('The design to build against')
 })
 
 it('builds no task that was dropped, not even by an older proposal', async () => {

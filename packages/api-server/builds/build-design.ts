@@ -1,40 +1,51 @@
-// The approved design that a Build works against. It keeps the one that it began with.
+// The approved design that a Build works against. It keeps the one that it began with, and of several none is guessed.
 import { conversationById } from '../conversations/conversation.ts'
 import { addLink, linksOf } from '../conversations/links.ts'
-import { approvedDesigns, type DesignResult } from '../designs/design-job.ts'
+import { approvedDesigns, type DesignResult, type ListedDesign } from '../designs/design-job.ts'
 import type { Store, Touch } from '../store/store.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 import { IS_OPEN } from './build-status.ts'
 import { BUILDS } from './own-record.ts'
 
-/** Its document, under the id by which the application opens it. */
-export const designOf = (store: Store, buildId: string) =>
+const linkedDesign = (store: Store, buildId: string) =>
   linksOf(store, buildId).find(link => link.kind === 'design')
 
-/** Of several, the one that its brief names by id, else the newest. */
-export function chooseDesign(store: Store, buildId: string) {
-  const build = conversationById(store, buildId)
-  if (!build.initiative_id) return
-  const designs = approvedDesigns(store, build.initiative_id)
-  const design = designs.find(({ id }) => build.objective.includes(id)) ?? designs[0]
-  if (!design) return
-  const { artifactId } = JSON.parse(design.result!) as DesignResult
+/** The one that was named for it, by its proposal or by id in its brief, or else the only one. */
+function fittingDesign(store: Store, buildId: string, namedId?: string) {
+  const { initiative_id, objective } = conversationById(store, buildId)
+  const designs = initiative_id ? approvedDesigns(store, initiative_id) : []
+  const named = designs.find(({ id }) => (namedId ? id === namedId : objective.includes(id)))
+  return named ?? (designs.length === 1 ? designs[0] : undefined)
+}
+
+/** Its document, under the id by which the application opens it. */
+export function designOf(store: Store, buildId: string) {
+  const link = linkedDesign(store, buildId)
+  // Links that don't say whether it was named are from when the newest of several was taken on a guess.
+  const isGuess = link && !('isNamed' in link.metadata) && !fittingDesign(store, buildId)
+  return isGuess ? undefined : link
+}
+
+export function chooseDesign(store: Store, buildId: string, namedId?: string) {
+  if (linkedDesign(store, buildId)?.metadata.isNamed) return
   store.run(`DELETE FROM links WHERE conversation_id = ? AND kind = 'design'`, buildId)
-  addLink(store, build, {
+  const design = fittingDesign(store, buildId, namedId)
+  if (!design) return
+  addLink(store, conversationById(store, buildId), {
     kind: 'design',
-    ref: artifactId,
+    ref: (JSON.parse(design.result!) as DesignResult).artifactId,
     title: design.title,
-    metadata: { designId: design.id },
+    metadata: { designId: design.id, isNamed: !!namedId },
   })
 }
 
-/** Builds that have not begun, or began without any, take up what the founder has approved now. */
+/** Builds that have not begun, or go on without any, choose anew among what the founder has approved now. */
 export function takeUpDesign(store: Store, touch: Touch, initiativeId: string) {
   const builds = store.all<{ id: string }>(
-    `SELECT b.id FROM ${BUILDS} WHERE b.initiative_id = ? AND ${IS_OPEN}
-       AND NOT (EXISTS (SELECT 1 FROM runs r WHERE r.conversation_id = b.id)
-         AND EXISTS (SELECT 1 FROM links l WHERE l.conversation_id = b.id AND l.kind = 'design'))`,
+    `SELECT b.id FROM ${BUILDS} WHERE b.initiative_id = ?
+       AND (NOT EXISTS (SELECT 1 FROM runs r WHERE r.conversation_id = b.id)
+         OR ${IS_OPEN} AND NOT EXISTS (SELECT 1 FROM links l WHERE l.conversation_id = b.id AND l.kind = 'design'))`,
     initiativeId,
   )
   for (const { id } of builds) {
@@ -43,19 +54,35 @@ export function takeUpDesign(store: Store, touch: Touch, initiativeId: string) {
   }
 }
 
-export const designSituation: GivenSource = (store, { id }) => {
-  const design = designOf(store, id)
-  if (!design) return null
+const HOW_TO_USE = `See a design's screens and read its source with read_design before you build what it shows, and compare your result with it. Its source is a prototype: take over how it looks and behaves, in the ways of the product's own code.`
+
+const mention = ({ id, title }: ListedDesign) => `“${title}” (design ${id})`
+const listed = (designs: ListedDesign[]) =>
+  `Newest first; a later one may revise an earlier one.\n${designs.map(design => `- ${mention(design)}`).join('\n')}`
+
+export const designSituation: GivenSource = (store, { id, initiative_id }) => {
+  const designs = initiative_id ? approvedDesigns(store, initiative_id) : []
+  if (!designs.length) return null
+  const ownId = designOf(store, id)?.metadata.designId
+  const own = designs.find(design => design.id === ownId)
+  const others = designs.filter(design => design !== own)
+  const paragraphs = own
+    ? [
+        `# The design to build against\nThe founder approved ${mention(own)}. ${HOW_TO_USE}`,
+        others.length &&
+          `The initiative has other approved designs, which may be for other tasks. ${listed(others)}`,
+      ]
+    : [
+        `# The approved designs of this initiative\nNone was named for this Build. Find out which of them show what your task is about, if any, and say which you went by. ${HOW_TO_USE}`,
+        listed(designs),
+      ]
   return {
-    text: `# The design to build against
-The founder approved “${design.title}” (design ${design.metadata.designId}). See its screens and read its source with read_design before you build what it shows, and compare your result with it. Its source is a prototype: take over how it looks and behaves, in the ways of the product's own code.`,
-    sources: [
-      {
-        kind: 'design',
-        ref: `design:${design.metadata.designId}`,
-        includedWhy: `Approved design: ${design.title}`,
-        state: 'current',
-      },
-    ],
+    text: paragraphs.filter(Boolean).join('\n\n'),
+    sources: (own ? [own] : designs).map(design => ({
+      kind: 'design',
+      ref: `design:${design.id}`,
+      includedWhy: `Approved design: ${design.title}`,
+      state: 'current',
+    })),
   }
 }

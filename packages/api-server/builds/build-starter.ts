@@ -10,7 +10,7 @@ import { buildById } from './own-record.ts'
 import { startBuild } from './start-build.ts'
 
 export const buildStarter = executor(startBuildAction, {
-  local({ services, accountId, touch, action }, { workItemId, title, workingDirectory, ...brief }) {
+  local({ services, accountId, touch, action }, { workItemId, title, workingDirectory, design, ...brief }) {
     const row = findWorkRow(services.store, action.workspace_id, workItemId)
     const task = row && documentOf(row)
     if (!task || Object.entries({ title, ...brief }).some(([field, text]) => task[field] !== text))
@@ -25,6 +25,7 @@ export const buildStarter = executor(startBuildAction, {
       objective: briefOf(task),
       initiative: action.mission_id ? conversationById(services.store, action.mission_id) : null,
       taskId: workItemId,
+      designId: design?.id,
       workingDirectory: workingDirectory ?? undefined,
       mustRun: true,
     })

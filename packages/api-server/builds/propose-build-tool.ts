@@ -1,6 +1,7 @@
 import { startBuildAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { propose } from '../decisions/propose.ts'
+import { approvedDesigns } from '../designs/design-job.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
@@ -10,12 +11,17 @@ import { requireNoOpenBuild } from './one-at-a-time.ts'
 export const proposeBuild = agentTool({
   name: 'propose_build',
   description:
-    'Ask the founder to start a Build for a top-level task of the approved plan. An agent then carries it out in the working folder, by the task’s own words and against the newest approved design, or the one whose id the task names.',
+    'Ask the founder to start a Build for a top-level task of the approved plan. An agent then carries it out in the working folder, by the task’s own words and against the approved design that you name.',
   input: z.object({
     taskId: idOf('work_items'),
     workingDirectory: z.string().max(4096).optional().describe('Left out, it is the initiative’s own.'),
+    designId: idOf('design_jobs')
+      .optional()
+      .describe(
+        'The approved design that shows what this task builds. Left out, it is the only approved one; of several, the Build is told of all and has to find its own.',
+      ),
   }),
-  run({ services, touch, conversation }, { taskId, workingDirectory }) {
+  run({ services, touch, conversation }, { taskId, workingDirectory, designId }) {
     const task = lockedTask(services.store, conversation.id, taskId)
     if (task.executor === 'founder')
       throw new Refusal(
@@ -23,6 +29,12 @@ export const proposeBuild = agentTool({
         'The plan gives this task to the founder. Propose a change of the plan if an agent should do it.',
       )
     requireNoOpenBuild(services.store, taskId)
+    const design = approvedDesigns(services.store, conversation.id).find(({ id }) => id === designId)
+    if (designId && !design)
+      throw new Refusal(
+        'PRECONDITION_FAILED',
+        'Name a design of this initiative that the founder has approved.',
+      )
     const place = { workspaceId: conversation.workspace_id, missionId: conversation.id }
     const proposed = propose(services, touch, place, startBuildAction, {
       workItemId: taskId,
@@ -31,6 +43,7 @@ export const proposeBuild = agentTool({
       outcome: task.outcome,
       acceptanceCriteria: task.acceptanceCriteria,
       workingDirectory: workingDirectory ?? conversation.working_directory,
+      ...(design && { design: { id: design.id, title: design.title } }),
     })
     return { actionId: proposed.id }
   },

@@ -20,6 +20,8 @@ export interface NewBuild {
   objective: string
   initiative: ConversationRow | null
   taskId: string | null
+  /** The approved design that was named for it. */
+  designId?: string
   engine?: Engine
   model?: string
   effort?: string | null
@@ -50,7 +52,7 @@ export function startBuild({ store, runners }: Means, touch: Touch, build: NewBu
     prepare: id => openRecord(store, id, build.workspaceId, build.taskId),
   })
   if (initiative) {
-    chooseDesign(store, id)
+    chooseDesign(store, id, build.designId)
     const title = nameOf(build)
     addLink(store, initiative, { kind: 'build', ref: id, title })
     addEvent(store, initiative, {

@@ -12,6 +12,8 @@ export const startBuildAction = defineAction({
     outcome: z.string(),
     acceptanceCriteria: z.string(),
     workingDirectory: z.string().nullable(),
+    /** The approved design to build against, where the proposal names one. */
+    design: z.object({ id: z.string(), title: z.string() }).optional(),
   }),
   title: payload => `Build — ${wordsOf(payload.title) ?? 'Untitled'}`,
   // Its brief says it all.

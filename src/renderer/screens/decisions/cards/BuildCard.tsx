@@ -5,7 +5,7 @@ import { Covers } from './Covers.tsx'
 import type { CardProps } from './card-props.ts'
 
 export const BuildCard = ({
-  payload: { description, outcome, acceptanceCriteria, workingDirectory, workItemId },
+  payload: { description, outcome, acceptanceCriteria, design, workingDirectory, workItemId },
   item,
 }: CardProps<'start_build'>) => (
   <Covers item={item} link={{ to: `/product/${encodeURIComponent(workItemId)}`, label: 'Open the item' }}>
@@ -21,6 +21,11 @@ export const BuildCard = ({
       <Fact label="Acceptance criteria">
         <ExactText lite md={acceptanceCriteria || '—'} />
       </Fact>
+      {design && (
+        <Fact label="Design">
+          <SeenText text={design.title} />
+        </Fact>
+      )}
       {workingDirectory && (
         <Fact label="Folder">
           <code>
