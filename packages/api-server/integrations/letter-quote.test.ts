@@ -19,6 +19,8 @@ it.each([
   'My order is 4711\nI get this error:',
   'On 3 March 2026 at 10:00 I got error 402:',
   'The bank wrote:',
+  'I wrote on 3 March, and your app answered:',
+  'On 3 March I wrote:',
 ])('keeps what somebody pastes after %j', lead => {
   const letter = `Hello,\n${lead}\n> Card declined`
   expect(withoutQuote(letter)).toBe(letter)

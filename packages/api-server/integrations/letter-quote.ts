@@ -5,7 +5,7 @@
 const SIGNS = [
   /\d/,
   /@[^\s<>]+>/,
-  /(?<!\p{L})(wrote|schrieb|skrev|skreiv|schreef|écrit|escribió|escreveu|scritto|kirjoitti|napisał|napsal|пишет|писал)/iu,
+  /(?<!\p{L})((?<!\b(I|we) )wrote:\s*$|schrieb|skrev|skreiv|schreef|écrit|escribió|escreveu|scritto|kirjoitti|napisał|napsal|пишет|писал)/iu,
 ]
 const DATE = /\b20\d\d\b|\d:\d\d/
 
