@@ -1,5 +1,5 @@
 import { caseSituation } from '../cases/case-situation.ts'
-import { caseOf } from '../cases/investigation.ts'
+import { touchCaseOf } from '../cases/investigation.ts'
 import { reportCase } from '../cases/report-case-tool.ts'
 import type { Room } from '../conversations/room.ts'
 import { COMPANY_TOOLS } from '../host-tools/company-tools.ts'
@@ -40,10 +40,9 @@ export const automationRoom: Room = {
   isOff: (store, conversation) => !automationOf(store, conversation)?.enabled,
   turnChanged(store, touch, conversation) {
     catchUp(store, conversation)
-    // A case shows how far the support agent is with it, but not each of its words.
-    const caseId = caseOf(store, conversation)
-    if (caseId) touch({ workspaceId: conversation.workspace_id, entity: 'case', id: caseId })
+    touchCaseOf(store, touch, conversation)
   },
+  stepTaken: touchCaseOf,
   ended: (store, conversation, run, end) => ({
     route: end.status === 'Completed' && keepBrief(store, conversation, run.id) ? '/brief' : undefined,
   }),

@@ -7,7 +7,7 @@ import { requireCurrent, seenRevision } from '../store/current.ts'
 import { once, requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
-import { findCase } from './case.ts'
+import { findCase, nameOfCase } from './case.ts'
 import { requireActionable } from './case-actor.ts'
 import { addCaseEvent, eventsOfCase } from './case-events.ts'
 import { changeCase } from './change-case.ts'
@@ -53,7 +53,7 @@ export const proposeCaseAction = inCase
         return propose(ctx, touch, place, caseAction, {
           toolInput: {
             caseId: row.id,
-            caseTitle: row.title,
+            caseTitle: nameOfCase(store, row.id),
             customer: row.customer_ref,
             command,
             draftEventId: draft.id,

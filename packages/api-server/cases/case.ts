@@ -1,3 +1,5 @@
+import { caseHeading } from '@quorvane/operating-contracts'
+import { plainText } from '../integrations/plain-text.ts'
 import { notFound } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { latest, shortened } from '../text.ts'
@@ -53,6 +55,17 @@ export function findOwnCase(store: Store, accountId: string, id: string): CaseRo
   )
   if (!row) throw notFound('case')
   return row
+}
+
+/** Its heading, as its screen shows it: not every case has a subject. */
+export function nameOfCase(store: Store, id: string): string {
+  const { title, topic, first } = store.get<Pick<CaseRow, 'title' | 'topic'> & { first: string | null }>(
+    `SELECT title, topic,
+       (SELECT content FROM case_messages WHERE case_id = c.id ORDER BY written_at, rowid LIMIT 1) AS first
+     FROM cases c WHERE id = ?`,
+    id,
+  )!
+  return plainText(caseHeading(title, first, topic), 500)
 }
 
 /** The conversation as agents read it: customers may write more than fits into a turn. */

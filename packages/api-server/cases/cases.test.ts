@@ -1,5 +1,5 @@
 import { builtInOf } from '@quorvane/operating-contracts'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
 import { beginDueRuns } from '../automations/begin-due-runs.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
@@ -58,6 +58,11 @@ it('lets the support agent look into a new case, whose decisions name it', async
     })
     .then(({ answer }) => answer)) as { caseId: string }[]
   expect(found?.caseId).toBe(caseId)
+  const activity = async () => (await at.founder.getCase({ caseId })).investigation?.activity
+  expect(await activity()).toBe('Reading the case')
+  const step = { kind: 'event', id: 'step', type: 'tool_call', title: 'Grep refund' } as const
+  await tellsCase(() => at.founder.reportRunnerTurn({ executionId: runId, entries: [step] }))
+  expect(await activity()).toBe('Grep refund')
   await tellsCase(() => at.founder.answerRunnerWork({ executionId: runId, outcome: { kind: 'completed' } }))
 })
 
@@ -111,4 +116,36 @@ it('does not wait for a support agent that was switched off', async () => {
   expect(await investigation()).toBeNull()
   await at.founder.investigateCase({ ...own, caseId })
   expect(await investigation()).toMatchObject({ status: 'queued', href: expect.any(String) })
+})
+
+it('names a case without a subject by its first sentence, wherever it is pointed to', async () => {
+  const other = await founderAtWork()
+  onTestFinished(() => other.close())
+  const { founder, workspaceSlug } = other
+  const { store } = other.services
+  const messages = [{ author: 'customer', content: 'Hi, the map is blank. Why?', at: '2026-03-01T00:00:00Z' }]
+  const reported = { title: '', customerRef: 'Åsa', topic: '', messages }
+  const caseId = store.write(touch => receiveCase(store, touch, other.workspace.id, reported))
+  beginDueRuns(store)
+  const executionId = (await founder.getCase({ caseId })).investigation!.href!.split('/').at(-1)!
+  await founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+  const input = {
+    summary: 'No tiles.',
+    nextStep: 'Draw them.',
+    disposition: 'needs_work',
+    verification: { status: 'verified' },
+    productWork: { title: 'Map', description: 'Blank.', acceptanceCriteria: 'Tiles.' },
+  }
+  await founder.callRunnerTool({ executionId, callId: 'report', name: 'report_case', input })
+  await founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
+  const title = 'The map is blank.'
+  expect(await founder.listWorkItems({ workspaceSlug })).toMatchObject([
+    { document: { evidence: [{ label: title }] } },
+  ])
+  expect((await founder.listAutomations({ workspaceSlug })).supportReviews).toMatchObject([{ title }])
+  const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Maps', caseId })
+  const linked = async () => (await founder.getMission({ sessionId })).artifacts
+  expect(await linked()).toEqual([{ id: caseId, title }])
+  store.write(() => store.run(`UPDATE links SET title = '' WHERE ref = ?`, caseId))
+  expect(await linked()).toEqual([{ id: caseId, title }])
 })

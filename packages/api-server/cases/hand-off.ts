@@ -7,7 +7,7 @@ import type { Touch } from '../store/store.ts'
 import { saveWork } from '../work/save-work.ts'
 import { documentOf, findWorkRow } from '../work/work-rows.ts'
 import { bugBuildsOf, buildBug, PULL_REQUEST } from './bug-build.ts'
-import type { CaseRow } from './case.ts'
+import { type CaseRow, nameOfCase } from './case.ts'
 import type { CaseFinding, TriageDigest } from './records.ts'
 
 interface HandedOff {
@@ -44,7 +44,7 @@ export function handOff(services: Services, accountId: string, touch: Touch, fou
           kind: isBug ? 'task' : 'opportunity',
           capability: isBug ? 'build' : 'product',
           priority: row.severity === 'high' || row.severity === 'urgent' ? 'high' : 'normal',
-          evidence: [{ kind: 'case', label: row.title, ref: row.id }],
+          evidence: [{ kind: 'case', label: nameOfCase(store, row.id), ref: row.id }],
         },
       })
   } catch (cause) {

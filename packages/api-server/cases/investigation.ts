@@ -1,6 +1,7 @@
 import type { ConversationRow } from '../conversations/conversation.ts'
 import type { RunStatus } from '../records.ts'
-import type { Store } from '../store/store.ts'
+import type { Store, Touch } from '../store/store.ts'
+import type { RunRow } from '../turns/run.ts'
 import type { CaseInvestigation } from './records.ts'
 
 const STATUS: Record<RunStatus, CaseInvestigation['status']> = {
@@ -32,6 +33,12 @@ export function beginInvestigation(
 export const caseOf = (store: Store, { id }: Pick<ConversationRow, 'id'>): string | null =>
   store.get<{ case_id: string }>('SELECT case_id FROM investigations WHERE id = ?', id)?.case_id ?? null
 
+/** A case shows how far the support agent is with it, but not each of its words. */
+export function touchCaseOf(store: Store, touch: Touch, conversation: ConversationRow) {
+  const caseId = caseOf(store, conversation)
+  if (caseId) touch({ workspaceId: conversation.workspace_id, entity: 'case', id: caseId })
+}
+
 /** Founders' own agents may run on cases as well, and have no part in how far these are. */
 export const IS_SUPPORT = `json_extract(a.config, '$.support') IS NOT NULL`
 
@@ -46,11 +53,30 @@ export function investigationOf(store: Store, caseId: string): CaseInvestigation
     caseId,
   )
   if (isWaiting) return { status: 'queued' }
-  const run = store.get<{ id: string; status: RunStatus }>(
-    `SELECT r.id, r.status FROM investigations i JOIN runs r ON r.conversation_id = i.id
+  const run = store.get<Look>(
+    `SELECT r.id, r.status, r.conversation_id, r.created_at FROM investigations i JOIN runs r ON r.conversation_id = i.id
      JOIN conversations c ON c.id = i.id JOIN automations a ON a.id = c.subject_id AND ${IS_SUPPORT}
      WHERE i.case_id = ? ORDER BY r.rowid DESC LIMIT 1`,
     caseId,
   )
-  return run ? { status: STATUS[run.status], href: `/automations/runs/${run.id}` } : null
+  if (!run) return null
+  const status = STATUS[run.status]
+  return {
+    status,
+    ...(status === 'running' && { activity: activityOf(store, run) }),
+    href: `/automations/runs/${run.id}`,
+  }
+}
+
+type Look = Pick<RunRow, 'id' | 'status' | 'conversation_id' | 'created_at'>
+
+function activityOf(store: Store, run: Look): string {
+  if (run.status === 'AwaitingInput') return 'Waiting for your answer'
+  const step = store.get<{ title: string }>(
+    `SELECT title FROM conversation_events WHERE conversation_id = ? AND type = 'tool_call' AND created_at >= ?
+     ORDER BY rowid DESC LIMIT 1`,
+    run.conversation_id,
+    run.created_at,
+  )
+  return step?.title ?? 'Reading the case'
 }

@@ -1,13 +1,14 @@
 import type { AutomationList } from '../automations/records.ts'
 import type { Store } from '../store/store.ts'
 import { firstLine, lastReply } from '../turns/last-reply.ts'
+import { nameOfCase } from './case.ts'
 import { IS_SUPPORT } from './investigation.ts'
 
 /** What the support agent found out about customers who still wait for an answer. */
 export const supportReviews = (store: Store, workspaceId: string): AutomationList['supportReviews'] =>
   store
-    .all<{ runId: string; title: string; conversationId: string }>(
-      `SELECT r.id AS runId, s.title, r.conversation_id AS conversationId
+    .all<{ runId: string; caseId: string; conversationId: string }>(
+      `SELECT r.id AS runId, s.id AS caseId, r.conversation_id AS conversationId
        FROM cases s JOIN runs r ON r.rowid = (
          SELECT max(r.rowid) FROM runs r JOIN investigations i ON i.id = r.conversation_id
          JOIN conversations c ON c.id = i.id JOIN automations a ON a.id = c.subject_id AND ${IS_SUPPORT}
@@ -17,7 +18,8 @@ export const supportReviews = (store: Store, workspaceId: string): AutomationLis
        ) = 'customer' ORDER BY r.rowid DESC LIMIT 20`,
       workspaceId,
     )
-    .map(({ conversationId, ...review }) => ({
-      ...review,
+    .map(({ runId, caseId, conversationId }) => ({
+      runId,
+      title: nameOfCase(store, caseId),
       summary: firstLine(lastReply(store, conversationId)),
     }))

@@ -1,3 +1,4 @@
+import { nameOfCase } from '../cases/case.ts'
 import { designLink, LISTED_DESIGN, type ListedDesign } from '../designs/design-job.ts'
 import type { JsonObject } from '../records.ts'
 import { missionOf, SALES_MISSION, type SalesRow, salesLink } from '../sales/sales-record.ts'
@@ -43,7 +44,8 @@ function read(store: Store, whose: 'conversation' | 'workspace', id: string): Pl
     link: {
       ref: row.ref,
       kind: row.kind,
-      title: row.title,
+      // Cases without a subject were once linked without a name.
+      title: row.kind === 'support_case' && !row.title?.trim() ? nameOfCase(store, row.ref) : row.title,
       metadata: JSON.parse(row.metadata) as JsonObject,
     },
   }))

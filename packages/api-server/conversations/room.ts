@@ -42,6 +42,8 @@ export interface Room {
   awaitsFounder?(store: Store, conversation: ConversationRow): boolean
   /** A device took up a turn, or the turn ended. */
   turnChanged?(store: Store, touch: Touch, conversation: ConversationRow): void
+  /** Its agent used a tool, or asked the founder. */
+  stepTaken?(store: Store, touch: Touch, conversation: ConversationRow): void
   /** Whether the turn came to the end that its agent reports. */
   endOf?(store: Store, runId: string, told: TurnEnd): TurnEnd
   /** Brings its own records in line, and says how the founder hears of the end where that differs. */

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { artifactIn } from '../artifacts/artifact-in.ts'
-import { findCase } from '../cases/case.ts'
+import { findCase, nameOfCase } from '../cases/case.ts'
 import { addLink } from '../conversations/links.ts'
 import { openConversation } from '../conversations/open-conversation.ts'
 import type { LinkKind } from '../conversations/records.ts'
@@ -76,7 +76,7 @@ function originLinks(store: Store, workspaceId: string, from: z.infer<typeof ori
     links.push({
       kind: 'support_case',
       ref: from.caseId,
-      title: findCase(store, workspaceId, from.caseId).title,
+      title: nameOfCase(store, findCase(store, workspaceId, from.caseId).id),
     })
   return links
 }

@@ -3,7 +3,7 @@ import { keepWorkingDiff } from '../builds/working-diff.ts'
 import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { nextMoment } from '../conversations/moment.ts'
-import { decisionRouteOf } from '../conversations/room.ts'
+import { decisionRouteOf, roomOf } from '../conversations/room.ts'
 import { notify } from '../notifications/notify.ts'
 import { promptNews } from '../notifications/prompt-news.ts'
 import { owned } from '../store/owned.ts'
@@ -34,6 +34,7 @@ export const reportRunnerTurn = signedIn
       for (const entry of input.entries)
         if (!ended || isSpoken(entry)) take({ store, touch, accountId: account.id, run, conversation }, entry)
       touchConversation(store, touch, conversation)
+      if (input.entries.some(isStep)) roomOf(conversation.kind).stepTaken?.(store, touch, conversation)
       return { ended }
     }),
   )
@@ -41,6 +42,9 @@ export const reportRunnerTurn = signedIn
 /** What an answer was to belongs to it, or the next turn would say it again. */
 const isSpoken = (entry: TurnEntry) =>
   entry.kind === 'message' || entry.kind === 'heard' || (entry.kind === 'event' && entry.type !== 'thinking')
+
+const isStep = (entry: TurnEntry) =>
+  entry.kind === 'prompt' || (entry.kind === 'event' && entry.type === 'tool_call')
 
 type Entry<Kind> = Extract<TurnEntry, { kind: Kind }>
 

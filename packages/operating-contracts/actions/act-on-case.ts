@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { UNTITLED_CASE } from '../case-heading.ts'
 import { defineAction } from './action-definition.ts'
 
 export const caseCommandSchema = z.discriminatedUnion('kind', [
@@ -29,7 +30,7 @@ export const caseAction = defineAction({
     const { data } = payload.safeParse(stored)
     if (!data) return 'Support action'
     const { command, caseTitle } = data.toolInput
-    return `${command.kind === 'send_reply' ? 'Reply' : 'Change status'} — ${caseTitle}`
+    return `${command.kind === 'send_reply' ? 'Reply' : 'Change status'} — ${caseTitle || UNTITLED_CASE}`
   },
   effect: ({ toolInput: { command, customer } }) =>
     command.kind === 'send_reply'

@@ -1,34 +1,7 @@
 import type { CaseEvent, CaseRecord } from '@quorvane/api-server'
 import { expect, it } from 'vitest'
 import { selectCaseReplyDraft } from './case-reply-draft.ts'
-import {
-  caseHeading,
-  currentCheckBack,
-  cxStatusLabel,
-  cxWaitingAge,
-  preferredClosedStatus,
-} from './cases.model.ts'
-
-const long = `${'The export of all our bookings fails '.repeat(4)}today.`
-
-it.each<[string, string, string, string | undefined]>([
-  ['Refund request', 'Refund request', 'Something else.', 'x'],
-  ['Login broken', '  Login   broken ', '', 'x'],
-  ['Untitled case', '', '', 'x'],
-  ['The export fails.', 'Support report', 'Hi there, the export fails. Please help.', 'x'],
-  [
-    'The invoice total is wrong',
-    'Billing support report',
-    'hello team - the invoice total is wrong',
-    'billing',
-  ],
-  ['Billing support report', 'Billing support report', 'Hi, wrong total', 'login'],
-  ['Untitled case', '', 'Hello!', 'x'],
-  ['Highly odd', '', 'Highly odd', 'x'],
-  [`${long.slice(0, 107).replace(/\s\S*$/, '')}…`, '', long, 'x'],
-])('heads a case “%s”', (heading, title, preview, topic) => {
-  expect(caseHeading(title, preview, topic)).toBe(heading)
-})
+import { currentCheckBack, cxStatusLabel, cxWaitingAge, preferredClosedStatus } from './cases.model.ts'
 
 it.each([
   [{ value: 'IN_PROGRESS' }, 'In progress'],

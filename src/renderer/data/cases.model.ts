@@ -7,7 +7,7 @@ import type {
   SourceStatus,
   TriageDigest,
 } from '@quorvane/api-server'
-import { payloadOf, readAction } from '@quorvane/operating-contracts'
+import { caseHeading, oneLine, payloadOf, readAction } from '@quorvane/operating-contracts'
 import { type ReplySeed, selectCaseReplyDraft } from './case-reply-draft.ts'
 import { textOf } from './loose.ts'
 
@@ -24,8 +24,6 @@ export interface CxInboxItem {
   topic: string
   unansweredAt: string | null
 }
-
-const oneLine = (text: string | null | undefined) => (text ?? '').replace(/\s+/g, ' ').trim()
 
 export function cxInboxItem(item: ListedCase): CxInboxItem {
   const [source] = item.sources
@@ -44,24 +42,6 @@ export function cxInboxItem(item: ListedCase): CxInboxItem {
     topic: source ? source.topic : 'Manual',
     unansweredAt: item.work.lastUnansweredCustomerAt,
   }
-}
-
-const GREETING =
-  /^(?:(?:hi|hello|hey)(?:\s+(?:there|team|support))?|good (?:morning|afternoon|evening))[,!\s—–-]+/i
-
-/** The source's own subject; where it says nothing, the customer's first sentence. Never an invented summary. */
-export function caseHeading(title: string, preview?: string | null, topic?: string | null): string {
-  const subject = oneLine(title)
-  const lower = subject.toLowerCase()
-  const isGeneric =
-    !subject ||
-    lower === 'support report' ||
-    (lower.startsWith((topic ?? '').toLowerCase()) && lower.endsWith(' support report'))
-  const message = oneLine(preview).replace(GREETING, '')
-  if (!isGeneric || !message) return subject || 'Untitled case'
-  const sentence = /^.*?[.!?](?=\s|$)/.exec(message)?.[0] ?? message
-  const excerpt = sentence.length > 110 ? `${sentence.slice(0, 107).replace(/\s+\S*$/, '')}…` : sentence
-  return excerpt.charAt(0).toUpperCase() + excerpt.slice(1)
 }
 
 const sentenceCase = (text: string) => text.charAt(0).toUpperCase() + text.slice(1).toLowerCase()

@@ -30,6 +30,10 @@ export interface SessionDestinations {
   missionIds: ReadonlySet<string>
 }
 
+/** A link needs words, also where its case had no subject or an agent gave none. */
+export const evidenceLabel = ({ kind, label, ref }: WorkEvidence) =>
+  label.trim() || (kind === 'case' ? 'Customer case' : ref)
+
 /** Where evidence leads: a route begins with "/", anything else opens outside. Null for what is no safe link. */
 export function safeEvidenceHref(
   { kind, ref }: Pick<WorkEvidence, 'kind' | 'ref'>,

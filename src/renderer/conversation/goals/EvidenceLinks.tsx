@@ -1,6 +1,6 @@
 import { Link } from 'react-router'
 import { useSessionDestinations } from '../../data/session-destinations.ts'
-import { safeEvidenceHref, type WorkEvidence } from '../../data/work-items.model.ts'
+import { evidenceLabel, safeEvidenceHref, type WorkEvidence } from '../../data/work-items.model.ts'
 import styles from './goals.module.css'
 
 export function EvidenceLinks({ evidence }: { evidence: readonly WorkEvidence[] }) {
@@ -9,7 +9,7 @@ export function EvidenceLinks({ evidence }: { evidence: readonly WorkEvidence[] 
     <ul className={styles.links}>
       {evidence.map((row, index) => (
         <li key={index}>
-          <EvidenceLink label={row.label} href={safeEvidenceHref(row, destinations)} />
+          <EvidenceLink label={evidenceLabel(row)} href={safeEvidenceHref(row, destinations)} />
         </li>
       ))}
     </ul>

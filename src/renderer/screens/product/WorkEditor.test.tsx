@@ -137,6 +137,14 @@ test('evidence leads only where it is safe, and is removed one by one', async ()
     .toEqual([evidence[1], { kind: 'url', label: 'Run', ref: 'https://ci.example/1' }])
 })
 
+test('evidence that was kept without a label can still be followed', async () => {
+  open('/product/work-1', [workItem({ evidence: [{ kind: 'case', label: '', ref: 'case-1' }] })])
+  expect(await screen.findByRole('link', { name: 'Customer case' })).toHaveAttribute(
+    'href',
+    '/operations?case=case-1',
+  )
+})
+
 test('only what can be linked without a circle is offered as a dependency', async () => {
   const goal = { state: 'planned' as const, nextStep: '' }
   open('/product/work-1', [

@@ -6,7 +6,7 @@ import { StudioSelect } from '../../components/StudioSelect.tsx'
 import { EvidenceLink } from '../../conversation/goals/EvidenceLinks.tsx'
 import { useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import { useSessionDestinations } from '../../data/session-destinations.ts'
-import { safeEvidenceHref, type WorkEvidence, workLabel } from '../../data/work-items.model.ts'
+import { evidenceLabel, safeEvidenceHref, type WorkEvidence, workLabel } from '../../data/work-items.model.ts'
 import styles from './editor.module.css'
 import { evidenceEntries, type WorkEditorState } from './work-editor.ts'
 
@@ -37,12 +37,12 @@ export function WorkEvidenceFields({
           {evidence.map((row, index) => (
             <li key={index}>
               <EvidenceLink
-                label={row.label}
+                label={evidenceLabel(row)}
                 href={safeEvidenceHref(row, destinations)}
                 otherwise={row.kind === 'session' ? `Session ${row.ref}` : 'Invalid link'}
               />
               <IconButton
-                label={`Remove ${row.label}`}
+                label={`Remove ${evidenceLabel(row)}`}
                 onClick={() => change({ evidence: evidence.filter((_, at) => at !== index) })}
               >
                 <X aria-hidden="true" />

@@ -28,7 +28,7 @@ export const CaseCard = ({
     }
   >
     <Facts>
-      <Fact label="Case">{caseTitle}</Fact>
+      <Fact label="Case">{caseTitle || '—'}</Fact>
       <Fact label="Customer">{customer || '—'}</Fact>
     </Facts>
   </Covers>

@@ -1,0 +1,23 @@
+import { expect, it } from 'vitest'
+import { caseHeading } from './case-heading.ts'
+
+const long = `${'The export of all our bookings fails '.repeat(4)}today.`
+
+it.each<[string, string, string, string | undefined]>([
+  ['Refund request', 'Refund request', 'Something else.', 'x'],
+  ['Login broken', '  Login   broken ', '', 'x'],
+  ['Untitled case', '', '', 'x'],
+  ['The export fails.', 'Support report', 'Hi there, the export fails. Please help.', 'x'],
+  [
+    'The invoice total is wrong',
+    'Billing support report',
+    'hello team - the invoice total is wrong',
+    'billing',
+  ],
+  ['Billing support report', 'Billing support report', 'Hi, wrong total', 'login'],
+  ['Untitled case', '', 'Hello!', 'x'],
+  ['Highly odd', '', 'Highly odd', 'x'],
+  [`${long.slice(0, 107).replace(/\s\S*$/, '')}…`, '', long, 'x'],
+])('heads a case “%s”', (heading, title, preview, topic) => {
+  expect(caseHeading(title, preview, topic)).toBe(heading)
+})

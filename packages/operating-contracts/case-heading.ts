@@ -1,0 +1,23 @@
+// What a customer's case is called, on its own screen and wherever else it is named.
+
+export const UNTITLED_CASE = 'Untitled case'
+
+export const oneLine = (text: string | null | undefined) => (text ?? '').replace(/\s+/g, ' ').trim()
+
+const GREETING =
+  /^(?:(?:hi|hello|hey)(?:\s+(?:there|team|support))?|good (?:morning|afternoon|evening))[,!\s—–-]+/i
+
+/** The source's own subject; where it says nothing, the customer's first sentence. Never an invented summary. */
+export function caseHeading(title: string, preview?: string | null, topic?: string | null): string {
+  const subject = oneLine(title)
+  const lower = subject.toLowerCase()
+  const isGeneric =
+    !subject ||
+    lower === 'support report' ||
+    (lower.startsWith((topic ?? '').toLowerCase()) && lower.endsWith(' support report'))
+  const message = oneLine(preview).replace(GREETING, '')
+  if (!isGeneric || !message) return subject || UNTITLED_CASE
+  const sentence = /^.*?[.!?](?=\s|$)/.exec(message)?.[0] ?? message
+  const excerpt = sentence.length > 110 ? `${sentence.slice(0, 107).replace(/\s+\S*$/, '')}…` : sentence
+  return excerpt.charAt(0).toUpperCase() + excerpt.slice(1)
+}
