@@ -104,18 +104,25 @@ export const changeAdBudget = (access: ZernioAccess, adId: string, dailyCents: n
   )
 
 /** Also says no where the network left the ad as it was. */
-export const switchAd = (access: ZernioAccess, adId: string, status: 'active' | 'paused'): Promise<Sent> =>
-  changeZernio(
+export async function switchAd(
+  access: ZernioAccess,
+  adId: string,
+  status: 'active' | 'paused',
+): Promise<Sent> {
+  let tries = 0
+  const sent = await changeZernio(
     access,
     { isKeyed: true },
-    (zernio, attempt) => zernio.adcampaigns.updateAdStatus({ ...attempt, path: { adId }, body: { status } }),
+    (zernio, attempt) => {
+      tries++
+      return zernio.adcampaigns.updateAdStatus({ ...attempt, path: { adId }, body: { status } })
+    },
     z.object({ updated: z.number() }),
-  ).then(async sent => {
-    if (sent.state !== 'done' || sent.updated) return sent
-    // It may have been so already, also by an earlier try whose answer got lost.
-    const now = (await readAd(access, adId).catch(() => null))?.status
-    if (!now) return { state: 'unconfirmed' }
-    return now === status
-      ? { state: 'done' }
-      : { state: 'refused', reason: `The network left this ad as it was: ${now.replaceAll('_', ' ')}.` }
-  })
+  )
+  if (sent.state !== 'done' || sent.updated) return sent
+  const now = (await readAd(access, adId).catch(() => null))?.status
+  if (now === status) return { state: 'done' }
+  // An earlier try, whose answer got lost, may have switched it, and its network may be reviewing it since.
+  if (!now || tries > 1) return { state: 'unconfirmed' }
+  return { state: 'refused', reason: `The network left this ad as it was: ${now.replaceAll('_', ' ')}.` }
+}

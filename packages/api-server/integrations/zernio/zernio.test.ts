@@ -283,6 +283,8 @@ it('takes a switch for done only when the ad stands so', async () => {
     state: 'refused',
     reason: expect.stringContaining('pending review'),
   })
+  zernio.faults.push({ on: 'PUT /v1/ads/ad-1/status', does: 'lost', times: 1 })
+  expect(await switchAd(access, 'ad-1', 'active')).toEqual({ state: 'unconfirmed' })
 })
 
 it('takes a 0 for no number where others were active', () => {
