@@ -6,7 +6,8 @@ import { BUILD, BUILDS, type BuildRow } from './own-record.ts'
 
 /** Lets the Builds begin that waited for the founder's decision or for a task, which may be any of the company's. */
 export function beginFreeBuilds(store: Store, touch: Touch, workspaceId: string) {
-  // Stopping hands back the founder's words, so any that wait were said to go on. Quorvane's own undo no stop.
+  // Stopping hands back the founder's words, so any that wait now were said to go on. What Quorvane had to tell
+  // waits through a stop, and is no reason to start again.
   const waiting = store.all<BuildRow>(
     `SELECT ${BUILD} FROM ${BUILDS} WHERE own.workspace_id = ? AND b.initiative_id IS NOT NULL AND ${IS_OPEN}
        AND NOT EXISTS (SELECT 1 FROM runs r WHERE r.conversation_id = b.id AND r.finished_at IS NULL)
