@@ -170,7 +170,8 @@ export interface OffscreenPage {
   capture(options: {
     timeoutMs: number
     fullPage?: boolean
-    clip?: { x: number; y: number; width: number; height: number }
+    /** Its `scale` multiplies the page's own. */
+    clip?: { x: number; y: number; width: number; height: number; scale?: number }
   }): Promise<Uint8Array>
   onConsole(
     listener: (entry: { level: 'log' | 'info' | 'warning' | 'error'; message: string }) => void,

@@ -29,6 +29,11 @@ export async function drawDesign(
 }
 
 const id = z.string().min(1).max(200)
+const viewport = z.object({
+  platform: z.enum(['mobile', 'tablet', 'desktop', 'web']),
+  width: z.int().positive(),
+  height: z.int().positive(),
+})
 
 /** A design that was handed off before, as far as a new one goes on from it. */
 export const previousHandoffSchema = z.object({
@@ -38,7 +43,14 @@ export const previousHandoffSchema = z.object({
   /** JSON text: path to Base64. */
   sourceBundle: z.string(),
   screens: z.array(
-    z.object({ id, name: z.string(), sourcePath: z.string(), width: z.number(), height: z.number() }),
+    z.object({
+      id,
+      name: z.string(),
+      sourcePath: z.string(),
+      width: z.number(),
+      height: z.number(),
+      viewport: viewport.optional().catch(undefined),
+    }),
   ),
 })
 export type PreviousHandoff = z.infer<typeof previousHandoffSchema>

@@ -117,7 +117,7 @@ export class ChromiumOffscreenPage implements OffscreenPage {
         format: 'png',
         optimizeForSpeed: true,
         captureBeyondViewport: Boolean(whole),
-        ...(whole && { clip: { ...whole, scale: 1 } }),
+        ...(whole && { clip: { scale: 1, ...whole } }),
       })
     }
     const { data } = await within(timeoutMs, shot(), 'The page took too long to draw.')

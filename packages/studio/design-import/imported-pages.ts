@@ -1,5 +1,6 @@
 // Single pages of an imported project: each change is a checkpoint, or nothing has changed. Its documents are built in a
 // copy, so that the working tree changes with the head or not at all.
+
 import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { MEDIA } from '@shared/studio/media.ts'
@@ -11,10 +12,11 @@ import { commitWorkspaceUnlocked, type TreeChanges } from '../workspace/checkpoi
 import { headCheckpointOf } from '../workspace/checkpoints/reads.ts'
 import { ScreenContents } from '../workspace/pages/screen-content.ts'
 import { discoverImportedScreens } from '../workspace/screens/discover.ts'
+import { DEFAULT_HEIGHT } from '../workspace/screens/screen-window.ts'
 import { withCopyOfTree } from '../workspace/store/project-folders.ts'
 import type { WorkspaceSet } from '../workspace/store/records.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
-import { DEFAULT_HEIGHT, PAGE_WIDTH } from './imported-screens.ts'
+import { PAGE_WIDTH } from './imported-screens.ts'
 import { FONTS_FILE } from './web-fonts.ts'
 
 const MEDIUM = { ...MEDIA.web, width: PAGE_WIDTH, minHeight: DEFAULT_HEIGHT }

@@ -4,13 +4,12 @@ import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { canvasScreens } from '../workspace/canvases/artboard-screens.ts'
 import { type CanvasProbe, probeCanvas, registryHasArtboards } from '../workspace/canvases/registry.ts'
 import { applyWorkspacePreviewHeights } from '../workspace/screens/screen-frame.ts'
+import { DEFAULT_HEIGHT, MAX_MEASURED_HEIGHT } from '../workspace/screens/screen-window.ts'
 import type { ExportContents } from './export-contents.ts'
 import { screenStem } from './export-folder.ts'
 
 export const PAGE_WIDTH = 1440
-export const DEFAULT_HEIGHT = 900
 const PAGE_GAP = 40
-export const MAX_MEASURED_HEIGHT = 16000
 
 /** Measured heights by screen id. */
 export type MeasureHeights = (

@@ -39,6 +39,30 @@ test('a design goes on where its hand-off stands, and is rebuilt where that is g
   })
 })
 
+test('a long screen is pictured whole in its own window: for the hand-off, rebuilt from it, and as a PNG', async () => {
+  const { runAuthor, asked } = scriptedAuthor(TEA, {
+    files: { 'screens/Tea.tsx': 'export default () => <p />' },
+  })
+  const studio = openStudio({
+    runAuthor,
+    execute: ({ viewport: { width, height } }) => ({
+      metrics: { nodes: 1, width, height: height + 1000, loadMs: 1 },
+    }),
+  })
+  const [delivery] = (await run({ ...studio, asked })).delivered
+  if (!delivery?.success) throw new Error('Not delivered')
+  const { handoff, projectId } = delivery
+  const { height } = studio.renders[0]!.viewport
+  expect(handoff.screens).toMatchObject([{ height: height + 1000 }])
+
+  await studio.studio.exportArtboard(projectId, 'screen-tea', 2)
+  expect(studio.renders.at(-1)?.whole).toEqual({ least: height + 1000, most: height + 1000 })
+  rmSync(studio.store.setPath(projectId, 'checkpoints'), { recursive: true })
+  const rebuilt = await run({ ...studio, asked }, { previous: handoff })
+  expect(rebuilt.delivered).toMatchObject([{ handoff: { screens: handoff.screens } }])
+  expect(studio.renders.filter(({ viewport, whole }) => viewport.height !== height || !whole)).toEqual([])
+})
+
 test('a lost answer is sent again with the same bytes, and a saved design is named when all is lost', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true, advanceTimeDelta: 50 })
   const studio = studioWithAuthor(TEA, TEA)

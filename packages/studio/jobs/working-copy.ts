@@ -21,7 +21,7 @@ export interface PreviousHandoff {
   files: Record<string, { sha256: string }>
   /** JSON text of every file's path and its bytes in Base64. */
   sourceBundle: string
-  screens: Pick<WorkspaceScreen, 'id' | 'name' | 'sourcePath' | 'width' | 'height'>[]
+  screens: Pick<WorkspaceScreen, 'id' | 'name' | 'sourcePath' | 'width' | 'height' | 'viewport'>[]
 }
 
 export function holdsHandoff(

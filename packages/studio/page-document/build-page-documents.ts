@@ -8,6 +8,7 @@ import { deviceChromeMetrics } from '../chrome/device-chrome.ts'
 import { insertAt, scanTags } from '../html/tags.ts'
 import { readWorkspacePages } from '../workspace/pages/page-manifest.ts'
 import { projectionDocumentForCanvas } from '../workspace/projections/marked-base.ts'
+import { screenWindow } from '../workspace/screens/screen-window.ts'
 import { bundlePageEntry, PAGE_ENTRY, type PlacedScreen } from './bundle-page-entry.ts'
 import { canvasFileOf, type PageDocumentGroup, pageDocumentGroups } from './page-groups.ts'
 import { pageBridgeAssets } from './page-style.ts'
@@ -79,6 +80,7 @@ async function screensPage(
     const page = pages.find(page => page.screens.includes(sourcePath))
     return {
       ...{ id, name, sourcePath, x, y, width, height },
+      windowHeight: screenWindow(screen).height,
       device: screen.device ?? resolveDevicePresentation(sourcePath, screen, page),
       tabTitle: page?.name,
       document: async () => {

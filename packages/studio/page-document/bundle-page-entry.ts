@@ -16,6 +16,7 @@ import {
 } from '../bundle/source-path.ts'
 import { runnable } from '../bundle/source-stamp.ts'
 import { trustedPackageRoots } from '../bundle/trusted-packages.ts'
+import { withOwnWindow } from '../canvas-documents/own-window.ts'
 import { deviceChromeMetrics } from '../chrome/device-chrome.ts'
 import { presentDeviceDocument } from '../chrome/device-document.ts'
 import { insertFirstInHead } from '../html/tags.ts'
@@ -33,6 +34,8 @@ export const PAGE_ENTRY = 'quorvane-page.tsx'
 type ScreenPlace = Pick<WorkspaceScreen, 'id' | 'name' | 'sourcePath' | 'x' | 'y' | 'width' | 'height'>
 
 export interface PlacedScreen extends ScreenPlace {
+  /** Of the window that it is laid out in; its own height when absent. */
+  windowHeight?: number
   device?: unknown
   /** The name of the screen's page, for the tab of a browser. */
   tabTitle?: string
@@ -80,18 +83,20 @@ export async function bundlePageEntry(input: PageBundleInput): Promise<PageBundl
 
   const shared = new Map(modules.map(module => [module.id, module]))
   const hostOf = async (screen: PlacedScreen): Promise<PageHost> => {
-    const { id, x, y, width, height, device, tabTitle, name } = screen
+    const { id, x, y, width, height, windowHeight = height, device, tabTitle, name } = screen
     const place = { id, x, y, width, height }
     const title = tabTitle ?? name
     const chrome = deviceChromeMetrics(device, place, title)
     const module = shared.get(id)
-    if (module) return { ...place, chrome, styles: stylesOf(module.file), lightOnly: !module.darkMode }
+    if (module)
+      return { ...place, windowHeight, chrome, styles: stylesOf(module.file), lightOnly: !module.darkMode }
     try {
       const failure = failures.get(id)
       if (failure) throw failure
       const lightOnly = !knowsDarkMode(absoluteRoot, screen.sourcePath)
+      const document = withOwnWindow(await screen.document(), windowHeight, height)
       // The frame's own document draws its device.
-      const presented = presentDeviceDocument(await screen.document(), device, place, title)
+      const presented = presentDeviceDocument(document, device, place, title)
       return { ...place, chrome, embedded: embeddedDocument(presented, lightOnly), lightOnly }
     } catch (error) {
       if (!entryAt(path.join(absoluteRoot, screen.sourcePath))) return { ...place, unwritten: true }

@@ -10,6 +10,8 @@ export interface PageHost {
   y: number
   width: number
   height: number
+  /** What "100vh" means to a screen that shares the page's document; its own height when absent. */
+  windowHeight?: number
   chrome?: DeviceChrome
   /** The page's stylesheets that the screen imports, by number and in its own order. */
   styles?: number[]
@@ -27,9 +29,11 @@ const attribute = (value: string) => escapeAttribute(value).replaceAll('<', '&lt
 
 export function hostMarkup(host: PageHost): string {
   const { id, x, y, width, height, chrome, styles, embedded, lightOnly, failure, unwritten } = host
+  const { windowHeight = height } = host
   const style = [
     `left:${x}px;top:${y}px;width:${width}px;height:${height}px`,
-    `--tessaloom-preview-width:${width}px;--tessaloom-preview-height:${height}px`,
+    `--tessaloom-preview-width:${width}px;--tessaloom-preview-height:${windowHeight}px`,
+    ...(windowHeight < height ? [`--quorvane-beyond:${height - windowHeight}px`] : []),
     ...(chrome ? [safeAreaProperties(chrome)] : []),
     ...(chrome && embedded !== undefined ? [`border-radius:${chrome.radius}px`] : []),
   ].join(';')

@@ -132,6 +132,31 @@ test('a module that is its component shows as it does in a document of its own',
   await expect.poll(() => inScreen(frame, 'a', 'screen.textContent')).toBe('Required')
 })
 
+test('a long screen is shown whole, and "100vh" is its window and not its frame', async () => {
+  const place = { y: 0, width: 400, height: 2000, windowHeight: 600 }
+  const plain = (style: string) => () => `<!doctype html><html><head><style>${style}</style></head><body><h1>`
+  const { document } = await bundlePageEntry({
+    workspaceRoot: workingTree({ 'a.jsx': 'export default () => <h1 style={{ height: "100vh" }} />' }),
+    layout: { width: 1200, height: 2000 },
+    screens: [
+      { id: 'a', sourcePath: 'a.jsx', document: () => '' },
+      {
+        id: 'b',
+        sourcePath: 'b.html',
+        document: plain('@media screen { h1 { height: calc(110dvh - 10vh) } }'),
+      },
+      { id: 'c', sourcePath: 'c.html', document: plain('html, body, h1 { height: 100% }') },
+    ].map((screen, n) => ({ ...screen, ...place, name: screen.id, x: n * 400 })),
+  })
+  const { frame } = await onCanvas(document)
+  await expect
+    .poll(() => inScreen(frame, 'a', "[screen.querySelector('h1')?.offsetHeight, screen.offsetHeight]"))
+    .toEqual([600, 2000])
+  const heights = () =>
+    Promise.all(frame.childFrames().map(own => own.evaluate("document.querySelector('h1')?.offsetHeight")))
+  await expect.poll(heights).toEqual([600, 600])
+})
+
 test('styles written for a document dress their own screen and no other', async () => {
   const { frame, tell } = await screensPage()
   const color = (id: string) => inScreen(frame, id, "getComputedStyle(screen.querySelector('main')).color")

@@ -39,6 +39,7 @@ const texts = {
   COMPONENT_SCREEN_SCRIPT: await script('component-screen.ts'),
   CANVAS_FRAME_SCRIPT: await script('canvas-frame.ts'),
   PREVIEW_DOCUMENT_SCRIPT: await script('preview-document.ts'),
+  OWN_WINDOW_SCRIPT: await script('own-window.ts'),
   PAGE_SCOPE_SCRIPT: await script('page-scope.ts'),
   PAGE_BRIDGE_SCRIPT: await script('page-bridge.ts'),
   BROWSER_CHROME_FUNCTION: await pageFunction('browser-bar.ts', 'drawBrowserBar'),
@@ -50,6 +51,9 @@ const texts = {
   ACTION_FUNCTION: await pageFunction('preview-steps.ts', 'act'),
   DOM_EVIDENCE_FUNCTION: await pageFunction('preview-steps.ts', 'domEvidence'),
   STILLNESS_FUNCTION: await pageFunction('preview-steps.ts', 'stillness'),
+  VISIT_PAGE_FUNCTION: await pageFunction('whole-page.ts', 'visitPage'),
+  POSE_PAGE_FUNCTION: await pageFunction('whole-page.ts', 'posePage'),
+  END_POSE_FUNCTION: await pageFunction('whole-page.ts', 'endPose'),
 }
 const module = `// Built by packages/studio/page-scripts/build.mjs from the sources there; not written by hand.
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: the texts are scripts

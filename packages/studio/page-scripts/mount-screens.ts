@@ -15,8 +15,11 @@ declare global {
   }
 }
 
+// Viewport units measure the host's content box: that of a long screen is its window, and the rest is padding.
 const BASE = `:host{display:block;background:Canvas;color:CanvasText;container-type:size}
-.quorvane-screen{position:relative;width:100%;height:100%;overflow:auto;container-type:size}`
+.quorvane-screen{position:relative;width:100%;height:100%;overflow:auto;container-type:size}
+:host([style*="--quorvane-beyond"]){box-sizing:border-box!important;padding:0 0 var(--quorvane-beyond)!important}
+:host([style*="--quorvane-beyond"]) .quorvane-screen{container-type:inline-size;min-height:calc(100cqh + var(--quorvane-beyond))!important}`
 
 function sheetOf(css: string): CSSStyleSheet {
   const sheet = new CSSStyleSheet()

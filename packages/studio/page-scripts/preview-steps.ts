@@ -7,11 +7,11 @@ const MOST_ROWS = 250
 const DEEPEST_ROW = 12
 const LONGEST_LABEL = 160
 
-const twoFrames = () =>
+export const twoFrames = () =>
   new Promise<void>(resolve => requestAnimationFrame(() => requestAnimationFrame(() => resolve())))
 
 /** An entrance that is half over hides what the screen shows: everything that ends is taken to its end. */
-function finishAnimations(): boolean {
+export function finishAnimations(): boolean {
   let finished = false
   for (const animation of document.getAnimations()) {
     const end = animation.effect?.getComputedTiming().endTime

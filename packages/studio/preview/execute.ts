@@ -2,7 +2,15 @@
 // that can't be opened at all, or a cancelled render, is an error.
 import { designChecksScript } from '../checks/design-checks.ts'
 import { previewRequestLabel, redactDiagnosticText, redactedFailure } from '../redaction/redact.ts'
-import { actionScript, DOM_EVIDENCE_SCRIPT, SETTLE_DOCUMENT_SCRIPT } from './page-scripts.ts'
+import {
+  actionScript,
+  DOM_EVIDENCE_SCRIPT,
+  END_POSE_SCRIPT,
+  posePageScript,
+  SETTLE_DOCUMENT_SCRIPT,
+  STILLNESS_SCRIPT,
+  visitPageScript,
+} from './page-scripts.ts'
 import type {
   ExecutePreview,
   PreviewAssetError,
@@ -11,16 +19,18 @@ import type {
   PreviewResult,
   PreviewSurface,
   PreviewSurfaces,
-  PreviewViewport,
 } from './preview.ts'
 import { encodeScreenshots } from './screenshots.ts'
 import { TIME_LIMITS, type TimeLimits, withinTime } from './time-limit.ts'
+import { pictureHeight } from './whole-screen.ts'
 
 const MAX_CAPTURED_ERRORS = 100
 const MAX_PREVIEW_DOCUMENT_BYTES = 128 * 1024 * 1024
 const TOUCH_WIDTH = 500
 /** In picture pixels. No graphics card draws a taller one at once, and a long page isn't captured in time. */
 const MAX_PICTURE_HEIGHT = 16_000
+/** Of a long page's picture: a sharper one would keep every turn waiting for seconds. */
+const MAX_WHOLE_PIXELS = 20_000_000
 /** Begins what is said of a page that never got as far as being looked at. */
 export const LOAD_FAILED = 'Load failed: '
 
@@ -36,6 +46,8 @@ type Evidence = Pick<PreviewResult, 'screenshot' | 'screenshotHiDpi' | 'probeRes
 
 const seconds = (ms: number) => `${ms / 1000} seconds`
 
+const scaleFor = (height: number) => (2 * height > MAX_PICTURE_HEIGHT ? 1 : 2)
+
 function addTo<T>(list: T[], item: T) {
   if (list.length < MAX_CAPTURED_ERRORS) list.push(item)
 }
@@ -46,8 +58,7 @@ export function executePreviewDocumentOn(
 ): ExecutePreview {
   return async input => {
     const { document, workspaceRoot, signal } = input
-    const { width, height, scale = 2 * height > MAX_PICTURE_HEIGHT ? 1 : 2 } = input.viewport
-    const viewport = { width, height, scale }
+    const { width, height, scale = scaleFor(height) } = input.viewport
     if (Buffer.byteLength(document) > MAX_PREVIEW_DOCUMENT_BYTES)
       throw new Error('Preview document exceeds the 128 MiB limit')
     signal?.throwIfAborted()
@@ -82,7 +93,7 @@ export function executePreviewDocumentOn(
       dom: { nodes: 0, width, height, outline: '' },
     }
     try {
-      await gather(surface, { ...input, viewport }, limits, evidence, message =>
+      await gather(surface, input, limits, evidence, message =>
         addTo(consoleErrors, { level: 'warn', message: redactDiagnosticText(message, redaction()) }),
       )
     } catch (failure) {
@@ -125,18 +136,19 @@ async function gather(
   surface: PreviewSurface,
   {
     viewport,
+    whole,
     vision,
     actions = [],
     darkModeCheck = true,
     everyFinding = false,
     probe,
     signal,
-  }: PreviewDocumentInput & { viewport: Required<PreviewViewport> },
+  }: PreviewDocumentInput,
   limits: TimeLimits,
   evidence: Evidence,
   warn: (message: string) => void,
 ) {
-  const { width, scale } = viewport
+  const { width } = viewport
   const stuck = `The page did not answer within ${seconds(limits.stepMs)}; one of its scripts may never end`
   const step = <T>(work: Promise<T>) => withinTime(work, limits.stepMs, stuck, signal)
   const optional = async (name: string, work: () => Promise<void>) => {
@@ -156,8 +168,24 @@ async function gather(
   )
   for (const action of actions) await step(surface.evaluate(actionScript(action)))
   await step(surface.evaluate(SETTLE_DOCUMENT_SCRIPT))
+  if (whole) {
+    // What a page draws a moment after loading counts towards its height.
+    await step(surface.evaluate(STILLNESS_SCRIPT))
+    await step(surface.evaluate(visitPageScript(whole.most)))
+  }
   evidence.dom = await step(surface.evaluate<DomEvidence>(DOM_EVIDENCE_SCRIPT))
-  const capture = vision ? await step(surface.capture()) : new Uint8Array()
+  const height = whole ? pictureHeight(whole, evidence.dom.height) : viewport.height
+  const isLong = height > viewport.height
+  const scale = viewport.scale ?? (isLong && 4 * width * height > MAX_WHOLE_PIXELS ? 1 : scaleFor(height))
+  const takePicture = async () => {
+    if (!isLong) return step(surface.capture())
+    await step(surface.evaluate(posePageScript(height)))
+    const late = `The page was not drawn within ${seconds(limits.loadMs)}`
+    const png = await withinTime(surface.capture({ height, scale }), limits.loadMs, late, signal)
+    await step(surface.evaluate(END_POSE_SCRIPT))
+    return png
+  }
+  const capture = vision ? await takePicture() : new Uint8Array()
 
   const inspect = async () => {
     await optional('Design checks did not run', async () => {

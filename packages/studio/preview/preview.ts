@@ -16,8 +16,16 @@ export interface PreviewViewport {
   scale?: number
 }
 
+/** A picture is as high as the page's content, within these bounds. */
+export interface PictureHeights {
+  least: number
+  most: number
+}
+
 interface PreviewWishes {
   viewport: PreviewViewport
+  /** Pictures the page beyond its window too; when absent, the window alone. */
+  whole?: PictureHeights
   /** Whether pictures are taken. */
   vision: boolean
   /** Light when absent. */
@@ -131,8 +139,8 @@ export interface PreviewSurface {
   readonly documentUrl: string
   load(): Promise<void>
   evaluate<T>(script: string): Promise<T>
-  /** PNG bytes of the settled page; may be empty. */
-  capture(): Promise<Uint8Array>
+  /** PNG bytes of the settled page; may be empty. Of its window, or from its top down to a height and at a scale. */
+  capture(whole?: { height: number; scale: number }): Promise<Uint8Array>
   /** The working tree's files that the page has loaded so far. */
   loadedFiles?(): string[]
   /** Also ends a page whose script never does. */

@@ -70,9 +70,12 @@ export function offscreenPreviewSurfaces(offscreen: Offscreen): PreviewSurfaces 
           await page.load(files.document, { url: files.documentUrl, timeoutMs: TIME_LIMITS.loadMs })
         },
         evaluate: script => page.evaluate(script, step),
-        async capture() {
+        async capture(whole) {
           await page.evaluate(STILLNESS_SCRIPT, step)
-          return page.capture(step)
+          if (!whole) return page.capture(step)
+          const { width } = options.viewport
+          const clip = { x: 0, y: 0, width, height: whole.height, scale: whole.scale / options.scale }
+          return page.capture({ clip, timeoutMs: TIME_LIMITS.loadMs })
         },
         loadedFiles: files.loaded,
         close: () => page.close().finally(slots.release),

@@ -121,6 +121,56 @@ test('a component with a hook, an icon and a picture of its project becomes what
   expect(await colorAt(result.screenshotHiDpi, 20, 20)).toEqual({ size: [600, 400], color: [204, 51, 68] })
 })
 
+const LONG_PAGE = `<!doctype html><html><head><style>
+  body { margin: 0 } section { height: 500px; background: #00f }
+  nav { position: fixed; bottom: 0; left: 0; width: 100px; height: 50px; background: #ff0 }
+  aside { position: sticky; bottom: 0; margin-left: 200px; height: 50px; background: #0ff }
+  .shy { opacity: 0; transition: opacity 1s } .seen { opacity: 1 }
+</style></head><body>
+  <section style="height: 100vh; background: #f00"></section><section id="scripted" style="background: #0f0"></section>
+  <section style="height: 4000px"></section><section class="shy"></section>
+  <div style="content-visibility: auto; height: 450px"><img loading="lazy" src="../red dot.png" width="300" height="450"></div>
+  <aside></aside><nav></nav>
+  <script>
+    const fit = () => { scripted.style.height = innerHeight + 'px' }
+    fit(); addEventListener('resize', fit)
+    new IntersectionObserver(([{ target, isIntersecting }]) => target.classList.toggle('seen', isIntersecting))
+      .observe(document.querySelector('.shy'))
+  </script></body></html>`
+
+test('a long page is laid out in its window and pictured whole, with its bars at the foot', async () => {
+  const { screenshot, metrics, probeResult } = await preview(LONG_PAGE, {
+    vision: true,
+    viewport: { width: 300, height: 500, scale: 1 },
+    whole: { least: 500, most: 16_000 },
+    device: { platform: 'ios' },
+    probe: 'document.querySelector("nav").getBoundingClientRect().bottom',
+  })
+  expect([metrics.height, probeResult]).toEqual([6000, 500])
+  const places: [what: string, x: number, y: number, color: number[]][] = [
+    ['the first window, without the fixed bar', 50, 470, [255, 0, 0]],
+    ['and without the sticky one', 250, 470, [255, 0, 0]],
+    ['a section that a script sizes', 150, 990, [0, 255, 0]],
+    ['what follows it', 150, 1010, [0, 0, 255]],
+    ['a section that shows only while in sight', 150, 5250, [0, 0, 255]],
+    ['an image that loads late', 150, 5700, [204, 51, 68]],
+    ['the fixed bar', 50, 5970, [255, 255, 0]],
+    ['the sticky bar', 250, 5970, [0, 255, 255]],
+  ]
+  for (const [what, x, y, color] of places)
+    expect.soft(await colorAt(screenshot, x, y), what).toEqual({ size: [300, 6000], color })
+})
+
+test('a page beyond all measure is pictured as far as pictures go, at its own size', async () => {
+  const { screenshot, screenshotHiDpi } = await preview('<body style="height: 50000px; background: #00f">', {
+    vision: true,
+    viewport: { width: 300, height: 4000 },
+    whole: { least: 4000, most: 16_000 },
+  })
+  expect(await colorAt(screenshot, 150, 15_900)).toEqual({ size: [300, 16_000], color: [0, 0, 255] })
+  expect(screenshotHiDpi).toBeUndefined()
+})
+
 test('a screen without a dark design stays light in the dark', async () => {
   const canvas = async (source: string) =>
     (await colorAt((await preview(source, { vision: true, colorMode: 'dark' })).screenshot, 150, 100)).color

@@ -1,5 +1,6 @@
 // The documents that the canvas shows: of the working tree where it has them, else of the accepted checkpoint.
 import { screenPresentation } from '@shared/studio/screen.ts'
+import { withOwnWindow } from '../../canvas-documents/own-window.ts'
 import { buildWorkspaceCanvasDocument } from '../../canvas-documents/secure-document.ts'
 import { presentDeviceDocument } from '../../chrome/device-document.ts'
 import { insertFirstInHead } from '../../html/tags.ts'
@@ -8,6 +9,7 @@ import type { ThemeRuntime } from '../../theme/runtime.ts'
 import { readAcceptedWorkspacePageDocument } from '../../workspace/checkpoints/reads.ts'
 import { sha256 } from '../../workspace/files/hashed.ts'
 import { readWorkspaceProjection } from '../../workspace/pages/page-list.ts'
+import { screenWindow } from '../../workspace/screens/screen-window.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { snapshotWorkspace } from '../../workspace/tree/snapshot.ts'
 import { createLiveDocuments, NO_PAGE_DOCUMENT, NO_SCREEN } from '../live/live-documents.ts'
@@ -71,7 +73,7 @@ export function createPageReader(
       (await unlessAbsent(live.screen(projectId, screenId))) ??
       readWorkspaceProjection(store, projectId, screenId)
     return presentDeviceDocument(
-      document,
+      withOwnWindow(document, screenWindow(screen).height, screen.height),
       screenPresentation(screen),
       screen,
       screen.page?.name ?? screen.name,

@@ -5,6 +5,7 @@ import { screenPresentation, type WorkspaceScreen } from '@shared/studio/screen.
 import { buildWorkspaceCanvasDocument } from '../../canvas-documents/secure-document.ts'
 import { presentDeviceDocument } from '../../chrome/device-document.ts'
 import type { ExecutePreview } from '../../preview/preview.ts'
+import { wholeScreen } from '../../preview/whole-screen.ts'
 import type { ThemeRuntime } from '../../theme/runtime.ts'
 import { readWorkspaceProjection } from '../../workspace/pages/page-list.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
@@ -43,7 +44,9 @@ export async function renderArtboardPng(
     sourcePath: screen.sourcePath,
     workspaceRoot: null,
     committedProject: { id: projectId, store },
-    viewport: { width: screen.width, height: screen.height, scale },
+    viewport: wholeScreen(screen, scale).viewport,
+    // The founder was told its size.
+    whole: { least: screen.height, most: screen.height },
     vision: true,
   })
   const picture = scale === 1 ? rendered.screenshot : rendered.screenshotHiDpi
@@ -55,7 +58,7 @@ export async function renderArtboardPng(
 
   const { default: sharp } = await import('sharp')
   const bytes = await sharp(Buffer.from(picture.slice(PNG_ADDRESS.length), 'base64'))
-    .resize(width, height, { fit: 'fill' })
+    .resize(width, height, { position: 'top' })
     .png()
     .toBuffer()
   return { name: exportName(screen.name, scale), bytes, width, height }

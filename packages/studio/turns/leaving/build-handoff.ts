@@ -35,7 +35,7 @@ export interface BuildHandoff extends PictureSets<HandoffScreenshot[]> {
   checkpointReceipt: string
   reviewStatus: ReviewStatus
   reviewSummary: string
-  screens: Pick<WorkspaceScreen, 'id' | 'name' | 'sourcePath' | 'width' | 'height'>[]
+  screens: Pick<WorkspaceScreen, 'id' | 'name' | 'sourcePath' | 'width' | 'height' | 'viewport'>[]
   files: Record<string, BlobReference>
   projections: Record<string, BlobReference & { html: string }>
   /** JSON text of every file's path and its bytes in Base64. */
@@ -44,7 +44,8 @@ export interface BuildHandoff extends PictureSets<HandoffScreenshot[]> {
 }
 
 const MAX_SET_BYTES = 12 * 1024 * 1024
-const WIDTHS = [1280, 960]
+/** The narrow ones are for long pages full of photographs: a small picture is better than no design. */
+const WIDTHS = [1280, 960, 640, 480, 320, 160]
 const HIGH_DENSITY_WIDTHS = [2560, 1920, 1280]
 const FURTHER_SETS = {
   screenshotsHiDpi: HIGH_DENSITY_WIDTHS,
@@ -80,12 +81,14 @@ export async function prepareBuildHandoff(
     checkpointReceipt: receipt,
     reviewStatus,
     reviewSummary: reviewSummaryOf(receipt),
-    screens: screens.map(({ id, name, sourcePath, width, height }) => ({
+    screens: screens.map(({ id, name, sourcePath, width, height, viewport }) => ({
       id,
       name,
       sourcePath,
       width,
       height,
+      // A long screen's size doesn't say which window it is laid out in.
+      ...(viewport && viewport.height < height && { viewport }),
     })),
     files,
     projections: Object.fromEntries(
@@ -103,18 +106,25 @@ async function encodeEvidence(
   screens: readonly WorkspaceScreen[],
   evidence: PreviewEvidence,
 ): Promise<PictureSets<HandoffScreenshot[]>> {
-  const screenshots = await encodeHandoffScreenshots(screens, evidence.screenshots, WIDTHS)
+  const screenshots = await encodeSet(screens, evidence.screenshots, WIDTHS)
   if (screenshots.length !== screens.length)
     throw new Error('Final Studio preview must provide a rendered image for every handoff screen.')
   if (bytesOf(screenshots) > MAX_SET_BYTES)
     throw new Error('Rendered design evidence exceeds the 12 MiB handoff budget')
   const sets: PictureSets<HandoffScreenshot[]> = { screenshots }
   for (const name of Object.keys(FURTHER_SETS) as (keyof typeof FURTHER_SETS)[]) {
-    const pictures = await encodeHandoffScreenshots(screens, evidence[name] ?? {}, FURTHER_SETS[name])
+    const pictures = await encodeSet(screens, evidence[name] ?? {}, FURTHER_SETS[name])
     if (pictures.length && pictures.length === screens.length && bytesOf(pictures) <= MAX_SET_BYTES)
       sets[name] = pictures
   }
   return sets
+}
+
+/** Where they are too heavy together, each gets an equal share. */
+async function encodeSet(screens: readonly WorkspaceScreen[], sources: Pictures, widths: readonly number[]) {
+  const pictures = await encodeHandoffScreenshots(screens, sources, widths)
+  if (bytesOf(pictures) <= MAX_SET_BYTES) return pictures
+  return encodeHandoffScreenshots(screens, sources, widths, MAX_SET_BYTES / screens.length)
 }
 
 function reviewSummaryOf(receipt: string): string {

@@ -18,10 +18,13 @@ export async function encodeHandoffScreenshots(
   screens: readonly { id: string }[],
   sources: Readonly<Record<string, string>>,
   widthCaps: readonly number[],
+  mostBytes = MAX_SCREENSHOT_BYTES,
 ): Promise<HandoffScreenshot[]> {
   const encoded = await Promise.all(
     screens.map(async ({ id }) => {
-      const picture = Object.hasOwn(sources, id) ? await encodePicture(sources[id]!, widthCaps) : undefined
+      const picture = Object.hasOwn(sources, id)
+        ? await encodePicture(sources[id]!, widthCaps, mostBytes)
+        : undefined
       return picture && { screenId: id, ...picture }
     }),
   )
@@ -31,6 +34,7 @@ export async function encodeHandoffScreenshots(
 async function encodePicture(
   address: string,
   widthCaps: readonly number[],
+  mostBytes: number,
 ): Promise<Omit<HandoffScreenshot, 'screenId'> | undefined> {
   const data = /^data:image\/[^,]*,(.*)$/s.exec(address)?.[1]
   if (data === undefined) return undefined
@@ -44,7 +48,7 @@ async function encodePicture(
         .resize({ width, withoutEnlargement: true })
         .webp({ quality })
         .toBuffer()
-      if (webp.length <= MAX_SCREENSHOT_BYTES)
+      if (webp.length <= mostBytes)
         return {
           mimeType: 'image/webp',
           sha256: sha256(webp),

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
@@ -137,6 +138,21 @@ describe('a hand-off to Build', () => {
     expect(await refusal(1, evidence({ screenshots: {} }))).toContain('must provide a rendered image')
     store.beginDraft(id, 'More')
     expect(await refusal(1, evidence())).toContain('Only the current immutable')
+  })
+
+  test('is made of a long page full of photographs too', async () => {
+    const { project, store } = openStudio()
+    const { id } = await project(HOME)
+    const raw = { width: 700, height: 2000, channels: 3 } as const
+    const png = await sharp(randomBytes(700 * 2000 * 3), { raw })
+      .png({ compressionLevel: 0 })
+      .toBuffer()
+    const screenshots = { 'screen-home': `data:image/png;base64,${png.toString('base64')}` }
+    const handoff = await prepareBuildHandoff(store, id, 1, evidence({ screenshots }))
+    const { width, height } = await sharp(
+      Buffer.from(handoff.screenshots[0]!.dataBase64, 'base64'),
+    ).metadata()
+    expect(height / width).toBeCloseTo(2000 / 700)
   })
 
   test('shrinks its pictures until they fit, and leaves out what cannot be read', async () => {

@@ -81,7 +81,6 @@ test('renders the light screens, growing those whose content is higher', async (
   )
   expect(looks).toEqual([
     ['screens/Home.tsx', 844, undefined],
-    ['screens/Home.tsx', 1900, undefined],
     ['screens/Settings.tsx', 844, undefined],
   ])
   expect(result).toMatchObject({
@@ -91,6 +90,7 @@ test('renders the light screens, growing those whose content is higher', async (
     screenshot: PNG,
   })
   expect(Math.max(result.width, result.height)).toBe(2400)
+  expect(documents[0]).toContain('width:390px;height:1900px')
   expect(documents[0]).toMatch(/^pages\.json#shop\n/)
   expect(documents[0]).toContain('A &quot;quoted&quot; &lt;b&gt;')
 })

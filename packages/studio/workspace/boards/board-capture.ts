@@ -8,6 +8,7 @@ import { remapStudioBoard } from '@shared/studio/remap-board.ts'
 import { screenDevice, type WorkspaceScreen } from '@shared/studio/screen.ts'
 import type { AcceptedDesign, ExecutePreview, PreviewResult } from '../../preview/preview.ts'
 import { previewWorkspace } from '../../preview/preview-workspace.ts'
+import { pictureHeight, wholeScreen } from '../../preview/whole-screen.ts'
 import type { ThemeRuntime } from '../../theme/runtime.ts'
 import { canvasModeInput } from '../canvases/canvas-mode.ts'
 import { readWorkspacePages } from '../pages/page-manifest.ts'
@@ -206,7 +207,6 @@ function onlySection(
   }
 }
 
-/** Renders a second time when the content turned out to be higher than its frame. */
 async function renderScreen(
   screen: WorkspaceScreen,
   colorMode: 'dark' | undefined,
@@ -214,33 +214,27 @@ async function renderScreen(
   { preview = previewWorkspace, execute }: BoardRenderers,
 ): Promise<{ height: number; screenshot: string }> {
   const device = screenDevice(screen)
-  const render = (height: number) =>
-    preview(
-      {
-        workspaceRoot,
-        sourcePath: screen.sourcePath,
-        viewport: { width: screen.width, height, scale: 1 },
-        vision: true,
-        ...canvasModeInput(screen),
-        ...(device && { device }),
-        ...(theme && { theme }),
-        ...(accepted && { accepted }),
-        ...(colorMode && { colorMode }),
-        ...(signal && { signal }),
-      },
-      execute,
-    )
-  let height = screen.height
-  let result = await render(height)
-  if (result.ok && result.metrics.height > height) {
-    assertNotCancelled(signal)
-    height = result.metrics.height
-    result = await render(height)
-  }
+  const { viewport, whole } = wholeScreen(screen, 1)
+  const result = await preview(
+    {
+      workspaceRoot,
+      sourcePath: screen.sourcePath,
+      viewport,
+      whole,
+      vision: true,
+      ...canvasModeInput(screen),
+      ...(device && { device }),
+      ...(theme && { theme }),
+      ...(accepted && { accepted }),
+      ...(colorMode && { colorMode }),
+      ...(signal && { signal }),
+    },
+    execute,
+  )
   assertNotCancelled(signal)
   if (!result.ok) throw new Error(renderErrors(result).join('; ') || 'Screen preview failed.')
   if (!isPngDataUrl(result.screenshot)) throw new Error('Screen preview did not return a PNG screenshot.')
-  return { height, screenshot: result.screenshot }
+  return { height: pictureHeight(whole, result.metrics.height), screenshot: result.screenshot }
 }
 
 const renderErrors = ({ reason, consoleErrors, assetErrors, tokenErrors }: PreviewResult): string[] => [
