@@ -8,6 +8,8 @@ import { normalizeHtmlDocument, refuseInPageCompiler, withHtmlScreenSupport } fr
 import { isSelfMounted, prepareModuleSource } from './bundle/module-source.ts'
 import { buildWorkspaceCanvasDocument } from './canvas-documents/secure-document.ts'
 import { presentDeviceDocument } from './chrome/device-document.ts'
+import { ExportFolder } from './design-import/export-folder.ts'
+import { baseOf } from './design-import/references.ts'
 import { screenNeeds } from './page-document/screen-needs.ts'
 import { getHtmlAttribute } from './redaction/attribute.ts'
 import { redactDiagnosticText } from './redaction/redact.ts'
@@ -36,6 +38,7 @@ const PIECES = [
   ' ',
   'a ',
   'a=',
+  'a/',
   '/*',
   '{a:',
   'var(--a,',
@@ -71,6 +74,11 @@ const report = (): SourceReport => ({
 const READERS: Record<string, (text: string) => unknown> = {
   'the scripts of an imported page': importedScriptSources,
   'the place of the canvas mode': text => injectCanvasMode(text, { artboard: 's/a' }),
+  'the paths of an imported page': text =>
+    baseOf(
+      new ExportFolder(folder),
+      [text, ...text.match(/.{1,4000}/gs)!].map(path => `<img src="/${path}a.png">`),
+    ),
   'the marked base': markedBaseLocations,
   'an HTML screen': text => {
     refuseInPageCompiler('a.html', text)

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import { withoutQuery } from '../canvas-documents/studio-address.ts'
 import { scanTags } from '../html/tags.ts'
+import { LONGEST_PATH } from '../workspace/store/contained-path.ts'
 import { isBinaryAsset, isHtmlEntry } from './module-kinds.ts'
 import { resolveCandidate } from './resolve-module.ts'
 import { isInside } from './source-path.ts'
@@ -21,6 +22,7 @@ export function* relatedSources(workspaceRoot: string, entry: string): Generator
     const text = readOrNothing(file)
     yield { file, text }
     for (const address of isHtmlEntry(file) ? linkedFiles(text) : importedFiles(text)) {
+      if (address.length > LONGEST_PATH) continue
       const from = address.startsWith('/') ? workspaceRoot : path.dirname(file)
       const found = fileAt(path.join(from, withoutQuery(address)))
       const follow = found && isInside(workspaceRoot, found) && !isBinaryAsset(found)

@@ -2,6 +2,7 @@
 // wherever it stands. Only what is found is copied.
 import { posix } from 'node:path'
 import { scanTags } from '../html/tags.ts'
+import { LONGEST_PATH } from '../workspace/store/contained-path.ts'
 import { type ExportFolder, isRemoteRef, normalizeRef, placeInExport } from './export-folder.ts'
 
 const TEXT_REF_EXTENSIONS = ['.css', '.js', '.mjs', '.jsx', '.tsx', '.json']
@@ -12,7 +13,6 @@ const PATH_RUN = /[\p{L}\p{N}_ @().+~%\-/]+/gu
 const FILE_END = new RegExp(`\\.(?:${EXTENSIONS})(?=\\)|$)`, 'gi')
 const OPENS = '"\'`'
 const CLOSES = '"\'`?#'
-
 /** Reads the text once: a run of path characters holds no quote, so every path lies within one run. */
 export function* referencesIn(text: string): Generator<string> {
   for (const { 0: run, index } of text.matchAll(PATH_RUN)) {
@@ -23,7 +23,8 @@ export function* referencesIn(text: string): Generator<string> {
     for (const { 0: extension, index: at } of run.matchAll(FILE_END)) {
       const end = at + extension.length
       if (at <= from || (end === run.length && !isClosed)) continue
-      yield normalizeRef(run.slice(innermostStart(run, from, end), end).trim())
+      const path = run.slice(innermostStart(run, from, end), end).trim()
+      if (path.length <= LONGEST_PATH) yield normalizeRef(path)
       const next = run.indexOf('(', end)
       if (next < 0) break
       from = next + 1
@@ -56,6 +57,9 @@ function* addressesIn(html: string): Generator<string> {
   }
 }
 
+/** In folders. Each costs a look at the whole path, which may have hundreds. */
+const DEEPEST_BASE = 8
+
 /** The folder that a build names before its own files, for the place that it is to have on its host: "app/" or nothing. */
 export function baseOf(folder: ExportFolder, pages: readonly string[]): string {
   const counts = new Map<string, number>()
@@ -64,7 +68,9 @@ export function baseOf(folder: ExportFolder, pages: readonly string[]): string {
       const place = placeInExport(ref)
       if (!ref.startsWith('/') || isRemoteRef(ref) || folder.sizeOf(place) !== undefined) continue
       const segments = place.split('/')
-      const own = segments.findIndex((_, at) => folder.sizeOf(segments.slice(at).join('/')) !== undefined)
+      const own = segments
+        .slice(0, DEEPEST_BASE + 1)
+        .findIndex((_, at) => folder.sizeOf(segments.slice(at).join('/')) !== undefined)
       const base = segments.slice(0, Math.max(0, own)).join('/')
       if (base) counts.set(`${base}/`, (counts.get(`${base}/`) ?? 0) + 1)
     }

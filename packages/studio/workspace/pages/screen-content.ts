@@ -6,7 +6,7 @@ import { verifyBlob } from '../checkpoints/blobs.ts'
 import type { BlobReference, WorkspaceCheckpoint } from '../checkpoints/record.ts'
 import { quietly } from '../files/durable.ts'
 import { sha256 } from '../files/hashed.ts'
-import { isPlainPath } from '../store/contained-path.ts'
+import { isPlainPath, LONGEST_PATH } from '../store/contained-path.ts'
 import type { ProjectReads } from '../store/project-reads.ts'
 
 /** Other pages only lie behind links. */
@@ -60,7 +60,7 @@ export class ScreenContents {
     // A damaged file has a message of its own where it is needed.
     quietly(() => {
       const text = verifyBlob(this.store, this.setId, file).toString('utf8')
-      for (const [, name] of text.matchAll(PART)) names.push(decoded(name!))
+      for (const [, name] of text.matchAll(PART)) if (name!.length <= LONGEST_PATH) names.push(decoded(name!))
     })
     named.set(file, names)
     return names

@@ -3,6 +3,9 @@ import { isAbsolute, join, relative, resolve, sep } from 'node:path'
 import { isWithin } from '../files/confinement.ts'
 import { entryAt } from '../files/durable.ts'
 
+/** No disk holds a longer one, and following its ".." takes time by the square. */
+export const LONGEST_PATH = 4096
+
 /** An empty segment, "." or ".."; a leading slash makes an empty one. */
 const CLIMBING = /(?:^|\/)\.{0,2}(?:\/|$)/
 
