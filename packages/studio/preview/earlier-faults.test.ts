@@ -98,6 +98,57 @@ test('errors are known by their words, files by their addresses', () => {
   })
 })
 
+const asked = (address: string) => `Connecting to '${address}': a design works from its own files alone.`
+const poll = (id: string) => asked(`https://a.example/socket.io/?EIO=4&t=${id}`)
+const font = (family: string) => asked(`https://a.example/css?family=${family}`)
+const beacon = (id: number) => `https://a.example/seen/${id}`
+const [tea, milk] = [pale('p', 'Tea', GREY), pale('p', 'Milk', GREY)]
+
+test.each<[string, first: Faults, second: Faults, now: Faults, fresh: unknown[]]>([
+  [
+    'a request with another query each time, however often it is tried',
+    { errors: [poll('a')] },
+    { errors: [poll('b')] },
+    { errors: [poll('c'), poll('d'), poll('e'), asked('https://a.example/new?t=f')] },
+    [asked('https://a.example/new?t=f')],
+  ],
+  [
+    'ids in errors and addresses',
+    { errors: ['Stream 0x1f failed'], blocked: [beacon(1)] },
+    { errors: ['Stream 0x2a failed'], blocked: [beacon(2)] },
+    { errors: ['Stream 0x3c failed', 'Cart 3 failed'], blocked: [beacon(3)] },
+    ['Cart 3 failed'],
+  ],
+  [
+    'a clock that stood still for both looks',
+    { errors: ['[9:41:07] Offline', poll('1790000000')] },
+    { errors: ['[9:41:07] Offline', poll('1790000000')] },
+    { errors: ['[9:59:59] Offline', '[10:00:00] Offline', poll('1790000060')] },
+    [],
+  ],
+  [
+    'another query or number in place of a steady one',
+    { errors: [font('Lato')], blocked: ['img/1.png'] },
+    { errors: [font('Lato')], blocked: ['img/1.png'] },
+    { errors: [font('Inter')], blocked: ['img/2.png'] },
+    [font('Inter'), 'img/2.png'],
+  ],
+  [
+    'what comes late or passes, and one more like it',
+    { errors: ['Early'], findings: [tea] },
+    { blocked: ['img/1.png'], findings: [tea] },
+    { errors: ['Early'], blocked: ['img/1.png', 'img/2.png'], findings: [tea, milk] },
+    ['img/2.png', milk],
+  ],
+])('after a second look: %s', (_, first, second, now, fresh) => {
+  const result = withoutEarlierFaults(preview(now), preview(first), preview(second))
+  expect([
+    ...result.consoleErrors.map(({ message }) => message),
+    ...result.assetErrors.map(({ url }) => url),
+    ...result.checks!.findings,
+  ]).toEqual(fresh)
+})
+
 test('a change isn’t held to a comparison that didn’t come about', () => {
   const { checks: _, ...unseen } = preview({
     errors: ['Load failed: The page did not load within 20 seconds'],

@@ -6,18 +6,21 @@ import { sameIn, withoutEarlier } from '../checks/without-earlier.ts'
 import { LOAD_FAILED } from './execute.ts'
 import type { PreviewConsoleEntry, PreviewFaults, PreviewResult } from './preview.ts'
 
-/** `before` is the same screen of the accepted design, rendered in the same way. */
-export function withoutEarlierFaults(now: PreviewResult, before: PreviewResult | undefined): PreviewResult {
+/**
+ * `before` is the same screen of the accepted design, rendered in the same way. `later` is a second and longer look at
+ * it, which shows what comes late, and what reads otherwise each time.
+ */
+export function withoutEarlierFaults(
+  now: PreviewResult,
+  before: PreviewResult | undefined,
+  later?: PreviewResult,
+): PreviewResult {
   const all = faultsOf(now)
   const known = before ? knownFrom(before, all) : { consoleErrors: [], assetErrors: [], findings: [] }
-  const consoleErrors = withoutEarlier(
-    all.consoleErrors,
-    known.consoleErrors,
-    sameIn('message'),
-    (error, other) => withoutPlaces(error.message) === withoutPlaces(other.message),
-  )
-  const assetErrors = withoutEarlier(all.assetErrors, known.assetErrors, sameIn('url'))
-  const findings = withoutEarlier(all.findings, known.findings, ...SAME_FINDING)
+  // A look that didn't come to its end excuses nothing.
+  const { consoleErrors, assetErrors, findings } = later?.checks
+    ? newAfterTwoLooks(all, known, faultsOf(later))
+    : newFaults(all, known)
   const earlierFaults = {
     consoleErrors: all.consoleErrors.filter(error => !consoleErrors.includes(error)),
     assetErrors: all.assetErrors.filter(error => !assetErrors.includes(error)),
@@ -38,6 +41,49 @@ export function withoutEarlierFaults(now: PreviewResult, before: PreviewResult |
   }
 }
 
+const newFaults = (now: PreviewFaults, known: PreviewFaults): PreviewFaults => ({
+  consoleErrors: withoutEarlier(
+    now.consoleErrors,
+    known.consoleErrors,
+    sameIn('message'),
+    (error, other) => wordsOf(error) === wordsOf(other),
+  ),
+  assetErrors: withoutEarlier(now.assetErrors, known.assetErrors, sameIn('url')),
+  findings: withoutEarlier(now.findings, known.findings, ...SAME_FINDING),
+})
+
+/** New is what neither look had. Both had most of the old faults, which must not excuse twice as many. */
+function newAfterTwoLooks(now: PreviewFaults, first: PreviewFaults, second: PreviewFaults): PreviewFaults {
+  const [one, other] = [newFaults(now, first), newFaults(now, second)]
+  const varies = varyingIn(textsOf(now), textsOf(first), textsOf(second))
+  return {
+    consoleErrors: one.consoleErrors.filter(
+      error => other.consoleErrors.includes(error) && !varies(wordsOf(error)),
+    ),
+    assetErrors: one.assetErrors.filter(error => other.assetErrors.includes(error) && !varies(error.url)),
+    findings: one.findings.filter(finding => other.findings.includes(finding)),
+  }
+}
+
+const textsOf = ({ assetErrors, consoleErrors }: PreviewFaults): string[] => [
+  ...consoleErrors.map(wordsOf),
+  ...assetErrors.map(({ url }) => url),
+]
+
+/**
+ * Whether a text is like an old one that no other look had in the same words. Only those are known by their form
+ * alone: among steady ones, another number or query is another picture or font.
+ */
+function varyingIn(now: string[], first: string[], second: string[]): (text: string) => boolean {
+  const onlyIn = (look: string[], other: string[]) =>
+    look.filter(text => !other.includes(text) && !now.includes(text))
+  const forms = new Set([...onlyIn(first, second), ...onlyIn(second, first)].map(formOf))
+  return text => forms.has(formOf(text))
+}
+
+const formOf = (text: string) =>
+  text.replace(/\?[^\s'"]+/g, '').replace(/[\w-]+/g, word => (/\d/.test(word) ? '#' : word))
+
 /** Where the accepted screen didn't come to be looked at, nothing can be said against the change but that it doesn't either. */
 function knownFrom(before: PreviewResult, now: PreviewFaults): PreviewFaults {
   const known = faultsOf(before)
@@ -56,7 +102,7 @@ const isError = ({ level }: PreviewConsoleEntry) => level === 'error'
 
 /** A script that fails again and again, as often as its time allows, fails once. */
 const faultsOf = ({ assetErrors, checks, consoleErrors }: PreviewResult): PreviewFaults => ({
-  consoleErrors: distinct(consoleErrors.filter(isError), ({ message }) => message),
+  consoleErrors: distinct(consoleErrors.filter(isError), ({ message }) => withoutTimes(message)),
   assetErrors: distinct(assetErrors, ({ url }) => url),
   findings: checks?.findings ?? [],
 })
@@ -65,8 +111,12 @@ const distinct = <T>(items: readonly T[], keyOf: (item: T) => string): T[] => [
   ...new Map(items.map(item => [keyOf(item), item])).values(),
 ]
 
+/** The time of day, and the seconds since 1970: two looks may fall in the same second, and a third not. */
+const withoutTimes = (message: string) =>
+  message.replace(/(?<![:\d])\d\d?(?::\d\d){1,2}(?:\.\d+)?(?!\d)|(?<==)\d{10}(?!\d)/g, '')
+
 /** Lines move with every edit above them. */
-const withoutPlaces = (message: string) => message.replace(/:\d+:\d+/g, '')
+const wordsOf = ({ message }: PreviewConsoleEntry) => withoutTimes(message).replace(/:\d+:\d+/g, '')
 
 const CLEARLY_WORSE = 1.25
 

@@ -1,5 +1,6 @@
 // Renders one document on a host's surface and gathers the evidence. A page that fails is a result; only a document
 // that can't be opened at all, or a cancelled render, is an error.
+import { setTimeout } from 'node:timers/promises'
 import { designChecksScript } from '../checks/design-checks.ts'
 import { previewRequestLabel, redactDiagnosticText, redactedFailure } from '../redaction/redact.ts'
 import {
@@ -138,6 +139,7 @@ async function gather(
     viewport,
     whole,
     vision,
+    watchMs,
     actions = [],
     darkModeCheck = true,
     everyFinding = false,
@@ -186,6 +188,11 @@ async function gather(
     return png
   }
   const capture = vision ? await takePicture() : new Uint8Array()
+
+  if (watchMs !== undefined) {
+    await setTimeout(watchMs, undefined, { signal })
+    await step(surface.evaluate(STILLNESS_SCRIPT))
+  }
 
   const inspect = async () => {
     await optional('Design checks did not run', async () => {

@@ -67,8 +67,17 @@ export async function previewWorkspace(
     return withoutEarlierFaults(result, result)
   // Only a picture that is missing now could have been missing before.
   const vision = plain.vision && !result.screenshot
-  return withoutEarlierFaults(result, await acceptedPreview(accepted, { ...plain, device, vision }, execute))
+  const look = (wishes: { vision: boolean; watchMs?: number }) =>
+    acceptedPreview(accepted, { ...plain, device, ...wishes }, execute)
+  const before = await look({ vision, ...(plain.vision && { watchMs: 0 }) })
+  const compared = withoutEarlierFaults(result, before)
+  if (!before || (compared.ok && !compared.checks?.counts.blocking)) return compared
+  // No two renders take the same time: before a change is blamed, the accepted screen gets as long as this one had.
+  const watchMs = Math.min(Math.ceil(result.metrics.loadMs / 1000) * 1000, LONGEST_WATCH_MS)
+  return withoutEarlierFaults(result, before, await look({ vision: false, watchMs }))
 }
+
+const LONGEST_WATCH_MS = 5000
 
 function isAccepted(accepted: AcceptedDesign, workspaceRoot: string, file: string): boolean {
   const own = pathInside(workspaceRoot, file)

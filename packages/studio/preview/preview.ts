@@ -28,6 +28,8 @@ interface PreviewWishes {
   whole?: PictureHeights
   /** Whether pictures are taken. */
   vision: boolean
+  /** Lets the page run so long, and then come to rest as for a picture, before it is checked. */
+  watchMs?: number
   /** Light when absent. */
   colorMode?: 'light' | 'dark'
   actions?: PreviewAction[]

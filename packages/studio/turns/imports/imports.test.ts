@@ -12,6 +12,12 @@ const SECTIONS: CanvasSection[] = [
   { id: 'flow', artboards: [{ id: 'one', label: 'One', width: 390, height: 844 }], notes: [] },
 ]
 const OLD_FAULT = { ok: false, consoleErrors: [{ level: 'error' as const, message: 'An old fault' }] }
+const NO_FINDINGS = {
+  findings: [],
+  inventory: { fontFamilies: [], fontSizes: [], fontWeights: [], textColors: [], surfaceColors: [] },
+  counts: { text: 0, interactive: 0, blocking: 0, advisory: 0 },
+  truncated: false,
+}
 const HARNESS = 'function DesignCanvas() {}\nDCArtboard\nObject.assign(window, {})'
 
 function openImport(files: Record<string, string>, options: Parameters<typeof openStudio>[0] = {}) {
@@ -205,6 +211,28 @@ test('a turn that leaves an imported page hanging in a changed script doesn’t 
   expect(await turn()).toMatchObject({ ok: false, message: expect.stringMatching(/did not load/) })
   expect(store.requireSet(id).headCheckpoint).toBe(headCheckpoint)
   expect(await turn()).toEqual({ ok: true })
+})
+
+test.each([
+  ['once it has come to rest', 0, [0]],
+  ['only after a while', 1500, [0, 2000]],
+])('an old fault that a page shows %s fails no edit', async (_, after, watches) => {
+  const { runAuthor } = scriptedAuthor({ files: { 'Shop.html': '<p>Tea' } })
+  const { importDesign, renders, store, studio } = openImport(
+    { 'Shop.html': '<p>Shop' },
+    {
+      runAuthor,
+      execute: ({ document, watchMs = -1 }) => ({
+        ...((document.includes('<p>Tea') || watchMs >= after) && OLD_FAULT),
+        checks: NO_FINDINGS,
+        metrics: { nodes: 1, width: 1440, height: 900, loadMs: 1600 },
+      }),
+    },
+  )
+  await importDesign()
+  const { id } = store.listSets()[0]!
+  expect(await studio.generate({ requestId: 'a', projectId: id, instruction: 'Tea' })).toEqual({ ok: true })
+  expect(renders.flatMap(({ watchMs }) => watchMs ?? [])).toEqual(watches)
 })
 
 test('a page copied from an old one answers for none of its faults', async () => {
