@@ -59,10 +59,8 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
     catalog.forget()
   }
 
-  await registerWorkspaceProtocol(
-    desktop.schemes,
-    projectId => studioServices.resolve({ projectId }).workspaceStore,
-  )
+  const storeFor = (projectId: string) => studioServices.resolve({ projectId }).workspaceStore
+  await registerWorkspaceProtocol(desktop.schemes, storeFor)
   publishVisualLanguage = publishWorkspaceThemes({
     servicesFor: studioServices.forWorkspace,
     upload: createVisualLanguageUpload({ request, token: auth.getToken, fetch: apiFetch }),
@@ -161,7 +159,7 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
       apiOrigin,
       developmentRenderer,
       shown: smokeDirectory ? 'never' : isDev ? 'unfocused' : 'focused',
-      guardSubFrame: guardWorkspaceFrameNavigation,
+      guardSubFrame: attempt => guardWorkspaceFrameNavigation(attempt, storeFor),
     })
     window.current = opened.window
     return opened

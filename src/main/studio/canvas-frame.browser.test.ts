@@ -38,7 +38,7 @@ beforeAll(async () => {
   put(own, 'data.json', '"own"')
   put(other, 'data.json', '"other"')
   window = application.window('quorvaneBridgeRuntime.expose("desktop", { secret: "bridge" })')
-  window.onSubFrameNavigation(guardWorkspaceFrameNavigation)
+  window.onSubFrameNavigation(attempt => guardWorkspaceFrameNavigation(attempt, () => store))
   await window.load('quorvane-app://app/index.html')
   await window.runScript(
     `new Promise(done => document.body ? done() : addEventListener('load', () => done()))`,
@@ -126,10 +126,14 @@ test('a hostile document reaches no other project, no application and no network
   expect(await window.runScript('document.body.innerText.trim()')).toBe('app')
 })
 
-test('a document cannot move its frame to another project', async () => {
+test.each([
+  ['moves its frame to another project', () => `location.href = 'quorvane-studio://${other}/data.json'`],
+  ['reloads itself at its own address', () => `history.replaceState(null, '', '/'); location.reload()`],
+  ['leaves for a page that isn’t there', () => `location.href = 'login.html'`],
+])('a document that %s stays as it is', async (_, leave) => {
   const found = await show(`<script>
     onload = () => {
-      location.href = 'quorvane-studio://${other}/data.json'
+      ${leave()}
       setTimeout(() => parent.postMessage({ found: { still: document.baseURI } }, '*'), 500)
     }</script>`)
   expect(found).toEqual({ still: `quorvane-studio://${own}/screens/` })
