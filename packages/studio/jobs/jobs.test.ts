@@ -19,6 +19,7 @@ test('a design goes on where its hand-off stands, and is rebuilt where that is g
   expect(first.outcome).toEqual({ kind: 'completed' })
   const [delivery] = first.delivered
   if (!delivery?.success) throw new Error('Not delivered')
+  expect(delivery.summary).toBe('The designer did not review these screens itself.')
   const previous = delivery.handoff
 
   const again = await run(studio, { previous, initiativeContext: packet({}) })

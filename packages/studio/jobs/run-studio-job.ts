@@ -1,8 +1,10 @@
 // A design that an initiative asked for, made on this device without anybody at the screen.
+
 import { setTimeout as wait } from 'node:timers/promises'
 import { STUDIO_DEFAULT_MODEL } from '@shared/studio/default-model.ts'
 import { failureReasons } from '@shared/studio/failure-reasons.ts'
 import type { GenerationRequest } from '@shared/studio/generation.ts'
+import { reviewWords } from '@shared/studio/review-words.ts'
 import type { BuildHandoff } from '../turns/leaving/build-handoff.ts'
 import { livePages } from '../turns/live/live-screens.ts'
 import type { StudioHandlers } from '../turns/studio-handlers.ts'
@@ -110,7 +112,12 @@ export async function runStudioJob(
     await deliverStudioCheckpoint(
       () => handlers.prepareBuildHandoff(projectId!, saved!),
       handoff =>
-        api.deliver({ success: true, projectId: projectId!, summary: handoff.reviewSummary, handoff }),
+        api.deliver({
+          success: true,
+          projectId: projectId!,
+          summary: reviewWords(handoff.reviewSummary),
+          handoff,
+        }),
     )
     return { kind: 'completed' }
   } catch (error) {

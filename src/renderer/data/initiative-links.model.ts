@@ -1,4 +1,5 @@
 import type { LinkKind, MediaRecord, MissionLink } from '@quorvane/api-server'
+import { reviewWords } from '@shared/studio/review-words.ts'
 import { numberOf, recordOf, textOf } from './loose.ts'
 
 const DESIGN_STATUSES = ['queued', 'running', 'review', 'approved', 'failed'] as const
@@ -16,12 +17,6 @@ export interface InitiativeDesignJob {
   contentHash: string | null
 }
 
-/** A design that nobody reviewed names the step that was left out. */
-export const reviewWords = (summary: string | null) =>
-  summary && /^Visual review unavailable at \w+\.$/.test(summary)
-    ? 'The designer did not review these screens itself.'
-    : summary
-
 function designJob({ ref, title, metadata }: MissionLink): InitiativeDesignJob {
   const given = recordOf(metadata)
   const result = recordOf(given.result)
@@ -29,7 +24,7 @@ function designJob({ ref, title, metadata }: MissionLink): InitiativeDesignJob {
     jobId: ref,
     title: title || 'Initiative design',
     status: DESIGN_STATUSES.find(status => status === given.status) ?? 'queued',
-    summary: reviewWords(textOf(given.summary)),
+    summary: reviewWords(textOf(given.summary) ?? '') || null,
     projectId: textOf(result.projectId) ?? textOf(given.projectId),
     checkpoint: numberOf(result.checkpoint),
     artifactId: textOf(result.artifactId),

@@ -38,6 +38,20 @@ screen-home: blocked image asset img/c.png.`,
       'Home: the file img/c.png is missing',
     ],
   ],
+  [
+    `screen-home: blocked image asset screens/img/shot.png.
+screen-home: blocked image asset img/our team.png.
+screen-home: blocked image asset <blocked-file>.`,
+    [
+      'Home: the file shot.png is missing',
+      'Home: the file img/our team.png is missing',
+      'Home: it asks for something that is not among the design’s own files',
+    ],
+  ],
+  [
+    'Screen discovery failed: Page "Shop" references a missing screen: screens/Cart.tsx',
+    ['Page "Shop" references a missing screen: Cart.tsx'],
+  ],
   ['a\nb\nc\nd\ne', ['a', 'b', 'c', 'And 2 more.']],
   ['Native Studio author exited with code 1.', ['The designer exited with code 1.']],
   ['', []],

@@ -21,8 +21,11 @@ const PLAINER: [RegExp, string][] = [
     `$1$2 ${ON_THE_WEB}`,
   ],
   [/blocked \w+ asset (https?:\/\/\S+)\.$/, `$1 ${ON_THE_WEB}`],
-  [/blocked \w+ asset ([^\s<]+)\.$/, 'the file $1 is missing'],
+  [/blocked \w+ asset .*<.*>\.$/, 'it asks for something that is not among the design’s own files'],
+  [/blocked \w+ asset (.+)\.$/, 'the file $1 is missing'],
   [/^(?:\S*\/)?([^/\s:]+):(\d+):\d+ (?:\[[a-z-]+\] )?/, '$1, line $2: '],
+  // The conversation calls every such path "the page design", which doesn't say what is missing.
+  [/(?<=^|[\s([{])(?:\.\/)?screens\/(?:[^\s/]+\/)*/g, ''],
   // What the design checks measured.
   [
     /\[text-contrast\] \S+( ".*")?: .*?([\d.]+:1) .*needs ([\d.]+:1)$/,

@@ -2,7 +2,7 @@
 // it, so what can be decided there is not repeated here.
 import type { ActionRecord, BuildSessionSummary, MissionSummary, QueueRow } from '@quorvane/api-server'
 import { payloadOf, readAction } from '@quorvane/operating-contracts'
-import { reviewWords } from '../../data/initiative-links.model.ts'
+import { reviewWords } from '@shared/studio/review-words.ts'
 import { type BoardMission, isClosed, isDiscussion, mapBoardMission } from '../../data/initiatives.model.ts'
 import { workspaceIntake } from '../../data/workspace-setup.model.ts'
 
@@ -124,7 +124,8 @@ function attentionOf(row: MissionSummary, hasDecision: boolean): AttentionItem[]
       kind: 'design',
       title: design.title,
       context: title,
-      detail: reviewWords(design.summary) || 'Your design is ready to review before implementation starts.',
+      detail:
+        reviewWords(design.summary ?? '') || 'Your design is ready to review before implementation starts.',
       href: `${room}?review=design-${encodeURIComponent(design.jobId)}`,
       actionLabel: 'Review design',
       tone: 'amb',

@@ -1,4 +1,5 @@
 // The author speaks of the studio's files, tools and paths; the founder reads plain words instead.
+import { reviewWords } from '@shared/studio/review-words.ts'
 
 const NOTES = 'design notes'
 const PAGES = 'page organization'
@@ -64,7 +65,7 @@ export function studioConversationText(text: string): string {
   const kept: string[] = []
   const keep = (link: string) => `\uE000${kept.push(link) - 1}\uE001`
   const asPhrase = (path: string) => localReference(path) ?? path
-  return text
+  return reviewWords(text)
     .replace(/[\uE000\uE001]/g, '')
     .replace(WEB_LINK, keep)
     .replace(WEB_ADDRESS, keep)

@@ -18,6 +18,10 @@ test.each([
     'Wrote local working files at local working files.',
   ],
   ['/Users/ada/x/screens/home/Screen.tsx.', 'the page design.'],
+  [
+    'Visual review unavailable at native_author_self_review.',
+    'The designer did not review these screens itself.',
+  ],
   ['In /Users/ada/x/Screen.tsx, (/tmp/work)', 'In local working files, (local working files)'],
   ['~/Library/Application Support/Q/studio/sets/set-1/workspace is', 'Studio working files is'],
   ['screens/home.tsx but not myscreens/home.tsx', 'the page design but not myscreens/home.tsx'],

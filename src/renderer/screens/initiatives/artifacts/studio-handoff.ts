@@ -1,5 +1,6 @@
 // The record that a design job delivered, as far as founders read it. It came from a device of any version, so each
 // field stands for itself: what is missing or odd is left out, and the rest still shows.
+import { reviewWords } from '@shared/studio/review-words.ts'
 import { listOf, recordOf, textOf } from '../../../data/loose.ts'
 
 export interface StudioHandoff {
@@ -39,7 +40,7 @@ export function readStudioHandoff(content: string): StudioHandoff | null {
   const light = pictures(given.screenshots)
   const dark = new Map(pictures(given.screenshotsDark).map(({ screenId, src }) => [screenId, src]))
   return {
-    summary: textOf(given.reviewSummary),
+    summary: reviewWords(textOf(given.reviewSummary) ?? '') || null,
     facts: [
       { label: 'Project', value: fact(given.projectId) },
       { label: 'Checkpoint', value: fact(given.checkpoint) },
