@@ -41,11 +41,11 @@ async function leadOn(handles: Record<string, string>) {
 it('says of each network whether the lead can be written to there', async () => {
   const { id } = await leadOn({ x: '@ada', instagram: 'karin.lind', facebook: 'ada', linkedin: 'ada' })
   const { channels } = await at.founder.getLeadChannels({ ...own, recordId: id })
-  expect(channels.map(({ channel, open }) => [channel, open])).toEqual([
-    ['x', true],
-    ['instagram', true],
-    ['facebook', false],
-    ['linkedin', false],
+  expect(channels.map(({ channel, handle, open }) => [channel, handle, open])).toEqual([
+    ['x', '@ada', true],
+    ['instagram', 'karin.lind', true],
+    ['facebook', 'ada', false],
+    ['linkedin', 'ada', false],
   ])
   expect(channels.filter(({ open }) => !open).every(({ reason }) => reason)).toBe(true)
 })
@@ -62,7 +62,9 @@ it('reaches somebody who wrote without telling their handle', async () => {
   const { id } = await leadOn({})
   await at.founder.attachInboxLead({ ...own, input: { threadId, leadId: id } })
   const { channels } = await at.founder.getLeadChannels({ ...own, recordId: id })
-  expect(channels).toEqual([{ channel: 'instagram', open: true, to: 'Karin Lind', reason: null }])
+  expect(channels).toEqual([
+    { channel: 'instagram', handle: null, open: true, to: 'Karin Lind', reason: null },
+  ])
 })
 
 it('writes to whom it names, also where the lead has another handle than who wrote to the company', async () => {

@@ -24,11 +24,15 @@ export const getLeadChannels = inWorkspace
     const channels = await Promise.all(
       [...networks].map(async channel => {
         const { address, reason } = await channelTo(ctx, ctx.workspace.id, recordId, lead, channel)
-        return { channel, open: address !== null, to: address?.to ?? null, reason }
+        const handle = handleOn(lead, channel)
+        return { channel, handle, open: address !== null, to: address?.to ?? null, reason }
       }),
     )
     return { channels }
   })
+
+const handleOn = (lead: SalesLead, platform: string) =>
+  lead.handles?.find(held => held.platform === platform)?.handle ?? null
 
 /** The conversations out of which the founder made this lead. */
 const talksWith = ({ store }: Means, workspaceId: string, leadId: string) =>
@@ -68,7 +72,7 @@ export async function channelTo(
       one => one.platform === platform && one.status === 'active' && selectedIds.includes(one.id),
     )
     if (!own.length) return closed(`No ${name} account is connected.`)
-    const handle = lead.handles?.find(held => held.platform === platform)?.handle
+    const handle = handleOn(lead, platform)
     let place: (Address & { conversationId: string }) | null = null
     for (const { id: accountId } of own) {
       if (place || !handle) break

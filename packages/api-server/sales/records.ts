@@ -68,6 +68,8 @@ export interface SalesEmailCapability {
 /** A network on which a lead may be written to. */
 export interface LeadChannel {
   channel: string
+  /** The saved handle for which this holds; null where the lead has none there. */
+  handle: string | null
   open: boolean
   /** Who a message would reach: the handle, or who wrote to the company. Null while it is closed. */
   to: string | null

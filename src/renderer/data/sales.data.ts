@@ -41,7 +41,7 @@ export function useLeadChannels(recordId: string) {
   const read = useQuery(
     useTRPC().getLeadChannels.queryOptions(
       workspaceSlug && recordId ? { workspaceSlug, recordId } : skipToken,
-      { retry: false },
+      { retry: false, trpc: { context: { slow: true } } },
     ),
   )
   return read.data?.channels ?? NO_CHANNELS

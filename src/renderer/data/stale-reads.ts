@@ -60,7 +60,14 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
       ),
   ],
   ['metric', () => every('getInsights', 'listLatestReadings')],
-  ['sales', () => every('listSalesRecords', 'getSalesRecord', 'getSalesChat', 'listSurfaceCounts')],
+  [
+    'sales',
+    ({ id }) => [
+      ...every('listSalesRecords', 'getSalesRecord', 'getSalesChat', 'listSurfaceCounts'),
+      // It asks the networks, so only for the lead that changed.
+      ...(id ? [{ procedure: 'getLeadChannels', input: { recordId: id } }] : []),
+    ],
+  ],
   [
     'social',
     () =>

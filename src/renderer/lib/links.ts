@@ -62,14 +62,22 @@ export const sharedSocket = (apiBase: string): TRPCLink<AppRouter> =>
     }),
   })
 
+const batches = (apiBase: string) =>
+  httpBatchLink<AppRouter>({
+    url: `${apiBase}/trpc`,
+    maxURLLength: LONGEST_ADDRESS,
+    fetch: (address, options) => fetch(address, { ...options, credentials: 'include' } as RequestInit),
+  })
+
 /** The transports: a reconnecting stream for subscriptions, one batched request for calls made together. */
 export const transportLink = (apiBase: string, streams: TRPCLink<AppRouter>): TRPCLink<AppRouter> =>
   splitLink({
     condition: op => op.type === 'subscription',
     true: [streamRetryLink<AppRouter>(), streams],
-    false: httpBatchLink<AppRouter>({
-      url: `${apiBase}/trpc`,
-      maxURLLength: LONGEST_ADDRESS,
-      fetch: (address, options) => fetch(address, { ...options, credentials: 'include' } as RequestInit),
+    // A batch is as slow as its slowest call, so those that say `slow` travel by themselves.
+    false: splitLink({
+      condition: op => op.context.slow === true,
+      true: batches(apiBase),
+      false: batches(apiBase),
     }),
   })

@@ -52,8 +52,9 @@ export function LeadChannels(props: LeadChannelsProps) {
         const held = handles.find(one => one.platform === network)
         const channel = channels.find(one => one.channel === network)
         const isEdited = held?.handle !== savedHandles.find(one => one.platform === network)?.handle
-        // Networks tell what holds for the saved handle.
-        const to = isEdited ? null : (channel?.to ?? null)
+        // Networks take their time: until they have answered for this handle, what they said is of another.
+        const told = !isEdited && channel?.handle === (held?.handle ?? null) ? channel : null
+        const to = told?.to
         const why = isEdited ? 'Save the lead to write there.' : blocked
         return (
           <div key={network} className={styles.channel}>
@@ -68,7 +69,7 @@ export function LeadChannels(props: LeadChannelsProps) {
             )}
             <small>
               {to && to !== held?.handle && `Goes to ${to}${held ? `, not to ${held.handle}` : ''}. `}
-              {!isEdited && channel?.reason}
+              {told?.reason}
             </small>
             {channel?.open && onSend && (
               <Button

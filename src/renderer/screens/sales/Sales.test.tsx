@@ -2,6 +2,7 @@ import type { SalesLead, SalesLeadSummary, SalesMove } from '@quorvane/api-serve
 import { emptySalesAudience, emptySalesLead } from '@quorvane/operating-contracts'
 import { act, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { expect, test } from 'vitest'
+import { useWorkspaceLive } from '../../data/workspace-live.ts'
 import type { ApiInputs } from '../../lib/api.ts'
 import { refusal } from '../../testing/api-stub.ts'
 import { salesLeadSummary, salesOverview, salesRecordDetail } from '../../testing/records.ts'
@@ -197,8 +198,8 @@ test('a direct message goes to whom its row names, and to nobody whose handle is
       getSalesRecord: salesRecordDetail({ id: 'a', document }),
       getLeadChannels: {
         channels: [
-          { channel: 'x', open: true, to: '@ada', reason: null },
-          { channel: 'instagram', open: true, to: 'Cleo', reason: null },
+          { channel: 'x', handle: '@ada', open: true, to: '@ada', reason: null },
+          { channel: 'instagram', handle: 'bea', open: true, to: 'Cleo', reason: null },
         ],
       },
       sendSalesDraftMessage: { record: { id: 'a', document } },
@@ -218,6 +219,55 @@ test('a direct message goes to whom its row names, and to nobody whose handle is
   expect(screen.getByText('X · @dora')).toBeVisible()
   expect(screen.getByRole('button', { name: 'Send on X' })).toBeDisabled()
   expect(screen.getByRole('button', { name: 'Send on Instagram' })).toBeEnabled()
+})
+
+test('a handle that was changed elsewhere is written to once the network has answered for it', async () => {
+  const at = '2026-03-02T12:00:00Z'
+  const draft = { id: 'd', kind: 'draft' as const, text: 'Hello', at }
+  let saved = { revision: 1, handle: 'ada' }
+  let network = Promise.resolve()
+  const record = () => {
+    const { revision, handle } = saved
+    const handles = [{ platform: 'x', handle }]
+    return {
+      id: 'a',
+      document: { ...emptySalesLead(at), title: 'Ada', revision, activities: [draft], handles },
+    }
+  }
+  function Followed() {
+    useWorkspaceLive()
+    return <Sales />
+  }
+  const { user, called, stream } = renderScreen(
+    <Followed />,
+    {
+      listSalesRecords: salesOverview({}),
+      listMissionBoard: [],
+      getSalesRecord: () => salesRecordDetail(record()),
+      async getLeadChannels() {
+        const { handle } = saved
+        await network
+        return { channels: [{ channel: 'x', handle, open: true, to: handle, reason: null }] }
+      },
+      sendSalesDraftMessage: () => ({ record: record() }),
+    },
+    { route: '/sales/a', path: '/sales/:recordId' },
+  )
+  const send = await screen.findByRole('button', { name: 'Send on X' })
+  let answer = () => {}
+  network = new Promise(resolve => (answer = resolve))
+  saved = { revision: 2, handle: 'bo' }
+  act(() =>
+    stream('onWorkspaceUpdate').emit({ id: '1', data: { entity: 'sales', id: 'a', missionId: null } }),
+  )
+  await screen.findByText('X · bo')
+  expect(screen.queryByText(/^Goes to/)).toBeNull()
+  expect(send).toBeDisabled()
+
+  answer()
+  await waitFor(() => expect(send).toBeEnabled())
+  await user.click(send)
+  expect(called('sendSalesDraftMessage')).toMatchObject([{ input: { input: { to: 'bo' } } }])
 })
 
 test('the founder ends the doubt about a message whose sending was not confirmed', async () => {
