@@ -103,6 +103,20 @@ it('keeps everything when the start is refused, and says why', async () => {
   expect(screen.getByText('notes.md')).toBeVisible()
 })
 
+it.each([
+  ['waited', true],
+  ['pressed a way to a screen that still loads', false],
+])('opens what was started for a founder who %s: %s', async (_, waits) => {
+  const { user, field, onStart } = open({ kind: 'discussion' })
+  onStart.mockReturnValue(new Promise(() => {}))
+  await user.type(field, 'An idea')
+  await settled(true)
+  await user.click(start())
+  if (!waits) window.location.hash += '/elsewhere'
+  const [, isCurrent] = onStart.mock.lastCall!
+  expect(isCurrent()).toBe(waits)
+})
+
 it('starts the caller’s text as often as it is asked to', async () => {
   const { user, field, onStart } = open({
     readOnlyObjective: true,

@@ -3,6 +3,7 @@ import { useNativeRuntimes } from '../../data/runtimes.data.ts'
 import { engineRuntimeLine } from '../../data/runtimes.model.ts'
 import { sessionDefaults } from '../../data/session-models.ts'
 import { failureMessage } from '../../lib/errors.ts'
+import { useScope } from '../../lib/scope.ts'
 import { useScreenshotUpload } from '../attachments/upload.ts'
 import { FILES_ALONE, useAttachments } from '../attachments/use-attachments.ts'
 import { useComposerDraft } from '../drafts/composer-draft.ts'
@@ -59,6 +60,7 @@ export function useSessionStart({
   const selection = chosen ?? sessionDefaults(runtimes.data?.default?.engine ?? 'claude')
   const runtime = engineRuntimeLine(runtimes.data, selection.engine, runtimes.loading, runtimes.error)
 
+  const isHere = useScope()
   const underWay = useRef<object | null>(null)
   const shown = useRef(false)
   useEffect(() => {
@@ -89,14 +91,15 @@ export function useSessionStart({
     const token = {}
     underWay.current = token
     const isLatest = () => underWay.current === token
-    const isCurrent = () => shown.current && isLatest()
+    const isShown = () => shown.current && isLatest()
+    const stillHere = isHere()
     const snapshot = draft.capture()
     const { shots, files } = attachments
     setBusy(true)
     setError(null)
     try {
       const mediaIds = files.length > 0 ? await upload(files) : []
-      if (!isCurrent()) return
+      if (!isShown()) return
       const input: SessionStartInput = {
         ...selection,
         objective: text || FILES_ALONE,
@@ -104,13 +107,14 @@ export function useSessionStart({
         ...(asks.folder !== 'none' && folder && { workingDirectory: folder }),
         ...(withoutAgent && { withoutAgent }),
       }
-      await onStart(input, isCurrent)
+      // The form is still shown while the screen that the founder asked for loads.
+      await onStart(input, () => isShown() && stillHere())
       // The new conversation may be open by now, and this form gone.
       if (!isLatest()) return
       attachments.clearSubmitted(shots)
       snapshot.clearIfUnchanged()
     } catch (cause) {
-      if (isCurrent()) setError(failureMessage(cause, 'Could not start. Try again.'))
+      if (isShown()) setError(failureMessage(cause, 'Could not start. Try again.'))
     } finally {
       if (isLatest()) {
         underWay.current = null

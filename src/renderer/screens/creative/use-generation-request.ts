@@ -10,6 +10,7 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { type CreativeLibraryState, useCreativeActions } from '../../data/creative.data.ts'
 import { NEW_GENERATION } from '../../data/creative.model.ts'
 import { type DraftKind, useDraft } from '../../data/drafts/draft.ts'
+import { useScope } from '../../lib/scope.ts'
 
 /** What the server says about a request stands as it is; anything else gets the screen's own sentence. */
 export const referenceError = (cause: unknown, fallback: string) =>
@@ -55,6 +56,7 @@ export function useGenerationRequest({
   onProposed,
 }: Opened) {
   const actions = useCreativeActions()
+  const isHere = useScope()
   const [start] = useState<MediaGenerationRequest>(() =>
     variant ? variantOf(variant) : { ...NEW_GENERATION, ...initialRequest },
   )
@@ -94,11 +96,12 @@ export function useGenerationRequest({
         const answer = await actions.quote(request)
         if (latest.current === request) setQuote(answer)
       } else {
+        const stillHere = isHere()
         const sent = draft.capture()
         const { id } = await actions.propose(request)
         // Also when the form has closed meanwhile.
         sent.clearIfUnchanged()
-        if (latest.current) onProposed(id)
+        if (stillHere()) onProposed(id)
       }
     } catch (cause) {
       setError(

@@ -1,5 +1,5 @@
 import type { InitiativeAd, SocialPost } from '@quorvane/api-server'
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { ConfirmDialog } from '../../../components/ConfirmDialog.tsx'
 import { useInitiativeAds } from '../../../data/ads.data.ts'
@@ -7,6 +7,7 @@ import { hasEnded } from '../../../data/builds.model.ts'
 import type { MissionDetail } from '../../../data/initiative-room.model.ts'
 import { useSocialPosts } from '../../../data/social.data.ts'
 import { failureMessage } from '../../../lib/errors.ts'
+import { useScope } from '../../../lib/scope.ts'
 import { useWorkspace } from '../../../lib/workspace.tsx'
 import { useInRoom } from './in-room.ts'
 
@@ -106,20 +107,15 @@ function Asked<Result>({
 }) {
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
-  // Whoever has gone on to another room meanwhile isn't led anywhere.
-  const here = useRef(true)
-  useEffect(() => {
-    here.current = true
-    return () => {
-      here.current = false
-    }
-  }, [])
+  const isHere = useScope()
   async function confirm() {
+    const stillHere = isHere()
     setBusy(true)
     setError(null)
     try {
       const result = await act()
-      if (here.current) onDone(result)
+      if (stillHere()) onDone(result)
+      else onClose()
     } catch (cause) {
       setError(failureMessage(cause, 'That did not work. Try again.'))
     }
