@@ -6,6 +6,7 @@ import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 import { completeIntake } from './intake.ts'
+import { namedFolders, rememberWorkingDirectory } from './working-directories.ts'
 
 /** Opens the whole workspace, and ends the intake that may still be open; the first completion counts. */
 export function completeWorkspaceSetup(store: Store, touch: Touch, workspaceId: string) {
@@ -33,8 +34,8 @@ export function completeWorkspaceSetup(store: Store, touch: Touch, workspaceId: 
  * an agent wrote down.
  */
 export const finishWorkspaceSetup = inWorkspace
-  .input(z.object({ profile: z.string().trim().max(100_000).optional() }))
-  .mutation(({ ctx: { store, workspace }, input: { profile } }): void =>
+  .input(z.object({ profile: z.string().trim().max(100_000).optional(), workingDirectories: namedFolders }))
+  .mutation(({ ctx: { store, workspace }, input: { profile, workingDirectories } }): void =>
     store.write(touch => {
       const known = store.get<{ id: string }>(
         `SELECT id FROM artifacts WHERE workspace_id = ? AND type = 'company_profile' ORDER BY rowid DESC`,
@@ -49,6 +50,7 @@ export const finishWorkspaceSetup = inWorkspace
           type: 'company_profile',
           ...text,
         })
+      for (const folder of workingDirectories) rememberWorkingDirectory(store, touch, workspace.id, folder)
       completeWorkspaceSetup(store, touch, workspace.id)
     }),
   )

@@ -1,5 +1,9 @@
 // The folders that a workspace's agents work in. The first is the default.
+import { z } from 'zod'
 import type { Store, Touch } from '../store/store.ts'
+
+/** Those that the founder names while setting up, with an agent or by hand. */
+export const namedFolders = z.array(z.string().trim().min(1).max(4096)).max(20).default([])
 
 export function workingDirectoriesOf(store: Store, workspaceId: string): string[] {
   const row = store.get<{ folders: string }>(

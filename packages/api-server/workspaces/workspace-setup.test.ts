@@ -28,13 +28,14 @@ it('takes a founder from the first answer to an open workspace, over an archived
   const { sessionId } = await founder.restartWorkspaceSetup({ workspaceSlug, sessionId: second })
   expect((await founder.getMission({ sessionId })).objective).toBe(objective)
 
-  const finish = () => founder.finishWorkspaceSetup({ workspaceSlug })
+  const finish = () => founder.finishWorkspaceSetup({ workspaceSlug, workingDirectories: ['/notes'] })
   await expect(finish()).rejects.toThrow('Say what the company does.')
   const profile = { title: 'Harbour', type: 'company_profile', content: 'Sells tea.' }
   await agent.reports(sessionId, calls('save_document', profile))
   await finish()
   const [workspace] = await founder.listWorkspaces()
   expect(workspace!.setupCompletedAt).not.toBeNull()
+  expect((await founder.getWorkspace({ slug: workspaceSlug })).workingDirectories).toContain('/notes')
   const board = await founder.listMissionBoard({ workspaceSlug })
   expect(board.find(row => row.id === sessionId)?.intakeCompletedAt).not.toBeNull()
 

@@ -11,7 +11,7 @@ import { inWorkspace } from '../trpc.ts'
 import { intakeCompletedAt } from './intake.ts'
 import type { WorkspaceSetup } from './records.ts'
 import { setupBriefs, setupBuilds } from './setup-briefs.ts'
-import { rememberWorkingDirectory, workingDirectoriesOf } from './working-directories.ts'
+import { namedFolders, rememberWorkingDirectory, workingDirectoriesOf } from './working-directories.ts'
 import type { WorkspaceRow } from './workspace.ts'
 
 const OPENING =
@@ -42,7 +42,7 @@ export const getWorkspaceSetup = inWorkspace
 /** What the founder lets the agent read before it asks. */
 const connected = z.object({
   website: z.string().trim().max(500).optional(),
-  workingDirectories: z.array(z.string().trim().min(1).max(4096)).max(20).default([]),
+  workingDirectories: namedFolders,
 })
 
 /** Goes on with the intake that is open already, so a second press starts no second one. */

@@ -43,8 +43,12 @@ export function useWorkspaceActions() {
       connected: { website?: string; workingDirectories?: string[] } = {},
     ) => (await startSetup.mutateAsync({ workspaceSlug, ...connected })).sessionId,
     /** Setup by hand: what every agent is told of the company; without it, what an agent wrote down stands. */
-    finishSetup: (workspaceSlug: string, profile?: string) =>
-      finishSetup.mutateAsync({ workspaceSlug, ...(profile && { profile }) }),
+    finishSetup: (workspaceSlug: string, profile?: string, workingDirectories?: string[]) =>
+      finishSetup.mutateAsync({
+        workspaceSlug,
+        ...(profile && { profile }),
+        ...(workingDirectories && { workingDirectories }),
+      }),
     finishingSetup: finishSetup.isPending,
     creating: create.isPending,
     removing: remove.isPending,

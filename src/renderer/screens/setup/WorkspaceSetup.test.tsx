@@ -82,6 +82,20 @@ test('a founder without agent tools sets it up by hand, and loses no word to a r
   })
 })
 
+test('a folder that was added above one’s own words is kept with them', async () => {
+  stubDesktop({ company: { chooseWorkingDirectory: async () => '/code/tea' } })
+  const { address, called, user } = renderScreen(<ConnectSources />, {
+    ...UNFINISHED,
+    getNativeRuntimes: READY,
+    finishWorkspaceSetup: () => null as never,
+  })
+  await user.click(await screen.findByRole('button', { name: 'Add a folder…' }))
+  await user.type(screen.getByLabelText(/^What does the company offer/), 'Tea')
+  await user.click(screen.getByRole('button', { name: 'Finish setup' }))
+  await waitFor(() => expect(address()).toBe('/initiatives/new'))
+  expect(called('finishWorkspaceSetup')).toMatchObject([{ input: { workingDirectories: ['/code/tea'] } }])
+})
+
 test('what was typed by hand is still there once an agent tool is ready, and after leaving', async () => {
   const offer = () => screen.findByLabelText(/^What does the company offer/)
   let runtimes: typeof READY | typeof NO_TOOL = NO_TOOL
