@@ -109,3 +109,15 @@ test.concurrent.each(ROUTES)('%s opens, and is never wider than its window', asy
   expect(failures).toEqual([])
   free.push(window)
 })
+
+test('the composer of Growth leaves a post’s “Approve” in sight', async () => {
+  const { page } = free.pop() ?? (await sample.open())
+  await open(page, '/growth')
+  await page.getByText('No social account is connected').waitFor()
+  for (const width of [1100, 900]) {
+    await page.setViewportSize({ width, height: 760 })
+    const approve = (await page.getByRole('button', { name: 'Approve' }).boundingBox())!
+    const composer = (await page.getByRole('region', { name: 'New Growth conversation' }).boundingBox())!
+    expect(approve.y + approve.height).toBeLessThan(composer.y)
+  }
+})

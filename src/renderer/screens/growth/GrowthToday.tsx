@@ -10,7 +10,7 @@ import { Section } from '../../components/Section.tsx'
 import type { SocialPostActions } from '../../data/social.data.ts'
 import { formatPlanned } from '../../lib/dates.ts'
 import { CONNECT } from './connect.ts'
-import { type growthToday, postHeadline, postMoment } from './growth.model.ts'
+import { type growthToday, postHeadline, postMoment, postWhen } from './growth.model.ts'
 import styles from './growth.module.css'
 import { PostContent } from './PostContent.tsx'
 import { canRetry, StatusChip } from './PostRoom.tsx'
@@ -129,8 +129,9 @@ function ToApprove({
       title={`Post to ${platformNames(post.destinations)}`}
       className={styles.card}
     >
-      <PostContent {...post} />
+      <PostContent {...post} withTime={false} />
       <footer>
+        <p>{postWhen(post)}</p>
         <LinkButton to={roomOf(post)} variant="quiet">
           Open
         </LinkButton>

@@ -15,7 +15,12 @@ const settingsLine = (settings: PostSettings) =>
     .join(' · ')
 
 /** Exactly what approving a post covers. */
-export function PostContent({ reason, intent, destinations }: PostView) {
+export function PostContent({
+  reason,
+  intent,
+  destinations,
+  withTime = true,
+}: PostView & { withTime?: boolean }) {
   const labelOf = (id: string) => destinations.find(({ accountId }) => accountId === id)?.label ?? id
   return (
     <div className={styles.content}>
@@ -41,7 +46,7 @@ export function PostContent({ reason, intent, destinations }: PostView) {
           {Object.keys(settings).length > 0 && <code>{settingsLine(settings)}</code>}
         </section>
       ))}
-      <p className={styles.quiet}>{postWhen({ intent })}</p>
+      {withTime && <p className={styles.quiet}>{postWhen({ intent })}</p>}
     </div>
   )
 }
