@@ -57,10 +57,13 @@ describe('the client version', () => {
   })
 })
 
-it('refuses bad input with a sentence, not with a dump', async () => {
-  const answer = await server.post('/trpc/createWorkspace', { name: ' ', timezone: 'UTC' }, headers)
+it.each([
+  ['Name the workspace.', { name: ' ', timezone: 'UTC' }],
+  ['“Name” is missing or not valid.', { timezone: 'UTC' }],
+])('refuses bad input with a sentence, not with a dump: %s', async (message, input) => {
+  const answer = await server.post('/trpc/createWorkspace', input, headers)
   expect(await answer.json()).toMatchObject({
-    error: { message: 'Name the workspace.', data: { code: 'BAD_REQUEST' } },
+    error: { message, data: { code: 'BAD_REQUEST' } },
   })
 })
 

@@ -4,7 +4,8 @@ import { ZodError, z } from 'zod'
 import { requireCurrentClient } from './client-version.ts'
 import type { Context } from './context.ts'
 import { findConversation } from './conversations/conversation.ts'
-import { faultOf, Refusal } from './refusal.ts'
+import { plainFaultOf } from './input-faults.ts'
+import { Refusal } from './refusal.ts'
 import { fieldOf, idOf } from './store/record-id.ts'
 import { findWorkspace, findWorkspaceById } from './workspaces/workspace.ts'
 
@@ -18,7 +19,7 @@ const t = initTRPC.context<Context>().create({
 })
 
 function sentence(error: Error & { code: string }): string {
-  if (error.code === 'BAD_REQUEST' && error.cause instanceof ZodError) return faultOf(error.cause)
+  if (error.code === 'BAD_REQUEST' && error.cause instanceof ZodError) return plainFaultOf(error.cause)
   if (error.code === 'INTERNAL_SERVER_ERROR') return 'Something went wrong on the server. Try again.'
   return error.message
 }

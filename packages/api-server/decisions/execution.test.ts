@@ -210,7 +210,7 @@ it('refuses a proposal that nobody could carry out', async () => {
   const place = { workspaceId: workspace.id, missionId: null }
   const proposing = (definition: ActionDefinition<typeof sendLetter.payload>, to: string) => () =>
     services.store.write(touch => propose(services, touch, place, definition, { to }))
-  expect(proposing(sendLetter, '')).toThrow(/\(to\)/)
+  expect(proposing(sendLetter, '')).toThrow('“To” can’t be empty.')
   expect(proposing(sendLetter, 'Ida\u202eerø')).toThrow(/turn the order of letters/)
   expect(proposing(sendLetter, 'עידה\u200f 😀')).not.toThrow()
   const unknown = { ...sendLetter, type: 'send_parcel', name: 'a parcel' }

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { Services } from '../context.ts'
 import { conversationById } from '../conversations/conversation.ts'
 import { roomOf } from '../conversations/room.ts'
+import { faultOf } from '../input-faults.ts'
 import { checked, Refusal } from '../refusal.ts'
 import { once } from '../store/once.ts'
 import { owned } from '../store/owned.ts'
@@ -34,7 +35,7 @@ export async function callHostTool(
   const { run, conversation } = use()
   const tool = roomOf(conversation.kind).tools.find(tool => tool.name === name)
   if (!tool) throw new Refusal('NOT_FOUND', `There is no tool “${name}” in this conversation.`)
-  const checkedInput = checked(tool.input, input)
+  const checkedInput = checked(tool.input, input, faultOf)
   if (tool.readOnly) return (await tool.run(use(), checkedInput)) ?? null
   await tool.check?.(use(), checkedInput)
   return store.write(touch =>

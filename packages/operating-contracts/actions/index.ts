@@ -5,7 +5,7 @@ import * as definitions from './definitions.ts'
 export type { CaseCommand } from './act-on-case.ts'
 export { caseCommandSchema } from './act-on-case.ts'
 export type { ActionDefinition, Risk, StoredPayload } from './action-definition.ts'
-export { defineAction, RISKS } from './action-definition.ts'
+export { counted, defineAction, RISKS } from './action-definition.ts'
 export * from './definitions.ts'
 export { adActionTitle } from './run-ad.ts'
 

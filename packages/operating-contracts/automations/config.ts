@@ -65,7 +65,11 @@ export const automationConfig = z.discriminatedUnion('kind', [
   z.looseObject({
     ...common,
     kind: z.literal('reactive'),
-    eventSource: z.string().trim().min(1, 'Name the event source.').max(200),
+    eventSource: z
+      .string()
+      .trim()
+      .min(1, 'Name the event source.')
+      .max(200, 'Keep the source name to 200 characters.'),
     eventTypes: z
       .array(z.string().trim().min(1).max(200))
       .min(1, 'Name at least one event type.')

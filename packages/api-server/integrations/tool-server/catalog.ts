@@ -2,7 +2,7 @@
 import type { Tool } from '@modelcontextprotocol/sdk/types.js'
 import { type OperationContract, operationContractSchema } from '@quorvane/operating-contracts'
 import { actionHash } from '../../decisions/action-hash.ts'
-import { faultOf } from '../../refusal.ts'
+import { faultOf } from '../../input-faults.ts'
 import { hasHidden } from '../plain-text.ts'
 import type { ToolServerCheck } from '../records.ts'
 

@@ -68,6 +68,7 @@ export function EventFields({
           <TextField
             label="Source name"
             placeholder="my-product"
+            maxLength={200}
             value={draft.eventSource}
             onChange={event => onChange({ ...draft, eventSource: event.target.value })}
           />
