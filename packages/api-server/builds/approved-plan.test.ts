@@ -125,6 +125,13 @@ it('builds against the design that its proposal names, whatever is approved befo
   expect(told).toContain(`- “Sign” (design ${sign.jobId})`)
 })
 
+it('keeps the design that a proposal names when the founder starts that Build by hand', async () => {
+  const letter = await approvedDesign(at, missionId, 'Letter')
+  await approvedDesign(at, missionId, 'Sign')
+  await use('propose_build', { taskId: prices, designId: letter.jobId })
+  expect(await against(await build(prices))).toBe('Letter')
+})
+
 it.each([
   ['that names none of several designs', false],
   ['that was once given the newest design on a guess', true],

@@ -14,17 +14,21 @@ export function requireNoOpenBuild(store: Store, taskId: string) {
     throw new Refusal('CONFLICT', 'Another Build is open for this task. The work goes on there.')
 }
 
-/** For a Build that begins or is reopened; proposals to build its task have nothing left to ask. */
+/**
+ * For a Build that begins or is reopened; proposals to build its task have nothing left to ask. Answers the design that
+ * they named for it.
+ */
 export function takeTask(store: Store, touch: Touch, workspaceId: string, taskId: string) {
   requireNoOpenBuild(store, taskId)
-  const proposals = store.all<{ id: string; mission_id: string | null }>(
-    `SELECT id, mission_id FROM actions
+  const proposals = store.all<{ id: string; mission_id: string | null; design_id: string | null }>(
+    `SELECT id, mission_id, payload ->> '$.design.id' AS design_id FROM actions
      WHERE workspace_id = ? AND status = 'Pending' AND type = ? AND payload ->> 'workItemId' = ?`,
     workspaceId,
     startBuildAction.type,
     taskId,
   )
   replace(store, touch, workspaceId, proposals)
+  return proposals.find(one => one.design_id)?.design_id
 }
 
 export function reopenBuild(store: Store, touch: Touch, { id }: { id: string }) {

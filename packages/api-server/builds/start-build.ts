@@ -39,7 +39,7 @@ export function startBuild({ store, runners }: Means, touch: Touch, build: NewBu
   )
   const why = build.mustRun && hindrance(runners.deviceOf(build.accountId))
   if (why) throw new Refusal('PRECONDITION_FAILED', why)
-  if (build.taskId) takeTask(store, touch, build.workspaceId, build.taskId)
+  const proposedDesign = build.taskId ? takeTask(store, touch, build.workspaceId, build.taskId) : null
   const folder = build.workingDirectory || initiative?.working_directory || null
   const id = openConversation(store, touch, {
     ...build,
@@ -52,7 +52,7 @@ export function startBuild({ store, runners }: Means, touch: Touch, build: NewBu
     prepare: id => openRecord(store, id, build.workspaceId, build.taskId),
   })
   if (initiative) {
-    chooseDesign(store, id, build.designId)
+    chooseDesign(store, id, build.designId ?? proposedDesign ?? undefined)
     const title = nameOf(build)
     addLink(store, initiative, { kind: 'build', ref: id, title })
     addEvent(store, initiative, {
