@@ -332,9 +332,9 @@ test('a page is added and deleted, each as one checkpoint', async () => {
 })
 
 test.each([
-  ['links', '<link rel="stylesheet" href="./index.css?v=2">'],
-  ['reaches through another stylesheet', '<link rel="stylesheet" href="css/about.css">'],
-])('a deleted page leaves its stylesheet to a page that %s it', async (_, about) => {
+  ['links it', '<link rel="stylesheet" href="./index.css?v=2">'],
+  ['reaches it through another stylesheet', '<link rel="stylesheet" href="css/about.css">'],
+])('a deleted page leaves its stylesheet to a page that %s', async (_, about) => {
   const { store, id } = await imported(
     exported({
       'index.html': '<link rel="stylesheet" href="index.css">',

@@ -80,6 +80,28 @@ describe('the canvas list', () => {
       error: 'Finish the current design draft before organizing pages',
     })
   })
+
+  test('pages of a kept draft are organised with their screens that are broken or unwritten', async () => {
+    const opened = openStudio()
+    const { studio, store } = opened
+    const { id, write, set } = await opened.project(FILES)
+    const screens = ['screens/Broken.tsx', 'screens/Cart.tsx', 'screens/Later.tsx']
+    store.beginDraft(id, 'More')
+    write({
+      'screens/Broken.tsx': '<',
+      'pages.json': JSON.stringify({ pages: [{ id: 'shop', name: 'Shop', screens }] }),
+    })
+    store.markDraftRecoverable(id, 'creator')
+    await studio.keepDraft(id)
+    expect(await studio.addPage(id, 'Blog')).toEqual({ ok: true, pageId: 'page:blog' })
+    expect(studio.renamePage(id, 'screen-broken', 'Store')).toBe(true)
+    expect(set().screens.map(({ id, page }) => [id, page?.name])).toEqual([
+      ['screen-home', undefined],
+      ['screen-cart', 'Store'],
+    ])
+    expect(await studio.deletePage(id, 'screen-broken')).toEqual({ ok: true })
+    expect(Object.keys(await entries(opened, id))).toEqual(['screen-home', 'page:blog'])
+  })
 })
 
 describe('a document for the canvas', () => {

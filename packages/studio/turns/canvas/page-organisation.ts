@@ -14,6 +14,7 @@ import { renameCanvasPage, saveWorkspacePages } from '../../workspace/pages/save
 import { requireProject } from '../../workspace/store/require-project.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { NO_SCREEN } from '../live/live-documents.ts'
+import { liveScreens } from '../live/live-screens.ts'
 import { isProjectBusy, whenProjectIsFree } from '../project-slot.ts'
 import { refused } from '../studio-workspace.ts'
 
@@ -26,13 +27,23 @@ export function acceptedPages(store: WorkspaceStore, projectId: string): Workspa
   return parseWorkspacePages(readWorkspaceCheckpointFile(store, projectId, head, PAGES_FILE).toString('utf8'))
 }
 
+/** A kept draft may list screens that aren't written or don't build; the canvas shows them on their pages. */
+function unbuiltScreens(store: WorkspaceStore, projectId: string): WorkspaceScreen[] {
+  const built = new Set(requireProject(store, projectId).screens.map(screen => screen.sourcePath))
+  try {
+    return liveScreens(store, projectId).filter(screen => screen.page && !built.has(screen.sourcePath))
+  } catch {
+    return []
+  }
+}
+
 /** Older copies of a hand-off noted no page on their screens: there the list of pages tells. */
 const pageIdOf = (screen: WorkspaceScreen, pages: readonly WorkspacePage[]): string | undefined =>
   screen.page?.id ?? pages.find(page => page.screens.includes(screen.sourcePath))?.id
 
 /** The named page behind an entry of the canvas list, with its screens: an empty page, or the page of a screen. */
 function namedPageOf(store: WorkspaceStore, projectId: string, entryId: string) {
-  const { screens } = requireProject(store, projectId)
+  const screens = [...requireProject(store, projectId).screens, ...unbuiltScreens(store, projectId)]
   const pages = acceptedPages(store, projectId)
   const screen = screens.find(({ id }) => id === entryId)
   const id = isEmptyPageId(entryId) ? pageIdFromEmptyPageId(entryId) : screen && pageIdOf(screen, pages)
@@ -49,6 +60,15 @@ export function createPageOrganisation(store: WorkspaceStore) {
     return whenProjectIsFree(tree, change)
   }
 
+  const save = (projectId: string, pages: WorkspacePage[], removed: WorkspaceScreen[] = []) =>
+    saveWorkspacePages(
+      store,
+      projectId,
+      pages,
+      removed.map(screen => screen.id),
+      unbuiltScreens(store, projectId),
+    )
+
   return {
     async addPage(projectId: string, name: string): Promise<{ ok: true; pageId: string } | Refused> {
       try {
@@ -62,7 +82,7 @@ export function createPageOrganisation(store: WorkspaceStore) {
           name,
           pages.map(page => page.id),
         )
-        saveWorkspacePages(store, projectId, [...pages, { id, name: title, screens: [] }])
+        save(projectId, [...pages, { id, name: title, screens: [] }])
         return { ok: true, pageId: emptyPageId(id) }
       } catch (error) {
         return refused(error)
@@ -79,12 +99,7 @@ export function createPageOrganisation(store: WorkspaceStore) {
           return { ok: true }
         }
         const pages = acceptedPages(store, projectId).filter(page => page.id !== named.id)
-        saveWorkspacePages(
-          store,
-          projectId,
-          pages,
-          named.screens.map(screen => screen.id),
-        )
+        save(projectId, pages, named.screens)
         return { ok: true }
       } catch (error) {
         return refused(error)
@@ -98,7 +113,7 @@ export function createPageOrganisation(store: WorkspaceStore) {
         else if (named) {
           const pages = acceptedPages(store, projectId)
           const renamed = pages.map(page => (page.id === named.id ? { ...page, name } : page))
-          saveWorkspacePages(store, projectId, renamed)
+          save(projectId, renamed)
         } else store.patchScreenMetadata(projectId, entryId, { name })
         return true
       } catch {

@@ -16,23 +16,28 @@ import { PAGES_FILE, parseWorkspacePages } from './page-manifest.ts'
 
 /**
  * Records a new organisation of named pages at once, without rendering anything again and without taking other
- * edits of the working tree into the history.
+ * edits of the working tree into the history. `unbuilt` screens keep their place on a page, though no checkpoint
+ * shows them yet.
  */
 export function saveWorkspacePages(
   store: WorkspaceStore,
   setId: string,
   pages: readonly WorkspacePage[],
   removedScreenIds: readonly string[] = [],
+  unbuilt: readonly WorkspaceScreen[] = [],
 ): void {
   reorganise(store, setId, set => {
     const manifest = jsonText({ pages })
     const isRemoved = ({ id }: WorkspaceScreen) => removedScreenIds.includes(id)
-    const remaining = set.screens.filter(screen => !isRemoved(screen))
-    const screens = applyWorkspacePages(remaining, parseWorkspacePages(manifest))
+    const all = [...set.screens, ...unbuilt]
+    const remaining = all.filter(screen => !isRemoved(screen))
+    const screens = applyWorkspacePages(remaining, parseWorkspacePages(manifest)).filter(
+      ({ id }) => !unbuilt.some(screen => screen.id === id),
+    )
 
     // Artboards share their canvas page, which stays while any of them does.
     const inUse = new Set(remaining.map(screen => screen.sourcePath))
-    const removed = set.screens.filter(isRemoved)
+    const removed = all.filter(isRemoved)
     const removedSources = new Set(removed.map(screen => screen.sourcePath).filter(path => !inUse.has(path)))
     const files = new Map<string, string | null>([[PAGES_FILE, manifest]])
     for (const source of removedSources) files.set(source, null)
