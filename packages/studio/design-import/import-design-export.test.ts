@@ -348,6 +348,17 @@ test.each([
   expect(left).toEqual(['index.css'])
 })
 
+test('a deleted page leaves a shared stylesheet that is named as a second download', async () => {
+  const page = '<link rel="stylesheet" href="shop (1).css">'
+  const { store, id } = await imported(
+    exported({ 'shop (1).html': page, 'shop (1).css': 'p{}', 'about.html': page }),
+  )
+  await deleteImportedPage(store, id, 'screen-shop-1')
+  expect(readdirSync(store.workspacePath(id)).filter(name => name.startsWith('shop'))).toEqual([
+    'shop (1).css',
+  ])
+})
+
 test('a version holds what the import brought, whatever its folders are called', async () => {
   const brought = { 'node_modules/kit/kit.css': 'p{}', 'projections/2030.svg': '<svg/>' }
   const page = '<link rel="stylesheet" href="node_modules/kit/kit.css"><img src="projections/2030.svg">'

@@ -9,9 +9,9 @@ import { sha256 } from '../files/hashed.ts'
 import { isPlainPath, LONGEST_PATH } from '../store/contained-path.ts'
 import type { ProjectReads } from '../store/project-reads.ts'
 
-/** Other pages only lie behind links. */
+/** Other pages only lie behind links. Brackets end a name, but for those of a browser's second download. */
 const PART =
-  /["'(=]\s*([^"'()=<>\s][^"'()=<>?#]*\.(?:css|[cm]?[jt]sx?|json|svg|png|jpe?g|gif|webp|avif|woff2?))\b/gi
+  /["'(=]\s*([^"'()=<>\s][^"'()=<>?#]*(?:\(\d+\)[^"'()=<>?#]*)?\.(?:css|[cm]?[jt]sx?|json|svg|png|jpe?g|gif|webp|avif|woff2?))\b/gi
 const NAMES_PARTS = /\.(?:html?|css|[cm]?[jt]sx?)$/i
 
 // Neighbouring checkpoints share the references of files that are the same.
