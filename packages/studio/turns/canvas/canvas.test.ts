@@ -102,6 +102,13 @@ describe('the canvas list', () => {
     expect(await studio.deletePage(id, 'screen-broken')).toEqual({ ok: true })
     expect(Object.keys(await entries(opened, id))).toEqual(['screen-home', 'page:blog'])
   })
+
+  test('a broken screen of a kept draft takes a name, though it is on no page', async () => {
+    const opened = openStudio()
+    const { id } = await opened.project({ ...FILES, 'screens/Broken.tsx': '<' })
+    expect(opened.studio.renamePage(id, 'screen-broken', 'Soon')).toBe(true)
+    expect((await entries(opened, id))['screen-broken']!.page?.name).toBe('Soon')
+  })
 })
 
 describe('a document for the canvas', () => {

@@ -27,11 +27,13 @@ export function acceptedPages(store: WorkspaceStore, projectId: string): Workspa
   return parseWorkspacePages(readWorkspaceCheckpointFile(store, projectId, head, PAGES_FILE).toString('utf8'))
 }
 
-/** A kept draft may list screens that aren't written or don't build; the canvas shows them on their pages. */
+/** A kept draft may list screens that aren't written or don't build; the canvas shows them all the same. */
 function unbuiltScreens(store: WorkspaceStore, projectId: string): WorkspaceScreen[] {
-  const built = new Set(requireProject(store, projectId).screens.map(screen => screen.sourcePath))
+  const { screens } = requireProject(store, projectId)
+  const isBuilt = ({ id, sourcePath }: WorkspaceScreen) =>
+    screens.some(one => one.id === id || one.sourcePath === sourcePath)
   try {
-    return liveScreens(store, projectId).filter(screen => screen.page && !built.has(screen.sourcePath))
+    return liveScreens(store, projectId).filter(screen => !isBuilt(screen))
   } catch {
     return []
   }
@@ -109,11 +111,20 @@ export function createPageOrganisation(store: WorkspaceStore) {
     renamePage(projectId: string, entryId: string, name: string): boolean {
       try {
         const named = namedPageOf(store, projectId, entryId)
+        const unbuilt = unbuiltScreens(store, projectId).find(({ id }) => id === entryId)
         if (named?.canvas) renameCanvasPage(store, projectId, named.canvas, name)
         else if (named) {
           const pages = acceptedPages(store, projectId)
           const renamed = pages.map(page => (page.id === named.id ? { ...page, name } : page))
           save(projectId, renamed)
+        } else if (unbuilt) {
+          // No record of the screen could bear the name, so a page of its own does.
+          const pages = acceptedPages(store, projectId)
+          const id = uniquePageId(
+            name,
+            pages.map(page => page.id),
+          )
+          save(projectId, [...pages, { id, name, screens: [unbuilt.sourcePath] }])
         } else store.patchScreenMetadata(projectId, entryId, { name })
         return true
       } catch {
