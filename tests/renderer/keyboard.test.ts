@@ -24,10 +24,12 @@ async function goByPalette(page: Page, screen: string) {
 
 test('the shell works without a mouse, and gives the focus back', async () => {
   const { page } = await sample.open()
+  // Until a closed dialog has given it back, the body has the focus, and holds the words of every control.
   const focused = () =>
-    page.evaluate(
-      () => document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.textContent,
-    )
+    page.evaluate(() => {
+      const control = document.activeElement === document.body ? null : document.activeElement
+      return control?.getAttribute('aria-label') ?? control?.textContent ?? ''
+    })
   await page.keyboard.press('Tab')
   expect(await focused()).toContain('Tidewater')
   await page.keyboard.press('Tab')
