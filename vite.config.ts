@@ -1,8 +1,8 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
 
-/** Keeps the page's own address: the API server refuses calls that seem to come from another site. */
-const server = { target: 'http://127.0.0.1:3200', changeOrigin: false }
+/** Where the API server of this machine listens. */
+const port = process.env.QUORVANE_PORT || 3200
 
 // Added after the page was bundled: a plain script that must stay one, to run before the first paint.
 const themeBeforePaint: Plugin = {
@@ -28,13 +28,8 @@ export default defineConfig({
     chunkSizeWarningLimit: 800,
   },
   server: {
-    proxy: {
-      '/trpc': server,
-      '/api': server,
-      '/upload': server,
-      '/media': server,
-      '/users': server,
-      '/workspaces': server,
-    },
+    // A plain browser's way in, live streams too. The page's own address is kept: the API server refuses calls that
+    // seem to come from another site.
+    proxy: { '/at/': { target: `http://127.0.0.1:${port}`, changeOrigin: false, ws: true } },
   },
 })

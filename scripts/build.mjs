@@ -16,6 +16,8 @@ export async function buildRooms({ outdir, packaged }) {
   const [{ API_SERVER, bundleForNode, bundleForPage }, vite] = await Promise.all([
     import('./bundle.mjs'),
     import('vite'),
+    // Brings the texts up to date that the studio is bundled with.
+    import('../packages/studio/page-scripts/build.mjs'),
   ])
   const [main, bridge, pages, renderer] = await Promise.all([
     bundleForNode({ entries: { main: 'src/main/main.ts' }, outdir: path.join(outdir, 'main'), define }),

@@ -1,6 +1,5 @@
-// Scripts that run inside studio documents are written here with types and shipped as text. After a change:
-//   node packages/studio/page-scripts/build.mjs
-// With --check it only says whether the built texts are current.
+// Scripts that run inside studio documents are written here with types and shipped as text. The application's build
+// runs this, and writes what changed. With --check it only says whether the built texts are current.
 import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
@@ -71,17 +70,14 @@ const built = [
 ]
 
 function formatted(text) {
-  const biome = path.join(root, 'node_modules/.bin/biome')
-  return execFileSync(biome, ['format', '--stdin-file-path=page-scripts.ts'], {
+  const biome = path.join(root, 'node_modules/@biomejs/biome/bin/biome')
+  return execFileSync(process.execPath, [biome, 'format', '--stdin-file-path=page-scripts.ts'], {
     cwd: root,
     input: text,
   }).toString()
 }
 
-if (process.argv.includes('--check')) {
-  const stale = built.filter(([file, text]) => readFileSync(file, 'utf8') !== text)
-  if (stale.length)
-    throw new Error('Built page scripts are stale: run node packages/studio/page-scripts/build.mjs')
-} else {
-  for (const [file, text] of built) writeFileSync(file, text)
-}
+const stale = built.filter(([file, text]) => readFileSync(file, 'utf8') !== text)
+if (stale.length && process.argv.includes('--check'))
+  throw new Error('Built page scripts are stale: run node scripts/build.mjs')
+for (const [file, text] of stale) writeFileSync(file, text)
