@@ -16,6 +16,8 @@ import { keepGenerating } from './creative/follow-generations.ts'
 import { keepDispatching, recoverExecutions } from './decisions/execution.ts'
 import { type Executor, executorsOf } from './decisions/executor.ts'
 import { EXECUTORS } from './decisions/executors.ts'
+import { FOLLOWERS } from './happenings/followers.ts'
+import { openFollowers } from './happenings/happening.ts'
 import { answerJson } from './http/answers.ts'
 import { serveBrowserStreams } from './http/browser-streams.ts'
 import { doorPath, enterByDoor } from './http/door.ts'
@@ -44,6 +46,7 @@ import { Store } from './store/store.ts'
 import type { WebsiteReader } from './workspaces/records.ts'
 
 openRooms(ROOMS)
+openFollowers(FOLLOWERS)
 
 export interface ApiServerOptions {
   /** Where all records and files are kept. */

@@ -67,9 +67,6 @@ export const replyToAutomation = inRun
     ),
   )
 
-export const cancelAutomationRun = inRun.mutation(
-  ({ ctx: { store, runners, account, conversation } }): void => {
-    const stopped = store.write(touch => stopTurns(store, touch, conversation.id, 'founder'))
-    runners.cancel(account.id, stopped)
-  },
+export const cancelAutomationRun = inRun.mutation(({ ctx: { store, conversation } }): void =>
+  store.write(touch => stopTurns(store, touch, conversation.id, 'founder')),
 )

@@ -9,13 +9,10 @@ import { notFound, Refusal } from '../refusal.ts'
 import { once, requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import { inConversation, inWorkspace } from '../trpc.ts'
-import { stopTurns } from '../turns/stop-turns.ts'
 import { lockedTask } from '../work/plan.ts'
-import { beginFreeBuilds } from './begin-free-builds.ts'
 import { buildRecord, listBuilds } from './build-record.ts'
 import { openBuildOf, reopenBuild } from './one-at-a-time.ts'
-import { buildById, endBuild } from './own-record.ts'
-import { finishTask, reopenTask } from './settle-task.ts'
+import { settleBuild } from './own-record.ts'
 import { startBuild } from './start-build.ts'
 
 export const listBuildSessions = inWorkspace
@@ -70,20 +67,13 @@ export const startBuildSession = inWorkspace
 
 export const updateBuildSession = inBuild
   .input(z.object({ completed: z.boolean().optional(), model: model.optional(), effort: effort.nullish() }))
-  .mutation(({ ctx: { store, runners, account, conversation }, input }): void => {
-    const stopped = store.write(touch => {
-      // It may wait for an answer, or another window has just sent it on.
-      const stopped = input.completed ? stopTurns(store, touch, conversation.id, 'close') : []
-      if (input.completed) endBuild(store, conversation.id, 'completed')
+  .mutation(({ ctx: { store, conversation }, input }): void => {
+    store.write(touch => {
+      if (input.completed) settleBuild(store, touch, conversation, 'accepted')
       else if (input.completed === false) reopenBuild(store, touch, conversation)
       changeConversation(store, conversation, {
         ...(input.model && { model: chooseModel(conversation.engine, input.model).model }),
         ...(input.effort !== undefined && { effort: input.effort }),
       })
-      if (input.completed !== undefined)
-        (input.completed ? finishTask : reopenTask)(store, touch, buildById(store, conversation.id))
-      if (input.completed !== undefined) beginFreeBuilds(store, touch, conversation.workspace_id)
-      return stopped
     })
-    runners.cancel(account.id, stopped)
   })

@@ -3,54 +3,40 @@ import type { WorkDocument } from '@quorvane/operating-contracts'
 import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { IS_TASK } from '../conversations/queue.ts'
-import { settle } from '../notifications/notify.ts'
+import type { Happenings } from '../happenings/happening.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { currentRun } from '../turns/current-run.ts'
 import { hasWaitingWords, openRun } from '../turns/speak.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
+import { beginFreeBuilds } from './begin-free-builds.ts'
 import { briefOf } from './brief.ts'
 import { chooseDesign } from './build-design.ts'
-import { hasBegun } from './may-begin.ts'
-import { BUILD, BUILDS, type BuildRow, endBuild, hasEnded } from './own-record.ts'
+import { BUILD, BUILDS, type BuildRow, hasEnded, settleBuild } from './own-record.ts'
 
-interface TaskChange {
-  id: string
-  before: WorkDocument
-  after: WorkDocument
-}
+type TaskChange = Happenings['task']['reworded']
 
-const DONE = 'Its task is done already.'
+/** One at work is told nothing of it yet, and goes on. */
+const restingBuilds = (store: Store, taskId: string) =>
+  store
+    .all<BuildRow>(`SELECT ${BUILD} FROM ${BUILDS} WHERE own.task_id = ?`, taskId)
+    .filter(build => !openRun(store, build.id))
 
-function whyNotToBuild({ archived, status, executor }: WorkDocument) {
-  if (archived || status === 'cancelled') return 'Its task was dropped.'
-  if (status === 'done') return DONE
-  return executor === 'founder' ? 'The plan gives its task to you.' : null
-}
-
-export function followTask(store: Store, touch: Touch, change: TaskChange) {
-  const why = whyNotToBuild(change.after)
-  // The founder may start or reopen a Build for such a task all the same, so only a new reason ends one.
-  const isNew = why && why !== whyNotToBuild(change.before)
-  for (const build of store.all<BuildRow>(
-    `SELECT ${BUILD} FROM ${BUILDS} WHERE own.task_id = ?`,
-    change.id,
-  )) {
-    if (openRun(store, build.id)) continue
-    reword(store, touch, build, change)
-    if (!isNew || hasEnded(build)) continue
-    // One that has worked may be the very reason why its task is done.
-    const stays = why === DONE ? hasBegun(store, build.id) : hasDelivered(store, build.id)
-    if (!stays) cancel(store, touch, build, why)
+/** The founder may start or reopen a Build for such a task all the same, so only the change itself ends one. */
+export const cancelFor =
+  (why: string, stays = hasDelivered) =>
+  (store: Store, touch: Touch, task: Pick<TaskChange, 'id' | 'workspace_id'>) => {
+    for (const build of restingBuilds(store, task.id))
+      if (!hasEnded(build) && !stays(store, build.id)) cancel(store, touch, build, why)
+    // Others may have waited for just this task.
+    beginFreeBuilds(store, touch, task.workspace_id)
   }
-}
 
 /** Its result is there to be looked at, and nothing more is asked of it. */
 const hasDelivered = (store: Store, id: string) =>
   currentRun(store, id)?.status === 'Completed' && !hasWaitingWords(store, id)
 
 function cancel(store: Store, touch: Touch, build: BuildRow, why: string) {
-  endBuild(store, build.id, 'cancelled')
-  settle(store, touch, build.workspace_id, build.id)
+  settleBuild(store, touch, build, 'cancelled')
   addEvent(store, build, { type: 'build', title: `Cancelled. ${why}` })
   if (build.initiative_id)
     addEvent(store, conversationById(store, build.initiative_id), {
@@ -64,7 +50,11 @@ function cancel(store: Store, touch: Touch, build: BuildRow, why: string) {
 }
 
 /** What its agent has not heard yet is said anew, as far as it was the task's own words and not the founder's. */
-function reword(store: Store, touch: Touch, build: BuildRow, { before, after }: TaskChange) {
+export function reword(store: Store, touch: Touch, task: TaskChange) {
+  for (const build of restingBuilds(store, task.id)) rewordBuild(store, touch, build, task)
+}
+
+function rewordBuild(store: Store, touch: Touch, build: BuildRow, { before, after }: TaskChange) {
   const wording = [briefOf, (task: WorkDocument) => task.title].find(of => of(before) === build.objective)
   const objective = wording?.(after) ?? build.objective
   if (objective === build.objective && after.title === before.title) return

@@ -4,7 +4,7 @@ import { replace } from '../decisions/propose.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { IS_OPEN } from './build-status.ts'
-import { buildById, endBuild, hasEnded } from './own-record.ts'
+import { buildById, hasEnded, settleBuild } from './own-record.ts'
 
 export const openBuildOf = (store: Store, taskId: string) =>
   store.get<{ id: string }>(`SELECT id FROM builds own WHERE task_id = ? AND ${IS_OPEN}`, taskId)?.id
@@ -35,5 +35,5 @@ export function reopenBuild(store: Store, touch: Touch, { id }: { id: string }) 
   const build = buildById(store, id)
   if (!hasEnded(build)) return
   if (build.task_id) takeTask(store, touch, build.workspace_id, build.task_id)
-  endBuild(store, id, null)
+  settleBuild(store, touch, build, 'reopened')
 }

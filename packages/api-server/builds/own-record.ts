@@ -1,6 +1,7 @@
 // What only a Build has besides its conversation: its task, how it ended, and what it has changed.
 import type { ConversationRow } from '../conversations/conversation.ts'
-import type { Store } from '../store/store.ts'
+import { type Happenings, happened } from '../happenings/happening.ts'
+import type { Store, Touch } from '../store/store.ts'
 
 export interface OwnRecord {
   /** The task of the plan that it was started for. */
@@ -25,13 +26,19 @@ export const hasEnded = ({ completed_at, cancelled_at }: OwnRecord) => !!(comple
 export const openRecord = (store: Store, id: string, workspaceId: string, taskId: string | null) =>
   store.insert('builds', { id, workspace_id: workspaceId, task_id: taskId, diff: '' })
 
-/** `ended` says when and how; null opens it again. */
-export const endBuild = (store: Store, id: string, ended: 'completed' | 'cancelled' | null) => {
+/** The one place where a Build ends, or is taken up again. */
+export function settleBuild(
+  store: Store,
+  touch: Touch,
+  { id, workspace_id }: Pick<ConversationRow, 'id' | 'workspace_id'>,
+  became: keyof Happenings['build'],
+) {
   const at = store.now().toISOString()
   store.run(
     'UPDATE builds SET completed_at = ?, cancelled_at = ? WHERE id = ?',
-    ended === 'completed' ? at : null,
-    ended === 'cancelled' ? at : null,
+    became === 'accepted' ? at : null,
+    became === 'cancelled' ? at : null,
     id,
   )
+  happened(store, touch, 'build', became, { id, workspace_id })
 }

@@ -5,8 +5,8 @@ import type { QueuedMessage } from './records.ts'
 
 /** Ends the turn and hands back what the founder said and it had not read yet. */
 export const stopMission = inConversation.mutation(
-  ({ ctx: { store, runners, account, conversation } }): { discarded: QueuedMessage[] } => {
-    const { discarded, stopped } = store.write(touch => {
+  ({ ctx: { store, conversation } }): { discarded: QueuedMessage[] } =>
+    store.write(touch => {
       const discarded = queuedOf(store, conversation.id)
       takeBack(
         store,
@@ -14,9 +14,7 @@ export const stopMission = inConversation.mutation(
         conversation,
         discarded.map(message => message.id),
       )
-      return { discarded, stopped: stopTurns(store, touch, conversation.id, 'founder') }
-    })
-    runners.cancel(account.id, stopped)
-    return { discarded }
-  },
+      stopTurns(store, touch, conversation.id, 'founder')
+      return { discarded }
+    }),
 )

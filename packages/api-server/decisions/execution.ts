@@ -12,6 +12,7 @@ import type { Services } from '../context.ts'
 import { lookOften } from '../look-often.ts'
 import { notify, settle as settleNews } from '../notifications/notify.ts'
 import { Refusal } from '../refusal.ts'
+import { ownerOf } from '../store/owned.ts'
 import { isStorageFault, type Store, type Touch } from '../store/store.ts'
 import type { ActionRow } from './action-row.ts'
 import { carryOut, UNANSWERED } from './carry-out.ts'
@@ -68,7 +69,7 @@ export async function dispatch(services: Services, executionId: string): Promise
   )
   if (!taken) return
   const action = actionOf(store, executionId)
-  const accountId = ownerOf(store, action)
+  const accountId = ownerOf(store, action.workspace_id)
   keepSettlement(services, executionId, await carryOut({ services, accountId, action, executionId }))
 }
 
@@ -127,7 +128,7 @@ export function settle(
   )
   const { executor, payload } = outsideWork(services, action)
   if (payload?.success) {
-    const accountId = ownerOf(store, action)
+    const accountId = ownerOf(store, action.workspace_id)
     executor?.settled?.({ services, accountId, action, touch }, payload.data, state)
   }
   const { label } = operationExecutionStatus(state)
@@ -196,7 +197,7 @@ export function recoverExecutions(services: Services) {
     const executor = services.executors.get(action.type)
     const known =
       executor && 'outside' in executor
-        ? executor.known?.({ services, accountId: ownerOf(store, action), action })
+        ? executor.known?.({ services, accountId: ownerOf(store, action.workspace_id), action })
         : null
     store.write(touch => settle(services, touch, id, known ?? UNANSWERED, 'source'))
   }
@@ -268,7 +269,3 @@ const actionOf = (store: Store, executionId: string) =>
     'SELECT a.* FROM executions e JOIN actions a ON a.id = e.action_id WHERE e.id = ?',
     executionId,
   )!
-
-const ownerOf = (store: Store, action: ActionRow) =>
-  store.get<{ owner_id: string }>('SELECT owner_id FROM workspaces WHERE id = ?', action.workspace_id)!
-    .owner_id

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { takeUpDesign } from '../builds/build-design.ts'
+import { happened } from '../happenings/happening.ts'
 import { settle } from '../notifications/notify.ts'
 import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
@@ -29,7 +29,7 @@ export const approveInitiativeDesign = signedIn
         )
       store.run(`UPDATE design_jobs SET status = 'approved' WHERE id = ?`, job.id)
       touchDesign(store, touch, job)
-      takeUpDesign(store, touch, job.mission_id)
+      happened(store, touch, 'design', 'approved', job)
       settle(store, touch, job.workspace_id, job.id)
       touch({ workspaceId: job.workspace_id, entity: 'action', missionId: job.mission_id })
       tellDecision(store, touch, job.mission_id, {

@@ -34,9 +34,10 @@ export interface DesignJobRow {
 export const jobById = (store: Store, id: string) =>
   store.get<DesignJobRow>('SELECT * FROM design_jobs WHERE id = ?', id)!
 
-export function touchDesign(store: Store, touch: Touch, job: DesignJobRow) {
+/** `work` names it when it ended under a device's hands. */
+export function touchDesign(store: Store, touch: Touch, job: DesignJobRow, work?: string) {
   store.run('UPDATE design_jobs SET updated_at = ? WHERE id = ?', store.now().toISOString(), job.id)
-  touchConversation(store, touch, conversationById(store, job.mission_id))
+  touchConversation(store, touch, conversationById(store, job.mission_id), work)
 }
 
 /** What the device delivered, as it did: fonts and renders may take megabytes. */
@@ -64,8 +65,9 @@ export const approvedDesigns = (store: Store, initiativeId: string): ListedDesig
     initiativeId,
   )
 
-/** Only an initiative's newest design can be approved; for a query that calls the design `d`. */
+/** Only the newest design of an initiative that goes on is asked about; for a query that calls the design `d`. */
 export const AWAITS_REVIEW = `d.status = 'review'
+  AND EXISTS (SELECT 1 FROM conversations i WHERE i.id = d.mission_id AND i.stage NOT IN ('Resolved', 'Abandoned'))
   AND NOT EXISTS (SELECT 1 FROM design_jobs newer WHERE newer.mission_id = d.mission_id AND newer.rowid > d.rowid)`
 
 /** Rooms show a design request as a link of its initiative. */

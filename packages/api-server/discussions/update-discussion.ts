@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { findConversationIn, isClosed } from '../conversations/conversation.ts'
-import { endWork } from '../initiatives/end-work.ts'
+import { happened } from '../happenings/happening.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { requireCurrent } from '../store/current.ts'
 import { idOf } from '../store/record-id.ts'
@@ -19,11 +19,11 @@ export const updateWorkspaceDiscussion = inWorkspace
       archived: z.boolean().optional(),
     }),
   )
-  .mutation(({ ctx: { store, runners, account, workspace }, input }): void => {
+  .mutation(({ ctx: { store, workspace }, input }): void => {
     const { sessionId, expectedUpdatedAt, title, archived } = input
     if ((title === undefined) === (archived === undefined))
       throw new Refusal('BAD_REQUEST', 'Change either the name or whether it is closed.')
-    const stopped = store.write(touch => {
+    store.write(touch => {
       const discussion = findConversationIn(store, workspace, sessionId)
       if (!isDiscussion(discussion)) throw notFound('discussion')
       requireCurrent(discussion.updated_at, expectedUpdatedAt)
@@ -32,10 +32,8 @@ export const updateWorkspaceDiscussion = inWorkspace
         // Not "Abandoned": that is a setup conversation which a newer one replaced.
         const stage = archived ? 'Resolved' : 'Reopened'
         store.run('UPDATE conversations SET stage = ? WHERE id = ?', stage, sessionId)
-        if (archived) return endWork(store, touch, discussion)
+        if (archived) happened(store, touch, 'discussion', 'closed', discussion)
       }
       touchConversation(store, touch, discussion)
-      return []
     })
-    runners.cancel(account.id, stopped)
   })

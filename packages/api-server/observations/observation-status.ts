@@ -22,25 +22,21 @@ export const setObservationStatus = inWorkspace
       stopAutomationIds: z.array(idOf('automations')).max(100).default([]),
     }),
   )
-  .mutation(({ ctx: { store, runners, account, workspace }, input }): void => {
+  .mutation(({ ctx: { store, workspace }, input }): void => {
     const { id, expectedRevision, status, closingNote, stopAutomationIds } = input
-    const stopped = store.write(touch => {
+    store.write(touch => {
       const row = findObservation(store, workspace, id)
       const { observation } = observationOf(row)
       // Asked again, because the answer got lost.
-      if (observation.status === status && observation.revision === expectedRevision + 1) return []
+      if (observation.status === status && observation.revision === expectedRevision + 1) return
       requireCurrent(observation.revision, expectedRevision)
       if (observation.status === 'ended') throw new Refusal('CONFLICT', 'This observation has ended already.')
       if (observation.status === 'planned' && status !== 'ended')
         throw new Refusal('BAD_REQUEST', 'Start this observation from its setup.')
-      if (status !== 'ended') {
-        setStatus(store, touch, row, { status })
-        return []
-      }
+      if (status !== 'ended') return setStatus(store, touch, row, { status })
       for (const automation of stopAutomationIds) setEnabled(store, touch, workspace, automation, false)
-      return endObservation(store, touch, row, closingNote)
+      endObservation(store, touch, row, closingNote)
     })
-    runners.cancel(account.id, stopped)
   })
 
 function setStatus(
@@ -62,38 +58,29 @@ function setStatus(
   touchObservation(store, touch, row)
 }
 
-/** Answers the turns that devices are to let go of. */
-function endObservation(store: Store, touch: Touch, row: AutomationRow, closingNote?: string): string[] {
+function endObservation(store: Store, touch: Touch, row: AutomationRow, closingNote?: string) {
   setStatus(store, touch, row, { status: 'ended', closingNote: closingNote || null })
-  return stopRuns(store, touch, row)
+  stopRuns(store, touch, row)
 }
 
 /** Nobody asks any more what an abandoned initiative was watched for. */
-export const endObservationsOf = (
-  store: Store,
-  touch: Touch,
-  missionId: string,
-  closingNote: string,
-): string[] =>
-  store
-    .all<AutomationRow>(`SELECT * FROM automations WHERE ${MISSION} = ?`, missionId)
-    .filter(row => observationOf(row).observation.status !== 'ended')
-    .flatMap(row => endObservation(store, touch, row, closingNote))
+export function endObservationsOf(store: Store, touch: Touch, missionId: string, closingNote: string) {
+  for (const row of store.all<AutomationRow>(`SELECT * FROM automations WHERE ${MISSION} = ?`, missionId))
+    if (observationOf(row).observation.status !== 'ended') endObservation(store, touch, row, closingNote)
+}
 
 export const stopObservationCheck = inWorkspace
   .input(z.object({ id: idOf('automations') }))
-  .mutation(({ ctx: { store, runners, account, workspace }, input }): void => {
-    const stopped = store.write(touch => stopRuns(store, touch, findObservation(store, workspace, input.id)))
-    runners.cancel(account.id, stopped)
-  })
+  .mutation(({ ctx: { store, workspace }, input }): void =>
+    store.write(touch => stopRuns(store, touch, findObservation(store, workspace, input.id))),
+  )
 
-/** Answers the turns that devices are to let go of. */
-function stopRuns(store: Store, touch: Touch, row: AutomationRow): string[] {
+function stopRuns(store: Store, touch: Touch, row: AutomationRow) {
   const open = store.all<{ id: string }>(
     `SELECT DISTINCT c.id FROM conversations c JOIN runs r ON r.conversation_id = c.id
      WHERE c.subject_id = ? AND r.finished_at IS NULL`,
     row.id,
   )
   touchObservation(store, touch, row)
-  return open.flatMap(conversation => stopTurns(store, touch, conversation.id, 'founder'))
+  for (const conversation of open) stopTurns(store, touch, conversation.id, 'founder')
 }

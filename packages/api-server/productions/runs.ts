@@ -97,17 +97,15 @@ export function resumeRun(store: Store, touch: Touch, run: CreativeRunRow) {
 
 /** What fal has taken on is paid for and goes on; nothing new begins. */
 export const stopCreativeRun = seenRun.mutation(({ ctx, input }): void => {
-  const { store, runners, account, workspace } = ctx
-  const turn = store.write(touch => {
+  const { store, workspace } = ctx
+  store.write(touch => {
     const run = findRun(store, workspace.id, input.runId)
     requireCurrent(run.revision, input.expectedRevision)
     changeRun(store, run.id, { paused: 1 })
     withdrawQueued(ctx, touch, run.id)
     const turn = openRun(store, run.id)
     if (turn) endTurn(store, touch, turn.id, { status: 'Stopped', by: 'founder' })
-    return turn
   })
-  if (turn) runners.cancel(account.id, [turn.id])
 })
 
 export const selectCreativeRender = seenRun

@@ -3,6 +3,7 @@
 // matters: what waits is in the records, so a restart loses no work.
 import { randomUUID } from 'node:crypto'
 import { Refusal } from '../refusal.ts'
+import { ownerOf } from '../store/owned.ts'
 import type { Store } from '../store/store.ts'
 import { Device, Devices } from './devices.ts'
 import { NO_DESKTOP, NO_DEVICE } from './hindrance.ts'
@@ -32,7 +33,7 @@ export class RunnerHub implements Runners {
   constructor(store: Store, patience: Patience) {
     this.#store = store
     this.#patience = patience
-    store.changes.onWork((_workspaceId, id) => attempt(() => this.#attend(id)))
+    store.changes.onWork((workspaceId, id) => attempt(() => this.#attend(workspaceId, id)))
   }
 
   recover() {
@@ -131,9 +132,10 @@ export class RunnerHub implements Runners {
     return timer
   }
 
-  /** Work was added, or something was said to the agent that is at it. */
-  #attend(id: string) {
+  /** Work was added or ended here, or something was said to the agent that is at it. */
+  #attend(workspaceId: string, id: string) {
     const open = openWork(this.#store, 'd.id = ?', id)
+    if (!open.length) this.cancel(ownerOf(this.#store, workspaceId), [id])
     this.#offer(open)
     for (const { row } of open.filter(isTaken)) this.signal(row.owner_id, { kind: 'steer', executionId: id })
   }

@@ -68,10 +68,9 @@ export const sendSalesMessage = inWorkspace
 
 export const stopSalesRun = inWorkspace
   .input(z.object({ recordId: idOf('sales_records'), runId: idOf('runs') }))
-  .mutation(({ ctx: { store, runners, account, workspace }, input: { recordId, runId } }): void => {
+  .mutation(({ ctx: { store, workspace }, input: { recordId, runId } }): void => {
     const talk = findTalk(store, findSalesRow(store, workspace.id, recordId).id)
     if (!talk || !store.get('SELECT 1 FROM runs WHERE id = ? AND conversation_id = ?', runId, talk.id))
       throw notFound('turn')
     store.write(touch => endTurn(store, touch, runId, { status: 'Stopped', by: 'founder' }))
-    runners.cancel(account.id, [runId])
   })

@@ -65,7 +65,7 @@ export class ChangeLog {
     for (const { workspaceId, work } of touched) if (work) this.#work.emit('waits', workspaceId, work)
   }
 
-  /** Calls back when agent work of a workspace waits for a device. */
+  /** Calls back when agent work of a workspace waits for a device, or ended under its hands. */
   onWork(handOut: (workspaceId: string, work: string) => void) {
     this.#work.on('waits', handOut)
   }

@@ -41,3 +41,6 @@ export function owned<Row>(
   if (!row) throw notFound(what)
   return row
 }
+
+export const ownerOf = (store: Store, workspaceId: string) =>
+  store.get<{ owner_id: string }>('SELECT owner_id FROM workspaces WHERE id = ?', workspaceId)!.owner_id

@@ -58,7 +58,7 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
   if (hasWaitingWords(store, conversation.id) && end.status !== 'Stopped' && mayBegin(store, conversation))
     startTurn(store, touch, conversation, 'queued message')
   else {
-    touchConversation(store, touch, conversation)
+    touchConversation(store, touch, conversation, end.status === 'Stopped' ? runId : undefined)
     if (status === 'Completed' || status === 'Failed') room.finished?.(store, touch, conversation, error)
   }
   return true

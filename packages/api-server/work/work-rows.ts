@@ -1,7 +1,6 @@
 import { type WorkDocument, workDocument } from '@quorvane/operating-contracts'
-import { beginFreeBuilds } from '../builds/begin-free-builds.ts'
-import { followTask } from '../builds/follow-task.ts'
 import { IS_DISCUSSION } from '../discussions/discussion.ts'
+import { type Happenings, happened } from '../happenings/happening.ts'
 import type { Store, Touch } from '../store/store.ts'
 import type { WorkItem } from './records.ts'
 
@@ -75,6 +74,22 @@ export function writeWorkRow(
       updated_at: at,
     })
   touch({ workspaceId, entity: 'work_item', id, missionId: document.missionId })
-  if (earlier) followTask(store, touch, { id, before: documentOf(earlier), after: document })
-  if (['done', 'cancelled'].includes(document.status)) beginFreeBuilds(store, touch, workspaceId)
+  if (!earlier) return
+  const change = { id, workspace_id: workspaceId, before: documentOf(earlier), after: document }
+  for (const way of becameOf(change)) happened(store, touch, 'task', way, change)
 }
+
+const isDropped = ({ archived, status }: WorkDocument) => archived || status === 'cancelled'
+const isDone = (task: WorkDocument) => !isDropped(task) && task.status === 'done'
+const WORDS = ['title', 'description', 'outcome', 'acceptanceCriteria'] as const
+
+/** In this order: whoever ends with its task hears the strongest reason first. */
+const BECAME: Record<keyof Happenings['task'], (before: WorkDocument, after: WorkDocument) => boolean> = {
+  reworded: (before, after) => WORDS.some(field => before[field] !== after[field]),
+  dropped: (before, after) => isDropped(after) && !isDropped(before),
+  done: (before, after) => isDone(after) && !isDone(before),
+  handedOver: (before, after) => after.executor === 'founder' && before.executor !== 'founder',
+}
+
+const becameOf = ({ before, after }: { before: WorkDocument; after: WorkDocument }) =>
+  (Object.keys(BECAME) as (keyof Happenings['task'])[]).filter(way => BECAME[way](before, after))

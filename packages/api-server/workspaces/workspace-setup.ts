@@ -1,13 +1,14 @@
 import { z } from 'zod'
 import { type ConversationRow, findConversationIn, isClosed } from '../conversations/conversation.ts'
 import { openConversation } from '../conversations/open-conversation.ts'
-import { endWork } from '../initiatives/end-work.ts'
+import { happened } from '../happenings/happening.ts'
 import { Refusal } from '../refusal.ts'
 import { setupEngine } from '../runner/native-runtimes.ts'
 import { once, requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
+import { touchConversation } from '../turns/touch-conversation.ts'
 import { intakeCompletedAt } from './intake.ts'
 import type { WorkspaceSetup } from './records.ts'
 import { setupBriefs, setupBuilds } from './setup-briefs.ts'
@@ -69,7 +70,7 @@ export const startWorkspaceSetup = inWorkspace
 export const restartWorkspaceSetup = inWorkspace
   .input(z.object({ sessionId: idOf('conversations'), requestId }))
   .mutation(({ ctx, input }): { sessionId: string } => {
-    const { store, runners, account, workspace } = ctx
+    const { store, account, workspace } = ctx
     const intake = findConversationIn(store, workspace, input.sessionId)
     if (intake.kind !== 'setup')
       throw new Refusal('BAD_REQUEST', 'Only the setup conversation can be restarted.')
@@ -79,20 +80,18 @@ export const restartWorkspaceSetup = inWorkspace
         'CONFLICT',
         'This setup is finished. What is known of the company is changed in the Library.',
       )
-    const { sessionId, stopped } = store.write(touch =>
+    return store.write(touch =>
       once(store, workspace.id, 'restartWorkspaceSetup', input, () => {
-        const stopped = endWork(store, touch, intake)
         store.run(`UPDATE conversations SET stage = 'Abandoned' WHERE id = ?`, intake.id)
+        happened(store, touch, 'discussion', 'closed', intake)
+        touchConversation(store, touch, intake)
         // After the setup agents work by it, whoever wrote it.
         if (!workspace.setup_completed_at) forgetCompany(store, touch, workspace.id)
         return {
-          stopped,
           sessionId: openIntake(store, touch, workspace, intake.objective, setupEngine(ctx, account.id)),
         }
       }),
     )
-    runners.cancel(account.id, stopped)
-    return { sessionId }
   })
 
 function forgetCompany(store: Store, touch: Touch, workspaceId: string) {

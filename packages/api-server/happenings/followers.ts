@@ -1,0 +1,13 @@
+import { buildFollower } from '../builds/follower.ts'
+import { decisionFollower } from '../decisions/follower.ts'
+import { designFollower } from '../designs/follower.ts'
+import { observationFollower } from '../observations/follower.ts'
+import { turnFollower } from '../turns/follower.ts'
+
+export const FOLLOWERS = {
+  turns: turnFollower,
+  builds: buildFollower,
+  designs: designFollower,
+  decisions: decisionFollower,
+  observations: observationFollower,
+}

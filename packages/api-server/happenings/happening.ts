@@ -1,0 +1,76 @@
+// What can become of the things that others point at. Whoever ends, changes or takes up one of them says only that, by
+// `happened`. Each domain that points at it says in its own `follower.ts` what it then does, in the same write, and is
+// listed in `followers.ts`.
+import type { WorkDocument } from '@quorvane/operating-contracts'
+import type { Store, Touch } from '../store/store.ts'
+
+/** Its row, or as much of it as tells which it is: followers read what else they need. */
+interface Thing {
+  id: string
+  workspace_id: string
+}
+
+interface ChangedTask extends Thing {
+  before: WorkDocument
+  after: WorkDocument
+}
+
+export interface Happenings {
+  initiative: {
+    abandoned: Thing
+    /** The founder gave a verdict. */
+    resolved: Thing
+    /** The founder speaks where the work had ended. */
+    reopened: Thing
+  }
+  /** A talk without a plan; a setup that another one replaced, too. */
+  discussion: {
+    closed: Thing
+  }
+  /** Of one change each way that applies is told. */
+  task: {
+    reworded: ChangedTask
+    done: ChangedTask
+    /** Cancelled, or archived: nobody wants it any more. */
+    dropped: ChangedTask
+    /** The plan gives it to the founder. */
+    handedOver: ChangedTask
+  }
+  build: {
+    /** The founder marked it complete. */
+    accepted: Thing
+    cancelled: Thing
+    reopened: Thing
+  }
+  design: {
+    approved: Thing & { mission_id: string }
+  }
+}
+
+type Kind = keyof Happenings
+type Way<One extends Kind> = keyof Happenings[One]
+type Answer<Told> = 'stays' | ((store: Store, touch: Touch, thing: Told) => void)
+
+/** It answers every way of each kind that it follows, if only that its records stay as they are, and no other kind. */
+export type Follower = { [One in Kind]?: { [W in Way<One>]: Answer<Happenings[One][W]> } }
+
+/** Filled once, when the program starts: followers use the domains whose things they follow. */
+let followers: Follower[] = []
+
+export function openFollowers(list: Record<string, Follower>) {
+  followers = Object.values(list)
+}
+
+/** Only inside a write, once the thing's own record says so. Followers act in the order of their list. */
+export function happened<One extends Kind, W extends Way<One>>(
+  store: Store,
+  touch: Touch,
+  kind: One,
+  way: W,
+  thing: Happenings[One][W],
+) {
+  for (const follower of followers) {
+    const answer: Answer<Happenings[One][W]> | undefined = follower[kind]?.[way]
+    if (typeof answer === 'function') answer(store, touch, thing)
+  }
+}
