@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { conversationById } from '../conversations/conversation.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import { givenTo } from '../turns/given/given.ts'
 
 let at: FounderAtWork
 beforeAll(async () => {
@@ -31,6 +33,48 @@ it('keeps every version of a document with who saved it and why', async () => {
   const first = (await at.founder.listArtifactVersions({ artifactId })).at(-1)!
   expect(await at.founder.getArtifactVersion({ versionId: first.id })).toMatchObject({ previousContent: '' })
 })
+
+it('writes over no words that an agent hasn’t read, nor beside the founder’s profile', async () => {
+  const { founder, agent, services, workspaceSlug } = at
+  await founder.finishWorkspaceSetup({ workspaceSlug, workingDirectories: [], profile: 'Never discount.' })
+  const { sessionId } = await founder.startWorkspaceSetup({ workspaceSlug })
+  const use = async (name: string, input: Record<string, unknown>) =>
+    (await agent.reports(sessionId, calls(name, input)))[0] as { artifactId: string; versionId: string }
+  const save = (content: string, input: object = {}) =>
+    use('save_document', { title: 'Harbour', type: 'company_profile', content, ...input })
+
+  await expect(save('Sells tea.')).rejects.toThrow(
+    /“About Harbour” holds words .* Read it with read_document/,
+  )
+  const { document: profile } = await companyProfile(founder, workspaceSlug)
+  const artifactId = profile.id
+  const { versionId } = await use('read_document', { artifactId })
+  const first = await save('Never discount. Sells tea.', { versionId })
+  expect(first.artifactId).toBe(artifactId)
+  // It knows what it wrote itself.
+  await save('Never discount. Sells green tea.')
+
+  const opened = (await companyProfile(founder, workspaceSlug)).document
+  const corrected = { ...opened, title: 'Our harbour', content: 'Never discount. Never call.' }
+  await founder.saveCompanyLibraryDocument({ ...corrected, workspaceSlug, expectedRevision: opened.revision })
+  for (const late of [{}, { versionId }, { artifactId, versionId: first.versionId }])
+    await expect(save('Sells black tea.', late)).rejects.toThrow('holds words')
+  const { document, count } = await companyProfile(founder, workspaceSlug)
+  expect({ ...document, count }).toMatchObject({ title: 'Our harbour', content: corrected.content, count: 1 })
+  const told = givenTo(services.store, conversationById(services.store, sessionId)).instructions
+  expect(told).toContain(`versionId ${document.revision}:\n\nNever discount. Never call.`)
+
+  // The room that wrote it calls it by its new name.
+  const { links } = await founder.getMission({ sessionId })
+  expect(links).toMatchObject([{ ref: artifactId, title: 'Our harbour' }])
+})
+
+async function companyProfile(founder: FounderAtWork['founder'], workspaceSlug: string) {
+  const listed = await founder.listCompanyLibrary({ workspaceSlug })
+  const profiles = listed.filter(one => one.type === 'company_profile')
+  const document = await founder.getCompanyLibraryDocument({ workspaceSlug, id: profiles[0]!.id })
+  return { document, count: profiles.length }
+}
 
 it('lets nobody rewrite a measurement', async () => {
   const { founder, agent, workspaceSlug } = at

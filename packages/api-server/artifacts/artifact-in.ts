@@ -9,3 +9,16 @@ export const artifactIn = (store: Store, workspaceId: string, id: string) =>
     id,
     workspaceId,
   )
+
+/** The document of which a company has only one. */
+export const onlyArtifact = (
+  store: Store,
+  workspaceId: string,
+  type: 'company_profile' | 'company_design' | 'support_notes',
+) =>
+  store.get<ArtifactRow & { content: string }>(
+    `SELECT a.*, v.content FROM artifacts a JOIN artifact_versions v ON v.id = a.version_id
+     WHERE a.workspace_id = ? AND a.type = ? ORDER BY a.rowid DESC LIMIT 1`,
+    workspaceId,
+    type,
+  )

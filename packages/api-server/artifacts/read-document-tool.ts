@@ -5,7 +5,7 @@ import { toldSnapshot } from '../insights/told-readings.ts'
 import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { pageFrom } from '../text.ts'
-import { approvedDocuments } from '../work/approved-plan.ts'
+import { approvedFor } from '../work/approved-plan.ts'
 import type { ArtifactRow } from './save-artifact.ts'
 
 export const readDocument = agentTool({
@@ -15,21 +15,23 @@ export const readDocument = agentTool({
   readOnly: true,
   input: z.object({ artifactId: idOf('artifacts'), offset: z.int().nonnegative().default(0) }),
   run({ services: { store }, conversation }, { artifactId, offset }) {
-    const initiativeId = conversation.initiative_id
-    const approved =
-      initiativeId && approvedDocuments(store, initiativeId).find(plan => plan.artifactId === artifactId)
+    const approved = approvedFor(store, conversation, artifactId)
     const document = store.get<
-      Pick<ArtifactRow, 'id' | 'created_at' | 'title' | 'type'> & { content: string; updatedAt: string }
+      Pick<ArtifactRow, 'id' | 'created_at' | 'title' | 'type'> & {
+        versionId: string
+        content: string
+        updatedAt: string
+      }
     >(
-      `SELECT a.id, a.created_at, a.title, a.type, v.content, v.created_at AS updatedAt FROM artifacts a
+      `SELECT a.id, a.created_at, a.title, a.type, v.id AS versionId, v.content, v.created_at AS updatedAt FROM artifacts a
          JOIN artifact_versions v ON v.id = ifnull(?, a.version_id) WHERE a.id = ? AND a.workspace_id = ?`,
-      approved ? approved.versionId : null,
+      approved?.versionId ?? null,
       artifactId,
       conversation.workspace_id,
     )
     if (!document) throw notFound('document')
-    const { title, updatedAt } = document
+    const { title, versionId, updatedAt } = document
     const content = document.type === SNAPSHOT ? toldSnapshot(snapshotOf(document)) : document.content
-    return { title, updatedAt, ...pageFrom(content, offset) }
+    return { title, versionId, updatedAt, ...pageFrom(content, offset) }
   },
 })

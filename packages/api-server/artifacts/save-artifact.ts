@@ -30,6 +30,8 @@ export interface SavedVersion {
 
 interface Content {
   content: string
+  /** Another name from now on. */
+  title?: string
   tags?: string[]
   /** Who wrote it, for the history. */
   source: 'founder' | 'agent'
@@ -63,7 +65,7 @@ export function addVersion(
   store: Store,
   touch: Touch,
   { id, workspace_id }: Pick<ArtifactRow, 'id' | 'workspace_id'>,
-  { content, tags, source, reason }: Content,
+  { content, title, tags, source, reason }: Content,
 ): SavedVersion {
   const versionId = randomUUID()
   const contentHash = sha256(content)
@@ -79,8 +81,10 @@ export function addVersion(
     created_at: at,
   })
   store.run(
-    'UPDATE artifacts SET version_id = ?, tags = ifnull(?, tags), updated_at = ? WHERE id = ?',
+    `UPDATE artifacts SET version_id = ?, title = ifnull(?, title), tags = ifnull(?, tags), updated_at = ?
+     WHERE id = ?`,
     versionId,
+    title ?? null,
     tags ? JSON.stringify(tags) : null,
     at,
     id,

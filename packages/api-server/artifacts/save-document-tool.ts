@@ -2,16 +2,23 @@ import { z } from 'zod'
 import { addEvent } from '../conversations/events.ts'
 import { addLink } from '../conversations/links.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
+import { rememberLeft, requireKnown } from '../host-tools/known-version.ts'
 import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
-import { addVersion, createArtifact, TEXTS } from './save-artifact.ts'
+import type { Store } from '../store/store.ts'
+import { approvedFor } from '../work/approved-plan.ts'
+import { onlyArtifact } from './artifact-in.ts'
+import { type ArtifactRow, addVersion, createArtifact, TEXTS } from './save-artifact.ts'
 
 export const saveDocument = agentTool({
   name: 'save_document',
   description:
-    'Write a document that the founder can read in this conversation: a plan, notes, an analysis. Name the artifactId of an earlier document to save a new version of it.',
+    'Write a document that the founder can read in this conversation: a plan, notes, an analysis. To save a new version of an earlier one, name its artifactId, and the versionId of the text that you start from. The company has one profile: a new one is its next version.',
   input: z.object({
     artifactId: idOf('artifacts').optional(),
+    versionId: idOf('artifact_versions')
+      .optional()
+      .describe('As it came with the text that you read, or with your last save.'),
     title: z.string().trim().min(1).max(300),
     type: z.enum(['document', 'plan', 'company_profile']).default('document'),
     linkKind: z.enum(['plan', 'plan_draft', 'discussion_note']).optional(),
@@ -25,30 +32,28 @@ export const saveDocument = agentTool({
   }),
   run(
     { services: { store }, touch, run, conversation },
-    { artifactId, title, type, linkKind, content, reason },
+    { artifactId, versionId, title, type, linkKind, content, reason },
   ) {
     const workspaceId = conversation.workspace_id
     const known = artifactId
-      ? store.get<{ type: string }>(
-          `SELECT type FROM artifacts WHERE id = ? AND workspace_id = ? AND type IN ${TEXTS}`,
-          artifactId,
-          workspaceId,
-        )
-      : null
-    if (artifactId && !known) throw notFound('document')
-    const saved = artifactId
-      ? addVersion(
-          store,
-          touch,
-          { id: artifactId, workspace_id: workspaceId },
-          { content, reason, source: 'agent' },
-        )
-      : createArtifact(store, touch, workspaceId, { title, type, content, reason, source: 'agent' })
-    const kind = linkKind ?? ((known?.type ?? type) === 'plan' ? 'plan_draft' : 'discussion_note')
+      ? writtenText(store, workspaceId, artifactId)
+      : type === 'company_profile' && onlyArtifact(store, workspaceId, type)
+    if (known)
+      requireKnown(store, conversation, { id: known.id, versionId: known.version_id }, versionId, () =>
+        approvedFor(store, conversation, known.id)
+          ? `“${known.title}” was changed since the founder approved it, and you work by what they approved. Write what you have to say into a document of your own.`
+          : `“${known.title}” holds words that you don’t start from. Read it with read_document (artifactId ${known.id}), bring your change into what it says now, and save that with the versionId that comes with it.`,
+      )
+    const written = { title, content, reason, source: 'agent' } as const
+    const saved = known
+      ? addVersion(store, touch, known, written)
+      : createArtifact(store, touch, workspaceId, { ...written, type })
+    rememberLeft(store, conversation, { id: saved.artifactId, versionId: saved.versionId })
+    const kind = linkKind ?? ((known ? known.type : type) === 'plan' ? 'plan_draft' : 'discussion_note')
     addLink(store, conversation, { kind, ref: saved.artifactId, title })
     addEvent(store, conversation, {
       type: 'artifact',
-      title: `${artifactId ? 'Updated' : 'Wrote'} ${title}`,
+      title: `${known ? 'Updated' : 'Wrote'} ${title}`,
       resourceType: 'artifact',
       resourceId: saved.artifactId,
       metadata: { runId: run.id, result: { versionId: saved.versionId } },
@@ -56,3 +61,13 @@ export const saveDocument = agentTool({
     return saved
   },
 })
+
+function writtenText(store: Store, workspaceId: string, id: string): ArtifactRow {
+  const row = store.get<ArtifactRow>(
+    `SELECT * FROM artifacts WHERE id = ? AND workspace_id = ? AND type IN ${TEXTS}`,
+    id,
+    workspaceId,
+  )
+  if (!row) throw notFound('document')
+  return row
+}

@@ -82,9 +82,10 @@ it('tells a Build the approved tasks alone, and lets none be slipped in', async 
 it('hands out the plan’s documents as they were approved, whatever is written into them since', async () => {
   await use('save_document', { artifactId: plan, title: 'Season', content: 'Rewritten' })
   const sessionId = await build(prices)
-  expect(await use('read_document', { artifactId: plan }, sessionId)).toMatchObject({
-    content: 'As approved',
-  })
+  const read = await use<{ versionId: string }>('read_document', { artifactId: plan }, sessionId)
+  expect(read).toMatchObject({ content: 'As approved' })
+  const ours = { artifactId: plan, versionId: read.versionId, title: 'Season', content: 'Ours' }
+  await expect(use('save_document', ours, sessionId)).rejects.toThrow('a document of your own')
   expect(await use('read_document', { artifactId: plan })).toMatchObject({ content: 'Rewritten' })
   const { jobId } = await use<{ jobId: string }>('request_design', { title: 'Sign', prompt: 'x' })
   await at.founder.claimRunnerWork({ executionId: jobId, deviceId: 'sample' })

@@ -14,6 +14,10 @@ interface LinkRow {
   created_at: string
 }
 
+/** A document goes by the name that it has now. */
+const LISTED = `conversation_id, kind, ref, metadata, created_at,
+  ifnull((SELECT a.title FROM artifacts a WHERE a.id = links.ref), title) AS title`
+
 interface Placed {
   conversationId: string
   at: string
@@ -38,17 +42,19 @@ function read(store: Store, whose: 'conversation' | 'workspace', id: string): Pl
   const having = (conversation: string) =>
     `WHERE ${whose === 'workspace' ? 'workspace_id' : conversation} = ? AND ${conversation} IS NOT NULL
      ORDER BY rowid DESC`
-  const links = store.all<LinkRow>(`SELECT * FROM links ${having('conversation_id')}`, id).map(row => ({
-    conversationId: row.conversation_id,
-    at: row.created_at,
-    link: {
-      ref: row.ref,
-      kind: row.kind,
-      // Cases without a subject were once linked without a name.
-      title: row.kind === 'support_case' && !row.title?.trim() ? nameOfCase(store, row.ref) : row.title,
-      metadata: JSON.parse(row.metadata) as JsonObject,
-    },
-  }))
+  const links = store
+    .all<LinkRow>(`SELECT ${LISTED} FROM links ${having('conversation_id')}`, id)
+    .map(row => ({
+      conversationId: row.conversation_id,
+      at: row.created_at,
+      link: {
+        ref: row.ref,
+        kind: row.kind,
+        // Cases without a subject were once linked without a name.
+        title: row.kind === 'support_case' && !row.title?.trim() ? nameOfCase(store, row.ref) : row.title,
+        metadata: JSON.parse(row.metadata) as JsonObject,
+      },
+    }))
   const designs = store
     .all<ListedDesign>(`SELECT ${LISTED_DESIGN} FROM design_jobs d ${having('mission_id')}`, id)
     .map(job => ({ conversationId: job.mission_id, at: job.created_at, link: designLink(job) }))

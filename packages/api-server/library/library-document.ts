@@ -69,11 +69,11 @@ export const saveCompanyLibraryDocument = inWorkspace
         find: id => findDocument(store, workspace.id, id),
         revisionOf: row => row.version_id,
         write(known) {
-          const saved = { content, source: 'founder' } as const
+          const saved = { title, content, source: 'founder' } as const
           const { artifactId, versionId } = known
             ? addVersion(store, touch, known, saved)
-            : createArtifact(store, touch, workspace.id, { ...saved, title, type: 'document' })
-          store.run('UPDATE artifacts SET title = ?, section = ? WHERE id = ?', title, section, artifactId)
+            : createArtifact(store, touch, workspace.id, { ...saved, type: 'document' })
+          store.run('UPDATE artifacts SET section = ? WHERE id = ?', section, artifactId)
           return { id: artifactId, revision: versionId }
         },
       })

@@ -1,4 +1,5 @@
 // What the design author is told of the company.
+import { onlyArtifact } from '../artifacts/artifact-in.ts'
 import { createArtifact } from '../artifacts/save-artifact.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
@@ -7,24 +8,17 @@ import type { StudioCompanyContext } from './records.ts'
 const LONGEST_DESIGN = 300_000
 const LONGEST_CONTEXT = 600_000
 
-const newest = (store: Store, workspaceId: string, type: string) =>
-  store.get<{ documentId: string; revision: string; markdown: string }>(
-    `SELECT a.id AS documentId, v.id AS revision, v.content AS markdown
-     FROM artifacts a JOIN artifact_versions v ON v.id = a.version_id
-     WHERE a.workspace_id = ? AND a.type = ? ORDER BY a.rowid DESC LIMIT 1`,
-    workspaceId,
-    type,
-  )
-
 /** The company's profile, shortened to what a design turn takes. */
 export function companyContext(store: Store, workspaceId: string, workspaceSlug: string) {
-  const profile = newest(store, workspaceId, 'company_profile')
-  return profile ? { workspaceSlug, markdown: profile.markdown.slice(0, LONGEST_CONTEXT) } : null
+  const profile = onlyArtifact(store, workspaceId, 'company_profile')
+  return profile ? { workspaceSlug, markdown: profile.content.slice(0, LONGEST_CONTEXT) } : null
 }
 
 export function companyDesign(store: Store, workspaceId: string, workspaceSlug: string) {
-  const design = newest(store, workspaceId, 'company_design')
-  return design ? { workspaceSlug, ...design, markdown: design.markdown.slice(0, LONGEST_DESIGN) } : null
+  const design = onlyArtifact(store, workspaceId, 'company_design')
+  if (!design) return null
+  const { id: documentId, version_id: revision, content } = design
+  return { workspaceSlug, documentId, revision, markdown: content.slice(0, LONGEST_DESIGN) }
 }
 
 /** A workspace has its design document from the first time that the studio asks for it. */

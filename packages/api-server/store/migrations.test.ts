@@ -83,6 +83,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '2b323b08cce2c227',
     '6fc5ee656396f43f',
     '6a8bbf3cdfa280a8',
+    '0dd578654ebbacd0',
   ])
 })
 
@@ -300,5 +301,37 @@ it('ends the Builds that still wait to build what is no longer wanted', () => {
   const store = new Store(folder, () => new Date())
   expect(store.all('SELECT id FROM builds WHERE cancelled_at IS NOT NULL')).toEqual([{ id: 'dropped' }])
   expect(store.all('SELECT conversation_id AS id FROM conversation_events')).toEqual([{ id: 'dropped' }])
+  store.close()
+})
+
+it('keeps one profile a company, the one that the founder edited last, and the others as documents', () => {
+  const profile = (id: string, workspace: string, ...sources: string[]) =>
+    [
+      `INSERT INTO artifacts (id, workspace_id, title, type, section, version_id, created_at, updated_at)
+       VALUES ('${id}', '${workspace}', 'Harbour', 'company_profile', 'now', '${id}', '', '');`,
+      ...sources.map(
+        (source, index) =>
+          `INSERT INTO artifact_versions (id, workspace_id, artifact_id, content, content_hash, source, created_at)
+           VALUES ('${index ? id + index : id}', '${workspace}', '${id}', 'x', '', '${source}', '');`,
+      ),
+    ].join('\n')
+  writtenBy(
+    53,
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES
+       ('w', 'a', 'harbour', 'Harbour', ''), ('v', 'a', 'quay', 'Quay', '');
+     ${profile('founder', 'w', 'founder')} ${profile('corrected', 'w', 'agent', 'founder')} ${profile('agent', 'w', 'agent')}
+     ${profile('older', 'v', 'agent')} ${profile('newer', 'v', 'agent')}`,
+  )
+  const store = new Store(folder, () => new Date())
+  const notInUse = { title: 'Harbour (not in use)', type: 'document' }
+  const inUse = { title: 'Harbour', type: 'company_profile' }
+  expect(store.all('SELECT id, title, type FROM artifacts ORDER BY rowid')).toEqual([
+    { id: 'founder', ...notInUse },
+    { id: 'corrected', ...inUse },
+    { id: 'agent', ...notInUse },
+    { id: 'older', ...notInUse },
+    { id: 'newer', ...inUse },
+  ])
   store.close()
 })

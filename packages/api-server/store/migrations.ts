@@ -794,4 +794,21 @@ export const MIGRATIONS = [
     FROM unwanted;
   DROP TABLE unwanted;
   `,
+  `
+  -- Agents wrote a second profile beside the founder's and were told only that. The one that the founder edited last
+  -- stays, else the newest; the others are documents like any other.
+  CREATE TEMP TABLE told AS SELECT id FROM (SELECT a.id, row_number() OVER (PARTITION BY a.workspace_id ORDER BY
+      (SELECT max(v.rowid) FROM artifact_versions v WHERE v.artifact_id = a.id AND v.source = 'founder') DESC,
+      a.rowid DESC) AS place
+    FROM artifacts a WHERE a.type = 'company_profile') WHERE place = 1;
+  UPDATE artifacts SET type = 'document', section = 'books', title = substr(title, 1, 280) || ' (not in use)'
+    WHERE type = 'company_profile' AND id NOT IN (SELECT id FROM told);
+  DROP TABLE told;
+  CREATE UNIQUE INDEX profile_of_workspace ON artifacts (workspace_id) WHERE type = 'company_profile';
+  -- The version in which an agent left a text, from which it may go on without reading it again.
+  CREATE TABLE left_versions (
+    conversation_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE, subject_id TEXT NOT NULL,
+    version_id TEXT NOT NULL, PRIMARY KEY (conversation_id, subject_id)
+  );
+  `,
 ]

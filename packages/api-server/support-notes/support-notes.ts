@@ -1,6 +1,7 @@
 // What the support team knows by heart: one text a company, read on every case, kept by its agent and the founder.
 import { z } from 'zod'
-import { type ArtifactRow, addVersion, createArtifact } from '../artifacts/save-artifact.ts'
+import { onlyArtifact } from '../artifacts/artifact-in.ts'
+import { addVersion, createArtifact } from '../artifacts/save-artifact.ts'
 import { Refusal } from '../refusal.ts'
 import { requireCurrent } from '../store/current.ts'
 import { fieldOf } from '../store/record-id.ts'
@@ -11,12 +12,7 @@ import type { CxNotesDocument } from './records.ts'
 /** Every case is given the whole text. */
 const LIMIT = 20_000
 
-const storedNotes = (store: Store, workspaceId: string) =>
-  store.get<ArtifactRow & { content: string }>(
-    `SELECT a.*, v.content FROM artifacts a JOIN artifact_versions v ON v.id = a.version_id
-     WHERE a.workspace_id = ? AND a.type = 'support_notes'`,
-    workspaceId,
-  )
+const storedNotes = (store: Store, workspaceId: string) => onlyArtifact(store, workspaceId, 'support_notes')
 
 export function notesOf(store: Store, workspaceId: string): CxNotesDocument {
   const stored = storedNotes(store, workspaceId)

@@ -16,3 +16,13 @@ export const approvedDocuments = (store: Store, missionId: string): ApprovedDocu
        AND status = 'Executed' ORDER BY rowid DESC LIMIT 1), '$.plans')`,
     missionId,
   )
+
+/** A Build is held to the plan's text that was approved; everybody else reads the newest. */
+export const approvedFor = (
+  store: Store,
+  { initiative_id: initiativeId }: { initiative_id: string | null },
+  artifactId: string,
+): ApprovedDocument | undefined =>
+  initiativeId
+    ? approvedDocuments(store, initiativeId).find(plan => plan.artifactId === artifactId)
+    : undefined

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { onlyArtifact } from '../artifacts/artifact-in.ts'
 import { addVersion, createArtifact } from '../artifacts/save-artifact.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { Refusal } from '../refusal.ts'
@@ -37,13 +38,10 @@ export const finishWorkspaceSetup = inWorkspace
   .input(z.object({ profile: z.string().trim().max(100_000).optional(), workingDirectories: namedFolders }))
   .mutation(({ ctx: { store, workspace }, input: { profile, workingDirectories } }): void =>
     store.write(touch => {
-      const known = store.get<{ id: string }>(
-        `SELECT id FROM artifacts WHERE workspace_id = ? AND type = 'company_profile' ORDER BY rowid DESC`,
-        workspace.id,
-      )
+      const known = onlyArtifact(store, workspace.id, 'company_profile')
       if (!profile && !known) throw new Refusal('BAD_REQUEST', 'Say what the company does.')
       const text = profile && { content: profile, source: 'founder' as const }
-      if (text && known) addVersion(store, touch, { id: known.id, workspace_id: workspace.id }, text)
+      if (text && known) addVersion(store, touch, known, text)
       else if (text)
         createArtifact(store, touch, workspace.id, {
           title: `About ${workspace.name}`,

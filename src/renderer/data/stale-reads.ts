@@ -57,6 +57,9 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
         'getCxNotes',
         'getArtifact',
         'listArtifactVersions',
+        // Rooms and the board name their documents.
+        'getMission',
+        'listMissionBoard',
       ),
   ],
   ['metric', () => every('getInsights', 'listLatestReadings')],
