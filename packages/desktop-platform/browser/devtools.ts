@@ -1,5 +1,6 @@
 import type { Readable, Writable } from 'node:stream'
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.d.ts'
+import { Signal } from '../signals.ts'
 import { type CutMessage, MessageReader } from './message-reader.ts'
 
 type Commands = ProtocolMapping.Commands
@@ -21,6 +22,9 @@ export class DevToolsSession {
   readonly #listeners = new Map<string, Set<Listener>>()
   readonly #pipe: DevToolsPipe
   readonly id: string | undefined
+  readonly #ended = new Signal()
+  /** Its page is gone, and no event will come any more. */
+  readonly onEnd = this.#ended.on
   #gone = false
 
   constructor(pipe: DevToolsPipe, id?: string) {
@@ -58,6 +62,7 @@ export class DevToolsSession {
 
   end(): void {
     this.#gone = true
+    this.#ended.emit()
   }
 }
 

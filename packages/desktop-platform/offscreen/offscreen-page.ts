@@ -83,20 +83,21 @@ export class ChromiumOffscreenPage implements OffscreenPage {
 
   async load(html: string, { url, timeoutMs }: { url: string; timeoutMs: number }): Promise<void> {
     this.#requests.expect({ url, html })
-    const loaded = new Promise<void>(done => {
-      const stop = this.#loaded.on(() => {
-        stop()
+    const loaded = new Promise<void>((done, failed) => {
+      const end = (settle: () => void) => () => {
+        for (const stop of stops) stop()
         this.#requests.expect(undefined)
-        done()
-      })
+        settle()
+      }
+      const closed = new Error('The page is closed.')
+      const stops = [this.#loaded.on(end(done)), this.#devtools.onEnd(end(() => failed(closed)))]
     })
-    const navigation = this.#devtools
+    const navigated = this.#devtools
       .send('Page.navigate', { url: this.#addresses.toPage(url) })
       .then(({ errorText }) => {
         if (errorText) throw new Error(`The page could not be loaded: ${errorText}`)
-        return loaded
       })
-    await within(timeoutMs, navigation, 'The page took too long to load.')
+    await within(timeoutMs, Promise.all([navigated, loaded]), 'The page took too long to load.')
   }
 
   evaluate<T>(source: string, { timeoutMs }: { timeoutMs: number }): Promise<T> {

@@ -69,3 +69,22 @@ test('says why a cut could not be made, and lets go of one that is no longer wan
   setTimeout(() => ending.abort(new Error('The application closes.')), 1500)
   await expect(film).rejects.toThrow('The application closes.')
 })
+
+test('ends as soon as it is stopped, also while its page still loads', async () => {
+  const ending = new AbortController()
+  const stoppedEarly = createFilmStudio(
+    {
+      open: options =>
+        application.platform.offscreen.open({
+          ...options,
+          onRequest() {
+            ending.abort(new Error('The founder stopped it.'))
+            return new Promise(() => {})
+          },
+        }),
+    },
+    '',
+  )
+  const film = stoppedEarly.render(newVideoDocument('Spring', '9:16'), { ...means, signal: ending.signal })
+  await expect(film).rejects.toThrow('The founder stopped it.')
+})

@@ -36,16 +36,14 @@ export function createFilmStudio(offscreen: Offscreen, script: string): FilmStud
         return new Response(body, { headers: { 'content-type': type } })
       },
     })
-    let stop = () => {}
-    const stopped = new Promise<never>((_, failed) => {
-      stop = () => failed(signal.reason)
-      signal.addEventListener('abort', stop, { once: true })
-    })
     try {
       await page.load(DOCUMENT, { url: `${ORIGIN}/`, timeoutMs: LOAD_MS })
-      return await Promise.race([use(page), stopped])
+      return await use(page)
+    } catch (cause) {
+      // A stop closes the page, whatever it does, and that it was closed is not the reason.
+      signal.throwIfAborted()
+      throw cause
     } finally {
-      signal.removeEventListener('abort', stop)
       await page.close()
     }
   }

@@ -28,7 +28,9 @@ export function startAgentProcess(
   child.stdin.on('error', () => {})
   child.stdin.end(input)
   // What it left running would go on writing into the working tree, and hold its output open.
-  child.on('exit', () => void processes.end())
+  const endOthers = () =>
+    void processes.end().catch(error => console.warn('[studio] Processes of a turn may still run.', error))
+  child.on('exit', endOthers)
 
   const ended = new Promise<ProcessEnd>(end => {
     child.on('close', code => end({ kind: 'ended', code, complaint }))
@@ -39,7 +41,7 @@ export function startAgentProcess(
     ended,
     async terminate() {
       child.kill()
-      const impatience = setTimeout(() => void processes.end(), KILL_GRACE_MS).unref()
+      const impatience = setTimeout(endOthers, KILL_GRACE_MS).unref()
       await ended
       clearTimeout(impatience)
     },
