@@ -1,0 +1,31 @@
+// Every happening, tried against everyone that follows it.
+import { afterEach, describe, it } from 'vitest'
+import type { FOLLOWERS } from './followers.ts'
+import { buildCases } from './testing/builds.ts'
+import { decisionCases } from './testing/decisions.ts'
+import { designCases } from './testing/designs.ts'
+import { observationCases } from './testing/observations.ts'
+import { type Case, type CasesOf, setStage } from './testing/stage.ts'
+import { turnCases } from './testing/turns.ts'
+
+const CASES: { [Name in keyof typeof FOLLOWERS]: CasesOf<(typeof FOLLOWERS)[Name]> } = {
+  turns: turnCases,
+  builds: buildCases,
+  designs: designCases,
+  decisions: decisionCases,
+  observations: observationCases,
+}
+
+let close = async () => {}
+afterEach(() => close())
+
+describe.each(Object.entries(CASES))('%s follow', (_, kinds: Record<string, Record<string, Case>>) => {
+  const cases = Object.entries(kinds).flatMap(([kind, ways]) =>
+    Object.entries(ways).map(([way, tried]) => ({ what: `${kind} ${way}`, tried })),
+  )
+  it.each(cases)('$what', async ({ tried }) => {
+    const stage = await setStage()
+    close = stage.close
+    await tried(stage)
+  })
+})

@@ -1,0 +1,92 @@
+import { expect } from 'vitest'
+import type { buildFollower } from '../../builds/follower.ts'
+import { approvedDesign } from '../../sample/approved-design.ts'
+import type { CasesOf, Stage } from './stage.ts'
+
+/** It waits for another task, so it has not begun. */
+async function waitingBuild(stage: Stage) {
+  const { use, decide, founder, workspaceSlug } = stage
+  const before = { op: 'create', fields: { title: 'Before' } }
+  await use('propose_plan_change', { summary: 'More', edits: [before] })
+  await decide('change_initiative_plan')
+  const items = await founder.listWorkItems({ workspaceSlug })
+  const { id } = items.find(({ document }) => document.title === 'Before')!
+  await stage.changePlan({ op: 'update', fields: { dependencyIds: [id] } })
+  return stage.build('Prices')
+}
+
+export const buildCases: CasesOf<typeof buildFollower> = {
+  initiative: {
+    async abandoned(stage) {
+      const sessionId = await stage.build()
+      await stage.abandon()
+      expect(await stage.statusOf(sessionId)).toBe('CANCELLED')
+    },
+    async resolved(stage) {
+      const sessionId = await stage.build()
+      await stage.agent.ends(sessionId)
+      await stage.resolve()
+      expect(await stage.statusOf(sessionId)).toBe('COMPLETED')
+      expect(await stage.workItem(stage.taskId)).toMatchObject({ status: 'done' })
+    },
+    async reopened(stage) {
+      const sessionId = await stage.build()
+      await stage.reopen()
+      expect(await stage.statusOf(sessionId)).toBe('CANCELLED')
+    },
+  },
+  discussion: {
+    async closed(stage) {
+      const sessionId = await stage.build()
+      await stage.archive(await stage.discuss())
+      expect(await stage.statusOf(sessionId)).toBe('BUILDING')
+    },
+  },
+  task: {
+    async reworded(stage) {
+      const sessionId = await waitingBuild(stage)
+      await stage.changePlan({ op: 'update', fields: { title: 'Winter prices' } })
+      expect(await stage.founder.getBuildSession({ sessionId })).toMatchObject({ title: 'Winter prices' })
+    },
+    async done(stage) {
+      const sessionId = await waitingBuild(stage)
+      await stage.saveTask({ status: 'done' })
+      expect(await stage.statusOf(sessionId)).toBe('CANCELLED')
+    },
+    async dropped(stage) {
+      const sessionId = await waitingBuild(stage)
+      await stage.changePlan({ op: 'archive' })
+      expect(await stage.statusOf(sessionId)).toBe('CANCELLED')
+    },
+    async handedOver(stage) {
+      const sessionId = await waitingBuild(stage)
+      await stage.changePlan({ op: 'update', fields: { executor: 'founder' } })
+      expect(await stage.statusOf(sessionId)).toBe('CANCELLED')
+    },
+  },
+  design: {
+    async approved(stage) {
+      const sessionId = await stage.build()
+      await approvedDesign(stage, stage.missionId, 'Sign')
+      expect(await stage.founder.getBuildSession({ sessionId })).toMatchObject({ design: { title: 'Sign' } })
+    },
+  },
+  build: {
+    async accepted(stage) {
+      const sessionId = await stage.build()
+      await stage.founder.updateBuildSession({ sessionId, completed: true })
+      expect(await stage.workItem(stage.taskId)).toMatchObject({ status: 'done' })
+    },
+    async cancelled(stage) {
+      await stage.build()
+      await stage.abandon()
+      expect(await stage.workItem(stage.taskId)).not.toMatchObject({ status: 'done' })
+    },
+    async reopened(stage) {
+      const sessionId = await stage.build()
+      await stage.founder.updateBuildSession({ sessionId, completed: true })
+      await stage.founder.steerMission({ sessionId, content: 'The total is wrong' })
+      expect(await stage.workItem(stage.taskId)).toMatchObject({ status: 'in_progress' })
+    },
+  },
+}
