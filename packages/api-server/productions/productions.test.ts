@@ -281,6 +281,36 @@ it('releases what was asked for before its allowance, and of two requests for a 
   ).rejects.toThrow('already decided')
 })
 
+it('keeps what the founder wrote while its agent worked, and all that the agent leaves as it is', async () => {
+  const { founder, agent, workspaceSlug } = work
+  const { runId, run, projectId, sceneId } = await planned()
+  const [pier, waves, music] = [await picture(), await picture(), await picture()]
+  const candidate = async () => (await run()).candidates[0]!
+  const save = (input: object) => {
+    const scenes = [{ ...scene, id: sceneId, selectedMediaId: waves }]
+    return agent.reports(
+      runId,
+      calls('save_candidate', { projectId, title: 'Dawn', script: 'Off they go.', scenes, ...input }),
+    )
+  }
+  await save({ scenes: [{ ...scene, id: sceneId, selectedMediaId: pier }], soundtrackMediaId: music })
+  await save({})
+  const { document, versionId } = await candidate()
+  expect(document).toMatchObject({ soundtrackMediaId: music, scenes: [{ mediaIds: [pier, waves] }] })
+
+  const edited = { ...document, script: 'My own words.' }
+  const expectedRevision = document.revision
+  await founder.saveVideoProject({ workspaceSlug, projectId, expectedRevision, document: edited })
+  for (const late of [{}, { versionId }])
+    await expect(save(late)).rejects.toThrow(/was changed meanwhile.*My own words/)
+  const now = (await candidate()).versionId
+  await save({ versionId: now, script: 'My own words. Off they go.', soundtrackMediaId: null })
+  expect((await candidate()).document).toMatchObject({
+    script: 'My own words. Off they go.',
+    soundtrackMediaId: null,
+  })
+})
+
 it('asks for takes of two candidates whose scenes go by the same ids', async () => {
   const { agent } = work
   const { runId, run, take } = await planned()

@@ -2,11 +2,13 @@ import { randomUUID } from 'node:crypto'
 import {
   LONGEST_PRODUCTION_SECONDS,
   MOST_PRODUCTION_SCENES,
+  MOST_TAKES,
   newVideoDocument,
   newVideoScene,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
+import { rememberLeft, requireKnown } from '../host-tools/known-version.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import { createProject, saveProject } from '../video/project.ts'
@@ -28,15 +30,16 @@ const scene = z.object({
 export const saveCandidateTool = agentTool({
   name: 'save_candidate',
   description:
-    'Save a candidate video of this production: its script and all of its scenes in order. Name projectId to change one that is there; scenes that you leave out are removed, fields that you leave out stay.',
+    'Save a candidate video of this production: its script and all of its scenes in order. To change one that is there, name its projectId, and the versionId that you start from; scenes that you leave out are removed, fields that you leave out stay.',
   input: z.object({
     projectId: idOf('video_projects').optional(),
+    versionId: madeId.optional().describe('As the situation or your last save named it.'),
     title: z.string().trim().min(1).max(160),
     script: z.string().max(20_000).describe('What the viewer hears or reads, in order.'),
-    soundtrackMediaId: idOf('media').nullable().optional(),
+    soundtrackMediaId: idOf('media').nullable().optional().describe('Null for no music.'),
     scenes: z.array(scene).min(1).max(MOST_PRODUCTION_SCENES),
   }),
-  run({ services: { store }, touch, conversation }, { projectId, scenes, ...fields }) {
+  run({ services: { store }, touch, conversation }, { projectId, versionId, scenes, ...fields }) {
     const run = runById(store, conversation.id)
     if (!run) throw notFound('creative run')
     const seconds = scenes.reduce((all, { durationSeconds }) => all + durationSeconds, 0)
@@ -44,24 +47,33 @@ export const saveCandidateTool = agentTool({
       throw new Refusal('BAD_REQUEST', `Together the scenes last ${seconds} seconds; 60 are possible.`)
     const known = projectId && candidatesOf(store, run.id).find(({ id }) => id === projectId)
     if (projectId && !known) throw notFound('candidate')
+    if (known)
+      requireKnown(
+        store,
+        conversation,
+        known,
+        versionId,
+        () =>
+          `“${known.document.title}” was changed meanwhile. Bring your change into what it holds now, and save that with the versionId ${known.versionId}: ${JSON.stringify(known.document)}`,
+      )
     const document = known ? known.document : newVideoDocument(fields.title, '9:16')
     const next = {
       ...document,
       ...fields,
-      soundtrackMediaId: fields.soundtrackMediaId ?? document.soundtrackMediaId,
-      scenes: scenes.map((given, index) => ({
-        ...(document.scenes.find(({ id }) => id === given.id) ?? newVideoScene(randomUUID(), index + 1)),
-        ...given,
-        ...(given.selectedMediaId && {
-          mediaIds: [...new Set([...(given.mediaIds ?? []), given.selectedMediaId])],
-        }),
-      })),
+      scenes: scenes.map((given, index) => {
+        const earlier = document.scenes.find(({ id }) => id === given.id)
+        const scene = { ...(earlier ?? newVideoScene(randomUUID(), index + 1)), ...given }
+        const takes = new Set([...scene.mediaIds, ...(scene.selectedMediaId ? [scene.selectedMediaId] : [])])
+        return { ...scene, mediaIds: [...takes].slice(-MOST_TAKES) }
+      }),
     }
     const id = known ? known.id : createProject(store, touch, run.workspace_id, next, run.id)
     const saved = known ? saveProject(store, touch, run.workspace_id, id, next) : next
+    const savedVersion = versionOf(id, saved.revision)
+    rememberLeft(store, conversation, { id, versionId: savedVersion })
     return {
       projectId: id,
-      versionId: versionOf(id, saved.revision),
+      versionId: savedVersion,
       scenes: saved.scenes.map(scene => ({ id: scene.id, title: scene.title })),
     }
   },
