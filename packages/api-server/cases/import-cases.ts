@@ -1,6 +1,7 @@
 // Customers' conversations come in page by page. The cursor is kept with each page, so an import that was stopped or
 // failed goes on where it was.
 import type { Services } from '../context.ts'
+import { isUnchanged } from '../integrations/connection.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { type KnownSource, supportSourcesOf, withSupportSource } from './known-sources.ts'
@@ -58,12 +59,21 @@ export const supportSourcesInUse = (store: Store, workspaceId: string) =>
 /** By workspace and source: two readers with one cursor would bring the same page twice. */
 const underWay = new Set<string>()
 
+/** The server's own imports heed a pause; a founder who asks for one means it. */
 export async function importPage(
   services: Services,
   workspaceId: string,
   known: KnownSource,
+  { byItself = false } = {},
 ): Promise<ImportedPage> {
   const { store } = services
+  // Pages take their time: what is disconnected, replaced or paused meanwhile brings nothing in any more.
+  const isWanted = () =>
+    isUnchanged(store, known.connection) && !(byItself && importOf(store, workspaceId, known.address)?.paused)
+  const requireWanted = () => {
+    if (!isWanted()) throw new Refusal('CONFLICT', 'This support source changed meanwhile. Look at it again.')
+  }
+  requireWanted()
   if (!isInUse(store, workspaceId, known))
     throw new Refusal('PRECONDITION_FAILED', 'This mailbox is not used for customers’ cases.')
   const place = { workspaceId, source: known.address }
@@ -76,6 +86,7 @@ export async function importPage(
     if (page.more && (!page.cursor || page.cursor === earlier?.cursor))
       throw new Refusal('BAD_REQUEST', 'The support source names no next page, so the import can’t go on.')
     return store.write(touch => {
+      requireWanted()
       // A backlog is history; only what comes after it is news for the agent.
       const wakes = earlier?.initial_scan_done === 1
       const kept = page.conversations.filter(conversation =>
@@ -92,7 +103,7 @@ export async function importPage(
     })
   } catch (cause) {
     // Said once: whoever hears of it reads all cases again.
-    if (cause instanceof Refusal && cause.message !== earlier?.last_error)
+    if (cause instanceof Refusal && cause.message !== earlier?.last_error && isWanted())
       store.write(touch => {
         saveImport(store, place, { last_error: cause.message })
         touch({ workspaceId, entity: 'case' })

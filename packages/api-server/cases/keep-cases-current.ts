@@ -40,7 +40,7 @@ async function importAll(
 ) {
   try {
     for (let pages = 0; pages < MOST_PAGES && !isStopped(); pages++) {
-      const { more, skipped } = await importPage(services, workspaceId, source)
+      const { more, skipped } = await importPage(services, workspaceId, source, { byItself: true })
       if (!more || skipped) break
     }
   } catch (cause) {

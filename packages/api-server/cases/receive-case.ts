@@ -88,15 +88,15 @@ export function keepConversation(
   const isNew =
     latest !== undefined &&
     !(known && messagesOfCase(store, known.id).some(({ id }) => id === `${known.id} ${latest.id}`))
-  const hasAsked = isNew && latest.author === 'customer'
+  const isUnanswered = latest?.author === 'customer'
   const origin: Origin = {
     source,
     external_id: conversation.id,
     source_revision: revisionOf(conversation),
     source_status: statusText(conversation.status),
-    ...stateOf(conversation, known, hasAsked),
+    ...stateOf(conversation, known, { isNew, isUnanswered }),
   }
-  const asks = hasAsked && origin.state === 'open'
+  const asks = isNew && isUnanswered && origin.state === 'open'
   if (!known) {
     receiveCase(store, touch, workspaceId, reported, { origin, wakes: wakes && asks })
     return true
@@ -138,15 +138,20 @@ const reportOf = ({ subject, customer, topic, severity, messages }: SourceConver
   ),
 })
 
-/** The source decides with each new status; else only a customer who writes again opens a closed case. */
+/**
+ * The source decides with each new status. One that stays as it was says nothing of a customer who has written since:
+ * that opens a closed case, and it stays open until somebody answers or closes it.
+ */
 function stateOf(
   { status }: SourceConversation,
   known: CaseRow | undefined,
-  hasAsked: boolean,
+  { isNew, isUnanswered }: { isNew: boolean; isUnanswered: boolean },
 ): Pick<CaseRow, 'state' | 'outcome'> {
+  const saysClosed = status?.category === 'closed'
+  const isSame = known && (!status || known.source_status === statusText(status))
+  const goesOn = known?.state === 'open' || (isNew && isUnanswered)
+  const isClosed = isSame ? !goesOn || (saysClosed && !isUnanswered) : saysClosed
+  if (!isClosed) return { state: 'open', outcome: null }
   const outcome = known?.state === 'resolved' ? known.outcome : null
-  if (status?.category === 'closed') return { state: 'resolved', outcome: outcome ?? 'source_closed_unknown' }
-  const saysNothing = !status || known?.source_status === statusText(status)
-  if (saysNothing && known?.state === 'resolved' && !hasAsked) return { state: 'resolved', outcome }
-  return { state: 'open', outcome: null }
+  return { state: 'resolved', outcome: outcome ?? 'source_closed_unknown' }
 }

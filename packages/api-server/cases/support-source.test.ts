@@ -6,7 +6,9 @@ import { beginDueRuns } from '../automations/begin-due-runs.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { type SupportDesk, startSupportDesk } from '../testing/support-tool-server.ts'
 import { until } from '../testing/test-server.ts'
+import { importPage } from './import-cases.ts'
 import { beginCheckBacks } from './keep-cases-current.ts'
+import { supportSourcesOf } from './known-sources.ts'
 
 let at: FounderAtWork
 let desk: SupportDesk
@@ -85,6 +87,23 @@ it('imports a backlog page by page, goes on where it was, and brings nothing twi
     latestMessage: { content: 'Anybody there?' },
     investigation: { status: 'queued' },
   })
+})
+
+it.each<[string, () => Promise<unknown>]>([
+  ['disconnected', () => at.founder.removeCompanyMcpConnection(place)],
+  [
+    'paused',
+    () =>
+      at.founder.configureCxConnection({ ...own, configuration: { source: 'company-mcp', paused: true } }),
+  ],
+])('keeps nothing by itself of a page during which the source was %s', async (_, change) => {
+  desk.writes('a', 'Where is my refund?')
+  desk.state.meanwhile = change
+  const [source] = supportSourcesOf(at.services.store, place.workspaceId)
+  await expect(importPage(at.services, place.workspaceId, source!, { byItself: true })).rejects.toThrow(
+    'changed meanwhile',
+  )
+  expect(await listed()).toEqual([])
 })
 
 it('starts the founder’s own agent with what it listens to in a source, beside the support agent', async () => {
@@ -283,6 +302,25 @@ it('keeps a case closed that the founder closed here, until its source says othe
   says({ status: { value: 'waiting', category: 'pending' } })
   await sync()
   expect(await listed()).toHaveLength(1)
+})
+
+it('hears a customer again whose source goes on calling the conversation closed', async () => {
+  desk.writes('a', 'Where is my refund?')
+  await sync()
+  const { record } = await act({ kind: 'set_status', status: 'closed' })
+  expect(record.work.state).toBe('resolved')
+  desk.writes('a', 'It did not come')
+  await sync()
+  expect(await listed()).toMatchObject([
+    { sourceStatus: { value: 'closed' }, investigation: { status: 'queued' } },
+  ])
+  const conversation = desk.conversations.get('a')!
+  Object.assign(conversation, { topic: 'Refunds', changed: conversation.changed + 100 })
+  await sync()
+  expect(await listed()).toHaveLength(1)
+  // Once somebody has answered, the source is right again.
+  await act(reply())
+  expect(await listed('resolved')).toHaveLength(1)
 })
 
 it('imports what comes after a conversation that never ends', async () => {

@@ -18,6 +18,8 @@ export async function startSupportDesk() {
     statuses: STATUSES as typeof STATUSES | null,
     /** What happens around a change instead of a plain answer. */
     interrupt: null as ((change: () => void) => Promise<unknown>) | null,
+    /** What happens while conversations are being read. */
+    meanwhile: null as (() => Promise<unknown>) | null,
   }
   let clock = Date.parse('2026-03-01T08:00:00Z')
   let changes = 0
@@ -54,7 +56,10 @@ export async function startSupportDesk() {
         : []),
     ],
     async answer(tool, given) {
-      if (tool === 'list_tickets') return list(given)
+      if (tool === 'list_tickets') {
+        await state.meanwhile?.()
+        return list(given)
+      }
       const conversation = conversations.get(String(given.conversation))!
       const change = () => {
         if (tool === 'answer_ticket') say(conversation, 'support', String(given.content))

@@ -51,6 +51,10 @@ function StatusSection({ record, actions, status, blocked, busy }: Investigation
   const current = record.source?.status ?? null
   const isListed = !current || statuses.some(({ value }) => value === current.value)
   const options: SourceStatus[] = isListed ? statuses : [current, ...statuses]
+  const isResolved = record.work?.state === 'resolved'
+  // The customer wrote again where the source still calls it closed: there is nothing more to close there.
+  const wasClosed = current?.category === 'closed' && !isResolved
+  const closesHere = Boolean(record.work && capabilities) && (!statuses.length || wasClosed)
   return (
     <div className={styles.state}>
       <span className={styles.label}>Status</span>
@@ -66,12 +70,12 @@ function StatusSection({ record, actions, status, blocked, busy }: Investigation
         />
         <CaseCloseAction
           currentStatus={current}
-          statuses={statuses}
+          statuses={closesHere ? [] : statuses}
           disabledReason={blocked}
           busy={busy || status.resolving}
           onClose={status.setStatus}
-          onResolve={record.work && capabilities && !statuses.length ? status.close : undefined}
-          resolved={record.work?.state === 'resolved'}
+          onResolve={closesHere ? status.close : undefined}
+          resolved={isResolved}
         />
       </div>
       <CaseFacts record={record} />

@@ -161,6 +161,14 @@ test('counts no cases that could not be read', async () => {
   expect(await screen.findByText('2 open')).toBeVisible()
 })
 
+test('closes here what the source calls closed already, though the customer has written since', async () => {
+  const reopened = { ...record('a'), sourceStatus: STATUSES[1]! }
+  const { user, called } = renderScreen(<Operations />, { ...answers, getCase: reopened }, at('?case=a'))
+  const rail = within(await screen.findByRole('region', { name: 'Case details' }))
+  await user.click(await rail.findByRole('button', { name: 'Close case' }))
+  expect(called('resolveCase')).toHaveLength(1)
+})
+
 test('opens no case of another workspace', async () => {
   renderScreen(<Operations />, answers, at('?case=a&caseWorkspace=other'))
   await screen.findByRole('link', { name: /Case a/ })
