@@ -126,6 +126,28 @@ it('builds against the design that its proposal names, whatever is approved befo
   expect(told).toContain(`- “Sign” (design ${sign.jobId})`)
 })
 
+it('builds against what a design was corrected to before it begins', async () => {
+  const letter = await approvedDesign(at, missionId, 'Letter')
+  const onlyOne = await build(prices)
+  expect(await against(onlyOne)).toBe('Letter')
+  const second = await approvedDesign(at, missionId, 'Second letter', letter.jobId)
+  expect(await against(onlyOne)).toBe('Letter')
+  await approvedDesign(at, missionId, 'Sign')
+  await use('propose_build', { taskId: letters, designId: letter.jobId })
+  await approve('start_build')
+  const named = (await mission()).builds.find(({ status }) => status === 'WAITING')!.id
+  expect(await against(named)).toBe('Second letter')
+  await approvedDesign(at, missionId, 'Third letter', second.jobId)
+  expect(await against(named)).toBe('Third letter')
+})
+
+it('takes a design and its correction for one', async () => {
+  const waiting = await build(letters)
+  const { jobId } = await approvedDesign(at, missionId, 'Letter')
+  await approvedDesign(at, missionId, 'Second letter', jobId)
+  expect(await against(waiting)).toBe('Second letter')
+})
+
 it('keeps the design that a proposal names when the founder starts that Build by hand', async () => {
   const letter = await approvedDesign(at, missionId, 'Letter')
   await approvedDesign(at, missionId, 'Sign')

@@ -1,7 +1,7 @@
 // The approved design that a Build works against. It keeps the one that it began with, and of several none is guessed.
 import { conversationById } from '../conversations/conversation.ts'
 import { addLink, linksOf } from '../conversations/links.ts'
-import { approvedDesigns, type DesignResult, type ListedDesign } from '../designs/design-job.ts'
+import { approvedDesigns, type DesignResult, goesOnFrom, type ListedDesign } from '../designs/design-job.ts'
 import type { Store, Touch } from '../store/store.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
@@ -11,12 +11,17 @@ import { BUILDS } from './own-record.ts'
 const linkedDesign = (store: Store, buildId: string) =>
   linksOf(store, buildId).find(link => link.kind === 'design')
 
-/** The one that was named for it, by its proposal or by id in its brief, or else the only one. */
+/** The one that was named for it, by its proposal or by id in its brief, or else the only one; as last corrected. */
 function fittingDesign(store: Store, buildId: string, namedId?: string) {
   const { initiative_id, objective } = conversationById(store, buildId)
   const designs = initiative_id ? approvedDesigns(store, initiative_id) : []
+  // Newest first, so the first that goes on from a design is its latest correction.
+  const latest = (one: ListedDesign) =>
+    designs.find(later => later === one || goesOnFrom(store, later, one.id))!
   const named = designs.find(({ id }) => (namedId ? id === namedId : objective.includes(id)))
-  return named ?? (designs.length === 1 ? designs[0] : undefined)
+  if (named) return latest(named)
+  const standing = designs.filter(one => latest(one) === one)
+  return standing.length === 1 ? standing[0] : undefined
 }
 
 /** Its document, under the id by which the application opens it. */
@@ -28,7 +33,8 @@ export function designOf(store: Store, buildId: string) {
 }
 
 export function chooseDesign(store: Store, buildId: string, namedId?: string) {
-  if (linkedDesign(store, buildId)?.metadata.isNamed) return
+  const known = linkedDesign(store, buildId)?.metadata
+  if (known?.isNamed) namedId = known.designId as string
   store.run(`DELETE FROM links WHERE conversation_id = ? AND kind = 'design'`, buildId)
   const design = fittingDesign(store, buildId, namedId)
   if (!design) return

@@ -1,5 +1,6 @@
 import { conversationById } from '../conversations/conversation.ts'
 import type { MissionLink } from '../conversations/records.ts'
+import { settle } from '../notifications/notify.ts'
 import type { JsonObject } from '../records.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
@@ -65,10 +66,33 @@ export const approvedDesigns = (store: Store, initiativeId: string): ListedDesig
     initiativeId,
   )
 
+/** Whether one design goes on from the other, by as many steps as it took: it holds what was delivered before. */
+export const goesOnFrom = (store: Store, { id }: { id: string }, earlierId: string) =>
+  !!store.get(
+    `WITH RECURSIVE before (id) AS (
+       SELECT previous_job_id FROM design_jobs WHERE id = ?
+       UNION SELECT d.previous_job_id FROM design_jobs d JOIN before USING (id))
+     SELECT 1 FROM before WHERE id = ?`,
+    id,
+    earlierId,
+  )
+
 /** Only the newest design of an initiative that goes on is asked about; for a query that calls the design `d`. */
 export const AWAITS_REVIEW = `d.status = 'review'
   AND EXISTS (SELECT 1 FROM conversations i WHERE i.id = d.mission_id AND i.stage NOT IN ('Resolved', 'Abandoned'))
   AND NOT EXISTS (SELECT 1 FROM design_jobs newer WHERE newer.mission_id = d.mission_id AND newer.rowid > d.rowid)`
+
+/** A newer request takes the place of whatever waits for the founder's look. */
+export function replaceWaiting(store: Store, touch: Touch, initiative: { id: string; workspace_id: string }) {
+  const { id: missionId, workspace_id: workspaceId } = initiative
+  const waiting = store.all<{ id: string }>(
+    `SELECT d.id FROM design_jobs d WHERE d.mission_id = ? AND ${AWAITS_REVIEW}`,
+    missionId,
+  )
+  if (!waiting.length) return
+  settle(store, touch, workspaceId, ...waiting.map(job => job.id))
+  touch({ workspaceId, entity: 'action', missionId })
+}
 
 /** Rooms show a design request as a link of its initiative. */
 export const designLink = (job: ListedDesign): MissionLink => ({

@@ -159,6 +159,26 @@ it('gives a follow-up the nearest hand-off, however many requests failed since',
   })
 })
 
+it('lets the founder approve a design that was tried again after another was made', async () => {
+  const { workspaceSlug } = at
+  const { sessionId } = await at.founder.startMission({ workspaceSlug, objective: 'x' })
+  const board = await begun(sessionId, 'Board')
+  await fail(board)
+  const [map] = (await at.agent.reports(
+    sessionId,
+    calls('request_design', { title: 'Map', prompt: 'x' }),
+  )) as [{ jobId: string }]
+  await at.agent.designs(map.jobId, 'set-map', 'x')
+  await at.founder.retryInitiativeDesign({ jobId: board })
+  await at.agent.designs(board, 'set-board', 'x')
+  const queue = await at.founder.listDecisionQueue({ workspaceSlug })
+  expect(queue.filter(row => row.kind === 'design' && row.missionId === sessionId)).toMatchObject([
+    { jobId: board },
+  ])
+  const { links } = await at.founder.getMission({ sessionId })
+  expect(links.map(({ ref }) => ref)).toEqual([board, map.jobId])
+})
+
 it('spares the agent the failure of a design that the founder tried again', async () => {
   const { sessionId } = await at.founder.startMission({ workspaceSlug: at.workspaceSlug, objective: 'x' })
   const jobs = [await begun(sessionId, 'Board'), await begun(sessionId, 'Map')]

@@ -1,10 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
-import { settle } from '../notifications/notify.ts'
 import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
-import { AWAITS_REVIEW } from './design-job.ts'
+import { replaceWaiting } from './design-job.ts'
 
 export const requestDesign = agentTool({
   name: 'request_design',
@@ -22,10 +21,7 @@ export const requestDesign = agentTool({
       ? store.get('SELECT 1 FROM design_jobs WHERE id = ? AND mission_id = ?', previousJobId, id)
       : null
     if (previousJobId && !previous) throw notFound('design')
-    const replaced = store.all<{ id: string }>(
-      `SELECT d.id FROM design_jobs d WHERE d.mission_id = ? AND ${AWAITS_REVIEW}`,
-      id,
-    )
+    replaceWaiting(store, touch, conversation)
     const jobId = randomUUID()
     const at = store.now().toISOString()
     store.insert('design_jobs', {
@@ -40,10 +36,6 @@ export const requestDesign = agentTool({
       created_at: at,
       updated_at: at,
     })
-    if (replaced.length) {
-      settle(store, touch, workspaceId, ...replaced.map(job => job.id))
-      touch({ workspaceId, entity: 'action', missionId: id })
-    }
     touch({ workspaceId, entity: 'mission', id, work: jobId })
     return { jobId }
   },

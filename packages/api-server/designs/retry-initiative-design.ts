@@ -4,21 +4,24 @@ import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import { idOf } from '../store/record-id.ts'
 import { signedIn } from '../trpc.ts'
-import { type DesignJobRow, touchDesign } from './design-job.ts'
+import { type DesignJobRow, replaceWaiting, touchDesign } from './design-job.ts'
 import { takeBackFailure } from './design-work.ts'
 
-/** A design that failed waits for a device again, with the words that it was asked for. */
+/** A design that failed waits for a device again, with the words that it was asked for, as the newest request. */
 export const retryInitiativeDesign = signedIn
   .input(z.object({ jobId: idOf('design_jobs') }))
   .mutation(({ ctx: { store, account }, input }): void =>
     store.write(touch => {
       const job = owned<DesignJobRow>(store, account.id, 'design_jobs', input.jobId)
       if (job.status !== 'failed') throw new Refusal('CONFLICT', 'This design was taken up again already.')
-      if (isClosed(conversationById(store, job.mission_id)))
-        throw new Refusal('CONFLICT', 'This initiative is closed.')
+      const initiative = conversationById(store, job.mission_id)
+      if (isClosed(initiative)) throw new Refusal('CONFLICT', 'This initiative is closed.')
       takeBackFailure(store, job)
+      replaceWaiting(store, touch, initiative)
       store.run(
-        `UPDATE design_jobs SET status = 'queued', failure = NULL, summary = NULL, device_id = NULL WHERE id = ?`,
+        `UPDATE design_jobs SET status = 'queued', failure = NULL, summary = NULL, device_id = NULL, created_at = ?,
+           rowid = (SELECT max(rowid) + 1 FROM design_jobs) WHERE id = ?`,
+        store.now().toISOString(),
         job.id,
       )
       touchDesign(store, touch, job)

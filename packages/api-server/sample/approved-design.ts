@@ -6,8 +6,12 @@ export async function approvedDesign(
   { founder, agent, workspaceSlug }: Pick<WorkspaceScene, 'founder' | 'agent' | 'workspaceSlug'>,
   missionId: string,
   title = 'Board',
+  previousJobId?: string,
 ) {
-  const [asked] = await agent.reports(missionId, calls('request_design', { title, prompt: 'Calm' }))
+  const [asked] = await agent.reports(
+    missionId,
+    calls('request_design', { title, prompt: 'Calm', previousJobId }),
+  )
   const { jobId } = asked as { jobId: string }
   await agent.designs(jobId, 'set-1', 'Calm and clear')
   const queue = await founder.listDecisionQueue({ workspaceSlug })
