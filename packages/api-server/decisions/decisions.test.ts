@@ -1,3 +1,4 @@
+import { emptyWorkDocument } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { connectDevice, startTestServer, type TestServer, until } from '../testing/test-server.ts'
 import { actionHash } from './action-hash.ts'
@@ -95,7 +96,8 @@ describe('a plan', () => {
   })
 
   it('changes once approved only by a change that is approved as well', async () => {
-    const { plan, proposed, approve, task, use } = await initiative('locked@example.com')
+    const { client, workspaceSlug, plan, proposed, approve, task, use } =
+      await initiative('locked@example.com')
     const taskId = await task({ title: 'Write letters' })
     const change = { summary: 'Sooner', edits: [{ op: 'update', taskId, fields: { title: 'Write cards' } }] }
     await expect(use('propose_plan_change', change)).rejects.toThrow(/not approved yet/)
@@ -113,7 +115,9 @@ describe('a plan', () => {
     await edit({ status: 'done', completionSummary: 'Sent.' })
 
     const stale = await proposed('propose_plan_change', change)
-    const added = { op: 'create', fields: { title: 'Print them', dependencyIds: [taskId] } }
+    const document = { ...emptyWorkDocument(), title: 'Paper' }
+    const { id: parentId } = await client.saveWorkItem.mutate({ workspaceSlug, document })
+    const added = { op: 'create', fields: { title: 'Print them', dependencyIds: [taskId], parentId } }
     const larger = await proposed('propose_plan_change', {
       ...change,
       edits: [added, { op: 'update', taskId, fields: { title: 'Write postcards' } }],
@@ -122,6 +126,7 @@ describe('a plan', () => {
       { op: 'create', title: 'Print them' },
       { changes: { title: { before: 'Write letters', after: 'Write postcards' } } },
     ])
+    expect(larger.payload.titles).toEqual({ [taskId]: 'Write letters', [parentId]: 'Paper' })
     await approve(larger)
     // The first one was proposed for words that are gone.
     await expect(approve(stale)).rejects.toThrow(/changed since this was proposed/)

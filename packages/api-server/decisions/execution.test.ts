@@ -211,8 +211,21 @@ it('refuses a proposal that nobody could carry out', async () => {
   const proposing = (definition: ActionDefinition<typeof sendLetter.payload>, to: string) => () =>
     services.store.write(touch => propose(services, touch, place, definition, { to }))
   expect(proposing(sendLetter, '')).toThrow('“To” can’t be empty.')
-  expect(proposing(sendLetter, 'Ida\u202eerø')).toThrow(/turn the order of letters/)
-  expect(proposing(sendLetter, 'עידה\u200f 😀')).not.toThrow()
+  for (const to of [
+    'Ida\u202eerø',
+    'Ida \u206710 EUR not 90\u2069',
+    'Ida \u2068\u200f10 EUR not 90\u2069',
+    'Ida \u{e0061}\u{e0062}',
+    'Ida 😀\u{e0141}\u{e0142}',
+  ])
+    expect(proposing(sendLetter, to), JSON.stringify(to)).toThrow(/turn the order of letters/)
+  for (const to of [
+    'עידה\u200f 😀',
+    'To \u2067"עידה", 12\u2069 and \u2068Ida\u2069',
+    'می‌خواهم 👩‍👧 ❤️ 1️⃣ 🏴󠁧󠁢󠁥󠁮󠁧󠁿 葛󠄀',
+    '« Déjà 12\u202f000\u00a0€ »',
+  ])
+    expect(proposing(sendLetter, to), to).not.toThrow()
   const unknown = { ...sendLetter, type: 'send_parcel', name: 'a parcel' }
   expect(proposing(unknown, 'Ærø')).toThrow('This server cannot carry out a parcel yet')
 })

@@ -7,10 +7,8 @@ import { decisionRouteOf, roomOf } from '../conversations/room.ts'
 import { notify, settle } from '../notifications/notify.ts'
 import { checked, Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { actionHash, canonicalJson } from './action-hash.ts'
-
-/** What is approved must read as it is. No language needs these; its own letters run the right way by themselves. */
-const UNSEEN = /[\u202d\u202e]|[\u{e0020}-\u{e007f}]{8,}/u
+import { actionHash } from './action-hash.ts'
+import { isMisleading } from './misleading.ts'
 
 interface Place {
   workspaceId: string
@@ -38,7 +36,7 @@ export function propose<Payload extends z.ZodType>(
   if (!executors.has(type))
     throw new Refusal('PRECONDITION_FAILED', `This server cannot carry out ${name} yet, so none is proposed.`)
   const payload = checked(definition.payload, given) as StoredPayload
-  if (UNSEEN.test(canonicalJson(payload)))
+  if (isMisleading(payload))
     throw new Refusal(
       'BAD_REQUEST',
       'This holds characters that can’t be seen, or that turn the order of letters around. Write it without them.',

@@ -49,30 +49,34 @@ export const proposePlanChange = agentTool({
       missionId: initiative.id,
       ...(conversation.initiative_id && { proposerId: conversation.id }),
     }
+    const changes = edits.map(edit => {
+      if (edit.op === 'create')
+        return { op: edit.op, title: edit.fields.title, changes: change(edit.fields, {}) }
+      const current = task(edit.taskId)
+      const named = { recordId: edit.taskId, title: current.title }
+      return edit.op === 'archive'
+        ? { op: edit.op, ...named }
+        : { op: edit.op, ...named, changes: change(edit.fields, current) }
+    })
     const proposed = propose(services, touch, place, changePlanAction, {
       summary,
       initiativeTitle: nameOf(initiative),
-      edits: edits.map(edit => {
-        if (edit.op === 'create')
-          return { op: edit.op, title: edit.fields.title, changes: change(edit.fields, {}) }
-        const current = task(edit.taskId)
-        const named = { recordId: edit.taskId, title: current.title }
-        return edit.op === 'archive'
-          ? { op: edit.op, ...named }
-          : { op: edit.op, ...named, changes: change(edit.fields, current) }
-      }),
-      titles: titlesOf(store, initiative.id),
+      edits: changes,
+      titles: titlesIn(store, workspaceId, changes),
     })
     return { actionId: proposed.id }
   },
 })
 
-const titlesOf = (store: Store, missionId: string) =>
+/** Of all the work that the changes point at: a task may stand beneath work of no initiative. */
+const titlesIn = (store: Store, workspaceId: string, changes: object[]) =>
   Object.fromEntries(
     store
       .all<{ id: string; title: string }>(
-        `SELECT id, json_extract(document, '$.title') AS title FROM work_items WHERE mission_id = ? ORDER BY rowid`,
-        missionId,
+        `SELECT id, json_extract(document, '$.title') AS title FROM work_items
+         WHERE workspace_id = ? AND id IN (SELECT atom FROM json_tree(?)) ORDER BY rowid`,
+        workspaceId,
+        JSON.stringify(changes),
       )
       .map(task => [task.id, task.title]),
   )

@@ -22,7 +22,7 @@ export const changePlanAction = defineAction({
         ]),
       )
       .min(1),
-    /** Titles of the tasks that dependency lists name, by id. */
+    /** Titles of the tasks that the edits name by their ids. */
     titles: z.record(z.string(), z.string()),
   }),
   title: (payload, initiativeTitle) => `Review plan change — ${initiativeName(payload, initiativeTitle)}`,

@@ -1,6 +1,7 @@
 import type { ComponentProps, ReactNode } from 'react'
 import { classes } from './classes.ts'
 import styles from './DecisionCard.module.css'
+import { SeenText } from './SeenText.tsx'
 
 export interface DecisionCardProps extends Omit<ComponentProps<'article'>, 'title' | 'about'> {
   as?: 'article' | 'section'
@@ -29,7 +30,9 @@ export const DecisionCard = ({
 }: DecisionCardProps) => (
   <Element {...rest} className={classes(styles.card, className)} data-waits={waits || undefined}>
     <header className={styles.head}>
-      <b>{title}</b>
+      <b>
+        <SeenText prose text={title} />
+      </b>
       <span>{about}</span>
       {mark}
     </header>

@@ -4,6 +4,7 @@ import { type ReactNode, useState } from 'react'
 import { Button, LinkButton } from '../../components/Button.tsx'
 import { ExpandableImage } from '../../components/ExpandableImage.tsx'
 import { CheckField } from '../../components/fields/choices.tsx'
+import { SeenText } from '../../components/SeenText.tsx'
 import { useCreativeActions } from '../../data/creative.data.ts'
 import { useFailure } from '../../data/drafts/late-failure.ts'
 import { formatDateTime } from '../../lib/dates.ts'
@@ -79,7 +80,9 @@ export function GenerationReview(props: GenerationReviewProps) {
       </header>
       {output && (preview ? preview(output) : <Framed asset={output} />)}
       <h3>Prompt</h3>
-      <p className={styles.prompt}>{request.prompt}</p>
+      <p className={styles.prompt}>
+        <SeenText prose text={request.prompt} />
+      </p>
       <Shown label="Reference images" ids={request.referenceMediaIds}>
         {(id, index) => {
           const caption = `@Image${index + 1} · ${titleOf(id) ?? 'Reference image'}`

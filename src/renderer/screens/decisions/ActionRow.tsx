@@ -2,6 +2,7 @@ import { Link } from 'react-router'
 import { Button } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
 import { DecisionCard } from '../../components/DecisionCard.tsx'
+import { SeenText } from '../../components/SeenText.tsx'
 import type { QueueItem, RiskLabel } from '../../data/decision-queue.model.ts'
 import type { useDecisionQueue } from '../../data/decisions.data.ts'
 import { displayCase } from '../../lib/display-case.ts'
@@ -52,7 +53,11 @@ export function ActionRow({ item, focused = false, ...answer }: ActionRowProps) 
           {item.type === 'start_build' ? 'Did not start' : 'Did not happen'}: {failure}
         </p>
       )}
-      {effect && <p className={styles.effect}>{effect}</p>}
+      {effect && (
+        <p className={styles.effect}>
+          <SeenText prose text={effect} />
+        </p>
+      )}
       {/* A business operation is decided in its review, which also says what stands in the way. */}
       {!isReviewed(item) && item.blockedBy && <p className={styles.error}>{item.blockedBy}</p>}
       {refused?.actionId === id && refused.message !== failure && (

@@ -4,6 +4,7 @@ import { Button } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
 import { DecisionCard } from '../../components/DecisionCard.tsx'
 import { DecisionFooter, type DecisionWords } from '../../components/DecisionFooter.tsx'
+import { SeenText } from '../../components/SeenText.tsx'
 import type { DecisionMark } from '../../data/decisions.data.ts'
 import styles from './changes.module.css'
 import { PlanEdits } from './PlanEdits.tsx'
@@ -50,7 +51,11 @@ export function PlanChangeApproval({
       about={change.initiativeTitle}
       mark={<Chip tone="amb">Awaiting your approval</Chip>}
     >
-      {change.summary && <p>{change.summary}</p>}
+      {change.summary && (
+        <p>
+          <SeenText prose text={change.summary} />
+        </p>
+      )}
       <PlanEdits change={change} whole={whole} />
       <Button size="small" className={styles.toggle} aria-expanded={whole} onClick={() => setWhole(!whole)}>
         {whole ? 'Hide full change' : 'Show full change'}

@@ -2,6 +2,7 @@ import type { PayloadOf } from '@quorvane/operating-contracts'
 import { Chip } from '../../components/Chip.tsx'
 import { Fact, Facts } from '../../components/Facts.tsx'
 import { ExactText } from '../../components/markdown/ExactText.tsx'
+import { SeenText } from '../../components/SeenText.tsx'
 import styles from './changes.module.css'
 import { isBrief, previewOf, type ShownEdit, shownEdits } from './plan-change.ts'
 
@@ -16,8 +17,14 @@ export const PlanEdits = ({
   <ul className={styles.edits}>
     {shownEdits(change).map((edit, index) => (
       <li key={index}>
-        <Chip>{edit.label}</Chip> {edit.title}
-        {whole ? <EditDetail edit={edit} /> : <p className={styles.preview}>{previewOf(edit)}</p>}
+        <Chip>{edit.label}</Chip> <SeenText prose text={edit.title} />
+        {whole ? (
+          <EditDetail edit={edit} />
+        ) : (
+          <p className={styles.preview}>
+            <SeenText prose text={previewOf(edit)} />
+          </p>
+        )}
       </li>
     ))}
   </ul>
@@ -42,4 +49,5 @@ const EditDetail = ({ edit }: { edit: ShownEdit }) => (
   </Facts>
 )
 
-const Value = ({ text }: { text: string }) => (isBrief(text) ? text : <ExactText lite md={text} />)
+const Value = ({ text }: { text: string }) =>
+  isBrief(text) ? <SeenText prose text={text} /> : <ExactText lite md={text} />

@@ -1,5 +1,6 @@
 import { memo, useMemo } from 'react'
 import { type DiffLine, diffHunks, diffWords } from '../../components/diff/text-diff.ts'
+import { SeenText } from '../../components/SeenText.tsx'
 import { counted } from '../../lib/counted.ts'
 import styles from './changes.module.css'
 
@@ -69,7 +70,9 @@ export const RuleChangeDiff = memo(function RuleChangeDiff({
       )}
       <details>
         <summary>Whole document after the change</summary>
-        <pre className={styles.whole}>{after}</pre>
+        <pre className={styles.whole}>
+          <SeenText prose text={after} />
+        </pre>
       </details>
     </div>
   )
@@ -87,19 +90,21 @@ function Line({ line: { type, text, words } }: { line: DrawnLine }) {
       <span aria-hidden="true">{GUTTER[type]}</span>
       <span>
         {type === 'same' ? (
-          text || ' '
+          <SeenText prose text={text || ' '} />
         ) : words ? (
           words.map((run, index) =>
             run.type === 'same' ? (
-              run.text
+              <SeenText key={index} prose text={run.text} />
             ) : (
               <Mark key={index} data-word="">
-                {run.text}
+                <SeenText prose text={run.text} />
               </Mark>
             ),
           )
         ) : (
-          <Mark>{text || ' '}</Mark>
+          <Mark>
+            <SeenText prose text={text || ' '} />
+          </Mark>
         )}
       </span>
     </div>

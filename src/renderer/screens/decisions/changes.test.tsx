@@ -36,6 +36,7 @@ it.each<[PlanChange['edits'][number], string]>([
     'Outcome · mood: 2',
   ],
   [{ op: 'create', title: 'Map', changes: { title: to('Map'), dependencyIds: to([]) } }, 'Depends on: —'],
+  [{ op: 'update', recordId: 't', title: 'Map', changes: { parentId: to('t1', 't9') } }, 'Parent: Drag'],
   [{ op: 'archive', recordId: 't', title: 'Map' }, ''],
 ])('sums up %j', (edit, line) => expect(shownEdits(change(edit)).map(previewOf)).toEqual([line]))
 

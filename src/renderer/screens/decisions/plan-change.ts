@@ -10,6 +10,7 @@ const FIELD_LABELS = new Map([
   ['outcome', 'Outcome'],
   ['acceptanceCriteria', 'Acceptance criteria'],
   ['dependencyIds', 'Depends on'],
+  ['parentId', 'Parent'],
   ['priority', 'Priority'],
   ['capability', 'Capability'],
   ['horizon', 'Horizon'],
@@ -45,6 +46,7 @@ function show(field: string, value: unknown, titles: PlanChange['titles']): stri
   const titleOf = (id: string) => (Object.hasOwn(titles, id) ? titles[id]! : id)
   if (Array.isArray(value)) return value.map(one => titleOf(String(one))).join(', ') || '—'
   const text = typeof value === 'object' ? (value === null ? '' : JSON.stringify(value)) : String(value ?? '')
+  if (field === 'parentId') return titleOf(text) || '—'
   return (field === 'executor' && EXECUTOR.get(text)) || text || '—'
 }
 

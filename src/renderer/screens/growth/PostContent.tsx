@@ -1,6 +1,7 @@
 import type { SocialPost } from '@quorvane/api-server'
 import { type PostSettings, socialPlatformName } from '@quorvane/operating-contracts'
 import { ExpandableImage } from '../../components/ExpandableImage.tsx'
+import { SeenText } from '../../components/SeenText.tsx'
 import { mediaSrc } from '../../lib/media-files.ts'
 import { postWhen } from './growth.model.ts'
 import styles from './post.module.css'
@@ -40,10 +41,16 @@ export function PostContent({
       {intent.destinations.map(({ accountId, platform, caption, settings }) => (
         <section key={accountId} className={styles.destination}>
           <b>
-            {socialPlatformName(platform)} · {labelOf(accountId)}
+            {socialPlatformName(platform)} · <SeenText prose text={labelOf(accountId)} />
           </b>
-          <p>{caption || 'No caption'}</p>
-          {Object.keys(settings).length > 0 && <code>{settingsLine(settings)}</code>}
+          <p>
+            <SeenText prose text={caption || 'No caption'} />
+          </p>
+          {Object.keys(settings).length > 0 && (
+            <code>
+              <SeenText prose text={settingsLine(settings)} />
+            </code>
+          )}
         </section>
       ))}
       {withTime && <p className={styles.quiet}>{postWhen({ intent })}</p>}

@@ -8,23 +8,31 @@ import styles from '../actions.module.css'
 import { Covers } from './Covers.tsx'
 import type { CardProps } from './card-props.ts'
 import { postLink } from './PostCard.tsx'
+import { Reason, Written } from './Written.tsx'
 
 export const AdCard = ({ payload, item }: CardProps<'run_ad'>) => {
   const { intent } = payload
   const zone = useScheduleZone()
   return (
-    <Covers item={item} link={intent.op === 'boost' ? postLink(intent.postId) : null}>
-      {payload.reason && <p className={styles.reason}>{payload.reason}</p>}
-      {intent.op === 'launch' && (
-        <img src={mediaSrc(intent.mediaId)} alt="What the ad shows" className={styles.picture} />
-      )}
-      <Facts>
-        {adLines(payload, zone).map(([label, value]) => (
-          <Fact key={label} label={label}>
-            <span className={styles.written}>{label === 'Link' ? <SeenText text={value} /> : value}</span>
-          </Fact>
-        ))}
-      </Facts>
+    <Covers
+      item={item}
+      link={intent.op === 'boost' ? postLink(intent.postId) : null}
+      words={
+        <>
+          {intent.op === 'launch' && (
+            <img src={mediaSrc(intent.mediaId)} alt="What the ad shows" className={styles.picture} />
+          )}
+          <Facts>
+            {adLines(payload, zone).map(([label, value]) => (
+              <Fact key={label} label={label}>
+                {label === 'Link' ? <SeenText text={value} /> : <Written text={value} />}
+              </Fact>
+            ))}
+          </Facts>
+        </>
+      }
+    >
+      <Reason text={payload.reason} />
     </Covers>
   )
 }

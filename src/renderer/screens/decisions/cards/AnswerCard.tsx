@@ -1,8 +1,8 @@
 import { socialPlatformName } from '@quorvane/operating-contracts'
 import { Fact, Facts } from '../../../components/Facts.tsx'
 import { SeenText } from '../../../components/SeenText.tsx'
-import styles from '../actions.module.css'
 import type { CardProps } from './card-props.ts'
+import { Written } from './Written.tsx'
 
 export const AnswerCard = ({ payload: { to, platform, text } }: CardProps<'answer_on_network'>) => (
   <Facts>
@@ -11,7 +11,7 @@ export const AnswerCard = ({ payload: { to, platform, text } }: CardProps<'answe
     </Fact>
     <Fact label="On">{socialPlatformName(platform)}</Fact>
     <Fact label="Answer">
-      <span className={styles.written}>{text}</span>
+      <Written text={text} />
     </Fact>
   </Facts>
 )

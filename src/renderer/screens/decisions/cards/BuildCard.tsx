@@ -8,31 +8,35 @@ export const BuildCard = ({
   payload: { description, outcome, acceptanceCriteria, design, workingDirectory, workItemId },
   item,
 }: CardProps<'start_build'>) => (
-  <Covers item={item} link={{ to: `/product/${encodeURIComponent(workItemId)}`, label: 'Open the item' }}>
-    <Facts>
-      <Fact label="Task">
-        <ExactText lite md={description || '—'} />
-      </Fact>
-      {outcome.trim() && (
-        <Fact label="Outcome">
-          <ExactText lite md={outcome} />
+  <Covers
+    item={item}
+    link={{ to: `/product/${encodeURIComponent(workItemId)}`, label: 'Open the item' }}
+    words={
+      <Facts>
+        <Fact label="Task">
+          <ExactText lite md={description || '—'} />
         </Fact>
-      )}
-      <Fact label="Acceptance criteria">
-        <ExactText lite md={acceptanceCriteria || '—'} />
-      </Fact>
-      {design && (
-        <Fact label="Design">
-          <SeenText text={design.title} />
+        {outcome.trim() && (
+          <Fact label="Outcome">
+            <ExactText lite md={outcome} />
+          </Fact>
+        )}
+        <Fact label="Acceptance criteria">
+          <ExactText lite md={acceptanceCriteria || '—'} />
         </Fact>
-      )}
-      {workingDirectory && (
-        <Fact label="Folder">
-          <code>
-            <SeenText text={workingDirectory} />
-          </code>
-        </Fact>
-      )}
-    </Facts>
-  </Covers>
+        {design && (
+          <Fact label="Design">
+            <SeenText prose text={design.title} />
+          </Fact>
+        )}
+        {workingDirectory && (
+          <Fact label="Folder">
+            <code>
+              <SeenText text={workingDirectory} />
+            </code>
+          </Fact>
+        )}
+      </Facts>
+    }
+  />
 )

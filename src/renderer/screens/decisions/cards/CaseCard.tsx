@@ -1,7 +1,7 @@
 import { Fact, Facts } from '../../../components/Facts.tsx'
-import styles from '../actions.module.css'
 import { Covers } from './Covers.tsx'
 import type { CardProps } from './card-props.ts'
+import { Written } from './Written.tsx'
 
 export const CaseCard = ({
   payload: {
@@ -19,17 +19,23 @@ export const CaseCard = ({
       <Facts>
         {command.kind === 'send_reply' ? (
           <Fact label="Reply">
-            <span className={styles.written}>{command.content}</span>
+            <Written text={command.content} />
           </Fact>
         ) : (
-          <Fact label="Status">{command.status}</Fact>
+          <Fact label="Status">
+            <Written text={command.status} />
+          </Fact>
         )}
       </Facts>
     }
   >
     <Facts>
-      <Fact label="Case">{caseTitle || '—'}</Fact>
-      <Fact label="Customer">{customer || '—'}</Fact>
+      <Fact label="Case">
+        <Written text={caseTitle || '—'} />
+      </Fact>
+      <Fact label="Customer">
+        <Written text={customer || '—'} />
+      </Fact>
     </Facts>
   </Covers>
 )

@@ -1,8 +1,8 @@
 import { socialPlatformName } from '@quorvane/operating-contracts'
 import { Fact, Facts } from '../../../components/Facts.tsx'
 import { SeenText } from '../../../components/SeenText.tsx'
-import styles from '../actions.module.css'
 import type { CardProps } from './card-props.ts'
+import { Written } from './Written.tsx'
 
 export const LeadMessageCard = ({ payload: { letter } }: CardProps<'send_lead_message'>) => (
   <Facts>
@@ -12,10 +12,12 @@ export const LeadMessageCard = ({ payload: { letter } }: CardProps<'send_lead_me
     {'platform' in letter ? (
       <Fact label="On">{socialPlatformName(letter.platform)}</Fact>
     ) : (
-      <Fact label="Subject">{letter.subject}</Fact>
+      <Fact label="Subject">
+        <Written text={letter.subject} />
+      </Fact>
     )}
     <Fact label="Message">
-      <span className={styles.written}>{letter.text}</span>
+      <Written text={letter.text} />
     </Fact>
   </Facts>
 )

@@ -2,6 +2,7 @@ import { Fact, Facts } from '../../../components/Facts.tsx'
 import { counted } from '../../../lib/counted.ts'
 import { Covers } from './Covers.tsx'
 import type { CardProps } from './card-props.ts'
+import { Written } from './Written.tsx'
 
 export const PlanCard = ({
   payload: { contract, plans, trees },
@@ -18,8 +19,12 @@ export const PlanCard = ({
     }
   >
     <Facts>
-      <Fact label="Goal">{contract.target}</Fact>
-      <Fact label="Done when">{contract.closeCondition || '—'}</Fact>
+      <Fact label="Goal">
+        <Written text={contract.target} />
+      </Fact>
+      <Fact label="Done when">
+        <Written text={contract.closeCondition || '—'} />
+      </Fact>
       <Fact label={counted(plans.length, 'document')}>
         <Titles of={plans} />
       </Fact>
@@ -33,7 +38,9 @@ export const PlanCard = ({
 const Titles = ({ of }: { of: { title: string }[] }) => (
   <ul>
     {of.map(({ title }, index) => (
-      <li key={index}>{title}</li>
+      <li key={index}>
+        <Written text={title} />
+      </li>
     ))}
   </ul>
 )

@@ -1,7 +1,7 @@
-import styles from '../actions.module.css'
 import { PlanEdits } from '../PlanEdits.tsx'
 import { Covers } from './Covers.tsx'
 import type { CardProps } from './card-props.ts'
+import { Reason } from './Written.tsx'
 
 /** In the room one can also ask for another change. */
 export const PlanChangeCard = ({ payload, item }: CardProps<'change_initiative_plan'>) => (
@@ -14,6 +14,6 @@ export const PlanChangeCard = ({ payload, item }: CardProps<'change_initiative_p
     }
     words={<PlanEdits change={payload} whole />}
   >
-    {payload.summary && <p className={styles.reason}>{payload.summary}</p>}
+    <Reason text={payload.summary} />
   </Covers>
 )

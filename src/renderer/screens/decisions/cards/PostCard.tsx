@@ -1,7 +1,7 @@
 import { PostContent } from '../../growth/embed.ts'
-import styles from '../actions.module.css'
 import { Covers } from './Covers.tsx'
 import type { CardProps } from './card-props.ts'
+import { Reason } from './Written.tsx'
 
 export const PostCard = ({
   payload: { labels, postId, reason, ...post },
@@ -18,7 +18,7 @@ export const PostCard = ({
       />
     }
   >
-    {reason && <p className={styles.reason}>{reason}</p>}
+    <Reason text={reason} />
   </Covers>
 )
 

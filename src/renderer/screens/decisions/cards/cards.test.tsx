@@ -57,7 +57,7 @@ it('bounds what it shows, down to the exact record on a press', async () => {
   expect(container).toHaveTextContent('hhh')
 })
 
-it('cuts off nothing of the words that come into force', () => {
+it('cuts off nothing that comes into force', () => {
   const tall = vi.spyOn(Element.prototype, 'scrollHeight', 'get').mockReturnValue(9000)
   onTestFinished(() => tall.mockRestore())
   const rules = Array.from({ length: 40 }, (_, at) => `${at + 1}. Rule`).join('\n')
@@ -76,6 +76,136 @@ it('cuts off nothing of the words that come into force', () => {
   const isCut = (words: string) => screen.getByText(words).closest('[data-cut]') !== null
   expect(isCut('They asked')).toBe(true)
   expect(isCut('41. Never on Fridays')).toBe(false)
+
+  const brief = {
+    workItemId: 'w',
+    title: 'Berths',
+    workingDirectory: '/havn',
+    acceptanceCriteria: 'It works',
+  }
+  const build = { ...brief, description: 'Book a berth', outcome: '' }
+  renderScreen(<ActionPayload item={mapQueueItem(actionRecord({ type: 'start_build', payload: build }))} />)
+  for (const words of ['Book a berth', 'It works', '/havn']) expect(isCut(words)).toBe(false)
+  const budget = { ...ad, ad: null, intent: { op: 'budget', adId: 'ad-1', dailyBudgetCents: 2000 } }
+  renderScreen(<ActionPayload item={mapQueueItem(actionRecord({ type: 'run_ad', payload: budget }))} />)
+  expect(isCut('€20.00')).toBe(false)
+})
+
+const said = (words: string) => `${words} 10\u200f not 90`
+const document = { role: 'canonical', parentArtifactId: null, lane: null, contentHash: '', briefStamp: '' }
+const social = { platform: 'x', accountId: 'a' }
+
+it.each<[type: string, marks: number, payload: object]>([
+  [
+    'approve_initiative_plan',
+    4,
+    {
+      initiativeTitle: 'Spring',
+      briefStamp: '',
+      contract: { target: said('Sell'), closeCondition: said('Sold') },
+      plans: [{ ...document, artifactId: 'a', versionId: 'v', title: said('Plan'), content: '' }],
+      trees: [{ rootId: 'r', title: said('Task'), content: '', tasksHash: '' }],
+    },
+  ],
+  [
+    'change_initiative_plan',
+    4,
+    {
+      summary: said('Cheaper'),
+      initiativeTitle: 'Spring',
+      edits: [
+        {
+          op: 'update',
+          recordId: 't',
+          title: said('Pay'),
+          changes: { owner: { before: said('Ida'), after: said('Per') } },
+        },
+      ],
+      titles: {},
+    },
+  ],
+  [
+    'update_operating_document',
+    // The new text stands in the changes and whole.
+    4,
+    {
+      slug: 's',
+      title: 'Money',
+      scope: 'workspace',
+      archive: false,
+      sources: [],
+      reason: said('Asked'),
+      before: said('Pay'),
+      after: said('Give'),
+    },
+  ],
+  [
+    'act_on_case',
+    3,
+    {
+      toolInput: {
+        ...reply.toolInput,
+        caseTitle: said('Refund'),
+        customer: said('Ida'),
+        command: { kind: 'send_reply', content: said('We pay') },
+      },
+    },
+  ],
+  [
+    'send_lead_message',
+    2,
+    {
+      leadId: 'l',
+      draftId: 'd',
+      letter: { to: 'ida@e.com', subject: said('Offer'), text: said('Pay'), answers: null, messageId: 'm' },
+    },
+  ],
+  [
+    'answer_on_network',
+    1,
+    {
+      ...social,
+      threadId: 't',
+      to: 'Ida',
+      text: said('Pay'),
+      goesTo: { kind: 'conversation', conversationId: 'c' },
+    },
+  ],
+  [
+    'publish_social_post',
+    3,
+    {
+      postId: 'p',
+      connectionId: 'c',
+      reason: said('Spring'),
+      labels: { a: said('@havn') },
+      intent: {
+        text: '',
+        media: [],
+        destinations: [{ ...social, caption: said('Pay'), settings: {} }],
+        time: { kind: 'on_approval' },
+      },
+    },
+  ],
+  [
+    'run_ad',
+    2,
+    {
+      adId: 'ad',
+      intent: { op: 'resume', adId: 'ad' },
+      labels: { name: '', creative: said('Pay'), account: null, adAccount: null, platform: 'x' },
+      ad: null,
+      maxSpendCents: 1,
+      currency: 'EUR',
+      reason: said('It sells'),
+    },
+  ],
+])('marks what turns the order of figures around on the card of a %s', (type, marks, payload) => {
+  const { container } = renderScreen(
+    <ActionPayload item={mapQueueItem(actionRecord({ type, payload: { ...payload } }))} />,
+  )
+  expect(container.textContent).not.toContain('\u200f')
+  expect(screen.getAllByText('U+200F')).toHaveLength(marks)
 })
 
 const ad = {

@@ -8,6 +8,7 @@ import { TopBar } from '../../../components/layout/TopBar.tsx'
 import { ExactText } from '../../../components/markdown/ExactText.tsx'
 import { Failed } from '../../../components/ReadState.tsx'
 import { Section } from '../../../components/Section.tsx'
+import { SeenText } from '../../../components/SeenText.tsx'
 import { useDecisionQueue } from '../../../data/decisions.data.ts'
 import { counted } from '../../../lib/counted.ts'
 import styles from './InitiativePlanReview.module.css'
@@ -108,15 +109,19 @@ function Plans({ proposal }: { proposal: PlanProposal }) {
                 onClick={() => setSelected(one.id)}
               >
                 <small>{one.role === 'canonical' ? 'Canonical' : (laneOf(one) ?? 'Sub-plan')}</small>
-                {one.title}
+                <SeenText prose text={one.title} />
               </button>
             ))}
           </Section>
           <Section label="Outcome contract">
-            <p>{target}</p>
+            <p>
+              <SeenText prose text={target} />
+            </p>
           </Section>
           <Section label="Close when">
-            <p>{closeCondition}</p>
+            <p>
+              <SeenText prose text={closeCondition} />
+            </p>
           </Section>
         </aside>
         {plan && <PlanPage plan={plan} />}

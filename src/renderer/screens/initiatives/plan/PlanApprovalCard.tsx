@@ -3,6 +3,7 @@ import { Link } from 'react-router'
 import { Chip } from '../../../components/Chip.tsx'
 import { DecisionCard } from '../../../components/DecisionCard.tsx'
 import { DecisionFooter } from '../../../components/DecisionFooter.tsx'
+import { SeenText } from '../../../components/SeenText.tsx'
 import { Tabs } from '../../../components/Tabs.tsx'
 import type { DecisionMark } from '../../../data/decisions.data.ts'
 import type { PlanReading } from '../room/overlays.ts'
@@ -63,11 +64,11 @@ export function PlanApprovalCard(props: PlanApprovalCardProps) {
       <div className={styles.body}>
         <p>
           <span className={styles.label}>Target: </span>
-          {contract.target}
+          <SeenText prose text={contract.target} />
         </p>
         <p>
           <span className={styles.label}>Close when: </span>
-          {contract.closeCondition}
+          <SeenText prose text={contract.closeCondition} />
         </p>
       </div>
       {plans.length > 1 && (

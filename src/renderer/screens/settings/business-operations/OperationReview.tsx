@@ -1,4 +1,5 @@
 import { fieldsToFill, type OperationPreparation, type OperationTarget } from '@quorvane/operating-contracts'
+import { SeenText } from '../../../components/SeenText.tsx'
 import { formatDateTime } from '../../../lib/dates.ts'
 import styles from './operations.module.css'
 import { usePreparationExpired } from './preparation-expired.ts'
@@ -28,7 +29,9 @@ export function OperationReview({
         {fieldsToFill(definition.contract).map(({ key, label }) => (
           <div key={key}>
             <dt>{label}</dt>
-            <dd>{Object.hasOwn(given, key) ? String(given[key]) : <i>Not provided</i>}</dd>
+            <dd>
+              {Object.hasOwn(given, key) ? <SeenText prose text={String(given[key])} /> : <i>Not provided</i>}
+            </dd>
           </div>
         ))}
       </dl>
