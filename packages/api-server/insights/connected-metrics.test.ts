@@ -3,6 +3,7 @@ import { expect, it } from 'vitest'
 import { METRICS } from '../integrations/tool-server/metric-tools.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { founderAtWork } from '../testing/founder-at-work.ts'
+import { measureOf, observationOfMeasures } from '../testing/observation-config.ts'
 import { startToolServer } from '../testing/tool-server.ts'
 import { keepMeasured } from './measure.ts'
 
@@ -223,5 +224,86 @@ it('reads what agents recorded also while the tool server is away', async () => 
     await expect(read(['revenue'])).rejects.toThrow(/tool server/)
   } finally {
     await at.close()
+  }
+})
+
+it('leaves a number what it was when its metric is defined otherwise, or another server offers one of that name', async () => {
+  const serverOf = async (state: { metric: object; value: number }) =>
+    startToolServer({
+      tools: () => [
+        { name: 'read', inputSchema: { type: 'object' }, _meta: { [METRICS]: { metrics: [state.metric] } } },
+      ],
+      answer: async () => ({
+        generatedAt: '2026-03-09T08:00:00Z',
+        readings: [{ metricId: 'revenue', value: state.value, status: 'complete' }],
+      }),
+    })
+  const asCount = { ...revenue, format: 'count', currency: undefined }
+  const first = { metric: asCount, value: 1234 }
+  const desk = await serverOf(first)
+  const other = await serverOf({ metric: revenue, value: 9900 })
+  const at = await founderAtWork({ now: () => new Date('2026-03-09T08:00:00Z') })
+  try {
+    const own = { workspaceSlug: at.workspaceSlug }
+    const place = { workspaceId: at.workspace.id }
+    const latest = async () => {
+      const [{ value, currency } = {}] = await at.founder.listLatestReadings(own)
+      return [value, currency]
+    }
+    await at.founder.saveCompanyMcpConnection({ ...place, url: desk.url, token: desk.token })
+    const period = periodOf({ from: '2026-03-02', to: '2026-03-08' }, 'UTC')
+    const query = insightQuery.parse({ metricIds: ['revenue'], period })
+    const { id: snapshotId } = await at.founder.refreshInsights({ ...own, query, group: 'All' })
+    Object.assign(first, { metric: revenue, value: 123_400 })
+    await at.founder.checkCompanyMcpConnection(place)
+    expect(await latest()).toEqual([1234, null])
+    await at.founder.catchUpInsights(own)
+    expect(await latest()).toEqual([1234, 'EUR'])
+    // A baseline from before says nothing in the new unit.
+    const baseline = { kind: 'saved', snapshotId } as const
+    const config = observationOfMeasures([measureOf({ metricId: 'revenue', baseline })])
+    const { id } = await at.founder.saveObservation({ ...own, config })
+    await at.founder.checkObservation({ ...own, id })
+    const { currentRun } = await at.founder.getObservation({ ...own, id })
+    const { turn } = await at.founder.claimRunnerWork({ executionId: currentRun!.id, deviceId: 'sample' })
+    expect(turn!.situation).toContain('"value":null,"status":"unavailable","note":"This metric was defined')
+    await at.founder.saveCompanyMcpConnection({ ...place, url: other.url, token: other.token })
+    await expect.poll(latest).toEqual([99, 'EUR'])
+  } finally {
+    await at.close()
+    await desk.close()
+    await other.close()
+  }
+})
+
+it('keeps what the founder measured in the list, however many days come by themselves', async () => {
+  let today = Date.parse('2026-03-09T08:00:00Z')
+  const desk = await startToolServer({
+    tools: () => [
+      { name: 'read', inputSchema: { type: 'object' }, _meta: { [METRICS]: { metrics: [revenue] } } },
+    ],
+    answer: async () => ({ readings: [{ metricId: 'revenue', value: 5, status: 'complete' }] }),
+  })
+  const at = await founderAtWork({ now: () => new Date(today) })
+  try {
+    const own = { workspaceSlug: at.workspaceSlug }
+    await at.founder.saveCompanyMcpConnection({
+      workspaceId: at.workspace.id,
+      url: desk.url,
+      token: desk.token,
+    })
+    const period = periodOf({ from: '2026-03-02', to: '2026-03-08' }, 'UTC')
+    const query = insightQuery.parse({ metricIds: ['revenue'], period })
+    const { id } = await at.founder.refreshInsights({ ...own, query, group: 'All' })
+    for (let day = 0; day < 52; day++) {
+      today += 86_400_000
+      await at.founder.catchUpInsights(own)
+    }
+    const { history } = await at.founder.getInsights(own)
+    expect(history).toHaveLength(51)
+    expect(history.at(-1)?.id).toBe(id)
+  } finally {
+    await at.close()
+    await desk.close()
   }
 })

@@ -8,6 +8,7 @@ import { withToolServer } from '../integrations/tool-server/connect.ts'
 import { type MetricTool, type ReadingFault, readingsIn } from '../integrations/tool-server/metric-tools.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
+import { unlikeLength } from './like-with-like.ts'
 import { comparedPeriod, type MetricQuestion } from './metric-question.ts'
 
 export interface ConnectedMetrics extends MetricTool {
@@ -27,7 +28,7 @@ export function connectedMetrics(store: Store, workspaceId: string): ConnectedMe
 
 export async function readConnected(
   services: Services,
-  { connection, tool }: ConnectedMetrics,
+  { connection, tool, metrics }: ConnectedMetrics,
   { granularity: _, comparison, ...question }: MetricQuestion,
 ) {
   // All of them, always: whoever writes the server need not ask which are there.
@@ -43,5 +44,13 @@ export async function readConnected(
     'said' in answer ? readingsIn(answer.said, question.metricIds, fault => faults.push(fault)) : null
   keepFaults(services, connection, { tool, asked: question.metricIds, faults })
   if (!read) throw new Refusal('BAD_REQUEST', 'The company’s tool server gave no readings that can be read.')
-  return { ...read, generatedAt: read.generatedAt ?? services.store.now().toISOString() }
+  return {
+    generatedAt: read.generatedAt ?? services.store.now().toISOString(),
+    readings: read.readings.map(reading => {
+      const { metricId, comparison } = reading
+      const metric = metrics.find(one => one.id === metricId)!
+      const note = comparison && unlikeLength(metric, question.period, comparison.period)
+      return note ? { ...reading, comparison: { ...comparison, status: 'partial' as const, note } } : reading
+    }),
+  }
 }

@@ -18,13 +18,15 @@ import type { InsightSnapshot } from './records.ts'
 export const SNAPSHOT = 'business_measurement'
 
 const snapshot = z.looseObject({
-  source: z.looseObject({ label: z.string() }),
+  source: z.looseObject({ label: z.string(), system: z.string().nullish() }),
   query: insightQuery,
   definitions: z.array(metricDefinition),
   result: z.looseObject({ generatedAt: z.string(), readings: z.array(metricReading) }),
 })
 /** Marks what was read for a check: it belongs to its observation, not to the Metrics page. */
 export const EVIDENCE = 'evidence'
+/** Marks what Quorvane read by itself. */
+export const DAILY = 'daily'
 
 type Captured = Omit<InsightSnapshot, 'id' | 'capturedAt'>
 
@@ -50,6 +52,10 @@ export const snapshotOf = ({
 
 /** Of everyone: a look at some of the customers says nothing about the company. */
 export const OF_EVERYONE = `coalesce(v.content -> '$.query.filters', '{}') = '{}'`
+
+/** Whether it was read from another tool server than the present one. */
+export const isOfAnother = (source: InsightSnapshot['source'], system: string | null) =>
+  Boolean(source.system && system) && source.system !== system
 
 /** What the founder saved of the company, the latest days first: one may look at last year today. */
 export const latestSnapshots = (store: Store, workspaceId: string, count: number): InsightSnapshot[] =>

@@ -4,20 +4,23 @@ import { z } from 'zod'
 import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
-import { EVIDENCE, findSnapshot, OF_EVERYONE, SNAPSHOT } from './insight-snapshot.ts'
+import { DAILY, EVIDENCE, findSnapshot, OF_EVERYONE, SNAPSHOT } from './insight-snapshot.ts'
 import { pinnedMetrics } from './latest-readings.ts'
 import { measure } from './measure.ts'
 import { metricSource, readMetrics } from './metric-source.ts'
 import type { InsightSnapshot, InsightsState, MetricReading } from './records.ts'
 
+/** Of the founder's own, and as many of those that came by themselves: none pushes out the others. */
 const KEPT_IN_SIGHT = 50
 
 export const getInsights = inWorkspace.query(({ ctx: { store, workspace } }): InsightsState => {
   const source = metricSource(store, workspace.id)
   const history = store.all<InsightsState['history'][number]>(
-    `SELECT id, created_at AS createdAt, title FROM artifacts WHERE workspace_id = ? AND type = '${SNAPSHOT}'
-       AND tags NOT LIKE '%"${EVIDENCE}"%'
-     ORDER BY rowid DESC LIMIT ${KEPT_IN_SIGHT}`,
+    `SELECT id, createdAt, title FROM (
+       SELECT rowid AS place, id, created_at AS createdAt, title,
+         row_number() OVER (PARTITION BY tags LIKE '%"${DAILY}"%' ORDER BY rowid DESC) AS nth
+       FROM artifacts WHERE workspace_id = ? AND type = '${SNAPSHOT}' AND tags NOT LIKE '%"${EVIDENCE}"%'
+     ) WHERE nth <= ${KEPT_IN_SIGHT} ORDER BY place DESC`,
     workspace.id,
   )
   const latest = store.get<{ id: string }>(

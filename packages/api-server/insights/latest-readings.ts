@@ -3,8 +3,9 @@ import { timezoneOf } from '../account/clock.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { connectedMetrics } from './connected-metrics.ts'
-import { latestSnapshots } from './insight-snapshot.ts'
+import { isOfAnother, latestSnapshots } from './insight-snapshot.ts'
 import { latestRecorded, recordedMetrics } from './recorded-metrics.ts'
+import { isPointInTime } from './recorded-readings.ts'
 import type { LatestReading } from './records.ts'
 
 export const listLatestReadings = inWorkspace.query(({ ctx: { store, workspace } }) =>
@@ -32,16 +33,20 @@ const SEARCHED = 10
 const earlier = (one: string, other: string) =>
   new Date(Math.min(Date.parse(one), Date.parse(other))).toISOString()
 
-/** Of a connected source we know what was last saved of it. */
+/** Of a connected source we know what was last saved of it, as the metric was defined then. */
 function captured(store: Store, workspaceId: string): LatestReading[] {
   const offered = connectedMetrics(store, workspaceId)
   if (!offered) return []
-  const snapshots = latestSnapshots(store, workspaceId, SEARCHED)
-  return offered.metrics.flatMap(({ id, label, format, currency, unit, aggregation }) => {
-    for (const { id: snapshotId, source, query, result } of snapshots) {
+  const snapshots = latestSnapshots(store, workspaceId, SEARCHED).filter(
+    ({ source }) => !isOfAnother(source, offered.connection.revision),
+  )
+  return offered.metrics.flatMap(({ id, label }) => {
+    for (const { id: snapshotId, source, query, definitions, result } of snapshots) {
       const read = result.readings.find(reading => reading.metricId === id)
-      if (typeof read?.value !== 'number') continue
-      const isPointInTime = aggregation === 'snapshot'
+      const definition = definitions.find(one => one.id === id)
+      if (typeof read?.value !== 'number' || !definition) continue
+      const { format, currency, unit } = definition
+      const isMoment = isPointInTime(definition)
       return {
         id: `${snapshotId} ${id}`,
         metricId: id,
@@ -50,7 +55,7 @@ function captured(store: Store, workspaceId: string): LatestReading[] {
         format,
         currency: currency ?? null,
         unit: unit ?? null,
-        days: isPointInTime ? null : insightDayCount(insightPeriodDates(query.period)),
+        days: isMoment ? null : insightDayCount(insightPeriodDates(query.period)),
         isPartial: read.status === 'partial',
         source: source.label,
         observedAt: read.asOf ?? earlier(query.period.end, result.generatedAt),

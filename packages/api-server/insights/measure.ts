@@ -13,9 +13,10 @@ import { lookOften } from '../look-often.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { latestSnapshots, saveSnapshot } from './insight-snapshot.ts'
+import { DAILY, isOfAnother, latestSnapshots, saveSnapshot } from './insight-snapshot.ts'
 import { pinnedMetrics } from './latest-readings.ts'
-import { metricSource, readMetrics } from './metric-source.ts'
+import { isReadAlike } from './like-with-like.ts'
+import { type MetricSource, metricSource, readMetrics } from './metric-source.ts'
 import type { InsightSnapshot } from './records.ts'
 
 /** A source that failed replaces no earlier measurement: that one says more. */
@@ -23,6 +24,7 @@ export async function measure(
   services: Services,
   workspaceId: string,
   query: InsightQuery,
+  tags?: string[],
 ): Promise<InsightSnapshot> {
   const { store } = services
   const { captured, unread } = await readMetrics(services, workspaceId, query)
@@ -36,7 +38,7 @@ export async function measure(
         readings.find(({ note }) => note)?.note ??
         'The source has no reading of these metrics that can be used.',
     )
-  return store.write(touch => saveSnapshot(store, touch, workspaceId, captured))
+  return store.write(touch => saveSnapshot(store, touch, workspaceId, captured, tags))
 }
 
 export const catchUpInsights = inWorkspace.mutation(({ ctx }) => catchUpOnce(ctx, ctx.workspace.id))
@@ -46,11 +48,14 @@ export const keepMeasured = (services: Services) =>
   lookOften({ everySeconds: 900, name: 'metrics' }, async isStopped => {
     for (const id of workspacesWith(services.store, 'company-mcp')) {
       if (isStopped()) return
-      await catchUpOnce(services, id).catch(cause => {
-        // Metrics says why it failed.
-        if (!(cause instanceof Refusal) && !isStopped()) console.error('[metrics]', cause)
-      })
+      await catchUpUnasked(services, id, isStopped)
     }
+  })
+
+/** Metrics says why it failed. */
+export const catchUpUnasked = (services: Services, workspaceId: string, isStopped = () => false) =>
+  catchUpOnce(services, workspaceId).catch(cause => {
+    if (!(cause instanceof Refusal) && !isStopped()) console.error('[metrics]', cause)
   })
 
 /** As many as a founder can capture. */
@@ -73,7 +78,10 @@ function catchUpOnce(services: Services, id: string): Promise<void> {
   return begun
 }
 
-/** Reads as many days as the latest measurement has, up to yesterday. */
+/**
+ * Reads as many days as the latest measurement has, up to yesterday; or the same days again when another tool server
+ * stands behind the metrics since, or counts one of them otherwise.
+ */
 async function catchUp(services: Services, workspaceId: string): Promise<void> {
   const { store } = services
   const [latest] = latestSnapshots(store, workspaceId, 1)
@@ -81,10 +89,14 @@ async function catchUp(services: Services, workspaceId: string): Promise<void> {
   if (!latest || !source) return
   const { period: before, metricIds, splits, comparison } = latest.query
   const days = insightDayCount(insightPeriodDates(before))
-  const period = completedDays(days, store.now(), timezoneOf(store, workspaceId))
-  if (Date.parse(before.end) >= Date.parse(period.end)) return
+  const completed = completedDays(days, store.now(), timezoneOf(store, workspaceId))
+  const hasNewDays = Date.parse(before.end) < Date.parse(completed.end)
+  const isReplaced = isOfAnother(latest.source, source.system)
+  if (!hasNewDays && !isReplaced && !isRedefined(latest, source)) return
+  const period = hasNewDays ? completed : before
+  const wanted = isReplaced ? source.metrics.map(metric => metric.id) : metricIds
   // Home shows the pinned ones, also when the latest measurement was of another group.
-  const offered = [...new Set([...pinnedMetrics(store, workspaceId), ...metricIds])]
+  const offered = [...new Set([...pinnedMetrics(store, workspaceId), ...wanted])]
     .filter(id => source.metrics.some(metric => metric.id === id))
     .slice(0, MOST_AT_ONCE)
   if (!offered.length) return
@@ -97,7 +109,11 @@ async function catchUp(services: Services, workspaceId: string): Promise<void> {
       splits,
       comparison: { mode: comparison.mode === 'custom' ? 'previous_period' : comparison.mode },
     }),
+    [DAILY],
   )
   // Agents may have put nothing on record since; that is no failure of a source.
-  await (source.isConnected ? caughtUp : caughtUp.catch(unlessRefused))
+  await (source.system ? caughtUp : caughtUp.catch(unlessRefused))
 }
+
+const isRedefined = ({ definitions }: InsightSnapshot, { metrics }: MetricSource) =>
+  definitions.some(known => metrics.some(now => now.id === known.id && !isReadAlike(known, now)))

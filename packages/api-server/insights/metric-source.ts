@@ -9,11 +9,11 @@ import { nothing, readRecorded, recordedMetrics } from './recorded-metrics.ts'
 
 export interface MetricSource {
   label: string
+  /** Another one for each tool server; null while there is only what agents put on record. */
+  system: string | null
   /** Only "Active" allows reads. */
   status: 'Active' | 'Failed'
   metrics: MetricDefinition[]
-  /** Whether there is more to read than what agents put on record. */
-  isConnected: boolean
 }
 
 /** None while the company has no metrics. */
@@ -23,9 +23,9 @@ export function metricSource(store: Store, workspaceId: string): MetricSource | 
   if (!recorded.length && !connected) return null
   return {
     label: connected?.label ?? 'Recorded by your agents',
+    system: connected?.connection.revision ?? null,
     status: connected?.error && !recorded.length ? 'Failed' : 'Active',
     metrics: [...(connected?.metrics ?? []), ...recorded],
-    isConnected: connected !== null,
   }
 }
 
@@ -57,6 +57,7 @@ export async function readMetrics(services: Services, workspaceId: string, quest
     ? await readConnected(services, connected!, { ...question, metricIds: outside }).catch(away)
     : { generatedAt: store.now().toISOString(), readings: [] }
   const readings = [...read.readings, ...readRecorded(store, workspaceId, { ...query, metricIds: own })]
-  const captured = { source: { label: source.label }, query, definitions, result: { ...read, readings } }
+  const { label, system } = source
+  const captured = { source: { label, system }, query, definitions, result: { ...read, readings } }
   return { captured, unread: unread as Unread | null }
 }

@@ -91,13 +91,15 @@ it('tells home the same of days that a source totalled twice', async () => {
 const everyDay = () => true
 const isWorkday = (day: Date) => day.getUTCDay() % 6 !== 0
 it.each([
-  ['all days of both periods', 'complete', everyDay, 60],
-  ['the workdays of both periods', 'complete', isWorkday, 60],
-  ['the last 42 days only', 'partial', everyDay, 42],
-  ['the workdays of the last 42 days only', 'partial', isWorkday, 42],
+  ['all days of both periods', 'complete', everyDay, 60, undefined],
+  ['the workdays of both periods', 'complete', isWorkday, 60, 21],
+  ['the last 42 days only', 'partial', everyDay, 42, undefined],
+  ['the workdays of the last 42 days only', 'partial', isWorkday, 42, 21],
+  ['the Mondays, one more than before', 'partial', (day: Date) => day.getUTCDay() === 1, 60, 5],
+  ['some days here and there', 'partial', (day: Date) => day.getUTCDate() % 5 > 1, 60, 19],
 ])(
   'compares thirty days with the thirty before, of which it has %s: %s',
-  async (_, status, isKept, count) => {
+  async (_, status, isKept, count, knownDays) => {
     const last = Date.parse('2026-03-09T08:00:00Z')
     const days = Array.from({ length: count }, (_, ago) => new Date(last - ago * 86_400_000)).filter(isKept)
     const metricId = await record(
@@ -105,9 +107,13 @@ it.each([
       days.map(day => ({ value: 5, observedAt: day.toISOString() })),
     )
     const period = periodOf({ from: '2026-02-08', to: '2026-03-09' }, 'UTC')
-    const { comparison } = await readingOf(metricId, period, { mode: 'previous_period' })
+    const { comparison, ...reading } = await readingOf(metricId, period, { mode: 'previous_period' })
     expect(comparison).toMatchObject({ status })
     expect(comparison!.note ?? '').toMatch(status === 'partial' ? /of the 30 compared with\.$/ : /^$/)
+    expect(reading.knownDays).toBe(knownDays)
+    // Alone they are no whole month, however regular.
+    const alone = await readingOf(metricId, period)
+    expect(alone.status).toBe(knownDays === undefined ? 'complete' : 'partial')
   },
 )
 

@@ -15,15 +15,9 @@ import {
   withoutNoise,
 } from '@quorvane/operating-contracts'
 import type { Store } from '../store/store.ts'
+import { type Coverage, coverageOf, unlikeGaps, unlikeLength } from './like-with-like.ts'
 import { comparedPeriod } from './metric-question.ts'
-import {
-  type Coverage,
-  coverageOf,
-  daysOf,
-  isPointInTime,
-  type ReadingRow,
-  readingsWithin,
-} from './recorded-readings.ts'
+import { daysOf, isPointInTime, type ReadingRow, readingsWithin } from './recorded-readings.ts'
 
 export interface MetricRow {
   id: string
@@ -67,14 +61,19 @@ function readingOf(
   const last = rows.at(-1)
   if (!last) return nothing(metric.id, 'Nothing was recorded in this period.')
   const before = comparedPeriod(period, comparison)
+  const coverage = isPointInTime(metric) ? null : coverageOf(period, rows)
+  const compared = before && comparedWith(store, metric, before, isOver(before), { period, coverage })
+  const hasGaps = coverage !== null && coverage.known < coverage.days
   return {
     metricId: metric.id,
     ...summed(metric, rows),
-    status: isOver(period) ? 'complete' : 'partial',
+    // With unknown days it is whole only beside a period that lacks the same.
+    status: isOver(period) && (!hasGaps || compared?.status === 'complete') ? 'complete' : 'partial',
+    ...(hasGaps && { knownDays: coverage.known }),
     asOf: last.observed_at,
     note: `Source: ${last.source}`,
     series: dailyPoints(metric, period, rows, isOver),
-    ...(before && { comparison: comparedWith(store, metric, before, isOver(before), { period, rows }) }),
+    ...(compared && { comparison: compared }),
   }
 }
 
@@ -83,42 +82,37 @@ function comparedWith(
   metric: MetricDefinition,
   period: InsightPeriod,
   isOver: boolean,
-  shown: { period: InsightPeriod; rows: ReadingRow[] },
+  shown: { period: InsightPeriod; coverage: Coverage | null },
 ): NonNullable<MetricReading['comparison']> {
   const rows = readingsWithin(store, metric, period)
   const { value } = summed(metric, rows)
   if (value === null) return { period, value, status: 'unavailable' }
-  const gap = isPointInTime(metric)
-    ? null
-    : gapBetween(coverageOf(shown.period, shown.rows), coverageOf(period, rows))
-  return { period, value, status: isOver && !gap ? 'complete' : 'partial', ...(gap && { note: gap }) }
-}
-
-/**
- * Why two periods can't be held against each other. Some numbers come on workdays only, or once a week: a pause is no
- * gap when the other period has pauses like it.
- */
-function gapBetween(shown: Coverage, before: Coverage): string | null {
-  const [shorter, longer] = [shown.longestPause, before.longestPause].sort((one, other) => one - other)
-  if (longer! <= 2 * shorter!) return null
-  return `On record are ${shown.known} of these ${shown.days} days, and ${before.known} of the ${before.days} compared with.`
+  const unlike =
+    unlikeLength(metric, shown.period, period) ??
+    (shown.coverage && unlikeGaps(shown.coverage, coverageOf(period, rows)))
+  return {
+    period,
+    value,
+    status: isOver && !unlike ? 'complete' : 'partial',
+    ...(unlike && { note: unlike }),
+  }
 }
 
 /** The latest number that is on record: of a total or an average, what all sources say of the same days. */
 export function latestRecorded(store: Store, metric: MetricDefinition, timezone: string) {
-  const last = store.get<ReadingRow>(
-    'SELECT * FROM readings WHERE metric_id = ? ORDER BY observed_at DESC, rowid DESC LIMIT 1',
+  const newest = store.get<ReadingRow>(
+    'SELECT rowid AS place, * FROM readings WHERE metric_id = ? ORDER BY observed_at DESC, rowid DESC LIMIT 1',
     metric.id,
   )
-  if (!last) return null
-  if (isPointInTime(metric)) return { last, value: last.value, days: null, isPartial: false }
-  const period = periodOf(daysOf(last, timezone), timezone)
-  const { value } = summed(metric, readingsWithin(store, metric, period))
+  if (!newest) return null
+  const { from, to } = daysOf(newest, timezone)
+  const period = periodOf({ from: isPointInTime(metric) ? to : from, to }, timezone)
+  const rows = readingsWithin(store, metric, period)
   return {
-    last,
-    value: inWholeUnits(metric, value!),
-    days: last.days,
-    isPartial: new Date(period.end) > store.now(),
+    last: rows.at(-1)!,
+    value: inWholeUnits(metric, summed(metric, rows).value!),
+    days: isPointInTime(metric) ? null : newest.days,
+    isPartial: !isPointInTime(metric) && new Date(period.end) > store.now(),
   }
 }
 
@@ -142,10 +136,13 @@ function summed(metric: MetricDefinition, rows: ReadingRow[]) {
         ...counts,
       }
     case 'average': {
+      // A day without any case has nothing to average.
+      const cases = rows.filter(row => row.denominator !== 0)
+      const weighed = cases.length ? cases : rows
       const value =
         metric.format === 'percentage' && numerator !== null && denominator
           ? (100 * numerator) / denominator
-          : total(rows, row => row.value * row.days) / total(rows, row => row.days)
+          : total(weighed, row => row.value * row.days) / total(weighed, row => row.days)
       return { value: inSmallestUnit(metric, value), ...counts }
     }
     default:

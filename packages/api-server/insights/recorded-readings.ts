@@ -4,7 +4,6 @@ import {
   dayIn,
   daysBetween,
   type InsightPeriod,
-  insightDayCount,
   insightPeriodDates,
   type MetricDefinition,
   type WholeUnits,
@@ -12,6 +11,8 @@ import {
 import type { Store } from '../store/store.ts'
 
 export interface ReadingRow {
+  /** They are numbered as they were recorded. */
+  place: number
   id: string
   workspace_id: string
   metric_id: string
@@ -39,18 +40,23 @@ export function daysOf({ observed_at, days }: ReadingRow, timezone: string) {
 
 /**
  * What covers days before the period says nothing of it, and no day of a source counts twice: a number covers its whole
- * days so far, so one that is read again replaces the earlier one.
+ * days so far, so one that is recorded again replaces the earlier one, whatever hour it names.
  */
 export function readingsWithin(store: Store, metric: MetricDefinition, period: InsightPeriod): ReadingRow[] {
   const rows = recordedWithin(store, metric.id, period)
-  if (isPointInTime(metric)) return rows
   const { from } = insightPeriodDates(period)
+  const covered = rows.map(row => {
+    const length = isPointInTime(metric) ? 1 : row.days
+    return { row, length, first: daysBetween(from, daysOf(row, period.timezone).to) + 1 - length }
+  })
   const kept = new Set<ReadingRow>()
   const sourcesOfDay = new Map<number, string[]>()
-  // The longest first, and of two alike the later one.
-  for (const row of rows.toReversed().sort((one, other) => other.days - one.days)) {
-    const first = daysBetween(from, daysOf(row, period.timezone).from)
-    const days = Array.from({ length: row.days }, (_, n) => first + n)
+  // The longest first, then the latest days, and of the same days what was recorded last.
+  covered.sort(
+    (one, other) => other.length - one.length || other.first - one.first || other.row.place - one.row.place,
+  )
+  for (const { row, length, first } of covered) {
+    const days = Array.from({ length }, (_, n) => first + n)
     const isTold = days.some(day => sourcesOfDay.get(day)?.some(source => isSameSource(source, row.source)))
     if (first < 0 || isTold) continue
     kept.add(row)
@@ -64,7 +70,8 @@ function recordedWithin(store: Store, metricId: string, { start, end }: InsightP
   // Instants are on record in this one form, and compared as text.
   const instant = (at: string) => new Date(at).toISOString()
   return store.all<ReadingRow>(
-    'SELECT * FROM readings WHERE metric_id = ? AND observed_at >= ? AND observed_at < ? ORDER BY observed_at, rowid',
+    `SELECT rowid AS place, * FROM readings WHERE metric_id = ? AND observed_at >= ? AND observed_at < ?
+     ORDER BY observed_at, rowid`,
     metricId,
     instant(start),
     instant(end),
@@ -77,27 +84,4 @@ const wordsOf = (source: string) => new Set(source.toLowerCase().match(/[\p{L}\p
 function isSameSource(one: string, other: string): boolean {
   const [fewer, more] = [wordsOf(one), wordsOf(other)].sort((a, b) => a.size - b.size)
   return [...fewer!].every(word => more!.has(word))
-}
-
-/** How many days of a period are on record, and the longest stretch that isn't. */
-export interface Coverage {
-  known: number
-  days: number
-  longestPause: number
-}
-
-export function coverageOf(period: InsightPeriod, rows: ReadingRow[]): Coverage {
-  const dates = insightPeriodDates(period)
-  const isCovered = Array.from({ length: insightDayCount(dates) }, () => false)
-  for (const row of rows) {
-    const first = daysBetween(dates.from, daysOf(row, period.timezone).from)
-    isCovered.fill(true, first, first + row.days)
-  }
-  let longestPause = 0
-  let pause = 0
-  for (const covered of isCovered) {
-    pause = covered ? 0 : pause + 1
-    longestPause = Math.max(longestPause, pause)
-  }
-  return { known: isCovered.filter(Boolean).length, days: isCovered.length, longestPause }
 }

@@ -11,7 +11,8 @@ export type {
 export interface InsightSnapshot {
   id: string
   capturedAt: string
-  source: { label: string }
+  /** `system` tells one tool server from another; older ones don't say it. */
+  source: { label: string; system?: string | null }
   query: InsightQuery
   definitions: MetricDefinition[]
   result: { generatedAt: string; readings: MetricReading[] }

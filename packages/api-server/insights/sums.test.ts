@@ -176,13 +176,15 @@ it('says of today’s number that the day isn’t over', async () => {
 it.each([
   ['total', 55],
   ['average', 27.5],
+  // The latest of all that was true at some moment.
+  ['snapshot', 5],
 ])(
-  'counts of one source and one day the latest %s, in whatever order it was told',
+  'counts of one source and one day the %s that was recorded last, whatever hour it names',
   async (aggregation, value) => {
     const said = [
-      [50, 'Bookings, front desk', '17:00'],
+      [500, 'Bookings, front desk', '17:00'],
       [5, 'Phone', '09:00'],
-      [48, 'Bookings', '10:00'],
+      [50, 'Bookings', '00:00'],
     ] as const
     const label = `Bookings ${aggregation}`
     await record(

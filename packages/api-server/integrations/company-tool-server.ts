@@ -1,6 +1,7 @@
 import { operationAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { sha256 } from '../decisions/action-hash.ts'
+import { catchUpUnasked } from '../insights/measure.ts'
 import { Refusal } from '../refusal.ts'
 import { inWorkspaceById } from '../trpc.ts'
 import { checkAgain, connectionsOf, findConnection, putConnection, removeConnection } from './connection.ts'
@@ -35,14 +36,15 @@ export const saveCompanyMcpConnection = inWorkspaceById
     const token = kept ? addressOf(ctx, kept).token : (input.token ?? null)
     const { check } = await look(ctx, ctx.workspace.id, { url, token })
     const place = { workspace_id: ctx.workspace.id, kind: KIND, slug: KIND } as const
-    return companyServerRecord(
-      putConnection(
-        ctx,
-        place,
-        { configuration: { url }, secret: token, revision: sha256(url), check },
-        kept,
-      ),
+    const connection = putConnection(
+      ctx,
+      place,
+      { configuration: { url }, secret: token, revision: sha256(url), check },
+      kept,
     )
+    // Another server's numbers take the place of the earlier one's at once.
+    void catchUpUnasked(ctx, ctx.workspace.id)
+    return companyServerRecord(connection)
   })
 
 export const checkCompanyMcpConnection = inWorkspaceById.mutation(

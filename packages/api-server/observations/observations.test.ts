@@ -132,7 +132,11 @@ describe('a check', () => {
   it('compares amounts of money with a target in whole units', async () => {
     const { metricId } = await record([['2026-03-09', 1500.5]], { format: 'currency', currency: 'EUR' })
     const target = (value: number) =>
-      measureOf({ metricId, criterion: { kind: 'threshold', of: 'value', comparator: 'at_least', value } })
+      measureOf({
+        metricId,
+        window: { kind: 'rolling', days: 1 },
+        criterion: { kind: 'threshold', of: 'value', comparator: 'at_least', value },
+      })
     const measures = [target(1500.5), target(1501)]
     const { id } = await save(measures)
     await check(id, measures)
@@ -146,8 +150,9 @@ describe('a check', () => {
     const { metricId } = await record([['2026-03-09', 25]])
     const target = (value: number) =>
       ({ kind: 'threshold', of: 'value', comparator: 'at_least', value }) as const
-    const guardrail = measureOf({ label: 'Refunds', role: 'guardrail', metricId, criterion: target(40) })
-    const other = measureOf({ label: 'Bookings', metricId, criterion: target(20) })
+    const yesterday = { metricId, window: { kind: 'rolling', days: 1 } } as const
+    const guardrail = measureOf({ ...yesterday, label: 'Refunds', role: 'guardrail', criterion: target(40) })
+    const other = measureOf({ ...yesterday, label: 'Bookings', criterion: target(20) })
     const { id } = await save([guardrail, other])
     await check(id, [guardrail, other])
     await at.founder.checkObservation({ ...own, id, measureIds: [other.id] })
@@ -359,6 +364,37 @@ describe('the schedule', () => {
     const again = { ...own, id, expectedRevision: await revision(), config: ended.config }
     await expect(at.founder.saveObservation(again)).rejects.toThrow(/has ended/)
   })
+})
+
+describe('a saved baseline', () => {
+  const week = Array.from({ length: 9 }, (_, day): [string, number] => [`2026-03-0${day + 1}`, 10])
+  const since = (from: string) =>
+    ({ window: { kind: 'since_start' }, startedAt: `${from}T00:00:00Z` }) as const
+
+  it.each([
+    ['as many days', since('2026-03-03'), {}, 'complete', undefined],
+    ['more days', since('2026-03-01'), {}, 'partial', 'A sum of 9 days can’t be compared with one of 7.'],
+    [
+      'some customers only',
+      since('2026-03-03'),
+      { plan: 'paid' },
+      'partial',
+      'The saved measurement is of everyone.',
+    ],
+  ] as const)(
+    'is compared with %s as far as that says something',
+    async (_, { window, startedAt }, filters, status, note) => {
+      const { metricId } = await record(week)
+      const period = { start: '2026-03-01T00:00:00Z', end: '2026-03-08T00:00:00Z', timezone: 'UTC' }
+      const query = { metricIds: [metricId], period }
+      const { id: snapshotId } = await at.founder.refreshInsights({ ...own, query, group: 'All' })
+      const measure = measureOf({ metricId, filters, window, baseline: { kind: 'saved', snapshotId } })
+      const { id } = await save([measure], { startedAt })
+      await check(id, [measure])
+      const [read1] = (await read(id)).readings
+      expect(read1?.reading?.comparison).toMatchObject({ value: 70, status, ...(note && { note }) })
+    },
+  )
 })
 
 it('belongs to the initiative whose agent prepared it, and starts when the founder says so', async () => {

@@ -1,16 +1,21 @@
 // What the source says about each measure, saved before any agent judges it.
+import { isDeepStrictEqual } from 'node:util'
 import {
   addDays,
   completedDays,
   dayIn,
+  filterLabels,
   type InsightPeriod,
   type InsightQuery,
   type Measure,
+  type MetricDefinition,
+  type MetricReading,
   type ObservationConfig,
   periodOf,
 } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
 import { EVIDENCE, findSnapshot, saveSnapshot } from '../insights/insight-snapshot.ts'
+import { isReadAlike, unlikeLength } from '../insights/like-with-like.ts'
 import { readMetrics, type Unread } from '../insights/metric-source.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
@@ -98,7 +103,7 @@ async function readTogether(
     const definition = snapshot.definitions.find(one => one.id === measure.metricId)
     const reading = snapshot.result.readings.find(one => one.metricId === measure.metricId)
     if (!definition || !reading) return failed(measure, 'The metrics source no longer offers this metric.')
-    const compared = comparedWithSaved(store, workspaceId, measure)
+    const compared = comparedWithSaved(store, workspaceId, measure, { definition, period })
     return {
       measureId: measure.id,
       definition,
@@ -110,15 +115,40 @@ async function readTogether(
   })
 }
 
-function comparedWithSaved(store: Store, workspaceId: string, { baseline, metricId }: Measure) {
+interface Now {
+  definition: MetricDefinition
+  period: InsightPeriod
+}
+
+function comparedWithSaved(store: Store, workspaceId: string, measure: Measure, now: Now) {
+  const { baseline, metricId } = measure
   if (baseline.kind !== 'saved') return null
-  const { query, result } = findSnapshot(store, workspaceId, baseline.snapshotId)
+  const snapshot = findSnapshot(store, workspaceId, baseline.snapshotId)
+  const { query, definitions, result } = snapshot
   const saved = result.readings.find(reading => reading.metricId === metricId)
-  const value = typeof saved?.value === 'number' ? saved.value : null
+  const isRedefined = definitions.some(one => one.id === metricId && !isReadAlike(one, now.definition))
+  const value = typeof saved?.value === 'number' && !isRedefined ? saved.value : null
+  const note = isRedefined
+    ? 'This metric was defined otherwise when the measurement was saved.'
+    : unlikeSaved(measure, query, saved, now)
   return {
     period: query.period,
     value,
-    status: value === null ? ('unavailable' as const) : saved!.status,
+    status: value === null ? ('unavailable' as const) : note ? ('partial' as const) : saved!.status,
+    ...(note && { note }),
     generatedAt: result.generatedAt,
   }
+}
+
+function unlikeSaved(
+  { filters }: Measure,
+  query: InsightQuery,
+  saved: MetricReading | undefined,
+  { definition, period }: Now,
+): string | null {
+  if (!isDeepStrictEqual(query.filters, filters))
+    return `The saved measurement is of ${filterLabels(query.filters).join(', ') || 'everyone'}.`
+  if (saved?.knownDays !== undefined)
+    return `Only ${saved.knownDays} of the days compared with are on record.`
+  return unlikeLength(definition, period, query.period)
 }

@@ -70,6 +70,8 @@ export const metricReading = z.looseObject({
   note: z.string().optional(),
   numerator: amount.optional(),
   denominator: amount.optional(),
+  /** On how many days of the period the value stands; only where others are unknown. */
+  knownDays: z.int().optional(),
   /** One point a day; may be empty. */
   series: z.array(point).default([]),
   split: z

@@ -49,5 +49,13 @@ export function spanLabel(days: number | null | undefined): string {
   return days === 1 ? 'day' : days === 7 ? 'week' : `${days} days`
 }
 
-export const periodSpan = ({ aggregation }: Pick<MetricDefinition, 'aggregation'>, period: InsightPeriod) =>
-  aggregation === 'snapshot' ? '' : spanLabel(insightDayCount(insightPeriodDates(period)))
+/** Of a period with unknown days it says how many are known. */
+export function periodSpan(
+  { aggregation }: Pick<MetricDefinition, 'aggregation'>,
+  { knownDays }: Pick<MetricReading, 'knownDays'>,
+  period: InsightPeriod,
+): string {
+  if (aggregation === 'snapshot') return ''
+  const days = insightDayCount(insightPeriodDates(period))
+  return knownDays === undefined ? spanLabel(days) : `${knownDays} of ${days} days`
+}

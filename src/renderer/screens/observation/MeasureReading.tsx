@@ -33,7 +33,7 @@ export function MeasureReading({
         data-compact={compact ? '' : undefined}
       >
         {formatInsight(definition, value)}
-        {period && typeof value === 'number' && <span>{periodSpan(definition, period)}</span>}
+        {period && typeof value === 'number' && <span>{periodSpan(definition, reading, period)}</span>}
         {counted && (
           <span>
             {grouped(numerator!)} of {grouped(denominator!)}

@@ -56,7 +56,7 @@ export function InsightMetric(props: InsightMetricProps) {
       </header>
       <p className={styles.value} data-words={format === 'summary' ? '' : undefined}>
         {formatInsight(definition, reading?.value)}
-        {typeof reading?.value === 'number' && <span>{periodSpan(definition, period)}</span>}
+        {typeof reading?.value === 'number' && <span>{periodSpan(definition, reading, period)}</span>}
       </p>
       <Status definition={definition} reading={reading} />
       {reading?.note && <p className={styles.note}>{reading.note}</p>}
