@@ -23,12 +23,12 @@ export function reasonToLook({ overall, attention, criteria, definition }: Obser
   return words || (BAD.includes(overall) ? 'The latest finding needs a look.' : '')
 }
 
-export function needsAttention(record: ObservationRecord, now: Date): boolean {
+export function needsAttention(record: ObservationRecord, now: Date, isDecided: boolean): boolean {
   const { config, latestCheck, latestRun } = record
   const { status, decideBy } = config.observation
   if (status !== 'active' && status !== 'paused') return false
   const failedSince =
     latestRun?.status === 'Failed' && !(latestCheck && latestCheck.checkedAt >= latestRun.createdAt)
-  const isTimeToDecide = decideBy !== null && decideBy <= dayIn(now, config.timezone)
+  const isTimeToDecide = !isDecided && decideBy !== null && decideBy <= dayIn(now, config.timezone)
   return failedSince || isTimeToDecide || Boolean(latestCheck?.attention.reason)
 }

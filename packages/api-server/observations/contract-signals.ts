@@ -1,5 +1,7 @@
 // What an approved plan promises, and by what it counts as done: a measure may report on either.
+import { contractOf, initiativeOf } from '../initiatives/own-record.ts'
 import type { MissionRecord } from '../initiatives/records.ts'
+import type { Store } from '../store/store.ts'
 import type { ObservationList } from './records.ts'
 
 type Signal = ObservationList['initiatives'][number]['signals'][number]
@@ -11,4 +13,10 @@ export function contractSignals(contract: MissionRecord['contract']): Signal[] {
     { id: 'target', name: target },
     ...(closeCondition ? [{ id: 'close_condition', name: closeCondition }] : []),
   ]
+}
+
+/** By the id of the signal. */
+export function promisesOf(store: Store, missionId: string | null): Record<string, string> {
+  const signals = contractSignals(missionId ? contractOf(initiativeOf(store, missionId)) : null)
+  return Object.fromEntries(signals.map(({ id, name }) => [id, name]))
 }

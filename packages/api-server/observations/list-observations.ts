@@ -1,7 +1,7 @@
 import { OBSERVATION_STATUSES } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import type { AutomationRow } from '../automations/automation.ts'
-import { nameOf } from '../conversations/conversation.ts'
+import { conversationById, isClosed, nameOf } from '../conversations/conversation.ts'
 import { contractOf, IS_INITIATIVE } from '../initiatives/own-record.ts'
 import { metricSource } from '../insights/metric-source.ts'
 import type { Store } from '../store/store.ts'
@@ -10,7 +10,7 @@ import { needsAttention } from './attention.ts'
 import { contractSignals } from './contract-signals.ts'
 import { IS_OBSERVATION } from './observation.ts'
 import { observationRecord } from './observation-record.ts'
-import type { ObservationList } from './records.ts'
+import type { ObservationList, ObservationRecord } from './records.ts'
 
 /** The newest first. */
 export const listObservations = inWorkspace
@@ -34,12 +34,16 @@ export const listObservations = inWorkspace
       .map(row => observationRecord(ctx, row))
     return {
       observations: attention
-        ? observations.filter(record => needsAttention(record, store.now()))
+        ? observations.filter(record => needsAttention(record, store.now(), isDecided(store, record)))
         : observations,
       initiatives: openInitiatives(store, workspace.id),
       metricCatalog: metricSource(store, workspace.id)?.metrics ?? [],
     }
   })
+
+/** The founder has given the verdict that the observation was to help with. */
+const isDecided = (store: Store, { mission }: ObservationRecord) =>
+  mission !== null && isClosed(conversationById(store, mission.id))
 
 const openInitiatives = (store: Store, workspaceId: string): ObservationList['initiatives'] =>
   store

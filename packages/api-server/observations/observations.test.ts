@@ -366,6 +366,21 @@ describe('the schedule', () => {
   })
 })
 
+it('asks for a decision from its day on, until the initiative has its verdict', async () => {
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Open earlier' })
+  const { id } = await save([measureOf()], { missionId: sessionId, decideBy: '2026-03-11' })
+  const attention = async () =>
+    (await at.founder.listObservations({ ...own, attention: true })).observations.map(one => one.id)
+  expect(await attention()).toEqual([])
+  time = new Date('2026-03-11T12:00:00Z')
+  expect(await attention()).toEqual([id])
+  await at.founder.resolveMission({ sessionId, verdict: 'met', summary: 'It works.' })
+  expect(await attention()).toEqual([])
+  // It is taken up again, and wants another one.
+  await at.founder.steerMission({ sessionId, content: 'Does it last?' })
+  expect(await attention()).toEqual([id])
+})
+
 describe('a saved baseline', () => {
   const week = Array.from({ length: 9 }, (_, day): [string, number] => [`2026-03-0${day + 1}`, 10])
   const since = (from: string) =>

@@ -20,6 +20,7 @@ import { saveOnce } from '../store/save-once.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { WorkspaceRow } from '../workspaces/workspace.ts'
+import { promisesOf } from './contract-signals.ts'
 import { setNextCheck } from './next-check.ts'
 import { findObservation, observationOf, touchObservation } from './observation.ts'
 
@@ -93,6 +94,7 @@ export function writeObservation(
       observation: {
         ...observation,
         startedAt: observation.startedAt ?? (isActive ? today() : null),
+        promises: promisesOf(store, observation.missionId),
         revision: (earlier?.observation.revision ?? 0) + 1,
       },
     }),

@@ -4,11 +4,10 @@ import {
   insightPeriodLabel,
   type ObservationConfig,
 } from '@quorvane/operating-contracts'
-import { contractOf, initiativeOf } from '../initiatives/own-record.ts'
 import { toldReading } from '../insights/told-readings.ts'
 import { shortened } from '../text.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
-import { contractSignals } from './contract-signals.ts'
+import { promisesOf } from './contract-signals.ts'
 import { latestChecks } from './next-check.ts'
 import { type CheckRow, readingsOf } from './observation.ts'
 import type { ObservationCheck, ObservationReading } from './records.ts'
@@ -22,7 +21,7 @@ export const observationSituation: GivenSource = (store, { id }) => {
   if (!check) return null
   const config = JSON.parse(check.definition) as ObservationConfig
   const { successCriteria, decideBy, measures, missionId } = config.observation
-  const promises = contractSignals(missionId ? contractOf(initiativeOf(store, missionId)) : null)
+  const promises = promisesOf(store, missionId)
   const readings = readingsOf(check)
   const earlier = latestChecks(store, check.automation_id, 5).filter(one => one.runId !== check.run_id)
   const text = [
@@ -34,7 +33,7 @@ export const observationSituation: GivenSource = (store, { id }) => {
       const { label, role, purpose, criterion, maturityNote, filters, signalId } = measures.find(
         one => one.id === reading.measureId,
       )!
-      return `## ${label} (measure ${reading.measureId}, ${role})\n${JSON.stringify({ purpose, reportsOn: promises.find(one => one.id === signalId)?.name, target: criterion, maturityNote, population: filterLabels(filters), ...shown(reading) })}`
+      return `## ${label} (measure ${reading.measureId}, ${role})\n${JSON.stringify({ purpose, reportsOn: promises[signalId ?? ''], target: criterion, maturityNote, population: filterLabels(filters), ...shown(reading) })}`
     }),
     earlier.length &&
       `# Earlier checks, the latest first\n${earlier.map(one => told(one, config.timezone)).join('\n')}`,

@@ -27,11 +27,15 @@ export function standingOf(
   }
 }
 
-/** A target that was set since is open until the next check. */
-function criterionIn(checks: ObservationCheck[], { id, criterion }: Measure): ObservationCheck['criteria'] {
+/** Another target, or another number to hold against it, is open until the next check. */
+function criterionIn(checks: ObservationCheck[], measure: Measure): ObservationCheck['criteria'] {
+  const { id } = measure
   const check = checks.find(one => judged(one, id))
   const found = check?.criteria.find(one => one.measureId === id)
   if (!found) return []
-  const recorded = check!.definition.observation.measures.find(one => one.id === id)
-  return [isDeepStrictEqual(recorded?.criterion, criterion) ? found : { measureId: id, status: 'unresolved' }]
+  const recorded = check!.definition.observation.measures.find(one => one.id === id)!
+  const isSame = isDeepStrictEqual(judgedBy(recorded), judgedBy(measure))
+  return [isSame ? found : { measureId: id, status: 'unresolved' }]
 }
+
+const judgedBy = ({ criterion, metricId, filters, window }: Measure) => [criterion, metricId, filters, window]

@@ -1,5 +1,6 @@
 import type { CriterionStatus, Measure } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { agreeOnPlan } from '../sample/agree-on-plan.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { measureOf, observationOfMeasures } from '../testing/observation-config.ts'
@@ -27,16 +28,17 @@ beforeAll(async () => {
 })
 afterAll(() => at.close())
 
+const atLeast = (value: number): Measure['criterion'] => ({
+  kind: 'threshold',
+  of: 'value',
+  comparator: 'at_least',
+  value,
+})
 const target = (role: Measure['role'], status: CriterionStatus) =>
   measureOf({
     role,
     metricId: status === 'unresolved' ? null : metricId,
-    criterion: {
-      kind: 'threshold',
-      of: 'value',
-      comparator: 'at_least',
-      value: status === 'met' ? 10 : 11,
-    },
+    criterion: atLeast(status === 'met' ? 10 : 11),
   })
 
 it.each([
@@ -73,28 +75,80 @@ it.each([
 ] as const)('weighs the verdict against %s', async (title, targets, chosen, verdict) => {
   const measures = targets.map(([role, status]) => target(role, status))
   const { sessionId } = await at.founder.startMission({ ...own, objective: title })
-  const { id } = await at.founder.saveObservation({
-    ...own,
-    config: observationOfMeasures(measures, { missionId: sessionId }),
-  })
-  if (measures.length) {
-    await at.founder.checkObservation({ ...own, id })
-    const { currentRun } = await at.founder.getObservation({ ...own, id })
-    const room = at.services.store.get<{ id: string }>(
-      'SELECT conversation_id AS id FROM runs WHERE id = ?',
-      currentRun!.id,
-    )!.id
-    const findings = measures.map(one => ({ measureId: one.id, state: 'mixed', explanation: '' }))
-    await at.agent.reports(
-      room,
-      calls('report_check', { overall: 'mixed', headline: '', summary: '', findings }),
-    )
-    await at.agent.ends(room)
-  }
+  await observed(sessionId, measures)
   const outcome = await at.founder.resolveMission({ sessionId, verdict: chosen, summary: 'It is over.' })
   expect(outcome).toEqual({ verdict, overrode: verdict !== chosen })
   // What the initiative was meant to reach isn't what was said of it in the end.
   expect((await at.founder.getMission({ sessionId }))?.outcome).toBeNull()
   const [listed] = await at.founder.listOutcomes({ ...own, days: 14 })
   expect(listed).toMatchObject({ title, verdict, overridden: verdict === chosen ? null : chosen })
+})
+
+/** An observation of the initiative, with the measures read and judged once. */
+async function observed(missionId: string, measures: Measure[]) {
+  const config = observationOfMeasures(measures, { missionId })
+  const { id } = await at.founder.saveObservation({ ...own, config })
+  if (!measures.length) return id
+  await at.founder.checkObservation({ ...own, id })
+  const { currentRun } = await at.founder.getObservation({ ...own, id })
+  const room = at.services.store.get<{ id: string }>(
+    'SELECT conversation_id AS id FROM runs WHERE id = ?',
+    currentRun!.id,
+  )!.id
+  const findings = measures.map(one => ({ measureId: one.id, state: 'mixed', explanation: '' }))
+  await at.agent.reports(
+    room,
+    calls('report_check', { overall: 'mixed', headline: '', summary: '', findings }),
+  )
+  await at.agent.ends(room)
+  return id
+}
+
+/** Saves the one measure otherwise. */
+async function change(id: string, fields: Partial<Measure>) {
+  const { config } = await at.founder.getObservation({ ...own, id })
+  const { observation } = config
+  const measures = observation.measures.map(measure => ({ ...measure, ...fields }))
+  const changed = { ...config, observation: { ...observation, measures } }
+  await at.founder.saveObservation({ ...own, id, expectedRevision: observation.revision, config: changed })
+}
+const agree = (missionId: string, target: string) =>
+  agreeOnPlan(at, missionId, { title: target, content: 'So.', target, closeCondition: 'By May' })
+
+it.each<[string, (id: string, missionId: string) => Promise<unknown>]>([
+  [
+    'an observation that ended',
+    id => at.founder.setObservationStatus({ ...own, id, expectedRevision: 1, status: 'ended' }),
+  ],
+  ['a measure that ended', id => change(id, { status: 'ended' })],
+  ['a metric that another one replaced', id => change(id, { metricId: 'other' })],
+  ['a promise that another plan replaced', (_, missionId) => agree(missionId, 'Twenty bookings')],
+])('lets %s decide no verdict', async (title, happens) => {
+  const { sessionId } = await at.founder.startMission({ ...own, objective: title })
+  await agree(sessionId, 'Ten bookings')
+  const id = await observed(sessionId, [target('outcome', 'not_met')])
+  await happens(id, sessionId)
+  const outcome = await at.founder.resolveMission({ sessionId, verdict: 'met', summary: 'It is over.' })
+  expect(outcome).toEqual({ verdict: 'met', overrode: false })
+})
+
+it('lets a week of which three days are known decide no verdict', async () => {
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Sell more' })
+  const metric = {
+    label: 'Orders',
+    description: '',
+    format: 'count',
+    aggregation: 'total',
+    goodDirection: 'up',
+  }
+  const days = [1, 2, 3].map(ago => new Date(Date.now() - ago * 86_400_000).toISOString())
+  const [orders] = (await at.agent.reports(
+    sessionId,
+    ...days.map(observedAt => calls('record_reading', { metric, value: 40, observedAt, source: 'Till' })),
+  )) as [{ metricId: string }]
+  await observed(sessionId, [
+    { ...target('outcome', 'not_met'), metricId: orders.metricId, criterion: atLeast(200) },
+  ])
+  const verdict = { sessionId, verdict: 'inconclusive' as const, summary: 'Too early.' }
+  expect(await at.founder.resolveMission(verdict)).toEqual({ verdict: 'inconclusive', overrode: false })
 })

@@ -85,6 +85,8 @@ const observationSettings = z.looseObject({
     .max(50)
     .refine(all => new Set(all.map(one => one.id)).size === all.length, 'Two measures have the same id.'),
   closingNote: z.string().max(12_000).nullable(),
+  /** What the signals of the initiative's contract said when these settings were saved; the server notes it. */
+  promises: z.record(z.string(), z.string()).optional(),
 })
 export type ObservationSettings = z.infer<typeof observationSettings>
 

@@ -338,6 +338,10 @@ it('records a verdict, and says when the readings outweighed it', async () => {
     await screen.findByText('Recorded not met from the readings, not inconclusive as chosen.'),
   ).toBeVisible()
   expect(called('resolveMission')[0]?.input).toMatchObject({ summary: 'Few came back' })
+  // The next verdict has words of its own.
+  await user.click(button('Close initiative'))
+  await user.click(await screen.findByRole('menuitem', { name: 'Resolve…' }))
+  expect(await screen.findByRole('textbox', { name: 'Verdict summary' })).toHaveValue('')
 })
 
 it('says what goes down with an abandoned initiative, and closes the question with the room', async () => {

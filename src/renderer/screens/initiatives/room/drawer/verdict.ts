@@ -9,7 +9,7 @@ const VERDICT_WORDS: Record<Verdict, string> = {
   inconclusive: 'inconclusive',
 }
 
-/** How the founder judges the initiative's outcome. What was written stays while the form is closed. */
+/** How the founder judges the initiative's outcome. What was written stays until it is recorded. */
 export function useVerdict(missionId: string, { resolve, resolving }: ReturnType<typeof useMissionActions>) {
   const [open, setOpen] = useState(false)
   const [chosen, choose] = useState<Verdict>('inconclusive')
@@ -26,6 +26,7 @@ export function useVerdict(missionId: string, { resolve, resolving }: ReturnType
     try {
       const { verdict, overrode } = await resolve(missionId, chosen, words)
       setOpen(false)
+      setSummary('')
       setNote(
         overrode
           ? `Recorded ${VERDICT_WORDS[verdict]} from the readings, not ${VERDICT_WORDS[chosen]} as chosen.`
