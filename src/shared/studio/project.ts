@@ -27,7 +27,7 @@ export interface ProjectSummary {
   headCheckpoint: number | null
   /** Imported canvases that were not read yet; imports only. */
   canvasesPending?: number
-  /** Its saved states, oldest first, while no page shows any. */
+  /** Its saved states, oldest first; absent before the first. */
   versions?: PageVersion[]
   /**
    * Its records can't be read, so that it has no pages. Restoring `headCheckpoint`, its newest readable version,
@@ -71,6 +71,8 @@ export interface PageVersion {
   receipt: string
   contentHash: string
   active: boolean
+  /** Names the other pages that making it current changes. */
+  changes?: string
   /** Its record is damaged: it is kept, but can't be shown or restored. */
   unreadable?: true
 }

@@ -33,20 +33,22 @@ describe('the canvas list', () => {
     await expect(studio.readPage(id, 'board:shop')).rejects.toThrow(/^pages\.json /)
   })
 
-  test('leaves a project whose only page was deleted its versions', async () => {
+  test.each([
+    ['the only one', { 'pages.json': FILES['pages.json'], 'screens/Cart.tsx': FILES['screens/Cart.tsx'] }],
+    ['one of several', FILES],
+  ])('a deleted page comes back with a version of the project, also %s', async (_, files) => {
     const opened = openStudio()
-    const { 'screens/Home.tsx': _, ...onePage } = FILES
-    const { id: single } = await opened.project(onePage)
-    expect((await opened.studio.snapshot()).projects[0]).not.toHaveProperty('versions')
-    expect(await opened.studio.deletePage(single, 'screen-cart')).toEqual({ ok: true })
+    const { id } = await opened.project(files)
+    const before = await entries(opened, id)
+    expect(await opened.studio.deletePage(id, 'screen-cart')).toEqual({ ok: true })
     const { projects, pages } = await opened.studio.snapshot()
-    expect(pages[single]).toEqual([])
-    expect(projects.find(project => project.id === single)?.versions).toMatchObject([
-      { n: 1, active: false },
+    expect(pages[id]).toHaveLength(Object.keys(before).length - 1)
+    expect(projects.find(project => project.id === id)?.versions).toMatchObject([
+      { n: 1, active: false, changes: 'Shop' },
       { n: 2, active: true },
     ])
-    expect(opened.studio.restoreProject(single, 1)).toEqual({ ok: true })
-    expect((await opened.studio.snapshot()).pages[single]).toHaveLength(1)
+    expect(opened.studio.restoreProject(id, 1)).toEqual({ ok: true })
+    expect(Object.keys(await entries(opened, id))).toEqual(Object.keys(before))
   })
 
   test('pages are added, renamed and deleted, each in a checkpoint of its own', async () => {

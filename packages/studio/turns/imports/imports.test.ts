@@ -105,6 +105,20 @@ test('an imported canvas keeps the name that the founder gave it, also when it i
   expect(await names()).toEqual(['Board'])
 })
 
+test('an imported page keeps the name that the founder gave it, whichever version is current', async () => {
+  const { runAuthor } = scriptedAuthor({ files: { 'Shop.html': '<p>Tea' } })
+  const { importDesign, store, studio } = openImport({ 'Shop.html': '<p>Shop' }, { runAuthor })
+  await importDesign()
+  const { id } = store.listSets()[0]!
+  const names = async () => (await studio.snapshot()).pages[id]!.map(entry => entry.name)
+  expect(studio.renamePage(id, 'screen-shop', 'Store')).toBe(true)
+  expect(await studio.generate({ requestId: 'a', projectId: id, instruction: 'Tea' })).toEqual({ ok: true })
+  for (const n of [1, 2]) {
+    expect(studio.restoreProject(id, n)).toEqual({ ok: true })
+    expect(await names()).toEqual(['Store'])
+  }
+})
+
 test('a turn on an import shows the author its pages, and renders only what the turn touched', async () => {
   const { asked, runAuthor } = scriptedAuthor({
     files: { 'screens/New.tsx': 'export default () => <h1>New</h1>' },

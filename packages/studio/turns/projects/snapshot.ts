@@ -7,7 +7,8 @@ import { z } from 'zod'
 import { currentStudioModel, NATIVE_STUDIO_MODEL_DESCRIPTORS } from '../../author/index.ts'
 import { redactedFailure } from '../../redaction/redact.ts'
 import { pendingCanvases } from '../../workspace/canvases/pending.ts'
-import { checkpointHistory } from '../../workspace/checkpoints/reads.ts'
+import { headCheckpointOf } from '../../workspace/checkpoints/reads.ts'
+import { PageHistory } from '../../workspace/pages/page-history.ts'
 import type { DamagedProject } from '../../workspace/store/damaged-projects.ts'
 import type { WorkspaceSet } from '../../workspace/store/records.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
@@ -53,10 +54,7 @@ export async function readSnapshot(
   const settings = studioSettings(studioStore.readSettings({}))
   const models = NATIVE_STUDIO_MODEL_DESCRIPTORS
   return {
-    projects: [
-      ...sets.map((set, index) => withVersions(store, set, pages[index]![1])),
-      ...damaged.map(damagedSummary),
-    ],
+    projects: [...sets.map(set => withVersions(store, set)), ...damaged.map(damagedSummary)],
     pages: Object.fromEntries([...pages, ...damaged.map(({ id }) => [id, []])]),
     model: models.find(({ id }) => id === settings.model)?.id ?? STUDIO_DEFAULT_MODEL,
     settings,
@@ -67,23 +65,11 @@ export async function readSnapshot(
   }
 }
 
-/** With its last page a project would lose its whole history from sight. */
-function withVersions(
-  store: WorkspaceStore,
-  set: WorkspaceSet,
-  pages: readonly WorkspacePageEntry[],
-): ProjectSummary {
+/** Whatever a project held once can be brought back, also pages that are in no list any more. */
+function withVersions(store: WorkspaceStore, set: WorkspaceSet): ProjectSummary {
   const summary = summaryOf(store, set)
-  if (set.headCheckpoint === null || pages.some(({ versions }) => versions.length)) return summary
-  const versions = checkpointHistory(store, set.id).checkpoints.map(({ n, at, instruction, receipt }) => ({
-    n,
-    at,
-    instruction,
-    receipt,
-    contentHash: String(n),
-    active: n === set.headCheckpoint,
-  }))
-  return { ...summary, versions }
+  const head = headCheckpointOf(store, set)
+  return head ? { ...summary, versions: new PageHistory(store, set, head).versionsOfProject() } : summary
 }
 
 /** A project whose history is damaged doesn't keep the others from opening. */

@@ -2,6 +2,7 @@
 import type { ConversationMessage } from '@shared/studio/project.ts'
 import type { DesignCheckRule } from '../../checks/design-checks.ts'
 import type { PreviewFaults } from '../../preview/preview.ts'
+import { fewNames } from '../../workspace/screens/names.ts'
 import type { PreviewedScreen } from '../loop/diagnostics.ts'
 
 type Fault = DesignCheckRule | 'file' | 'script'
@@ -17,7 +18,6 @@ const NAMES: Record<Fault, [one: string, more: string]> = {
   'dark-mode': ['no dark mode', 'no dark mode'],
 }
 
-const MOST_NAMED = 3
 const LIST = new Intl.ListFormat('en')
 /** Said besides of each file that doesn't load. */
 const OF_A_FILE = /^Failed to load resource|own files alone\.$/
@@ -41,9 +41,7 @@ export function earlierFaultsNote(
     return kinds.length ? [screen] : []
   })
   if (!screens.length) return undefined
-  const more = screens.length - MOST_NAMED
-  const names = screens.map(({ name }) => name)
-  const named = LIST.format(more > 1 ? [...names.slice(0, MOST_NAMED), `${more} more`] : names)
+  const named = fewNames(screens.map(({ name }) => name))
   const faults = (Object.keys(NAMES) as Fault[]).flatMap(kind => {
     const count = counts.get(kind)
     return count ? [NAMES[kind][count === 1 ? 0 : 1].replace('#', String(count))] : []

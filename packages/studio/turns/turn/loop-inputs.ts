@@ -1,13 +1,12 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Medium } from '@shared/studio/media.ts'
-import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { checkpointDocumentsForScreens } from '../../page-document/checkpoint-documents.ts'
 import { readNativeSourceContext } from '../../reference-context/source-context.ts'
 import { refreshCanvasRegistries } from '../../workspace/canvases/registry.ts'
 import { commitWorkspace, workspaceChangesSinceHead } from '../../workspace/checkpoints/commit.ts'
 import { discoverImportedScreens, discoverWorkspaceScreens } from '../../workspace/screens/discover.ts'
-import type { WorkspaceSet } from '../../workspace/store/records.ts'
+import { withGivenNames } from '../../workspace/screens/names.ts'
 import { renderImportedReferences } from '../imports/imported-references.ts'
 import { canvasProbe } from '../imports/probe-canvas-page.ts'
 import type { WorkspaceLoopDeps, WorkspaceLoopInput } from '../loop/records.ts'
@@ -72,13 +71,6 @@ export async function loopInputFor(
   }
 }
 
-/** The founder may have renamed a screen while the turn was at work. */
-const withNamesOf = (set: WorkspaceSet, screens: readonly WorkspaceScreen[]): WorkspaceScreen[] =>
-  screens.map(screen => ({
-    ...screen,
-    name: set.screens.find(({ id }) => id === screen.id)?.name ?? screen.name,
-  }))
-
 export function loopDepsFor(deps: TurnDeps, turn: Turn, medium: Medium): WorkspaceLoopDeps {
   const { checked, context, onEvent, set, signal, workspaceRoot } = turn
   const { host, workspaceStore: store } = deps.workspace
@@ -130,7 +122,8 @@ export function loopDepsFor(deps: TurnDeps, turn: Turn, medium: Medium): Workspa
       for (const failure of failures?.values() ?? []) throw failure
       // Refuses a frozen file that the author changed.
       readNativeSourceContext(store, set.id)
-      const screens = withNamesOf(store.requireSet(set.id), input.screens)
+      // The founder may have renamed a screen while the turn was at work.
+      const screens = withGivenNames(input.screens, store.requireSet(set.id).screens)
       return commitWorkspace(store, set.id, {
         instruction: checked.instruction,
         ...input,

@@ -1,5 +1,6 @@
 import { quietly } from '../files/durable.ts'
 import { keepUnreadable } from '../files/json.ts'
+import { withGivenNames } from '../screens/names.ts'
 import { manifestFromRemains } from '../store/damaged-projects.ts'
 import { type WorkspaceStore, withHead } from '../store/workspace-store.ts'
 import { restoreContextWritable } from '../tree/context-lock.ts'
@@ -44,7 +45,9 @@ export function restoreWorkspaceCheckpointUnlocked(
     const set = store.readSet(setId)
     stageWorkspace(publication, workspace, blobs, files, set?.origin)
     stageProjections(publication, store.setPath(setId, 'projections'), recordedFiles(blobs, projections))
-    const next = withHead(set ?? manifestFromRemains(store, setId, checkpoint), n, checkpoint.setManifest)
+    const { setManifest } = checkpoint
+    const shown = { ...setManifest, screens: withGivenNames(setManifest.screens, set?.screens ?? []) }
+    const next = withHead(set ?? manifestFromRemains(store, setId, checkpoint), n, shown)
     if (!set) keepUnreadable(store.setPath(setId, 'set.json'))
     publication.publish(next)
     return structuredClone(checkpoint)

@@ -4,12 +4,13 @@ import { MEDIA } from '@shared/studio/media.ts'
 import type { WorkspacePage } from '@shared/studio/page.ts'
 import { expect, test } from 'vitest'
 import { probeCanvas } from '../canvases/registry.ts'
-import { listWorkspaceCheckpoints } from '../checkpoints/reads.ts'
+import { headCheckpointOf, listWorkspaceCheckpoints } from '../checkpoints/reads.ts'
 import { restoreWorkspaceCheckpoint } from '../checkpoints/restore.ts'
 import { discoverImportedScreens } from '../screens/discover.ts'
 import { newProject, screen, temporaryFolder } from '../testing/project.ts'
 import { applyWorkspacePages } from './apply-pages.ts'
 import { STUDIO_PAGE_GUIDANCE } from './page-guidance.ts'
+import { PageHistory } from './page-history.ts'
 import { listWorkspacePages, readWorkspaceProjection } from './page-list.ts'
 import { parseWorkspacePages, readWorkspacePages, uniquePageId } from './page-manifest.ts'
 import { saveWorkspacePages } from './save-pages.ts'
@@ -186,21 +187,19 @@ test('lists screens with their histories and empty pages', () => {
   const checkpoints = ['A', 'A', 'B', 'B', 'A'].map(document => render(document))
   store.patchScreenMetadata(id, 'screen-home', { name: 'Start', x: 7 })
   const [home, paged, dark, empty] = listWorkspacePages(store, id)
-  const history = (entry: typeof home) => entry!.versions.map(({ n, active }) => [n, active])
+  // In the order in which they came, each at its latest checkpoint.
+  const history = [
+    { n: 5, at: checkpoints[0]!.at, active: true },
+    { n: 4, at: checkpoints[2]!.at, active: false },
+  ]
   expect(home).toMatchObject({
     name: 'Start',
     x: 7,
     device: { platform: 'ios' },
     updatedAt: checkpoints[4]!.at,
   })
-  expect(history(home)).toEqual([
-    [1, true],
-    [3, false],
-  ])
-  expect(history(paged)).toEqual([
-    [4, false],
-    [5, true],
-  ])
+  expect(home!.versions).toMatchObject(history)
+  expect(paged!.versions).toMatchObject(history)
   expect(dark!.colorModes).toEqual({ light: 'screen-home', dark: 'screen-homedark' })
   expect(empty).toMatchObject({
     id: 'page:later',
@@ -216,6 +215,35 @@ test('lists screens with their histories and empty pages', () => {
   expect(listWorkspacePages(store, id).map(({ projectionKind }) => projectionKind)).not.toContain(
     'empty-page',
   )
+})
+
+test('a version says which other pages going back to it changes', () => {
+  const { store, id, commit, write } = newProject()
+  const show = (documents: Record<string, string>, ...blank: string[]) => {
+    const pages = blank.map(name => ({ id: name.toLowerCase(), name, screens: [] }))
+    write({ 'pages.json': JSON.stringify({ pages }) })
+    return commit(
+      Object.keys(documents).map(name =>
+        screen(name, name === 'Cart' ? { page: { id: 'buy', name: 'Buy' } } : {}),
+      ),
+      {
+        projectionDocuments: Object.fromEntries(
+          Object.entries(documents).map(([name, text]) => [`screen-${name.toLowerCase()}`, text]),
+        ),
+      },
+    )
+  }
+  show({ Home: 'a', Cart: 'a', Old: 'a' })
+  show({ Home: 'b', Cart: 'a' })
+  show({ Home: 'b', Cart: 'b', Help: 'a' }, 'Later')
+  store.patchScreenMetadata(id, 'screen-help', { name: 'Support' })
+  const [home, cart] = listWorkspacePages(store, id)
+  const changes = (versions: { changes?: string }[]) => versions.map(({ changes }) => changes)
+  expect(changes(home!.versions)).toEqual(['Buy, Old, Later, and Support', undefined])
+  expect(changes(cart!.versions)).toEqual(['Later and Support', undefined])
+  const set = store.requireSet(id)
+  const project = new PageHistory(store, set, headCheckpointOf(store, set)!).versionsOfProject()
+  expect(changes(project)).toEqual(['Home, Buy, Old, and 2 more', 'Buy, Later, and Support', undefined])
 })
 
 test('tells the author about pages in ten paragraphs with the official artboards', () => {

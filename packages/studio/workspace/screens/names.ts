@@ -1,4 +1,5 @@
 import { posix } from 'node:path'
+import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { sha256 } from '../files/hashed.ts'
 
 const fileStem = (path: string) => posix.parse(path).name
@@ -30,6 +31,16 @@ export function humanName(path: string): string {
   return first!.toUpperCase() + rest.join('').toLowerCase()
 }
 
+/** Gives screens the names that the founder gave them in the project. */
+export const withGivenNames = (
+  screens: readonly WorkspaceScreen[],
+  known: readonly WorkspaceScreen[],
+): WorkspaceScreen[] =>
+  screens.map(screen => {
+    const named = known.find(({ id, isNamed }) => isNamed && id === screen.id)
+    return named ? { ...screen, name: named.name, isNamed: true } : screen
+  })
+
 export const preferredScreenId = (sourcePath: string): string => `screen-${idStem(sourcePath)}`
 
 /** The same files always get the same ids; the caller claims the answer. */
@@ -46,4 +57,13 @@ export function uniqueScreenId(
     if (!claimedIds.has(candidate)) return candidate
   }
   throw new Error('Unable to allocate a unique workspace screen id')
+}
+
+const LIST = new Intl.ListFormat('en')
+const MOST_NAMED = 3
+
+/** In a sentence, where many names would say no more than their number. */
+export function fewNames(names: readonly string[]): string {
+  const more = names.length - MOST_NAMED
+  return LIST.format(more > 1 ? [...names.slice(0, MOST_NAMED), `${more} more`] : names)
 }

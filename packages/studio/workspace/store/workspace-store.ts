@@ -214,7 +214,7 @@ export class WorkspaceStore {
       throw new Error('Workspace screen position must be finite')
     const updated: WorkspaceScreen = {
       ...screen,
-      ...(name !== undefined && { name }),
+      ...(name !== undefined && { name, isNamed: true }),
       ...(patch.x !== undefined && { x: wholePixel(patch.x) }),
       ...(patch.y !== undefined && { y: wholePixel(patch.y) }),
     }

@@ -46,7 +46,7 @@ export function Toolbar({ screen }: { screen: DesignScreen }) {
           <Toggle
             on={drawer === 'history'}
             label="History"
-            tooltip="Saved versions of this page"
+            tooltip="Saved versions"
             onClick={() => toggleDrawer('history')}
           >
             <History />

@@ -3,14 +3,23 @@ import { Button } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
 import { Drawer } from '../../../components/layout/Drawer.tsx'
 import { Empty } from '../../../components/ReadState.tsx'
+import { Tabs } from '../../../components/Tabs.tsx'
 import { formatDateTime } from '../../../lib/dates.ts'
 import type { DesignScreen } from '../design-screen.ts'
 import { bridge, safeMessage } from '../studio/bridge.ts'
 import styles from './pages.module.css'
 
-/** The saved versions of the selected page. */
+const SCOPES = [
+  { value: 'page', label: 'This page' },
+  { value: 'project', label: 'Whole project' },
+] as const
+
+/** The saved versions of the selected page, and all that the project was. */
 export function StudioHistory({ screen }: { screen: DesignScreen }) {
-  const { project, selectedPage: page, locked, generation } = screen
+  const { project, selectedPage: page, view, locked, generation } = screen
+  const [scope, setScope] = useState<'page' | 'project'>('page')
+  // On the one canvas of a project without named pages nobody chooses a page.
+  const hasScopes = page !== null && !(view.kind === 'feature' && view.pageId === null)
   const [error, setError] = useState<string | null>(null)
   const [restoring, setRestoring] = useState<number | null>(null)
 
@@ -46,8 +55,8 @@ export function StudioHistory({ screen }: { screen: DesignScreen }) {
     )
   }
 
-  // A project lends its versions only while no page has any: an empty page beside others has none of its own.
-  const versions = page?.versions.length ? page.versions : (project?.versions ?? [])
+  const chosen = hasScopes && scope === 'page' ? page : null
+  const versions = (chosen ?? project)?.versions ?? page?.versions ?? []
   const active = versions.findIndex(version => version.active)
   const current = active < 0 ? versions.length - 1 : active
   return (
@@ -60,11 +69,15 @@ export function StudioHistory({ screen }: { screen: DesignScreen }) {
     >
       {page || versions.length > 0 ? (
         <>
+          {hasScopes && (
+            <Tabs look="switch" label="Versions of" tabs={SCOPES} value={scope} onChange={setScope} />
+          )}
           <p className={styles.label}>
-            {page && versions !== project?.versions
-              ? `Page versions · ${page.page?.name ?? page.name}`
-              : 'Project versions'}
+            {chosen ? `Page versions · ${chosen.page?.name ?? chosen.name}` : 'Project versions'}
           </p>
+          {project?.draft?.status === 'recoverable' && versions.length > 0 && (
+            <p className={styles.note}>Going to a version drops the unfinished draft.</p>
+          )}
           {error && (
             <p role="alert" className={styles.error}>
               {error}
@@ -83,6 +96,11 @@ export function StudioHistory({ screen }: { screen: DesignScreen }) {
                   <p title={version.receipt} className={styles.instruction}>
                     {version.instruction || version.receipt}
                   </p>
+                  {version.changes && (
+                    <p className={styles.note}>
+                      {chosen ? 'Also changes' : 'Changes'} {version.changes}
+                    </p>
+                  )}
                   {version.unreadable ? (
                     <p className={styles.error}>This version is damaged and can’t be restored.</p>
                   ) : (

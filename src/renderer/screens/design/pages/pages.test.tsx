@@ -82,6 +82,28 @@ test('a blank page has no versions of its own, whatever the project’s others h
   expect(screen.getByText('No accepted checkpoints yet')).toBeVisible()
 })
 
+test.each([
+  ['named pages', { page: { id: 'flow', name: 'Flow' } }, 'Page versions · Flow'],
+  ['one canvas, where no page is chosen', {}, 'Project versions'],
+])('every version of a project has a way back, in one with %s', async (_, more, first) => {
+  const restoreProject = vi.fn(async () => ({ ok: true as const }))
+  const versions = [{ ...version(2), changes: 'Cart' }, version(5, true)]
+  const { user } = openDesign({
+    snapshot: {
+      projects: [projectNamed('set-a', { versions, headCheckpoint: 5 })],
+      pages: { 'set-a': [pageEntry('screen-a', { versions: [version(5, true)], ...more })] },
+    },
+    studio: { restoreProject },
+  })
+  await user.click(await screen.findByRole('button', { name: 'History' }))
+  expect(await screen.findByText(first)).toBeVisible()
+  const whole = screen.queryByRole('button', { name: 'Whole project' })
+  if (whole) await user.click(whole)
+  expect(await screen.findByText('Changes Cart')).toBeVisible()
+  await user.click(screen.getByRole('button', { name: 'Make current' }))
+  expect(restoreProject).toHaveBeenCalledWith('set-a', 2)
+})
+
 test('leads back from a draft to the version that the project stands at', async () => {
   const restoreProject = vi.fn(async () => ({ ok: true as const }))
   const draft = {
