@@ -224,7 +224,7 @@ export async function dispatchQueued(services: Services) {
 }
 
 /** Takes back what hasn't gone out, or was given for later and given back; false when it is no longer so. */
-export function withdraw({ store }: Services, touch: Touch, executionId: string): boolean {
+export function withdraw(store: Store, touch: Touch, executionId: string): boolean {
   const at = store.now().toISOString()
   const summary = 'Cancelled before it went out.'
   const changed = store.run(
@@ -242,18 +242,18 @@ export function withdraw({ store }: Services, touch: Touch, executionId: string)
 }
 
 /** Takes back all that was approved for a conversation and hasn't gone out yet. */
-export function withdrawQueued(services: Services, touch: Touch, missionId: string) {
-  services.store.run(
+export function withdrawQueued(store: Store, touch: Touch, missionId: string) {
+  store.run(
     `UPDATE executions SET is_unwanted = 1
      WHERE state = 'running' AND action_id IN (SELECT id FROM actions WHERE mission_id = ?)`,
     missionId,
   )
-  const queued = services.store.all<{ id: string }>(
+  const queued = store.all<{ id: string }>(
     `SELECT e.id FROM executions e JOIN actions a ON a.id = e.action_id
      WHERE a.mission_id = ? AND e.state = 'queued'`,
     missionId,
   )
-  for (const { id } of queued) withdraw(services, touch, id)
+  for (const { id } of queued) withdraw(store, touch, id)
 }
 
 /** For what takes time before it reaches outside: the founder may have taken it back meanwhile. */

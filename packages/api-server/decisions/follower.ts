@@ -5,8 +5,8 @@ import {
   startBuildAction,
 } from '@quorvane/operating-contracts'
 import type { Follower } from '../happenings/happening.ts'
-import { settle } from '../notifications/notify.ts'
 import type { Store, Touch } from '../store/store.ts'
+import { rejectWaiting } from './reject-waiting.ts'
 
 interface Closed {
   id: string
@@ -18,17 +18,16 @@ const ITS_OWN_WORK = [approvePlanAction, changePlanAction, startBuildAction].map
 
 const rejectWhere =
   (condition: string, ...types: string[]) =>
-  (store: Store, touch: Touch, { id, workspace_id: workspaceId }: Closed) => {
-    const rejected = store.all<{ id: string }>(
-      `UPDATE actions SET status = 'Rejected', rejection_reason = 'The initiative was closed.', decided_at = ?
-       WHERE mission_id = ? AND status = 'Pending' AND type ${condition} (SELECT value FROM json_each(?)) RETURNING id`,
-      store.now().toISOString(),
+  (store: Store, touch: Touch, { id, workspace_id: workspaceId }: Closed) =>
+    rejectWaiting(
+      store,
+      touch,
+      workspaceId,
+      'The initiative was closed.',
+      `mission_id = ? AND type ${condition} (SELECT value FROM json_each(?))`,
       id,
       JSON.stringify(types),
     )
-    settle(store, touch, workspaceId, ...rejected.map(action => action.id))
-    touch({ workspaceId, entity: 'action', missionId: id })
-  }
 
 /** Rules are for all later work. */
 const rejectAll = rejectWhere('NOT IN', changeRuleAction.type)

@@ -2,6 +2,8 @@ import { buildFollower } from '../builds/follower.ts'
 import { decisionFollower } from '../decisions/follower.ts'
 import { designFollower } from '../designs/follower.ts'
 import { observationFollower } from '../observations/follower.ts'
+import { productionFollower } from '../productions/follower.ts'
+import { programFollower } from '../programs/follower.ts'
 import { turnFollower } from '../turns/follower.ts'
 
 export const FOLLOWERS = {
@@ -10,4 +12,6 @@ export const FOLLOWERS = {
   designs: designFollower,
   decisions: decisionFollower,
   observations: observationFollower,
+  programs: programFollower,
+  productions: productionFollower,
 }

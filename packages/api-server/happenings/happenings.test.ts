@@ -5,6 +5,8 @@ import { buildCases } from './testing/builds.ts'
 import { decisionCases } from './testing/decisions.ts'
 import { designCases } from './testing/designs.ts'
 import { observationCases } from './testing/observations.ts'
+import { productionCases } from './testing/productions.ts'
+import { programCases } from './testing/programs.ts'
 import { type Case, type CasesOf, setStage } from './testing/stage.ts'
 import { turnCases } from './testing/turns.ts'
 
@@ -14,6 +16,8 @@ const CASES: { [Name in keyof typeof FOLLOWERS]: CasesOf<(typeof FOLLOWERS)[Name
   designs: designCases,
   decisions: decisionCases,
   observations: observationCases,
+  programs: programCases,
+  productions: productionCases,
 }
 
 let close = async () => {}

@@ -83,7 +83,7 @@ export const revokeCreativeAllowance = inWorkspace
       )
       if (!revoked) throw notFound('allowance')
       const { mission_id: runId } = store.get<ActionRow>('SELECT * FROM actions WHERE id = ?', actionId)!
-      withdrawQueued(ctx, touch, runId!)
+      withdrawQueued(store, touch, runId!)
       touch({ workspaceId: workspace.id, entity: 'action', id: actionId })
     }),
   )

@@ -47,9 +47,10 @@ const brief: CreativeBrief = {
   candidateProjectIds: [],
 }
 
-async function started() {
+async function started(missionId?: string) {
   const { founder, workspaceSlug } = work
-  const { runId } = await founder.createCreativeRun({ workspaceSlug, brief, requestKey: crypto.randomUUID() })
+  const request = { workspaceSlug, brief, missionId, requestKey: crypto.randomUUID() }
+  const { runId } = await founder.createCreativeRun(request)
   const run = async () => (await founder.getCreativeRun({ workspaceSlug, runId }))!
   await founder.resumeCreativeRun({ workspaceSlug, runId, expectedRevision: 0 })
   return { runId, run }
@@ -62,9 +63,9 @@ async function picture() {
 
 const scene = { title: 'Dawn', prompt: 'A boat leaves.', durationSeconds: 15 }
 
-async function planned() {
+async function planned(missionId?: string) {
   const { agent } = work
-  const { runId, run } = await started()
+  const { runId, run } = await started(missionId)
   const [{ projectId, scenes }] = (await agent.reports(
     runId,
     calls('save_candidate', { title: 'Dawn', script: 'Off they go.', scenes: [scene] }),
@@ -204,9 +205,9 @@ async function allow(runId: string, run: () => Promise<CreativeRun>) {
 }
 
 /** A run whose agent may ask for videos within an allowance. */
-async function allowed() {
+async function allowed(missionId?: string) {
   const { agent } = work
-  const { runId, run, take } = await planned()
+  const { runId, run, take } = await planned(missionId)
   const id = await allow(runId, run)
   const ask = async (changes: object = {}) => {
     const [answer] = await agent.reports(runId, calls('generate_take', { ...take, ...changes }))
@@ -332,15 +333,20 @@ it('holds what is asked for at the same moment to the limit of the day', async (
   expect(fal.state.jobs).toHaveLength(before + 1)
 })
 
-it('buys nothing any more that had not gone out when it was paused', async () => {
+it.each([
+  ['it was paused', false],
+  ['its initiative was abandoned', true],
+])('buys nothing any more that had not gone out when %s', async (_, isAbandoned) => {
   await dispatchQueued(work.services)
   const before = fal.state.jobs.length
   await bounded(5000)
-  const { ask, runId, run } = await allowed()
+  const { founder, workspaceSlug } = work
+  const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Open the season' })
+  const { ask, runId, run } = await allowed(sessionId)
   expect(await ask()).toBe(WITHIN)
-  const { workspaceSlug } = work
   const { revision } = await run()
-  await work.founder.stopCreativeRun({ workspaceSlug, runId, expectedRevision: revision })
+  if (isAbandoned) await founder.closeMission({ sessionId })
+  else await founder.stopCreativeRun({ workspaceSlug, runId, expectedRevision: revision })
   await dispatchQueued(work.services)
   expect(fal.state.jobs).toHaveLength(before)
   expect((await run()).costs.reservedCents).toBe(0)

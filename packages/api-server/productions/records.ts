@@ -74,7 +74,10 @@ export interface CreativeRun {
   unconfirmed: { executionId: string; title: string; error: string | null }[]
 }
 
-export type CreativeRunSummary = Pick<CreativeRun, 'id' | 'state' | 'selectedRenderId' | 'programId'> & {
+export type CreativeRunSummary = Pick<
+  CreativeRun,
+  'id' | 'state' | 'selectedRenderId' | 'programId' | 'missionId'
+> & {
   title: string
   updatedAt: string
 }

@@ -102,6 +102,6 @@ function nextAction(state: CreativeRun['state'], open: SavedReview | undefined, 
 }
 
 export function runSummary(store: Store, row: CreativeRunRow): CreativeRunSummary {
-  const { id, state, selectedRenderId, programId, brief } = runRecord(store, row)
-  return { id, state, selectedRenderId, programId, title: brief.title, updatedAt: row.updated_at }
+  const { id, state, selectedRenderId, programId, missionId, brief } = runRecord(store, row)
+  return { id, state, selectedRenderId, programId, missionId, title: brief.title, updatedAt: row.updated_at }
 }

@@ -95,18 +95,22 @@ export function resumeRun(store: Store, touch: Touch, run: CreativeRunRow) {
   speak(store, touch, run.id, { userId: null, content }, 'production')
 }
 
-/** What fal has taken on is paid for and goes on; nothing new begins. */
-export const stopCreativeRun = seenRun.mutation(({ ctx, input }): void => {
-  const { store, workspace } = ctx
+export const stopCreativeRun = seenRun.mutation(({ ctx: { store, workspace }, input }): void =>
   store.write(touch => {
     const run = findRun(store, workspace.id, input.runId)
     requireCurrent(run.revision, input.expectedRevision)
-    changeRun(store, run.id, { paused: 1 })
-    withdrawQueued(ctx, touch, run.id)
-    const turn = openRun(store, run.id)
-    if (turn) endTurn(store, touch, turn.id, { status: 'Stopped', by: 'founder' })
-  })
-})
+    pauseRun(store, touch, run)
+  }),
+)
+
+/** What fal has taken on is paid for and goes on; nothing new begins. */
+export function pauseRun(store: Store, touch: Touch, { id, workspace_id: workspaceId }: CreativeRunRow) {
+  changeRun(store, id, { paused: 1 })
+  withdrawQueued(store, touch, id)
+  const turn = openRun(store, id)
+  if (turn) endTurn(store, touch, turn.id, { status: 'Stopped', by: 'founder' })
+  touch({ workspaceId, entity: 'mission', id })
+}
 
 export const selectCreativeRender = seenRun
   .input(z.object({ renderId: idOf('creative_renders') }))

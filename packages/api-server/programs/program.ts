@@ -7,7 +7,7 @@ import type { z } from 'zod'
 import { timezoneOf } from '../account/clock.ts'
 import { actionHash } from '../decisions/action-hash.ts'
 import { notFound } from '../refusal.ts'
-import type { Store } from '../store/store.ts'
+import type { Store, Touch } from '../store/store.ts'
 import type { ContentProgram } from './records.ts'
 
 export type EditedProgram = z.output<typeof contentProgram>
@@ -33,6 +33,17 @@ export function findProgram(store: Store, workspaceId: string, id: string): Prog
   )
   if (!row) throw notFound('program')
   return row
+}
+
+export function changeState(store: Store, touch: Touch, row: ProgramRow, state: ContentProgramState) {
+  store.run(
+    'UPDATE content_programs SET state = ?, revision = revision + 1, counts_from = ? WHERE id = ?',
+    state,
+    // What its clock struck while it was paused is not made up for.
+    state === 'active' ? store.now().toISOString() : row.counts_from,
+    row.id,
+  )
+  touch({ workspaceId: row.workspace_id, entity: 'social', id: row.id })
 }
 
 export const editedOf = ({ document }: Pick<ProgramRow, 'document'>) => JSON.parse(document) as EditedProgram

@@ -12,7 +12,7 @@ import { saveOnce } from '../store/save-once.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { findFormat } from './formats.ts'
-import { editedOf, findProgram, type ProgramRow, programRecord } from './program.ts'
+import { changeState, editedOf, findProgram, type ProgramRow, programRecord } from './program.ts'
 import type { ContentProgram } from './records.ts'
 
 export const listContentPrograms = inWorkspace.query(({ ctx: { store, workspace } }): ContentProgram[] =>
@@ -99,14 +99,7 @@ export const setContentProgramState = inWorkspace
         if (!LEADS_TO[row.state].includes(state))
           throw new Refusal('CONFLICT', `This program is ${row.state}, so it can’t be ${state}.`)
         if (state === 'active') requireReady(store, row)
-        store.run(
-          'UPDATE content_programs SET state = ?, revision = revision + 1, counts_from = ? WHERE id = ?',
-          state,
-          // What its clock struck while it was paused is not made up for.
-          state === 'active' ? store.now().toISOString() : row.counts_from,
-          row.id,
-        )
-        touch({ workspaceId: workspace.id, entity: 'social', id: row.id })
+        changeState(store, touch, row, state)
         return programRecord(store, findProgram(store, workspace.id, row.id))
       }),
   )

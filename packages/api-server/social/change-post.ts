@@ -53,7 +53,7 @@ export const cancelSocialPost = ofPost.mutation(async ({ ctx, input }): Promise<
     }
     changeDeliveries(store, touch, seen.id, () => ({ status: 'cancelled' }))
     store.run('UPDATE social_posts SET look_at = NULL WHERE id = ?', seen.id)
-    withdraw(ctx, touch, executionOfPost(store, seen)!.id)
+    withdraw(store, touch, executionOfPost(store, seen)!.id)
   })
   if (sent.state === 'refused') throw new Refusal('CONFLICT', sent.reason)
 })

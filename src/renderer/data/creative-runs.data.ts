@@ -13,10 +13,10 @@ import { loadState } from './load-state.ts'
 
 const NONE: CreativeRunSummary[] = []
 
-export function useCreativeRuns() {
+export function useCreativeRuns(enabled = true) {
   const workspaceSlug = useWorkspace()?.workspaceSlug
   const read = useQuery(
-    useTRPC().listCreativeRuns.queryOptions(workspaceSlug ? { workspaceSlug } : skipToken),
+    useTRPC().listCreativeRuns.queryOptions(workspaceSlug && enabled ? { workspaceSlug } : skipToken),
   )
   return { runs: read.data ?? NONE, ...loadState(read) }
 }

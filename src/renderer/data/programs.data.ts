@@ -20,9 +20,10 @@ const useOwn = () => {
   return workspaceSlug ? { workspaceSlug } : skipToken
 }
 
-export function useContentPrograms() {
+export function useContentPrograms(enabled = true) {
   const trpc = useTRPC()
-  const own = useOwn()
+  const chosen = useOwn()
+  const own = enabled ? chosen : skipToken
   const formats = useQuery(trpc.listContentFormats.queryOptions(own))
   const programs = useQuery(trpc.listContentPrograms.queryOptions(own))
   const [one, other] = [loadState(formats), loadState(programs)]

@@ -16,9 +16,13 @@ export const paidVideo: MediaGenerationRequest = {
 }
 
 /** Its agent waits for the founder's word to begin. */
-export async function production({ founder, own }: Pick<Company, 'founder' | 'own'>) {
+export async function production(
+  { founder, own }: Pick<Company, 'founder' | 'own'>,
+  { missionId }: { missionId?: string } = {},
+) {
   const { runId } = await founder.createCreativeRun({
     ...own,
+    missionId,
     requestKey: crypto.randomUUID(),
     brief: {
       version: 1,

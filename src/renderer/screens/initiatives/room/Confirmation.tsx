@@ -1,62 +1,27 @@
-import type { InitiativeAd, SocialPost } from '@quorvane/api-server'
 import { type ReactNode, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { ConfirmDialog } from '../../../components/ConfirmDialog.tsx'
-import { useInitiativeAds } from '../../../data/ads.data.ts'
-import { hasEnded } from '../../../data/builds.model.ts'
-import type { MissionDetail } from '../../../data/initiative-room.model.ts'
-import { useSocialPosts } from '../../../data/social.data.ts'
 import { failureMessage } from '../../../lib/errors.ts'
 import { useScope } from '../../../lib/scope.ts'
 import { useWorkspace } from '../../../lib/workspace.tsx'
+import { useAbandoned } from './abandoned.ts'
 import { useInRoom } from './in-room.ts'
 
 export type Confirmed = 'abandon' | 'restart' | 'archive'
-
-/** Names what goes down with the initiative. */
-function abandonText({ builds }: MissionDetail): string {
-  const open = builds.filter(build => !hasEnded(build)).map(({ title }) => title)
-  if (open.length === 0) return 'Its work stops here. No Build is open.'
-  const these = open.length === 1 ? 'This Build is' : 'These Builds are'
-  return `Its work stops here. ${these} cancelled with it: ${open.join(', ')}.`
-}
-
-/** Ads are stopped at their networks, each for itself: whoever abandons what they are for must know that they still cost. */
-function abandonedAds(ads: readonly InitiativeAd[]): string {
-  const running = ads.filter(({ status }) => status === 'active').map(({ name }) => name)
-  return running.length
-    ? ` Its ads go on and cost money until you pause them in Growth: ${running.join(', ')}.`
-    : ''
-}
-
-const WORDS_OF_POST = 60
-
-/** Approved posts wait at the publishing service, which knows no initiative. */
-function abandonedPosts(posts: readonly SocialPost[], missionId: string): string {
-  const scheduled = posts
-    .filter(post => post.missionId === missionId && post.status === 'scheduled')
-    .map(
-      ({ intent: { text } }) => `“${text.slice(0, WORDS_OF_POST)}${text.length > WORDS_OF_POST ? '…' : ''}”`,
-    )
-  return scheduled.length
-    ? ` Its scheduled posts still go out unless you cancel them in Growth: ${scheduled.join(', ')}.`
-    : ''
-}
 
 /** Asks before the steps that can't be taken back. */
 export function Confirmation({ what, onClose }: { what: Confirmed; onClose(): void }) {
   const { mission, actions } = useInRoom()
   const navigate = useNavigate()
   const { id } = mission
-  const { ads } = useInitiativeAds(what === 'abandon' ? id : null)
-  const { posts } = useSocialPosts(what === 'abandon')
+  const abandoned = useAbandoned(mission, what === 'abandon')
   const isSetUp = useWorkspace()?.setupComplete
   switch (what) {
     case 'abandon':
       return (
         <Asked
           title="Abandon initiative"
-          description={abandonText(mission) + abandonedAds(ads) + abandonedPosts(posts, id)}
+          description={abandoned}
           act={() => actions.close(id)}
           onDone={onClose}
           onClose={onClose}

@@ -1,4 +1,4 @@
-import type { InitiativeAd, MissionRecord } from '@quorvane/api-server'
+import type { ContentProgram, InitiativeAd, MissionRecord } from '@quorvane/api-server'
 import { act, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { Link } from 'react-router'
@@ -324,11 +324,16 @@ it.each([
   expect(screen.queryAllByRole('button', { name: 'Record verdict' })).toHaveLength(times)
 })
 
-it('records a verdict, and says when the readings outweighed it', async () => {
-  const { user, called } = await openRoom({}, { resolveMission: { verdict: 'not_met', overrode: true } })
+it('records a verdict, says what ends with it, and when the readings outweighed it', async () => {
+  const delivered = { ...failedBuild, id: 'b2', title: 'Export', status: 'READY_FOR_REVIEW' as const }
+  const { user, called } = await openRoom(
+    { builds: [failedBuild, delivered] },
+    { resolveMission: { verdict: 'not_met', overrode: true } },
+  )
   await user.click(button('Close initiative'))
   await user.click(await screen.findByRole('menuitem', { name: 'Resolve…' }))
   const record = await screen.findByRole('button', { name: 'Record verdict' })
+  expect(screen.getByText('This Build is cancelled with it: Import.')).toBeVisible()
   const summary = screen.getByRole('textbox', { name: 'Verdict summary' })
   await user.type(summary, '  ')
   expect(record).toBeDisabled()
@@ -345,9 +350,27 @@ it('records a verdict, and says when the readings outweighed it', async () => {
 })
 
 it('says what goes down with an abandoned initiative, and closes the question with the room', async () => {
+  const film = { id: 'r1', programId: null, selectedRenderId: null, updatedAt: '2026-03-02' }
+  const automation = { kind: 'automation' as const, enabled: true }
   const { user, called } = await openRoom(
-    { builds: [failedBuild] },
     {
+      builds: [failedBuild],
+      setup: [
+        { ...automation, id: 'a1', name: 'Digest' },
+        { ...automation, id: 'a2', name: 'Switched off', enabled: false },
+      ],
+    },
+    {
+      listCreativeRuns: [
+        { ...film, title: 'Dawn', state: 'planning', missionId: 'm1' },
+        { ...film, title: 'Finished', state: 'ready', missionId: 'm1' },
+        { ...film, title: 'Elsewhere', state: 'planning', missionId: 'm2' },
+      ],
+      listContentFormats: [],
+      listContentPrograms: [
+        { id: 'c1', document: { title: 'Weekly', state: 'active', missionId: 'm1' } },
+        { id: 'c2', document: { title: 'Draft', state: 'draft', missionId: 'm1' } },
+      ] as ContentProgram[],
       closeMission: accepted,
       listInitiativeAds: [
         { name: 'Spring', status: 'active' },
@@ -370,6 +393,9 @@ it('says what goes down with an abandoned initiative, and closes the question wi
   }
   const dialog = await ask()
   expect(dialog).toHaveTextContent('Its work stops here. This Build is cancelled with it: Import.')
+  expect(dialog).toHaveTextContent('automations go on until you switch them off: Digest.')
+  await waitFor(() => expect(dialog).toHaveTextContent('videos under way are paused: Dawn.'))
+  await waitFor(() => expect(dialog).toHaveTextContent('content programs are paused: Weekly.'))
   await waitFor(() => expect(dialog).toHaveTextContent('until you pause them in Growth: Spring.'))
   await waitFor(() => expect(dialog).toHaveTextContent('cancel them in Growth: “The season opens.”.'))
   await user.click(within(dialog).getByRole('button', { name: 'Abandon initiative' }))

@@ -4,8 +4,10 @@ import { Chip } from '../../../../components/Chip.tsx'
 import { ComposerTextarea } from '../../../../components/ComposerTextarea.tsx'
 import { useInlineForm } from '../../../../components/inline-form.ts'
 import { StudioSelect } from '../../../../components/StudioSelect.tsx'
+import { hasEnded } from '../../../../data/builds.model.ts'
 import type { InitiativeStage } from '../../../../data/initiatives.model.ts'
 import { sessionAgentLabel, sessionModelLabel } from '../../../../data/session-models.ts'
+import { cancelledBuilds } from '../cancelled-builds.ts'
 import { useInRoom } from '../in-room.ts'
 import styles from './drawer.module.css'
 import type { VerdictState } from './verdict.ts'
@@ -13,7 +15,9 @@ import type { VerdictState } from './verdict.ts'
 const STAGES: InitiativeStage[] = ['Plan', 'Execute', 'Release', 'Observe']
 
 export function SummaryPanel({ verdict }: { verdict: VerdictState }) {
-  const { author, stage, outcome, nonGoals } = useInRoom().mission
+  const { author, stage, outcome, nonGoals, builds } = useInRoom().mission
+  // Those that were delivered are accepted.
+  const unfinished = builds.filter(build => !hasEnded(build) && build.status !== 'READY_FOR_REVIEW')
   return (
     <>
       {author && (
@@ -40,7 +44,7 @@ export function SummaryPanel({ verdict }: { verdict: VerdictState }) {
           {verdict.note}
         </p>
       )}
-      {verdict.open && <VerdictForm verdict={verdict} />}
+      {verdict.open && <VerdictForm verdict={verdict} ends={cancelledBuilds(unfinished)} />}
     </>
   )
 }
@@ -64,7 +68,7 @@ const VERDICTS: { value: Verdict; label: string }[] = [
   { value: 'inconclusive', label: 'Inconclusive' },
 ]
 
-const VerdictForm = ({ verdict }: { verdict: VerdictState }) => (
+const VerdictForm = ({ verdict, ends }: { verdict: VerdictState; ends: string }) => (
   <form
     ref={useInlineForm<HTMLFormElement>(verdict.close)}
     className={styles.tile}
@@ -88,6 +92,7 @@ const VerdictForm = ({ verdict }: { verdict: VerdictState }) => (
       onChange={event => verdict.setSummary(event.target.value)}
       className={styles.writing}
     />
+    {ends && <p className={styles.small}>{ends}</p>}
     {verdict.error && (
       <p role="alert" className={styles.error}>
         {verdict.error}
