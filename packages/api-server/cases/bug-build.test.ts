@@ -44,13 +44,20 @@ async function allowBuilds(dailyLimit: number) {
 }
 const addFolder = () => founder.startWorkspaceSetup({ ...own, workingDirectories: ['/code/harbour'] })
 
+type Diagnosis = 'suspected_bug' | 'verified_bug'
+
 /** A customer writes, and the agent looks into it; answers what it said of the Build. */
-async function investigate(title: string, ...diagnoses: ('suspected_bug' | 'verified_bug')[]) {
-  desk.writes(title, title, { subject: title })
+async function investigate(title: string, ...diagnoses: Diagnosis[]) {
+  return (await look(title, title, ...diagnoses)).bugBuild
+}
+
+/** Answers what the agent found, as the case tells it at that moment. */
+async function look(conversation: string, title: string, ...diagnoses: Diagnosis[]) {
+  desk.writes(conversation, title, { subject: conversation })
   const connectionId = (await founder.getCxConnection(own))!.id
   await founder.syncCxConnection({ ...own, connectionId })
   const caseId = (await founder.listCases({ ...own, filter: 'open' })).items.find(
-    one => one.title === title,
+    one => one.title === conversation,
   )!.id
   const read = () => founder.getCase({ caseId })
   // The agent looks by itself into what is written after the first import.
@@ -73,7 +80,8 @@ async function investigate(title: string, ...diagnoses: ('suspected_bug' | 'veri
       },
     })
   await founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
-  return (await read()).triage!.groups![0]!.bugBuild
+  const found = async () => (await read()).triage!.groups![0]!
+  return { ...(await found()), found }
 }
 const waiting = async () => (await founder.listDecisionQueue(own)).length
 
@@ -118,4 +126,37 @@ it('builds a bug that was only suspected at first, once and by the verified word
     { payload: { description: 'As of verified_bug.' } },
   ])
   expect(await founder.listWorkItems(own)).toHaveLength(1)
+})
+
+it('makes work of its own of another problem in the same conversation', async () => {
+  await look('Ida', 'Harbour', 'verified_bug')
+  expect(await look('Ida', 'Lengths', 'verified_bug')).toMatchObject({
+    productWorkItem: { title: 'Lengths' },
+  })
+  expect((await founder.listWorkItems(own)).map(({ document }) => document.title).toSorted()).toEqual([
+    'Harbour',
+    'Lengths',
+  ])
+  expect(await waiting()).toBe(2)
+})
+
+it('tells in the case what became of the Build, and proposes a rejected one again after a new look', async () => {
+  await addFolder()
+  const decide = async (decision: 'approve' | 'reject') => {
+    const [row] = await founder.listDecisionQueue(own)
+    const { id: actionId, actionHash } = row as { id: string; actionHash: string }
+    await founder.decideAction({ actionId, decision, expectedActionHash: actionHash })
+  }
+  const { found } = await look('Ida', 'Harbour', 'verified_bug')
+  await decide('reject')
+  expect(await found()).toMatchObject({ bugBuild: { state: 'failed', note: 'You rejected it.' } })
+  expect((await look('Ida', 'Harbour', 'verified_bug')).bugBuild).toMatchObject({ state: 'proposed' })
+  await decide('approve')
+  const { bugBuild } = await found()
+  expect(bugBuild).toEqual({ state: 'started', route: expect.stringMatching(/^\/build\//) })
+  await founder.updateBuildSession({ sessionId: bugBuild!.route!.split('/').at(-1)!, completed: true })
+  expect(await found()).toMatchObject({ bugBuild: { state: 'started', note: 'Complete' } })
+  // The same again, after it was mended, is new work.
+  await look('Ida', 'Harbour', 'verified_bug')
+  expect(await founder.listWorkItems(own)).toHaveLength(2)
 })

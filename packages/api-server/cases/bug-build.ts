@@ -2,11 +2,14 @@
 import { dayIn, startBuildAction, startOfDay } from '@quorvane/operating-contracts'
 import { timezoneOf } from '../account/clock.ts'
 import { automationOf, configOf } from '../automations/automation.ts'
+import { openBuildOf } from '../builds/one-at-a-time.ts'
+import type { OwnRecord } from '../builds/own-record.ts'
 import type { Services } from '../context.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { addLink } from '../conversations/links.ts'
 import { decide } from '../decisions/decide-action.ts'
 import { propose } from '../decisions/propose.ts'
+import type { ActionStatus } from '../decisions/records.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { documentOf, type WorkRow } from '../work/work-rows.ts'
@@ -37,6 +40,37 @@ export function bugBuildsOf(store: Store, conversation: ConversationRow): Allowa
   return { dailyLimit: allowed.dailyLimit, left: allowed.dailyLimit - started }
 }
 
+type BugBuild = NonNullable<CaseFinding['bugBuild']>
+
+const routeOf = (buildId: string) => `/build/${encodeURIComponent(buildId)}`
+
+/** How the Build of a bug stands at this moment; none where nobody asked for one. */
+export function bugBuildOf(
+  store: Store,
+  { id, workspace_id }: Pick<WorkRow, 'id' | 'workspace_id'>,
+): { isOpen: boolean; told: BugBuild } | null {
+  const proposal = store.get<{ status: ActionStatus }>(
+    `SELECT status FROM actions WHERE workspace_id = ? AND type = ? AND payload ->> 'workItemId' = ?
+     ORDER BY rowid DESC LIMIT 1`,
+    workspace_id,
+    startBuildAction.type,
+    id,
+  )
+  if (proposal?.status === 'Pending')
+    return { isOpen: true, told: { state: 'proposed', route: '/decisions' } }
+  const build = store.get<OwnRecord & { id: string }>(
+    'SELECT * FROM builds WHERE task_id = ? ORDER BY rowid DESC LIMIT 1',
+    id,
+  )
+  if (build) {
+    const note = build.completed_at ? 'Complete' : build.cancelled_at ? 'Cancelled' : undefined
+    return { isOpen: !note, told: { state: 'started', route: routeOf(build.id), ...(note && { note }) } }
+  }
+  return proposal?.status === 'Rejected'
+    ? { isOpen: false, told: { state: 'failed', note: 'You rejected it.' } }
+    : null
+}
+
 interface Bug {
   /** The investigation. */
   conversation: ConversationRow
@@ -49,7 +83,7 @@ export function buildBug(
   accountId: string,
   touch: Touch,
   { conversation, item, allowance }: Bug,
-): NonNullable<CaseFinding['bugBuild']> {
+): BugBuild {
   const { store } = services
   const { title, description, outcome, acceptanceCriteria } = documentOf(item)
   const [workingDirectory = null] = workingDirectoriesOf(store, item.workspace_id)
@@ -71,10 +105,7 @@ export function buildBug(
     if (cause instanceof Refusal) return proposed(cause.message)
     throw cause
   }
-  const build = store.get<{ id: string }>(
-    'SELECT id FROM builds WHERE task_id = ? ORDER BY rowid DESC LIMIT 1',
-    item.id,
-  )!
-  addLink(store, conversation, { kind: 'build', ref: build.id, title })
-  return { state: 'started', route: `/build/${encodeURIComponent(build.id)}` }
+  const id = openBuildOf(store, item.id)!
+  addLink(store, conversation, { kind: 'build', ref: id, title })
+  return { state: 'started', route: routeOf(id) }
 }

@@ -5,7 +5,8 @@ import type { JsonObject } from '../records.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
-import { findOwnCase, messagesOfCase } from './case.ts'
+import { bugBuildOf } from './bug-build.ts'
+import { type CaseRow, findOwnCase, messagesOfCase } from './case.ts'
 import { eventsOfCase } from './case-events.ts'
 import { unavailableSince } from './known-sources.ts'
 import { identityOf } from './list-cases.ts'
@@ -29,7 +30,7 @@ export const getCase = signedIn
     return {
       ...identityOf(store, row),
       missionId: initiative?.id ?? null,
-      triage: row.triage ? (JSON.parse(row.triage) as TriageDigest) : null,
+      triage: triageOf(store, row),
       source: row.source
         ? { topic: row.topic, lastSyncedAt: row.synced_at, unavailableAt: unavailableSince(store, row) }
         : null,
@@ -66,6 +67,18 @@ export const getCase = signedIn
         .map(({ id, body, created_at }) => ({ id, content: body, createdAt: created_at })),
     }
   })
+
+/** What the agent found, with what has become of it since. */
+function triageOf(store: Store, { workspace_id, triage }: CaseRow): TriageDigest | null {
+  if (!triage) return null
+  const digest = JSON.parse(triage) as TriageDigest
+  const groups = digest.groups?.map(group => {
+    const { bugBuild, productWorkItem } = group
+    const now = bugBuild && productWorkItem && bugBuildOf(store, { ...productWorkItem, workspace_id })?.told
+    return now ? { ...group, bugBuild: { ...(now.state === bugBuild.state && bugBuild), ...now } } : group
+  })
+  return { ...digest, ...(groups && { groups }) }
+}
 
 const DISPATCH: Record<ExecutionRow['state'], CaseActionLink['dispatchState']> = {
   queued: 'approved',

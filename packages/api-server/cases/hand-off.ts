@@ -6,9 +6,10 @@ import { Refusal } from '../refusal.ts'
 import type { Touch } from '../store/store.ts'
 import { saveWork } from '../work/save-work.ts'
 import { documentOf, findWorkRow } from '../work/work-rows.ts'
-import { bugBuildsOf, buildBug, PULL_REQUEST } from './bug-build.ts'
+import { bugBuildOf, bugBuildsOf, buildBug, PULL_REQUEST } from './bug-build.ts'
 import { type CaseRow, nameOfCase } from './case.ts'
-import type { CaseFinding, TriageDigest } from './records.ts'
+import { openWorkOf } from './open-work.ts'
+import type { CaseFinding } from './records.ts'
 
 interface HandedOff {
   row: CaseRow
@@ -16,7 +17,6 @@ interface HandedOff {
   conversation: ConversationRow
   work: { title: string; description: string; acceptanceCriteria: string }
   diagnosis: string | undefined
-  earlier: TriageDigest | null
 }
 
 type Told = Pick<CaseFinding, 'productWorkItem' | 'productHandoffError' | 'bugBuild'>
@@ -25,11 +25,11 @@ export function handOff(services: Services, accountId: string, touch: Touch, fou
   const { store } = services
   const { row, conversation, work } = found
   const isBug = found.diagnosis === 'verified_bug'
-  // A second look at the same case goes on with the item of the first, and with its Build.
-  const known = found.earlier?.groups?.find(group => group.productWorkItem)
-  const earlier = known && findWorkRow(store, row.workspace_id, known.productWorkItem!.id)
-  if (earlier && (known.bugBuild || !isBug))
-    return { productWorkItem: known.productWorkItem!, ...(known.bugBuild && { bugBuild: known.bugBuild }) }
+  // A second look at the same problem goes on with the work of the first, and with its Build.
+  const earlier = openWorkOf(store, row).find(({ title }) => title === work.title)?.row
+  const build = earlier && bugBuildOf(store, earlier)
+  if (earlier && (!isBug || build?.isOpen))
+    return { productWorkItem: { id: earlier.id, title: work.title }, ...(build && { bugBuild: build.told }) }
   const allowance = isBug ? bugBuildsOf(store, conversation) : null
   const id = earlier?.id ?? randomUUID()
   try {

@@ -10,6 +10,10 @@ import type { CaseFinding, TriageDigest } from './records.ts'
 
 const words = (longest: number) => z.string().trim().min(1).max(longest)
 
+const productTitle = words(160).describe(
+  'To go on with work that came of this case before, exactly its title. Another problem is work of its own.',
+)
+
 const finding = z.object({
   summary: words(2000).describe('What happened and why, for the founder: two or three sentences.'),
   nextStep: words(500).describe(
@@ -36,7 +40,7 @@ const finding = z.object({
     .describe('When to look at the case again, and for what.'),
   diagnosis: z.enum(['suspected_bug', 'verified_bug']).optional(),
   productWork: z
-    .object({ title: words(160), description: words(20_000), acceptanceCriteria: words(20_000) })
+    .object({ title: productTitle, description: words(20_000), acceptanceCriteria: words(20_000) })
     .optional()
     .describe('What the product should change so that no customer has to write this again.'),
 })
@@ -59,7 +63,6 @@ export const reportCase = agentTool({
     // A Build may start on this word alone.
     if (given.diagnosis === 'verified_bug' && !isVerified)
       throw new Refusal('BAD_REQUEST', 'What still needs evidence is a suspected bug.')
-    const earlier = row.triage ? (JSON.parse(row.triage) as TriageDigest) : null
     const group: CaseFinding = {
       caseIds,
       summary: given.summary,
@@ -82,7 +85,6 @@ export const reportCase = agentTool({
           conversation,
           work: given.productWork,
           diagnosis: given.diagnosis,
-          earlier,
         })),
     }
     const triage: TriageDigest = {
