@@ -100,7 +100,10 @@ export function decide(services: Services, accountId: string, input: Decision): 
 
 /** The one place where an approval is held against the payload that it names. */
 function requireDecidable(action: ActionRow, { decision, expectedActionHash, reason }: Decision) {
-  if (action.status !== 'Pending') throw new Refusal('CONFLICT', 'This was already decided.')
+  if (action.status !== 'Pending') {
+    const why = action.status === 'Superseded' && action.result_summary
+    throw new Refusal('CONFLICT', why || 'This was already decided.')
+  }
   if (decision === 'approve') requireCurrent(action.action_hash, expectedActionHash)
   if (decision === 'revise' && !isRevisable(action.type))
     throw new Refusal('BAD_REQUEST', 'Only a plan can be sent back for changes. Reject this, and say why.')

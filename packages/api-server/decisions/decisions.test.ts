@@ -95,6 +95,24 @@ describe('a plan', () => {
     await approve(next)
   })
 
+  it('is not approved in words that the founder has corrected since', async () => {
+    const { client, plan, proposed, approve, workspaceSlug, mission } = await initiative('word@example.com')
+    const given = await plan()
+    const action = await proposed('propose_plan', given)
+    const id = given.plan
+    const document = await client.getCompanyLibraryDocument.query({ workspaceSlug, id })
+    const save = async (content: string) => {
+      const { revision } = await client.getCompanyLibraryDocument.query({ workspaceSlug, id })
+      const saved = { ...document, content, workspaceSlug, expectedRevision: revision }
+      await client.saveCompanyLibraryDocument.mutate(saved)
+    }
+    await save('Cards first.')
+    await expect(approve(action)).rejects.toThrow('“Plan” changed since this plan was proposed')
+    expect((await mission()).contractApprovedAt).toBeNull()
+    await save(document.content)
+    await approve(action)
+  })
+
   it('changes once approved only by a change that is approved as well', async () => {
     const { client, workspaceSlug, plan, proposed, approve, task, use } =
       await initiative('locked@example.com')

@@ -102,10 +102,12 @@ interface Waiting {
   mission_id: string | null
 }
 
-export function replace(store: Store, touch: Touch, workspaceId: string, older: Waiting[]) {
+/** `why` is told to whoever still decides on it. */
+export function replace(store: Store, touch: Touch, workspaceId: string, older: Waiting[], why?: string) {
   for (const { id, mission_id: missionId } of older) {
     store.run(
-      `UPDATE actions SET status = 'Superseded', decided_at = ? WHERE id = ?`,
+      `UPDATE actions SET status = 'Superseded', result_summary = ?, decided_at = ? WHERE id = ?`,
+      why ?? null,
       store.now().toISOString(),
       id,
     )

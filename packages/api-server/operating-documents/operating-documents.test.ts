@@ -133,3 +133,48 @@ it('gives agents what the founder approved, and nothing that moved on since', as
     archived: false,
   })
 })
+
+it.each(['another suggestion', 'the founder'])(
+  'ends what can’t be approved once %s changed its text',
+  async who => {
+    const { founder, agent } = at
+    const workspaceSlug = await company(who)
+    const suggest = async (slug: string) => {
+      const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Learn' })
+      const change = { slug, archive: true, reason: 'Nobody needs it.' }
+      const [made] = await agent.reports(sessionId, calls('propose_rule_change', change))
+      await agent.ends(sessionId)
+      return { sessionId, ...(made as { actionId: string }) }
+    }
+    const waiting = async () =>
+      (await founder.listDecisionQueue({ workspaceSlug })).flatMap(row =>
+        row.kind === 'action' ? [row] : [],
+      )
+    const first = await suggest('planning-rules')
+    const overtaken = await suggest('planning-rules')
+    const other = await suggest('build-rules')
+    const shown = await waiting()
+    const approve = ({ actionId }: { actionId: string }) => {
+      const expectedActionHash = shown.find(({ id }) => id === actionId)!.actionHash
+      return founder.decideAction({ actionId, decision: 'approve', expectedActionHash })
+    }
+    if (who === 'another suggestion') await approve(first)
+    else {
+      const text = { content: 'Plan calmly.', reason: 'Edited in Library' }
+      await founder.saveOperatingDocument({
+        workspaceSlug,
+        slug: 'planning-rules',
+        scope: 'workspace',
+        ...text,
+      })
+    }
+    expect((await waiting()).map(({ id }) => id)).toEqual([other.actionId])
+    const { run } = await founder.getMission({ sessionId: overtaken.sessionId })
+    const { turn } = await founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
+    expect(turn!.messages).toMatchObject([
+      { content: expect.stringMatching(/^Overtaken: .* Propose it anew/) },
+    ])
+    // Another window may still show it.
+    await expect(approve(overtaken)).rejects.toThrow('“Planning” changed since this was proposed.')
+  },
+)

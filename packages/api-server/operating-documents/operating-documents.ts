@@ -6,6 +6,7 @@ import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import { SLUGS } from './baseline/baseline.ts'
 import { archivedText, copyAt, inForce, POSTURE, saveCopy, withoutArchiveLine } from './copies.ts'
+import { endOvertaken } from './overtaken.ts'
 import { postureOf, postureText } from './posture.ts'
 import type { OperatingDocument, OperatingDocumentWithContent } from './records.ts'
 
@@ -58,6 +59,7 @@ export const saveOperatingDocument = inWorkspace
       requireCurrent(copyAt(store, company, slug, scope)?.version_id ?? '', expectedRevision ?? '')
       if (archived === undefined) save(input.content)
       else save(archived ? archivedText(input.content, store.now()) : withoutArchiveLine(input.content))
+      endOvertaken(store, touch, account.id)
       return inForce(store, company, slug, scope)
     })
   })

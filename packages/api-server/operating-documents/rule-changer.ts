@@ -1,20 +1,20 @@
 import { changeRuleAction } from '@quorvane/operating-contracts'
 import { executor } from '../decisions/executor.ts'
 import { Refusal } from '../refusal.ts'
-import { inForce, saveCopy } from './copies.ts'
+import { saveCopy } from './copies.ts'
+import { changedSince, endOvertaken, isOvertaken } from './overtaken.ts'
 import type { OperatingSlug } from './records.ts'
 
-/** The text becomes exactly what the founder read; one that moved on since the proposal is not overwritten. */
+/** The text becomes exactly what the founder read. */
 export const ruleChanger = executor(changeRuleAction, {
-  local(
-    { services: { store }, touch, accountId, action },
-    { slug, title, scope, archive, before, after, reason },
-  ) {
+  local({ services: { store }, touch, accountId, action }, change) {
+    const { title, scope, archive, after, reason } = change
     const company = { accountId, workspaceId: action.workspace_id }
-    const known = slug as OperatingSlug
-    if (inForce(store, company, known, scope).content !== before)
-      throw new Refusal('CONFLICT', `“${title}” changed since this was proposed. Ask for a new proposal.`)
-    saveCopy(store, touch, company, { slug: known, scope, content: after, reason, source: 'agent' })
+    if (isOvertaken(store, company, change))
+      throw new Refusal('CONFLICT', `${changedSince(change)} Ask for a new proposal.`)
+    const slug = change.slug as OperatingSlug
+    saveCopy(store, touch, company, { slug, scope, content: after, reason, source: 'agent' })
     return archive ? `“${title}” is archived.` : `“${title}” has its new text.`
   },
+  done: ({ services: { store }, touch, accountId }) => endOvertaken(store, touch, accountId),
 })

@@ -1,4 +1,5 @@
 import { approvePlanAction } from '@quorvane/operating-contracts'
+import { artifactIn } from '../artifacts/artifact-in.ts'
 import { canonicalJson } from '../decisions/action-hash.ts'
 import { executor } from '../decisions/executor.ts'
 import { changeInitiative } from '../initiatives/own-record.ts'
@@ -6,8 +7,14 @@ import { Refusal } from '../refusal.ts'
 import { lockPlan, planTrees } from './plan.ts'
 
 export const planApprover = executor(approvePlanAction, {
-  local({ services: { store }, action }, { contract, trees }) {
+  local({ services: { store }, action }, { contract, plans, trees }) {
     const missionId = action.mission_id!
+    for (const { artifactId, title, content } of plans)
+      if (artifactIn(store, action.workspace_id, artifactId)?.content !== content)
+        throw new Refusal(
+          'CONFLICT',
+          `“${title}” changed since this plan was proposed. Ask for a new proposal.`,
+        )
     if (canonicalJson(planTrees(store, missionId)) !== canonicalJson(trees))
       throw new Refusal(
         'CONFLICT',

@@ -14,7 +14,7 @@ const short = z.string().trim().min(1)
 export const proposePlan = agentTool({
   name: 'propose_plan',
   description:
-    'Put the finished plan before the founder: its documents, and every task of this initiative as it stands now. Once approved, the tasks are locked. A task that changes before the founder decides needs a new proposal, which replaces this one.',
+    'Put the finished plan before the founder: its documents, and every task of this initiative as it stands now. Once approved, the tasks are locked. A task or document that changes before the founder decides needs a new proposal, which replaces this one.',
   input: z.object({
     target: short.describe('What the initiative is to achieve, in one sentence.'),
     closeCondition: short.describe('When it is over, so that anyone can check it.'),
