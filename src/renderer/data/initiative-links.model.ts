@@ -1,6 +1,6 @@
 import type { LinkKind, MediaRecord, MissionLink } from '@quorvane/api-server'
 import { reviewWords } from '@shared/studio/review-words.ts'
-import { numberOf, recordOf, textOf } from './loose.ts'
+import { listOf, numberOf, recordOf, textOf } from './loose.ts'
 
 const DESIGN_STATUSES = ['queued', 'running', 'review', 'approved', 'failed'] as const
 export type DesignStatus = (typeof DESIGN_STATUSES)[number]
@@ -47,6 +47,12 @@ export const linkedAssets = (links: MissionLink[]): LinkedAsset[] =>
       title: title || 'Untitled asset',
       mimeType: textOf(metadata.mimeType) ?? '',
     }))
+
+/** Briefs that were written down in a discussion, by the message that each was made of. */
+export const savedBriefs = (links: MissionLink[]) =>
+  links
+    .filter(link => link.kind === 'discussion_handoff')
+    .map(({ ref, metadata }) => ({ id: ref, messageId: textOf(listOf(metadata.sourceMessageIds)[0]) }))
 
 /** What the room calls a linked record. */
 const SHOWN_AS: Record<LinkKind, string> = {

@@ -27,6 +27,7 @@ import {
   initiativeDesignJobs,
   type LinkedAsset,
   linkedAssets,
+  savedBriefs,
 } from './initiative-links.model.ts'
 import { type InitiativeCommon, isClosed, missionCommon } from './initiatives.model.ts'
 import { recordOf, wordsOf } from './loose.ts'
@@ -63,6 +64,7 @@ export interface MissionDetail extends InitiativeCommon {
   queued: QueuedMessage[]
   awaitingFounder: boolean
   designJobs: InitiativeDesignJob[]
+  briefs: ReturnType<typeof savedBriefs>
   builds: InitiativeBuild[]
   setup: SetupItem[]
   setupWork: number
@@ -191,6 +193,7 @@ export function mapMissionDetail(record: MissionRecord): MissionDetail {
     queued: record.queued.map(message => ({ ...message, createdAt: isoTime(message.createdAt) })),
     awaitingFounder: (run?.status === 'AwaitingInput' && !designing) || record.pendingPrompts.length > 0,
     designJobs,
+    briefs: savedBriefs(record.links),
     builds: record.builds,
     setup: record.setup,
     setupWork: record.links.filter(

@@ -23,6 +23,8 @@ describe('a workspace in setup', () => {
     ['/decisions', undefined, 'redirect'],
     ['/setup', undefined, 'open'],
     ['/connect', undefined, 'open'],
+    ['/build', undefined, 'redirect'],
+    ['/build/b1', undefined, 'open'],
     ['/initiatives/intake', 'company_setup', 'open'],
     ['/initiatives/other', undefined, 'wait'],
     ['/initiatives/other', null, 'redirect'],

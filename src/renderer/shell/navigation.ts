@@ -84,14 +84,14 @@ export const onSetup = (path: string, surface: RoomSurface) =>
 
 export type Gate = 'wait' | 'open' | 'redirect'
 
-/** Keeps a workspace whose setup is unfinished to its setup screens. */
+/** Keeps a workspace whose setup is unfinished to its setup screens, and to the Builds that were started there. */
 export function gateFor(
   workspace: { setupComplete: boolean } | null,
   path: string,
   surface: RoomSurface,
 ): Gate {
   if (!workspace) return 'wait'
-  if (workspace.setupComplete || onSetup(path, surface)) return 'open'
+  if (workspace.setupComplete || onSetup(path, surface) || matchPath('/build/:id', path)) return 'open'
   return openRoom(path) && surface === undefined ? 'wait' : 'redirect'
 }
 

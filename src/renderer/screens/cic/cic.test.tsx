@@ -49,7 +49,8 @@ it.each([
   ['nothing known yet', [], null, undefined],
   ['no profile', [], { hasProfile: false }, '/connect'],
   ['a profile', [], { hasProfile: true }, undefined],
-  ['an open intake', [intake], { hasProfile: true }, '/setup'],
+  ['an open intake', [intake], { hasProfile: false }, '/setup'],
+  ['an intake that was begun after the setup', [intake], { hasProfile: true }, undefined],
   ['an abandoned one', [{ ...intake, stage: 'Abandoned' as const }], null, '/connect'],
   ['a completed one', [{ ...intake, intakeCompletedAt: 'now' }], { hasProfile: false }, undefined],
 ])('leads on with the setup: %s', (_, rows, company, href) => {

@@ -56,7 +56,8 @@ function setup(
   company: { hasProfile: boolean } | null,
 ): AttentionItem[] {
   const intake = workspaceIntake([...missions])
-  if (intake?.completed || !(intake?.started || company?.hasProfile === false)) return []
+  // Home opens only after the setup; what an agent asks later is no part of it, once the company is written down.
+  if (intake?.completed || company?.hasProfile || !(intake?.started || company)) return []
   const words = intake?.discussionId
     ? {
         title: 'Finish setup',

@@ -91,7 +91,7 @@ function stateOf({ pendingPrompts, runStatus, latestFailure }: MissionDetail): s
   return 'The agent has answered and waits for you.'
 }
 
-/** Builds of this setup ask here as well: Decisions and their own rooms open only after it. */
+/** Builds of this setup ask here as well: Decisions opens only after it. */
 const BuildPrompts = () =>
   useDecisionQueue().prompts.map(
     prompt =>

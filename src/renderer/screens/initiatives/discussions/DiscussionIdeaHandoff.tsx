@@ -30,6 +30,8 @@ const WORDS: Record<Destination, { begin: string; save: string; saved: string; o
     open: 'Start Initiative',
   },
 }
+const startFrom = (briefId: string) => `/initiatives/new?discussionHandoffId=${encodeURIComponent(briefId)}`
+
 const LONGEST = 20_000
 const AREAS = WORK_CAPABILITIES.map(value => ({ value, label: value }))
 
@@ -66,12 +68,16 @@ export function DiscussionIdeaHandoff({
   discussionId,
   messageId,
   content,
+  savedBriefId,
 }: {
   discussionId: string
   messageId: string
   content: string
+  /** The brief that was made of this answer before. */
+  savedBriefId?: string | undefined
 }) {
-  const workspaceSlug = useWorkspace()?.workspaceSlug
+  const workspace = useWorkspace()
+  const workspaceSlug = workspace?.workspaceSlug
   const promotion = usePromotion()
   const promote = useRequest(promotion.mutateAsync)
   const draft = useOwnDraft(ideas, discussionId)
@@ -81,17 +87,20 @@ export function DiscussionIdeaHandoff({
   const [savedUnder, setSavedUnder] = useState<string | null>(null)
   // A form that was left open takes no focus from whoever comes back.
   const [pressed, setPressed] = useState(false)
-  if (!idea && promotion.data && savedUnder === messageId) {
-    const { saved, open } = WORDS[promotion.data.destination]
-    return (
-      <p role="status" className={styles.handoff}>
-        {saved}{' '}
-        <Link to={promotion.data.href} className={styles.link}>
-          {open}
+  const justSaved = savedUnder === messageId ? promotion.data : undefined
+  const earlier = savedBriefId && { destination: 'initiative_brief' as const, href: startFrom(savedBriefId) }
+  const made = justSaved ?? earlier
+  const saved = made && (
+    <p role="status" className={styles.handoff}>
+      {WORDS[made.destination].saved} {/* Before the setup is finished nothing of it can be reached. */}
+      {workspace?.setupComplete && (
+        <Link to={made.href} className={styles.link}>
+          {WORDS[made.destination].open}
         </Link>
-      </p>
-    )
-  }
+      )}
+    </p>
+  )
+  if (!idea && justSaved) return saved
   function begin(destination: Destination) {
     promotion.reset()
     setPressed(true)
@@ -101,13 +110,16 @@ export function DiscussionIdeaHandoff({
   }
   if (!idea)
     return (
-      <div className={styles.handoff}>
-        {(['opportunity', 'initiative_brief'] as const).map(choice => (
-          <Button key={choice} variant="quiet" size="small" onClick={() => begin(choice)}>
-            {WORDS[choice].begin}
-          </Button>
-        ))}
-      </div>
+      <>
+        {saved}
+        <div className={styles.handoff}>
+          {(['opportunity', 'initiative_brief'] as const).map(choice => (
+            <Button key={choice} variant="quiet" size="small" onClick={() => begin(choice)}>
+              {WORDS[choice].begin}
+            </Button>
+          ))}
+        </div>
+      </>
     )
   // Also for whoever left meanwhile and came back.
   const saving = draft.isBusy

@@ -3,7 +3,7 @@ import { screen, waitFor, within } from '@testing-library/react'
 import { expect, it } from 'vitest'
 import { type Answers, refusal } from '../../../testing/api-stub.ts'
 import { READY_RUNTIMES } from '../../../testing/records.ts'
-import { InWorkspace, renderScreen } from '../../../testing/render-screen.tsx'
+import { InWorkspace, renderScreen, WORKSPACE } from '../../../testing/render-screen.tsx'
 import { DiscussionIdeaHandoff } from './DiscussionIdeaHandoff.tsx'
 import { Discussions } from './Discussions.tsx'
 
@@ -103,6 +103,21 @@ it('starts from the template, once it has a name', async () => {
     template: 'working_agreements',
     mediaIds: [],
   })
+})
+
+it.each([
+  ['2026-01-01T00:00:00.000Z', ['Start Initiative']],
+  [null, []],
+])('offers a saved brief again, once its company is set up: %s', async (setupCompletedAt, links) => {
+  renderScreen(
+    <InWorkspace>
+      <DiscussionIdeaHandoff discussionId="d1" messageId="m1" content="Berths" savedBriefId="b1" />
+    </InWorkspace>,
+    { listWorkspaces: [{ ...WORKSPACE, setupCompletedAt }] },
+  )
+  expect(await screen.findByText(/Initiative brief saved/)).toBeVisible()
+  expect(screen.queryAllByRole('link').map(link => link.textContent)).toEqual(links)
+  expect(button('Capture opportunity')).toBeVisible()
 })
 
 it('keeps an idea with its message while the agent says more and the founder looks elsewhere', async () => {

@@ -144,6 +144,7 @@ function Entry({ row: entry }: { row: StreamEntry }) {
           discussionId={mission.id}
           messageId={entry.messageId}
           content={entry.content}
+          savedBriefId={mission.briefs.find(({ messageId }) => messageId === entry.messageId)?.id}
         />
       )
     default:
