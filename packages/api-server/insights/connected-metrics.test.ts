@@ -287,11 +287,8 @@ it('keeps what the founder measured in the list, however many days come by thems
   const at = await founderAtWork({ now: () => new Date(today) })
   try {
     const own = { workspaceSlug: at.workspaceSlug }
-    await at.founder.saveCompanyMcpConnection({
-      workspaceId: at.workspace.id,
-      url: desk.url,
-      token: desk.token,
-    })
+    const { url, token } = desk
+    await at.founder.saveCompanyMcpConnection({ workspaceId: at.workspace.id, url, token })
     const period = periodOf({ from: '2026-03-02', to: '2026-03-08' }, 'UTC')
     const query = insightQuery.parse({ metricIds: ['revenue'], period })
     const { id } = await at.founder.refreshInsights({ ...own, query, group: 'All' })

@@ -34,13 +34,11 @@ export function coverageOf(period: InsightPeriod, rows: ReadingRow[]): Coverage 
  * the same weekdays, is alike.
  */
 export function unlikeGaps(shown: Coverage, before: Coverage): string | null {
-  const isIn = (weekdays: number[]) => (weekday: number) => weekdays.includes(weekday)
-  const isAlike =
-    shown.unknown.length === before.unknown.length &&
-    shown.unknown.every(isIn(before.unknown)) &&
-    before.unknown.every(isIn(shown.unknown))
-  if (isAlike) return null
-  return `On record are ${shown.known} of these ${shown.days} days, and ${before.known} of the ${before.days} compared with.`
+  const areIn = (some: number[], others: number[]) => some.every(weekday => others.includes(weekday))
+  const areAsMany = shown.unknown.length === before.unknown.length
+  if (areAsMany && areIn(shown.unknown, before.unknown) && areIn(before.unknown, shown.unknown)) return null
+  const others = `${before.known}${areAsMany ? ' on other weekdays' : ''} of the ${before.days}`
+  return `On record are ${shown.known} of these ${shown.days} days, and ${others} compared with.`
 }
 
 /** Shares and averages are of one size, however many days they cover. */

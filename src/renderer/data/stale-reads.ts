@@ -18,6 +18,8 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
         'listCreativeRuns',
         'getCreativeRun',
         'listSurfaceCounts',
+        // A verdict decides what an observation was to help with.
+        'listObservations',
       ),
     ],
   ],

@@ -3,6 +3,7 @@ import { insightQuery, periodOf } from '@quorvane/operating-contracts'
 import { act, screen, waitFor } from '@testing-library/react'
 import { expect, it } from 'vitest'
 import { chartLayout } from '../../../components/chart/layout.ts'
+import { periodSpan } from '../../../data/insights.model.ts'
 import type { Answers } from '../../../testing/api-stub.ts'
 import { renderScreen } from '../../../testing/render-screen.tsx'
 import { Insights } from '../Insights.tsx'
@@ -55,6 +56,14 @@ it.each([
   [metric(), read(5, 4, { status: 'partial' }), null, null],
 ])('tells how a reading changed: %#', (definition, reading, change, good) => {
   expect(readingChange(definition, reading)).toEqual({ change, good })
+})
+
+it.each([
+  [metric(), {}, 'week'],
+  [metric(), { knownDays: 3 }, '3 of 7 days'],
+  [metric({ aggregation: 'snapshot' }), {}, ''],
+])('says beside a number which days it sums up: %#', (definition, reading, span) => {
+  expect(periodSpan(definition, reading, march)).toBe(span)
 })
 
 it('shows a live split on the saved reading, and none that was cleared', () => {
