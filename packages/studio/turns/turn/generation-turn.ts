@@ -2,12 +2,14 @@
 import type { GenerationResult } from '@shared/studio/generation.ts'
 import type { CreatorEvent } from '../../author/index.ts'
 import { redactedFailure } from '../../redaction/redact.ts'
+import { quietly } from '../../workspace/files/durable.ts'
 import type { WorkspaceSet } from '../../workspace/store/records.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { restoreContextWritable } from '../../workspace/tree/context-lock.ts'
 import { compileTurnContext, type TurnContext } from '../context/turn-context.ts'
 import { runWorkspaceLoop } from '../loop/workspace-loop.ts'
 import { historyOf, storeFounderMessage } from './conversation.ts'
+import { rememberTree } from './left-tree.ts'
 import { loopDepsFor, loopInputFor } from './loop-inputs.ts'
 import { progressOf } from './progress.ts'
 import { settleTurn } from './settle-turn.ts'
@@ -72,6 +74,7 @@ export async function runGeneration(
     markRecoverable(store, projectId)
     return fail('workspace_loop', 'workspace_loop_failed', error)
   } finally {
+    quietly(() => rememberTree(store, projectId))
     await context.accepted?.close()
   }
 }

@@ -4,6 +4,8 @@ import type { TurnSeed } from '../../author/index.ts'
 import { workspaceChangesSinceHead } from '../../workspace/checkpoints/commit.ts'
 import { headCheckpointOf } from '../../workspace/checkpoints/reads.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
+import { liveScreens } from '../live/live-screens.ts'
+import { changesSinceTurn } from './left-tree.ts'
 
 interface ReceiptFacts {
   changedPaths: string[]
@@ -42,13 +44,20 @@ export function turnSeedOf(
 ): TurnSeed | undefined {
   const last = conversation.findLast(message => message.role === 'assistant' && message.receipt)?.receipt
   if (!last) return undefined
+  const { pageIds, reviewStatus } = last
+  const since = quietly(() => changesSinceTurn(store, projectId), undefined)
+  const changedOnDisk = since?.paths ?? quietly(() => workspaceChangesSinceHead(store, projectId), [])
+  const shown = quietly(() => liveScreens(store, projectId).map(({ id }) => id), pageIds)
   const head = quietly(() => headCheckpointOf(store, store.requireSet(projectId)), undefined)
-  const { changedPaths, reviewSummary } = head ? receiptFacts(head.receipt) : NO_FACTS
-  const changedOnDisk = quietly(() => workspaceChangesSinceHead(store, projectId), [])
+  // The version that the founder went back to tells of another turn.
+  const isOwnHead = !since || since.head === (head?.n ?? null)
+  const { changedPaths, reviewSummary } = isOwnHead
+    ? receiptFacts(head?.receipt ?? '')
+    : { changedPaths: changedOnDisk, reviewSummary: null }
   return {
     changedPaths,
-    pageIds: last.pageIds,
-    lastReviewStatus: last.reviewStatus,
+    pageIds: isOwnHead ? pageIds.filter(id => shown.includes(id)) : shown,
+    lastReviewStatus: reviewStatus,
     lastReviewSummary: reviewSummary,
     ...(changedOnDisk.length && { changedOnDisk }),
   }

@@ -90,6 +90,35 @@ describe('a founder’s turn', () => {
     expect(store.readConversation(id)[2]?.selections).toEqual(['Home · Home'])
   })
 
+  test('tells the next one what a restored version took back, and nothing where all is as it was left', async () => {
+    const pages = (...names: string[]) => ({
+      'pages.json': JSON.stringify({
+        pages: [{ id: 'a', name: 'A', screens: names.map(name => `screens/${name}.tsx`) }],
+      }),
+    })
+    const { ask, asked, store, studio } = openTurns([
+      { files: { ...HOME, ...pages('Home') } },
+      { files: { ...NEW, 'screens/Cart.tsx': screen('Cart'), ...pages('Home', 'Cart') } },
+      {},
+      {},
+    ])
+    const { id } = store.createSet('Shop')
+    await ask(id)
+    await ask(id)
+    expect(studio.restoreProject(id, 1)).toEqual({ ok: true })
+    await ask(id)
+    await ask(id)
+    const undone = ['pages.json', 'screens/Cart.tsx (removed)', 'screens/Home.tsx']
+    expect(asked[2]?.turnSeed).toEqual({
+      changedPaths: undone,
+      changedOnDisk: undone,
+      pageIds: ['screen-home'],
+      lastReviewStatus: 'unreviewed',
+      lastReviewSummary: null,
+    })
+    expect(asked[3]?.turnSeed).not.toHaveProperty('changedOnDisk')
+  })
+
   test('leaves a screen the name that the founder gives it meanwhile, and its versions theirs', async () => {
     const { ask, id, studio, set } = await openProject([
       { files: NEW, during: () => studio.renamePage(id, 'screen-home', 'Welcome') },

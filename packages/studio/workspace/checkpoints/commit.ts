@@ -7,6 +7,7 @@ import { jsonText } from '../files/json.ts'
 import { assertWorkspaceSet, type WorkspaceSet } from '../store/records.ts'
 import type { WorkspaceStore } from '../store/workspace-store.ts'
 import { byName, scanWorkspace } from '../tree/scan.ts'
+import { changedPathsBetween } from '../tree/snapshot.ts'
 import { blobFolder, type CheckpointFile, writeBlobs } from './blobs.ts'
 import {
   checkpointFilesFromDocuments,
@@ -193,17 +194,19 @@ export function stageProjections(
   })
 }
 
+/** The hash of every file that a checkpoint would record now, by its path. */
+export const workspaceHashes = (store: WorkspaceStore, setId: string): Map<string, string> =>
+  new Map(
+    scanWorkspace(store.workspacePath(setId), store.requireSet(setId).origin).map(file => [
+      file.path,
+      file.sha256 ?? file.read().sha256,
+    ]),
+  )
+
 /** Working-tree paths that differ from the accepted checkpoint, whoever wrote them. */
 export function workspaceChangesSinceHead(store: WorkspaceStore, setId: string): string[] {
-  const set = store.requireSet(setId)
-  const head = set.headCheckpoint === null ? undefined : findCheckpoint(store, setId, set.headCheckpoint)
-  const accepted = new Map(Object.entries(head?.files ?? {}))
-  const changed = scanWorkspace(store.workspacePath(setId), set.origin)
-    .filter(file => {
-      const before = accepted.get(file.path)?.sha256
-      accepted.delete(file.path)
-      return (file.sha256 ?? file.read().sha256) !== before
-    })
-    .map(file => file.path)
-  return [...changed, ...accepted.keys()].sort()
+  const { headCheckpoint } = store.requireSet(setId)
+  const head = headCheckpoint === null ? undefined : findCheckpoint(store, setId, headCheckpoint)
+  const accepted = new Map(Object.entries(head?.files ?? {}).map(([path, { sha256 }]) => [path, sha256]))
+  return changedPathsBetween(accepted, workspaceHashes(store, setId))
 }
