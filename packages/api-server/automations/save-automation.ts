@@ -113,6 +113,7 @@ export function writeAutomation(
     )
   else store.insert('automations', { ...row })
   if (!known || !staysDue(known, row, at)) setNextRun(store, row)
+  if (!enabled) letGo(store, touch, row)
   touchAutomation(store, touch, row)
   return row
 }
@@ -164,7 +165,13 @@ export function setEnabled(store: Store, touch: Touch, workspace: WorkspaceRow, 
   if (row.enabled === enabled) return
   store.run('UPDATE automations SET enabled = ?, revision = revision + 1 WHERE id = ?', enabled, row.id)
   setNextRun(store, { ...row, enabled })
+  if (!enabled) letGo(store, touch, row)
   touchAutomation(store, touch, row)
+}
+
+/** Events that wait for an agent which is switched off: on again, it would work off a pile that nobody sees. */
+function letGo(store: Store, touch: Touch, row: AutomationRow) {
+  store.run('DELETE FROM automation_events WHERE automation_id = ? AND conversation_id IS NULL', row.id)
   // Whether cases wait for the agent is shown with them.
-  if (builtInOf(configOf(row)) === 'support') touch({ workspaceId: workspace.id, entity: 'case' })
+  if (builtInOf(configOf(row)) === 'support') touch({ workspaceId: row.workspace_id, entity: 'case' })
 }

@@ -16,7 +16,7 @@ export const resolveCase = inCase.mutation(({ ctx: { store, workspace }, input }
   store.write(touch => {
     const row = findCase(store, workspace.id, input.caseId)
     if (row.state === 'resolved') return
-    changeCase(store, touch, row, { state: 'resolved', outcome: 'founder_closed', check_back_at: null })
+    changeCase(store, touch, row, { state: 'resolved', outcome: 'founder_closed' })
   }),
 )
 

@@ -45,8 +45,7 @@ export const IS_SUPPORT = `json_extract(a.config, '$.support') IS NOT NULL`
 /** How far the support agent is with a case; none when it never looked. */
 export function investigationOf(store: Store, caseId: string): CaseInvestigation | null {
   const isWaiting = store.get(
-    // An agent that was switched off begins nothing, and the founder may ask for a look all the same.
-    `SELECT 1 FROM automation_events e JOIN automations a ON a.id = e.automation_id AND a.enabled = 1 AND ${IS_SUPPORT}
+    `SELECT 1 FROM automation_events e JOIN automations a ON a.id = e.automation_id AND ${IS_SUPPORT}
      WHERE e.conversation_id IS NULL AND json_extract(e.payload, '$.caseId') = ?
      AND e.workspace_id = (SELECT workspace_id FROM cases WHERE id = ?)`,
     caseId,
@@ -54,9 +53,12 @@ export function investigationOf(store: Store, caseId: string): CaseInvestigation
   )
   if (isWaiting) return { status: 'queued' }
   const run = store.get<Look>(
-    `SELECT r.id, r.status, r.conversation_id, r.created_at FROM investigations i JOIN runs r ON r.conversation_id = i.id
+    // One that ended with its case came to nothing, and nobody has to answer its question for a closed case.
+    `SELECT r.id, r.conversation_id, r.created_at,
+       iif(s.state = 'resolved' AND r.status = 'AwaitingInput' AND r.finished_at IS NOT NULL, 'Completed', r.status) AS status
+     FROM investigations i JOIN runs r ON r.conversation_id = i.id JOIN cases s ON s.id = i.case_id
      JOIN conversations c ON c.id = i.id JOIN automations a ON a.id = c.subject_id AND ${IS_SUPPORT}
-     WHERE i.case_id = ? ORDER BY r.rowid DESC LIMIT 1`,
+     WHERE i.case_id = ? AND r.exit_reason IS NOT 'stopped by close' ORDER BY r.rowid DESC LIMIT 1`,
     caseId,
   )
   if (!run) return null

@@ -6,7 +6,7 @@ import { Refusal } from '../refusal.ts'
 import type { CaseRow } from './case.ts'
 import { importOf, importPage, isInUse } from './import-cases.ts'
 import { type KnownSource, supportSourcesOf } from './known-sources.ts'
-import { wakeSupport } from './wake-support.ts'
+import { supportAgentsOf, wakeSupport } from './wake-support.ts'
 
 /** A source that turns its pages in a circle must not keep the server busy for ever. */
 const MOST_PAGES = 500
@@ -16,12 +16,13 @@ export function beginCheckBacks({ store }: Services) {
     `SELECT * FROM cases WHERE check_back_at <= ? AND state = 'open'`,
     store.now().toISOString(),
   )
-  for (const row of due)
-    store.write(touch => {
-      wakeSupport(store, row.workspace_id, { caseId: row.id, type: 'check_back', ref: row.check_back_at! })
-      store.run('UPDATE cases SET check_back_at = NULL WHERE id = ?', row.id)
-      touch({ workspaceId: row.workspace_id, entity: 'case', id: row.id })
-    })
+  // An agent that is off looks once it is on again.
+  for (const { id: caseId, workspace_id: workspaceId, check_back_at } of due)
+    if (supportAgentsOf(store, workspaceId).some(({ enabled }) => enabled))
+      store.write(touch => {
+        wakeSupport(store, workspaceId, { caseId, type: 'check_back', ref: check_back_at! })
+        touch({ workspaceId, entity: 'case', id: caseId })
+      })
 }
 
 async function importNews(services: Services, isStopped: () => boolean) {

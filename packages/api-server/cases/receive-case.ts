@@ -115,8 +115,6 @@ export function keepConversation(
     topic: reported.topic,
     severity: reported.severity ?? null,
     synced_at,
-    // What the case waited for has come.
-    ...(asks && { check_back_at: null }),
   })
   if (wakes && asks)
     wakeSupport(store, workspaceId, { caseId: known.id, type: 'customer.replied', ref: latest.id })

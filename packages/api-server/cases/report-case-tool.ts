@@ -95,7 +95,7 @@ export const reportCase = agentTool({
     store.run(
       'UPDATE cases SET triage = ?, check_back_at = ? WHERE id = ?',
       JSON.stringify(triage),
-      given.waitFor ? new Date(given.waitFor.until).toISOString() : null,
+      given.waitFor && row.state === 'open' ? new Date(given.waitFor.until).toISOString() : null,
       row.id,
     )
     const say = (event: Omit<Parameters<typeof addCaseEvent>[3], 'author'>) =>

@@ -438,6 +438,31 @@ it('keeps what the support agent found, and looks again when the agent asked for
   expect(await open()).toMatchObject({ work: { dueAt: null, revision }, investigation: { status: 'queued' } })
 })
 
+it('keeps the date to look again while the agent is off, also when the customer writes', async () => {
+  desk.writes('a', 'Two boats on one berth')
+  await sync()
+  const { id: caseId } = await open()
+  const dueAt = new Date(Date.now() + clock - 1).toISOString()
+  at.services.store.write(() =>
+    at.services.store.run('UPDATE cases SET check_back_at = ? WHERE id = ?', dueAt, caseId),
+  )
+  const { automations } = await at.founder.listAutomations(own)
+  const { id } = automations.find(({ config }) => config.name === 'Support')!
+  const turn = (enabled: boolean) => at.founder.setAutomationEnabled({ ...own, id, enabled })
+  await turn(false)
+  desk.writes('a', 'Now there are three')
+  await sync()
+  beginCheckBacks(at.services)
+  expect(await open()).toMatchObject({ work: { dueAt }, investigation: null })
+  await turn(true)
+  beginCheckBacks(at.services)
+  expect(await open()).toMatchObject({ work: { dueAt: null }, investigation: { status: 'queued' } })
+  // On again after a pause, it doesn't work off what waited before.
+  await turn(false)
+  await turn(true)
+  expect(await open()).toMatchObject({ investigation: null })
+})
+
 it('counts advice as old when the customer wrote while the agent was looking', async () => {
   desk.writes('a', 'Two boats on one berth')
   await sync()

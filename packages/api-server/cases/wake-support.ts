@@ -22,7 +22,11 @@ interface News {
 export function wakeSupport(store: Store, workspaceId: string, { caseId, type, ref }: News) {
   const wanted = type === 'report.created' || type === 'customer.replied'
   for (const agent of supportAgentsOf(store, workspaceId))
-    if (agent.enabled && (!wanted || listensTo(agent, type))) addEvent(store, agent, { caseId, type, ref })
+    if (agent.enabled && (!wanted || listensTo(agent, type))) {
+      addEvent(store, agent, { caseId, type, ref })
+      // It looks now, not later.
+      store.run('UPDATE cases SET check_back_at = NULL WHERE id = ?', caseId)
+    }
   if (!wanted) return
   const source = connectionOfCase(store, workspaceId, caseId)
   for (const agent of source ? listenersTo(store, workspaceId, source) : [])

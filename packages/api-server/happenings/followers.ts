@@ -1,3 +1,4 @@
+import { automationFollower } from '../automations/follower.ts'
 import { buildFollower } from '../builds/follower.ts'
 import { decisionFollower } from '../decisions/follower.ts'
 import { designFollower } from '../designs/follower.ts'
@@ -14,4 +15,5 @@ export const FOLLOWERS = {
   observations: observationFollower,
   programs: programFollower,
   productions: productionFollower,
+  automations: automationFollower,
 }

@@ -45,6 +45,11 @@ export interface Happenings {
   design: {
     approved: Thing & { mission_id: string }
   }
+  /** What a customer wrote. */
+  case: {
+    /** By the founder, or where it came from. */
+    closed: Thing
+  }
 }
 
 type Kind = keyof Happenings

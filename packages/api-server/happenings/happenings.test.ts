@@ -1,6 +1,7 @@
 // Every happening, tried against everyone that follows it.
 import { afterEach, describe, it } from 'vitest'
 import type { FOLLOWERS } from './followers.ts'
+import { automationCases } from './testing/automations.ts'
 import { buildCases } from './testing/builds.ts'
 import { decisionCases } from './testing/decisions.ts'
 import { designCases } from './testing/designs.ts'
@@ -18,6 +19,7 @@ const CASES: { [Name in keyof typeof FOLLOWERS]: CasesOf<(typeof FOLLOWERS)[Name
   observations: observationCases,
   programs: programCases,
   productions: productionCases,
+  automations: automationCases,
 }
 
 let close = async () => {}

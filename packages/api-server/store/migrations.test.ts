@@ -84,6 +84,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '6fc5ee656396f43f',
     '6a8bbf3cdfa280a8',
     '0dd578654ebbacd0',
+    '693ca07ed60bf454',
   ])
 })
 

@@ -811,4 +811,9 @@ export const MIGRATIONS = [
     version_id TEXT NOT NULL, PRIMARY KEY (conversation_id, subject_id)
   );
   `,
+  `
+  -- An agent that is off lets go of the events that wait for it.
+  DELETE FROM automation_events WHERE conversation_id IS NULL
+    AND automation_id IN (SELECT id FROM automations WHERE enabled = 0);
+  `,
 ]
