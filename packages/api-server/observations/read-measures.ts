@@ -123,8 +123,7 @@ interface Now {
 function comparedWithSaved(store: Store, workspaceId: string, measure: Measure, now: Now) {
   const { baseline, metricId } = measure
   if (baseline.kind !== 'saved') return null
-  const snapshot = findSnapshot(store, workspaceId, baseline.snapshotId)
-  const { query, definitions, result } = snapshot
+  const { query, definitions, result } = findSnapshot(store, workspaceId, baseline.snapshotId)
   const saved = result.readings.find(reading => reading.metricId === metricId)
   const isRedefined = definitions.some(one => one.id === metricId && !isReadAlike(one, now.definition))
   const value = typeof saved?.value === 'number' && !isRedefined ? saved.value : null
