@@ -1,3 +1,4 @@
+import { approvePlanAction } from '@quorvane/operating-contracts'
 import { nameOf } from '../conversations/conversation.ts'
 import type { JsonObject } from '../records.ts'
 import type { Store } from '../store/store.ts'
@@ -34,9 +35,19 @@ export const pendingActions = (store: Store, executors: Executors, workspaceId: 
       caseId: row.about_case,
       caseTitle: row.case_title,
       createdAt: row.created_at,
+      ...(row.type === approvePlanAction.type && { replaces: replacedPlans(store, row) }),
       executionEnabled: executors.has(row.type),
       failure: row.failure,
     }))
+
+const replacedPlans = (store: Store, { mission_id, type }: ActionRow): string[] =>
+  store
+    .all<{ id: string }>(
+      `SELECT id FROM actions WHERE mission_id = ? AND type = ? AND status = 'Superseded'`,
+      mission_id,
+      type,
+    )
+    .map(({ id }) => id)
 
 /** Every action of a conversation, the oldest first. */
 export function ledgerOf(store: Store, missionId: string): LedgerAction[] {

@@ -91,7 +91,7 @@ describe('a plan', () => {
     expect((await mission()).contractApprovedAt).toBeNull()
     // A new proposal takes the old one's place.
     const next = await proposed('propose_plan', await plan())
-    expect((await queue()).map(row => row.id)).toEqual([next.id])
+    expect(await queue()).toMatchObject([{ id: next.id, replaces: [action.id] }])
     await approve(next)
   })
 

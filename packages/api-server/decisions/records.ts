@@ -33,6 +33,8 @@ export interface ActionRecord {
   caseId: string | null
   caseTitle: string | null
   createdAt: string
+  /** Of a plan: the earlier ones whose place it took before the founder decided on them. */
+  replaces?: string[]
   executionEnabled: boolean
   /** Why an approved proposal could not be started; it waits again. */
   failure: string | null

@@ -35,6 +35,8 @@ export interface QueueItem {
   effect: string | null
   missionId: string | null
   missionTitle: string | null
+  /** The earlier proposals whose place it took. */
+  replaces: string[]
   /** An age such as "4h". */
   requestedAt: string
   riskLabel: RiskLabel
@@ -69,6 +71,7 @@ export function mapQueueItem(row: ActionRecord): QueueItem {
     effect: actionEffect(action),
     missionId,
     missionTitle,
+    replaces: row.replaces ?? [],
     requestedAt: age(row.createdAt),
     riskLabel: RISK_LABEL.get(risk) ?? 'HIGH',
     executionEnabled,

@@ -11,7 +11,7 @@ import {
   type QueueItem,
   UNIDENTIFIED,
 } from './decision-queue.model.ts'
-import { useForgetDecisionWords } from './drafts/decision-words.ts'
+import { useForgetDecisionWords, useWordsGoOn } from './drafts/decision-words.ts'
 import { useFailure } from './drafts/late-failure.ts'
 import { loadState } from './load-state.ts'
 import { readPutOff, writePutOff } from './put-off.ts'
@@ -105,6 +105,7 @@ export function useDecisionQueue(place = 'queue') {
   }
 
   const { all, prompts, designs } = queue.data ?? EMPTY
+  useWordsGoOn(all)
   const { dataUpdatedAt } = queue
   const isTaken = failed?.unanswered && queue.data && !all.some(({ id }) => id === failed.actionId)
   const refused = isTaken ? null : failed

@@ -43,12 +43,15 @@ export const useOwnDraft = <Value>(kind: OwnDrafts<Value>, id: string | null): D
 /** For words that stand beside a new record: they go on beside the saved one. */
 export function useTakeAlong<Value>(kind: OwnDrafts<Value>) {
   const keyOf = useOwnKey(kind.name)
-  return (from: string, to: string) => {
-    const draft = openDraft(kind, keyOf(from))
-    if (draft.value === null) return
-    openDraft(kind, keyOf(to)).write(draft.value)
-    draft.clear()
-  }
+  return useCallback(
+    (from: string, to: string) => {
+      const draft = openDraft(kind, keyOf(from))
+      if (draft.value === null) return
+      openDraft(kind, keyOf(to)).write(draft.value)
+      draft.clear()
+    },
+    [kind, keyOf],
+  )
 }
 
 /** All of one kind, by their ids. */

@@ -1,5 +1,5 @@
 import type { ActionRecord } from '@quorvane/api-server'
-import { screen, waitFor, within } from '@testing-library/react'
+import { act, screen, waitFor, within } from '@testing-library/react'
 import { Link } from 'react-router'
 import { expect, it, vi } from 'vitest'
 import { refusal } from '../../../testing/api-stub.ts'
@@ -104,6 +104,25 @@ it('keeps the words for one plan from the next, and shows them to whoever comes 
   expect(screen.queryByRole('textbox')).toBeNull()
   await user.click(screen.getByRole('link', { name: 'Back' }))
   expect(await screen.findByRole('textbox', { name: 'Why it is rejected' })).toHaveValue('Too dear')
+})
+
+it('keeps the words for a plan that is proposed anew while they are written', async () => {
+  let waiting = [row]
+  const { user, queryClient } = renderScreen(
+    <>
+      <Link to="/initiatives/m1/plan/a2">Next</Link>
+      <InitiativePlanReview />
+    </>,
+    { listDecisionQueue: () => waiting },
+    { route: '/initiatives/m1/plan/a1', path: '/initiatives/:missionId/plan/:actionId' },
+  )
+  await user.click(await screen.findByRole('button', { name: 'Revise' }))
+  await user.type(screen.getByRole('textbox'), 'Too dear')
+  waiting = [{ ...row, id: 'a2', replaces: ['a1'] }]
+  await act(() => queryClient.invalidateQueries())
+  expect(await screen.findByText('Plan review closed')).toBeVisible()
+  await user.click(screen.getByRole('link', { name: 'Next' }))
+  expect(await screen.findByRole('textbox', { name: 'What must change' })).toHaveValue('Too dear')
 })
 
 it.each([
