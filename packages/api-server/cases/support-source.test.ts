@@ -106,7 +106,7 @@ it.each<[string, () => Promise<unknown>]>([
   expect(await listed()).toEqual([])
 })
 
-it('starts the founder’s own agent with what it listens to in a source, beside the support agent', async () => {
+it('starts the founder’s own agent with what it listens to in a source, also one that was connected anew', async () => {
   const { sources } = await at.founder.listAutomations(own)
   expect(sources).toMatchObject([{ id: connectionId, label: expect.any(String), status: 'Active' }])
   const { id } = await at.founder.saveAutomation({
@@ -133,6 +133,8 @@ it('starts the founder’s own agent with what it listens to in a source, beside
   desk.writes('b', 'Where is my refund?')
   await sync()
   expect(await runs()).toEqual([])
+  await at.founder.removeCompanyMcpConnection(place)
+  await at.founder.saveCompanyMcpConnection({ ...place, url: desk.url, token: desk.token })
   desk.writes('b', 'Anybody there?')
   await sync()
   const [run] = await runs()

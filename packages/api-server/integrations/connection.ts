@@ -64,6 +64,14 @@ export const isUnchanged = (store: Store, { id, configuration, secret }: Connect
     secret,
   )
 
+/** A service that is connected again is what it was to all that point at it. */
+const formerId = (store: Store, { workspace_id, slug }: Place) =>
+  store.get<{ id: string }>(
+    'SELECT id FROM former_connections WHERE workspace_id = ? AND slug = ?',
+    workspace_id,
+    slug,
+  )?.id
+
 /** Keeps what was checked, in the place of what stood under the same slug. `seen` is what parts of it came from. */
 export function putConnection(
   { store, serverKey }: Means,
@@ -80,7 +88,7 @@ export function putConnection(
   return store.write(touch => {
     if (seen && !isUnchanged(store, seen))
       throw new Refusal('CONFLICT', 'This connection changed meanwhile. Look at it again.')
-    const id = read()?.id ?? randomUUID()
+    const id = read()?.id ?? formerId(store, place) ?? randomUUID()
     store.run(
       `INSERT INTO connections
          (id, workspace_id, kind, slug, configuration, secret, revision, last_check, created_at)
@@ -135,8 +143,14 @@ export async function checkOnly(
   return find()
 }
 
-export const removeConnection = ({ store }: Means, { id, workspace_id }: ConnectionRow) =>
+export const removeConnection = ({ store }: Means, { id, workspace_id, slug }: ConnectionRow) =>
   store.write(touch => {
+    store.run(
+      'REPLACE INTO former_connections (workspace_id, slug, id) VALUES (?, ?, ?)',
+      workspace_id,
+      slug,
+      id,
+    )
     store.run('DELETE FROM connections WHERE id = ?', id)
     announce(touch, workspace_id)
   })

@@ -3,7 +3,7 @@ import { canonicalJson, sha256 } from '../decisions/action-hash.ts'
 import { lookOften } from '../look-often.ts'
 import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
-import { keepAccounts, publishingOf } from '../social/publishing.ts'
+import { keepAccounts, lastPublishing } from '../social/publishing.ts'
 import { fromNow } from '../store/from-now.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
@@ -42,7 +42,7 @@ async function look({ store, zernioAddress }: Means, workspace: Owner, key: stri
     if (made.state === 'refused') throw new Refusal('BAD_REQUEST', made.reason)
     profiles.push(...(made.state === 'done' ? [made.profile] : await readProfiles(access)))
   }
-  const known = publishingOf(store, workspace.id)?.profileId
+  const known = lastPublishing(store, workspace.id)?.profileId
   const [first, ...others] = profiles
   const profile = profiles.find(({ id }) => id === known) ?? (others.length ? null : first)
   return {

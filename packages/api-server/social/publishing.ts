@@ -25,7 +25,15 @@ interface PublishingRow {
   revision: number
 }
 
+/** None while nothing is connected. */
 export function publishingOf(store: Store, workspaceId: string): Publishing | null {
+  const known = lastPublishing(store, workspaceId)
+  const isConnected = known && store.get('SELECT 1 FROM connections WHERE id = ?', known.connectionId)
+  return isConnected ? known : null
+}
+
+/** Also what was there before the service was disconnected: whoever connects it again finds his choices. */
+export function lastPublishing(store: Store, workspaceId: string): Publishing | null {
   const row = store.get<PublishingRow>('SELECT * FROM publishing WHERE workspace_id = ?', workspaceId)
   return row
     ? {
@@ -76,7 +84,7 @@ export function keepAccounts(
   { id, workspace_id }: Pick<ConnectionRow, 'id' | 'workspace_id'>,
   { profileId, accounts }: Pick<Publishing, 'profileId' | 'accounts'>,
 ) {
-  const known = publishingOf(store, workspace_id)
+  const known = lastPublishing(store, workspace_id)
   const before = known?.profileId === profileId ? known : null
   const isKnown = (accountId: string) => before?.accounts.some(one => one.id === accountId)
   const selected = accounts

@@ -47,6 +47,16 @@ it('keeps the founder’s choice while accounts come and go, and refuses one mad
   expect(await state()).toMatchObject({ selectedIds: ['li'] })
 })
 
+it('keeps switched-off accounts off while the networks are disconnected', async () => {
+  const { own, workspaceId, state } = await connected()
+  const { revision } = await state()
+  await at.founder.setSocialAccounts({ ...own, expectedRevision: revision!, accountIds: ['li'] })
+  await at.founder.removeZernioConnection({ workspaceId })
+  expect(await state()).toMatchObject({ connected: false, accounts: [] })
+  await at.founder.saveZernioConnection({ workspaceId, key: zernio.key })
+  expect(await state()).toMatchObject({ connected: true, selectedIds: ['li'] })
+})
+
 it('connects beside a TikTok account that its network refuses, and tells how the others are', async () => {
   const { accounts } = zernio.accounts
   accounts.push({ id: 'tt', platform: 'tiktok', username: '@havn', isActive: true, canPost: true })

@@ -85,6 +85,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '6a8bbf3cdfa280a8',
     '0dd578654ebbacd0',
     '693ca07ed60bf454',
+    '42f458b2a04a985e',
   ])
 })
 
@@ -333,6 +334,30 @@ it('keeps one profile a company, the one that the founder edited last, and the o
     { id: 'agent', ...notInUse },
     { id: 'older', ...notInUse },
     { id: 'newer', ...inUse },
+  ])
+  store.close()
+})
+
+it('lets agents listen again whose source was disconnected and connected anew', () => {
+  const step = MIGRATIONS.findIndex(sql => sql.includes('former_connections'))
+  const company = (id: string) =>
+    `INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('${id}', 'a', '${id}', 'x', '');
+     INSERT INTO automations (id, workspace_id, config, enabled, created_at, updated_at)
+       VALUES ('agent of ${id}', '${id}', '{"connectionId":"gone","eventSource":"cx:gone"}', 1, '', '');`
+  writtenBy(
+    step,
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     ${company('back')} ${company('still away')}
+     INSERT INTO connections (id, workspace_id, kind, slug, configuration, revision, last_check, created_at)
+       VALUES ('new', 'back', 'gmail', 'gmail', '{}', '', '{}', '')`,
+  )
+  const store = new Store(folder, () => new Date())
+  expect(store.all('SELECT config FROM automations ORDER BY rowid')).toEqual([
+    { config: '{"connectionId":"new","eventSource":"cx:new"}' },
+    { config: '{"connectionId":"gone","eventSource":"cx:gone"}' },
+  ])
+  expect(store.all('SELECT workspace_id, slug, id FROM former_connections')).toEqual([
+    { workspace_id: 'still away', slug: 'company-mcp', id: 'gone' },
   ])
   store.close()
 })

@@ -816,4 +816,31 @@ export const MIGRATIONS = [
   DELETE FROM automation_events WHERE conversation_id IS NULL
     AND automation_id IN (SELECT id FROM automations WHERE enabled = 0);
   `,
+  `
+  -- What was disconnected comes back as itself: agents that listened to it hear it again.
+  CREATE TABLE former_connections (
+    workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE, slug TEXT NOT NULL, id TEXT NOT NULL,
+    PRIMARY KEY (workspace_id, slug)
+  );
+  -- Those that were cut off listen to what customers write to now; where nothing is connected, to the next tool server.
+  CREATE TEMP TABLE cut_off AS SELECT id, workspace_id, config ->> '$.connectionId' AS connection_id FROM automations
+    WHERE connection_id IS NOT NULL AND connection_id NOT IN (SELECT id FROM connections);
+  UPDATE automations SET config = json_set(config, '$.connectionId', found.id,
+      '$.eventSource', 'cx:' || found.id) FROM (
+      SELECT workspace_id, id, min(kind) FROM connections WHERE kind IN ('company-mcp', 'gmail') GROUP BY workspace_id
+    ) found WHERE found.workspace_id = automations.workspace_id AND automations.id IN (SELECT id FROM cut_off);
+  INSERT OR IGNORE INTO former_connections (workspace_id, slug, id) SELECT workspace_id, 'company-mcp', connection_id
+    FROM cut_off WHERE workspace_id NOT IN (SELECT workspace_id FROM connections WHERE kind IN ('company-mcp', 'gmail'))
+    ORDER BY rowid DESC;
+  DROP TABLE cut_off;
+  -- Which accounts were switched off is remembered while the networks are disconnected.
+  CREATE TABLE kept_publishing (
+    workspace_id TEXT PRIMARY KEY REFERENCES workspaces ON DELETE CASCADE, connection_id TEXT NOT NULL,
+    profile_id TEXT, accounts TEXT NOT NULL, selected TEXT NOT NULL, revision INTEGER NOT NULL
+  );
+  INSERT INTO kept_publishing SELECT workspace_id, connection_id, profile_id, accounts, selected, revision
+    FROM publishing;
+  DROP TABLE publishing;
+  ALTER TABLE kept_publishing RENAME TO publishing;
+  `,
 ]
