@@ -1,15 +1,17 @@
 import type { GivenSource } from '../turns/given/given-source.ts'
 import { sourcesOf } from '../turns/receipt.ts'
 import type { RunRow } from '../turns/run.ts'
-import { conversationOfCase, findCase, nameOfCase } from './case.ts'
+import { conversationOfCase, findCase, messagesOfCase, nameOfCase } from './case.ts'
 import { caseOf } from './investigation.ts'
 import { openWorkOf } from './open-work.ts'
 
 const refOf = (caseId: string) => `case:${caseId}`
 
-/** The conversation in the support source as the turn was given it; the customer may have written since. */
-export const revisionRead = (run: RunRow, caseId: string): string | null =>
-  sourcesOf(run).find(({ ref }) => ref === refOf(caseId))?.revision ?? null
+/** The conversation as the turn was given it; the customer may have written since. */
+export function caseRead(run: RunRow, caseId: string) {
+  const { revision = null, upTo } = sourcesOf(run).find(({ ref }) => ref === refOf(caseId)) ?? {}
+  return { revision, upTo }
+}
 
 /** The customer's case that a run is about. Customers write to us, not to the agent. */
 export const caseSituation: GivenSource = (store, conversation) => {
@@ -27,6 +29,7 @@ export const caseSituation: GivenSource = (store, conversation) => {
         includedWhy: nameOfCase(store, caseId),
         state: 'current',
         revision,
+        upTo: messagesOfCase(store, caseId).at(-1)?.id,
       },
     ],
   }

@@ -6,8 +6,8 @@ import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
 import { bugBuildOf } from './bug-build.ts'
-import { type CaseRow, findOwnCase, messagesOfCase } from './case.ts'
-import { eventsOfCase } from './case-events.ts'
+import { type CaseMessageRow, type CaseRow, findOwnCase, messagesOfCase } from './case.ts'
+import { type CaseEventRow, eventsOfCase } from './case-events.ts'
 import { unavailableSince } from './known-sources.ts'
 import { identityOf } from './list-cases.ts'
 import type { CaseActionLink, CaseRecord, TriageDigest } from './records.ts'
@@ -24,13 +24,15 @@ export const getCase = signedIn
       row.workspace_id,
     )
     const events = eventsOfCase(store, row.id)
+    const messages = messagesOfCase(store, row.id)
+    const triage = triageOf(store, row)
     const replies = events.filter(
       ({ kind, metadata }) => kind === 'draft' && (JSON.parse(metadata) as JsonObject).kind === 'send_reply',
     )
     return {
       ...identityOf(store, row),
       missionId: initiative?.id ?? null,
-      triage: triageOf(store, row),
+      triage,
       source: row.source
         ? { topic: row.topic, lastSyncedAt: row.synced_at, unavailableAt: unavailableSince(store, row) }
         : null,
@@ -44,7 +46,7 @@ export const getCase = signedIn
         pendingWakeUpId: row.check_back_at && row.id,
         pendingDraftEventId: replies.at(-1)?.id ?? null,
       },
-      messages: messagesOfCase(store, row.id).map(({ id, author, content, written_at }) => ({
+      messages: messages.map(({ id, author, content, written_at }) => ({
         id,
         author,
         content,
@@ -61,12 +63,25 @@ export const getCase = signedIn
           createdAt: created_at,
         })),
       ...actionsOfCase(store, row.id),
-      suggestions: events
-        .filter(({ kind }) => kind === 'suggestion')
-        .reverse()
-        .map(({ id, body, created_at }) => ({ id, content: body, createdAt: created_at })),
+      suggestions: suggestionsIn(events, triage, messages.at(-1)),
     }
   })
+
+/** An answer belongs to what it answers: only the latest look offers any, until somebody says more. */
+function suggestionsIn(
+  events: CaseEventRow[],
+  triage: TriageDigest | null,
+  last: CaseMessageRow | undefined,
+): CaseRecord['suggestions'] {
+  if (triage?.groups?.[0]?.verification?.status !== 'verified') return []
+  return events
+    .filter(({ kind, metadata }) => {
+      const { runId, answers } = JSON.parse(metadata) as JsonObject
+      return kind === 'suggestion' && runId === triage.automationRunId && answers === (last?.id ?? null)
+    })
+    .reverse()
+    .map(({ id, body, created_at }) => ({ id, content: body, createdAt: created_at }))
+}
 
 /** What the agent found, with what has become of it since. */
 function triageOf(store: Store, { workspace_id, triage }: CaseRow): TriageDigest | null {

@@ -3,7 +3,7 @@ import { agentTool } from '../host-tools/agent-tool.ts'
 import { Refusal } from '../refusal.ts'
 import { findCase } from './case.ts'
 import { addCaseEvent } from './case-events.ts'
-import { revisionRead } from './case-situation.ts'
+import { caseRead } from './case-situation.ts'
 import { handOff } from './hand-off.ts'
 import { caseOf } from './investigation.ts'
 import type { CaseFinding, TriageDigest } from './records.ts'
@@ -87,10 +87,11 @@ export const reportCase = agentTool({
           diagnosis: given.diagnosis,
         })),
     }
+    const { revision: sourceRevision, upTo } = caseRead(run, row.id)
     const triage: TriageDigest = {
       automationRunId: run.id,
       groups: [group],
-      reports: [{ caseId: row.id, sourceRevision: revisionRead(run, row.id) }],
+      reports: [{ caseId: row.id, sourceRevision }],
     }
     store.run(
       'UPDATE cases SET triage = ?, check_back_at = ? WHERE id = ?',
@@ -103,7 +104,8 @@ export const reportCase = agentTool({
     say({ kind: 'assessment', body: given.summary, metadata: { nextStep: given.nextStep } })
     if (given.waitFor)
       say({ kind: 'decision', body: given.waitFor.note, metadata: { kind: 'wait', on: given.waitFor.on } })
-    if (given.reply && isVerified) say({ kind: 'suggestion', body: given.reply })
+    if (given.reply && isVerified)
+      say({ kind: 'suggestion', body: given.reply, metadata: { runId: run.id, answers: upTo ?? null } })
     return { saved: true, replyOffered: Boolean(given.reply) && isVerified }
   },
 })

@@ -488,3 +488,28 @@ it('counts advice as old when the customer wrote while the agent was looking', a
   })
   expect(record.sourceRevision).not.toBe(sourceRevision)
 })
+
+it('offers no answer to what somebody has said since, nor beside a later look that withholds its own', async () => {
+  desk.writes('a', 'Two boats on one berth')
+  await sync()
+  const { id: caseId } = await open()
+  const look = async (more: object) => {
+    await at.founder.investigateCase({ ...own, caseId })
+    const executionId = (await open()).investigation!.href!.split('/').at(-1)!
+    await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+    const found = { summary: 'Both booked.', nextStep: 'Answer.', disposition: 'needs_reply' }
+    const input = { ...found, verification: { status: 'verified' }, ...more }
+    await at.founder.callRunnerTool({ executionId, callId: randomUUID(), name: 'report_case', input })
+    await at.founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
+  }
+  const offered = async () => (await open()).suggestions.map(({ content }) => content)
+  const reviews = async () => (await at.founder.listAutomations(own)).supportReviews.length
+  await look({ reply: 'Take the other one.' })
+  expect([await offered(), await reviews()]).toEqual([['Take the other one.'], 1])
+  await look({})
+  expect(await offered()).toEqual([])
+  await look({ reply: 'Take the third one.' })
+  desk.writes('a', 'And how long may it be?')
+  await sync()
+  expect([await offered(), await reviews()]).toEqual([[], 0])
+})

@@ -86,6 +86,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '0dd578654ebbacd0',
     '693ca07ed60bf454',
     '42f458b2a04a985e',
+    '89bb6f016430f679',
   ])
 })
 

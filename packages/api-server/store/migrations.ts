@@ -843,4 +843,12 @@ export const MIGRATIONS = [
   DROP TABLE publishing;
   ALTER TABLE kept_publishing RENAME TO publishing;
   `,
+  `
+  -- An answer that the support agent offers names the look that it is from, and the last message that it answers.
+  UPDATE case_events SET metadata = json_object(
+      'runId', (SELECT triage ->> '$.automationRunId' FROM cases WHERE id = case_id),
+      'answers', (SELECT m.id FROM case_messages m WHERE m.case_id = case_events.case_id
+        AND m.written_at <= case_events.created_at ORDER BY m.written_at DESC, m.rowid DESC LIMIT 1))
+    WHERE kind = 'suggestion';
+  `,
 ]

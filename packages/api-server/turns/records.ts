@@ -8,6 +8,8 @@ export interface TurnSource {
   names?: string[]
   /** As which the turn read it, of what may change meanwhile. */
   revision?: string | null
+  /** The last message of a conversation that it held. */
+  upTo?: string | undefined
 }
 
 export interface TurnReceipt {
