@@ -1,11 +1,10 @@
 // A live page of the library: how agents work for this company, as its records stand.
 import { sha256 } from '../decisions/action-hash.ts'
 import { SLUGS } from '../operating-documents/baseline/baseline.ts'
-import { inForce } from '../operating-documents/copies.ts'
 import { chosenPosture } from '../operating-documents/posture.ts'
 import type { OperatingScope } from '../operating-documents/records.ts'
 import type { Store } from '../store/store.ts'
-import { choicesIn } from '../turns/given/operating-documents.ts'
+import { choicesIn, guidanceOf } from '../turns/given/operating-documents.ts'
 import type { WorkspaceRow } from '../workspaces/workspace.ts'
 import type { LibraryDocumentWithContent } from './records.ts'
 
@@ -24,7 +23,7 @@ export function agreements(
   { id, owner_id, created_at }: WorkspaceRow,
 ): LibraryDocumentWithContent {
   const company = { accountId: owner_id, workspaceId: id }
-  const followed = SLUGS.map(slug => inForce(store, company, slug)).filter(one => !one.archived)
+  const followed = guidanceOf(store, id, SLUGS).documents
   const documents = Object.entries(WHOSE).flatMap(([scope, heading]) => {
     const titles = followed.filter(one => one.scope === scope).map(({ title }) => `- ${title}`)
     return titles.length ? `## ${heading}\n\n${titles.join('\n')}` : []

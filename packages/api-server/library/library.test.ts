@@ -49,7 +49,17 @@ it('opens with what the company runs on: its profile, and what agents follow her
     { title: 'Harbour', editable: true },
     { title: 'Working agreements', editable: false, editedBy: null },
   ])
-  const { content } = await founder.getCompanyLibraryDocument({ workspaceSlug, id: now[1]!.id })
-  expect(content).toContain('## Written for this company\n\n- Building\n')
+  const followed = async () =>
+    (await founder.getCompanyLibraryDocument({ workspaceSlug, id: now[1]!.id })).content
+  expect(await followed()).toContain('## Written for this company\n\n- Building\n')
+  expect(await followed()).toContain('- Research a question')
+  await founder.saveOperatingDocument({
+    workspaceSlug,
+    slug: 'posture',
+    scope: 'workspace',
+    content: '{"skillsOff":["research-a-question"]}',
+    reason: '',
+  })
+  expect(await followed()).not.toContain('- Research a question')
   await close()
 })

@@ -1,9 +1,11 @@
 import { expect, it } from 'vitest'
+import { conversationById } from '../conversations/conversation.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { founderAtWork } from '../testing/founder-at-work.ts'
+import { givenTo } from '../turns/given/given.ts'
 
 it('takes a founder from the first answer to an open workspace, over an archived and a restarted intake', async () => {
-  const { founder, agent, workspaceSlug, close } = await founderAtWork()
+  const { founder, agent, services, workspaceSlug, close } = await founderAtWork()
   const connected = { workspaceSlug, website: 'harbour.example', workingDirectories: ['/code', '/notes'] }
   const start = async () => (await founder.startWorkspaceSetup(connected)).sessionId
   const first = await start()
@@ -25,7 +27,10 @@ it('takes a founder from the first answer to an open workspace, over an archived
   })
   const second = await start()
   expect(second).not.toBe(first)
+  await agent.reports(second, calls('save_document', { title: 'Told before', content: 'Sells coffee.' }))
   const { sessionId } = await founder.restartWorkspaceSetup({ workspaceSlug, sessionId: second })
+  const told = givenTo(services.store, conversationById(services.store, sessionId)).instructions
+  expect(told).not.toContain('Told before')
   expect((await founder.getMission({ sessionId })).objective).toBe(objective)
 
   const finish = () => founder.finishWorkspaceSetup({ workspaceSlug, workingDirectories: ['/notes'] })

@@ -2,10 +2,15 @@ import type { GivenSource } from './given-source.ts'
 
 const LISTED = 40
 
+/** What an intake wrote that was started anew: the next one begins from nothing. */
+const GIVEN_UP = `SELECT l.ref FROM links l JOIN conversations c ON c.id = l.conversation_id
+  WHERE c.workspace_id = a.workspace_id AND c.kind = 'setup' AND c.stage = 'Abandoned'`
+
 /** Only their names: the agent reads what it needs. */
-export const companyDocuments: GivenSource = (store, { workspace_id }) => {
+export const companyDocuments: GivenSource = (store, { workspace_id, kind }) => {
   const documents = store.all<{ id: string; title: string }>(
-    `SELECT id, title FROM artifacts WHERE workspace_id = ? AND type IN ('document', 'plan')
+    `SELECT id, title FROM artifacts a WHERE workspace_id = ? AND type IN ('document', 'plan')
+       ${kind === 'setup' ? `AND id NOT IN (${GIVEN_UP})` : ''}
      ORDER BY updated_at DESC, rowid DESC LIMIT ${LISTED}`,
     workspace_id,
   )

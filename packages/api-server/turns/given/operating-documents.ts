@@ -29,7 +29,7 @@ export const operatingDocuments: GivenSource = (store, { workspace_id: workspace
 }
 
 /** What a company follows of these documents, after the founder's choices. */
-export function guidanceOf(store: Store, workspaceId: string, slugs: OperatingSlug[]) {
+export function guidanceOf(store: Store, workspaceId: string, slugs: readonly OperatingSlug[]) {
   const { accountId } = store.get<{ accountId: string }>(
     'SELECT owner_id AS accountId FROM workspaces WHERE id = ?',
     workspaceId,
